@@ -1,14 +1,14 @@
 // What the benchmark of PDF layout measures, in a thread such as the program has for this work.
 
-import { homedir } from 'node:os'
 import { answerWorkerCall } from '../main/files'
-import { SystemFonts, fontFolders } from '../main/fonts/system'
+import { installedFonts } from '../main/fonts/system'
 import { startInstalledPdfium } from '../main/pdf/installed-pdfium'
 import { extractIrDocument } from '../main/pdf/layout'
 import { rebuildDocx } from '../main/pdf/to-docx'
 import { rebuildPptx } from '../main/pdf/to-pptx'
 import { rebuildXlsx } from '../main/pdf/to-xlsx'
 import { withAlloc, withPdfDocument, type Pdfium } from '../main/pdf/pdfium'
+import { FONT_PLACES } from '../test/fakes/font-places'
 import { lines, pdfBytes, rule, text } from '../test/fakes/pdf'
 import { measure } from '../tools/measure'
 
@@ -23,7 +23,7 @@ const jobs = {
   async measureLayout() {
     const pdfium = await startInstalledPdfium()
     const pdf = pdfBytes(Array.from({ length: PAGES }, (_, page) => pageOf(page)))
-    const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
+    const fonts = installedFonts(FONT_PLACES)
     fonts.getFontIndex()
     return {
       plainText: await measure(async () => plainText(pdfium, pdf)),

@@ -2,14 +2,15 @@
 
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import { homedir } from 'node:os'
 import { EditFonts } from '../fonts/edit-fonts'
 import { startFontSubsetter } from '../fonts/embedding'
-import { SystemFonts, fontFolders } from '../fonts/system'
+import { installedFonts, shippedFonts, type FontPlaces } from '../fonts/system'
 import type { PdfTools } from './edit'
 import { startInstalledPdfium } from './installed-pdfium'
 
-export async function startPdfTools(fonts = installedEditFonts()): Promise<PdfTools> {
+export type { FontPlaces }
+
+export async function startPdfTools(fonts: EditFonts): Promise<PdfTools> {
   const subsetter = createRequire(import.meta.url).resolve('harfbuzzjs/dist/harfbuzz-subset.wasm')
   const [pdfium, subset] = await Promise.all([startInstalledPdfium(), readFile(subsetter).then(startFontSubsetter)])
   return {
@@ -23,7 +24,6 @@ export async function startPdfTools(fonts = installedEditFonts()): Promise<PdfTo
   }
 }
 
-/** `fontCache` is the folder that keeps the list of fonts from run to run. */
-export function installedEditFonts(fontCache?: string): EditFonts {
-  return new EditFonts(new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder: fontCache }))
+export function installedEditFonts(places: FontPlaces): EditFonts {
+  return new EditFonts(installedFonts(places), shippedFonts(places.resources))
 }

@@ -3,25 +3,25 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { SETTINGS_FILE_NAME } from '../files'
-import type { SystemFonts } from '../fonts/system'
+import type { FontPlaces, SystemFonts } from '../fonts/system'
 import type { LegalService } from '../service'
-import type { EditorEntries } from '../shell'
+import type { EditorEntries, EditorShell } from '../shell'
 
 /** Each is loaded when its first document opens. */
 export function editorEntries(userData: string, legalService: () => Promise<LegalService>): EditorEntries {
   let fonts: Promise<SystemFonts> | undefined
-  const installedFonts = () => {
-    fonts ??= import('../fonts/system').then(({ SystemFonts, fontFolders }) => {
-      const cacheFolder = join(userData, 'font-metrics')
-      return new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder })
-    })
+  const fontPlaces = ({ runtime }: EditorShell): FontPlaces => {
+    return { resources: runtime.program.folders.resources, cacheFolder: join(userData, 'font-metrics') }
+  }
+  const fontsFor = (shell: EditorShell): Promise<SystemFonts> => {
+    fonts ??= import('../fonts/system').then(({ installedFonts }) => installedFonts(fontPlaces(shell)))
     return fonts
   }
   return {
     docs: async shell => {
       // They are found while the page loads.
-      void installedFonts().then(found => found.prepare())
-      const familyVerticalMetrics = async (family: string) => (await installedFonts()).familyVerticalMetrics(family)
+      void fontsFor(shell).then(found => found.prepare())
+      const familyVerticalMetrics = async (family: string) => (await fontsFor(shell)).familyVerticalMetrics(family)
       const { lawyerAuthorName, readDocumentDefaultsSetting } = await import('../service')
       return (await import('../hosts/docs')).createDocsHost(shell, {
         familyVerticalMetrics,
@@ -32,7 +32,7 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
     },
     sheets: async shell => (await import('../xlsx/host')).createSheetsHost(shell),
     slides: async shell => {
-      const installed = await installedFonts()
+      const installed = await fontsFor(shell)
       // They are found while the page loads.
       void installed.prepare()
       const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { fontFolders }] = await Promise.all([
@@ -51,7 +51,7 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
     markdown: async shell => (await import('../hosts/markdown')).createMarkdownHost(shell),
     pdf: async shell => {
       const profileName = async () => (await import('../service')).profileName(userData)
-      return (await import('../pdf/host')).createPdfHost(shell, { profileName })
+      return (await import('../pdf/host')).createPdfHost(shell, { profileName, fonts: fontPlaces(shell) })
     },
   }
 }

@@ -1,9 +1,10 @@
 // One PDFium for all tests of a worker: a document is closed again by whoever opens it.
 
 import type { PdfTools } from '../../main/pdf/edit'
-import { startPdfTools } from '../../main/pdf/installed-pdf-tools'
+import { installedEditFonts, startPdfTools } from '../../main/pdf/installed-pdf-tools'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
 import { withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
+import { FONT_PLACES } from './font-places'
 
 /** Raised letters belong to the line below them. */
 const RAISED_PT = 5
@@ -18,7 +19,7 @@ let startingTools: Promise<PdfTools> | undefined
 
 /** They have a PDFium of their own. */
 export function testPdfTools(): Promise<PdfTools> {
-  return (startingTools ??= startPdfTools())
+  return (startingTools ??= startPdfTools(installedEditFonts(FONT_PLACES)))
 }
 
 /** The letters on each line of each page, from left to right. */

@@ -10,6 +10,7 @@ import { createPdfHost } from '../../main/pdf/host'
 import { ProjectStore } from '../../main/projects'
 import { answerHomeRequests, type Shell } from '../../main/shell'
 import { createSheetsHost } from '../../main/xlsx/host'
+import { FONT_PLACES } from '../../test/fakes/font-places'
 import { slidesHostWithoutFonts } from '../../test/fakes/slides-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { startShell } from '../../test/fakes/shell'
@@ -37,7 +38,7 @@ export async function openDesk(folder: string): Promise<Desk> {
     {
       docs: async own => createDocsHost(own),
       markdown: async own => createMarkdownHost(own),
-      pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }),
+      pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis', fonts: FONT_PLACES }),
       // The check has built the workbook helper before.
       sheets: async own => createSheetsHost(own, process.env.WORKBOOK_HELPER),
       slides: async own => slidesHostWithoutFonts(own),

@@ -1,12 +1,10 @@
 // Texts are as wide for the slides' layout as a browser draws them in the same face.
 
-import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { SlideFonts, complexScriptOf } from '../../main/fonts'
-import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { complexScriptOf } from '../../main/fonts'
 import { MEASURED_PX } from '../../main/fonts/page-measuring'
 import { inBrowserPage } from '../../test/fakes/browser-page'
-import { ROOT, arePackagesInstalled, installSystemPackages } from '../prepare.mjs'
+import { arePackagesInstalled, installSystemPackages } from '../prepare.mjs'
+import { slideFonts } from './slides'
 
 const PACKAGES = ['fonts-noto-core', 'fonts-noto-cjk', 'fonts-noto-color-emoji', 'fonts-inter-variable', 'fonts-liberation']
 
@@ -45,14 +43,7 @@ const STYLES = [
 
 export async function verify(): Promise<string[]> {
   if (!installSystemPackages(PACKAGES, () => arePackagesInstalled(PACKAGES))) return [`these packages are needed: ${PACKAGES.join(', ')}`]
-  const { installed, ...folders } = fontFolders(homedir())
-  const fonts = new SlideFonts({
-    installed: new SystemFonts({ folders: installed }),
-    folders,
-    temporary: tmpdir(),
-    resources: join(ROOT, 'resources'),
-    userData: tmpdir(),
-  })
+  const fonts = slideFonts()
   await fonts.ready()
   const metrics = fonts.getFontMetrics()
   const measured = Object.entries(TEXTS).flatMap(([fontFamily, texts]) =>

@@ -5,9 +5,9 @@ import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { applySaveRequest } from '../../main/pdf/edit'
 import type { PdfRect, PdfTextEdit } from '../../main/pdf/edit/channels'
-import { startPdfTools } from '../../main/pdf/installed-pdf-tools'
 import { readUtf16, withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { testPdfTools } from '../../test/fakes/pdfium'
 import { differingPixels } from '../drawn/differing-pixels'
 import { pdfPictures } from '../readers/pdf-pictures'
 
@@ -29,7 +29,7 @@ interface EditedLine {
 }
 
 export async function verify(): Promise<string[]> {
-  const tools = await startPdfTools()
+  const tools = await testPdfTools()
   const problems: string[] = []
   let [applied, skipped] = [0, 0]
   for (const name of corpusFiles('pdf', /\.pdf$/).filter(file => !PROTECTED.test(file))) {

@@ -1,8 +1,7 @@
 // PDF files turned into Word documents, which an office program of others prints again: both side by side, and what can be copied out of
 // them.
 
-import { homedir } from 'node:os'
-import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
 import { extractIrDocument } from '../../main/pdf/layout'
 import { rebuildDocx } from '../../main/pdf/to-docx'
@@ -11,6 +10,7 @@ import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import { CONTRACT_LOOKS, contractMarkup } from '../readers/contracts'
 import type { Office } from '../readers/office'
 import { pdfText, sharedOrder } from '../readers/reading-order'
+import { FONT_PLACES } from '../../test/fakes/font-places'
 
 /** Of the text of all documents, in stretches of three words. */
 const LEAST_TEXT = 0.9
@@ -20,7 +20,7 @@ const LEFT_OUT = /^broken|encrypted|book-117|table-huge/
 
 export async function verify(office: Office): Promise<string[]> {
   const pdfium = await startInstalledPdfium()
-  const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
+  const fonts = installedFonts(FONT_PLACES)
   const problems: string[] = []
   const texts: { name: string; found: number; all: number }[] = []
   async function* documents(): AsyncGenerator<DrawnTwice> {

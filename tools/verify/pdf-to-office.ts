@@ -2,10 +2,9 @@
 // places. PAIRS=<folder> draws pages beside what has become of them.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
 import { extractIrDocument } from '../../main/pdf/layout'
 import { withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
@@ -17,6 +16,7 @@ import { CONTRACT_LOOKS, contractMarkup } from '../readers/contracts'
 import type { Office } from '../readers/office'
 import { pdfPictures } from '../readers/pdf-pictures'
 import { countShared, pdfText } from '../readers/reading-order'
+import { FONT_PLACES } from '../../test/fakes/font-places'
 
 const FORMATS = {
   docx: {
@@ -59,7 +59,7 @@ interface Share {
 
 export async function verify(office: Office): Promise<string[]> {
   const pdfium = await startInstalledPdfium()
-  const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
+  const fonts = installedFonts(FONT_PLACES)
   const sources = await sourcesOf(office)
   const problems: string[] = []
   const judge = (measure: string, shares: readonly Share[], least: number): void => {

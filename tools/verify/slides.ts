@@ -3,11 +3,10 @@
 import type { ReadonlyBytes } from '../../common'
 import { toBase64 } from '../../main/office-graphics/base64'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Canvas } from '@napi-rs/canvas'
 import type { Page } from 'playwright-core'
 import { SlideFonts } from '../../main/fonts'
-import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { fontFolders, installedFonts } from '../../main/fonts/system'
 import { drawMetafile } from '../../main/office-graphics/metafile'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
 import { listEmbeddedFonts } from '../../main/pptx/reader'
@@ -15,11 +14,11 @@ import { isSlideHidden } from '../../main/pptx/writer'
 import { buildRenderSlide, displayMime, emuToPx } from '../../main/slides/render'
 import { slideSvg } from '../../modules/slides/painting'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { FONT_PLACES } from '../../test/fakes/font-places'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { TOOLS } from '../../test/fakes/pictures'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import { chartKinds, presetShapes } from '../drawn/sample-decks'
-import { ROOT } from '../prepare.mjs'
 import type { Office } from '../readers/office'
 
 /** The other program's pages are drawn with 72 dots to the inch. */
@@ -53,9 +52,13 @@ export async function verify(office: Office): Promise<string[]> {
 }
 
 export function slideFonts(): SlideFonts {
-  const { installed, ...folders } = fontFolders(homedir())
-  const systemFonts = new SystemFonts({ folders: installed })
-  return new SlideFonts({ installed: systemFonts, folders, temporary: tmpdir(), resources: join(ROOT, 'resources'), userData: tmpdir() })
+  return new SlideFonts({
+    installed: installedFonts(FONT_PLACES),
+    folders: fontFolders(homedir()),
+    temporary: tmpdir(),
+    ...FONT_PLACES,
+    userData: tmpdir(),
+  })
 }
 
 /** A picture of each slide that the show has. */

@@ -1,5 +1,5 @@
-// The fonts in which text is set that the user writes into pages: three families that each system has in some form, and whatever is
-// installed for letters that they lack.
+// The fonts in which text is set that the user writes into pages: three families that the system has, or the program in their place, and
+// whatever is installed for letters that they lack.
 
 import { readFontFile, unlessUnreadable } from '../disk'
 import { fontCoversText } from '../embedding'
@@ -15,9 +15,8 @@ type StyleWord = 'regular' | 'bold' | 'italic' | 'bolditalic'
 
 const MAC = '/System/Library/Fonts/Supplemental/'
 const WINDOWS = 'C:\\Windows\\Fonts\\'
-const LINUX = '/usr/share/fonts/truetype/'
 
-/** Of each style the file names on macOS, Windows and Linux, in which order they are tried everywhere. */
+/** Of each style the file names on macOS, on Windows and in the program, in which order they are tried everywhere. */
 const FACES: Readonly<Record<string, Readonly<Record<StyleWord, readonly [string, string, string]>>>> = {
   arial: {
     regular: ['Arial', 'arial', 'LiberationSans-Regular'],
@@ -39,7 +38,7 @@ const FACES: Readonly<Record<string, Readonly<Record<StyleWord, readonly [string
   },
 }
 
-const FALLBACK_FILES = [`${MAC}Arial Unicode.ttf`, `${WINDOWS}arialuni.ttf`, `${LINUX}dejavu/DejaVuSans.ttf`]
+const FALLBACK_FILES = [`${MAC}Arial Unicode.ttf`, `${WINDOWS}arialuni.ttf`, '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf']
 
 /** PostScript name and family. */
 const FALLBACK_FACES = [
@@ -64,7 +63,11 @@ export class EditFonts {
   readonly #system: Pick<SystemFonts, 'findSystemFont' | 'findFontCovering'>
   readonly #files = new Map<string, Uint8Array | undefined>()
 
-  constructor(system: Pick<SystemFonts, 'findSystemFont' | 'findFontCovering'>) {
+  /** `shipped` is the folder of the program's fonts. */
+  constructor(
+    system: Pick<SystemFonts, 'findSystemFont' | 'findFontCovering'>,
+    private readonly shipped: string,
+  ) {
     this.#system = system
   }
 
@@ -107,8 +110,8 @@ export class EditFonts {
 
   #load(font: string, style: StyleWord): Uint8Array | undefined {
     if (!Object.hasOwn(FACES, font)) return undefined
-    const [mac, windows, linux] = FACES[font]![style]
-    for (const path of [`${MAC}${mac}.ttf`, `${WINDOWS}${windows}.ttf`, `${LINUX}liberation/${linux}.ttf`]) {
+    const [mac, windows, own] = FACES[font]![style]
+    for (const path of [`${MAC}${mac}.ttf`, `${WINDOWS}${windows}.ttf`, `${this.shipped}/${own}.ttf`]) {
       const bytes = this.#read(path)
       if (bytes) return bytes
     }

@@ -3,6 +3,7 @@
 
 import { join } from 'node:path'
 import { ShapedWidths, type MeasureInPage } from '../shaping'
+import { shippedFonts } from '../system'
 import type { TextMetrics } from '../text-metrics'
 import { EmbeddedFonts, type EmbeddedFace } from './embedded-fonts'
 import { FontRegistry, type FontSources } from './font-registry'
@@ -72,7 +73,7 @@ export class SlideFonts {
 
   #getRegistry(): FontRegistry {
     const { options, store } = this
-    this.#registry ??= new FontRegistry({ ...options, embedded: this.#embedded, store, shipped: join(options.resources, 'fonts') })
+    this.#registry ??= new FontRegistry({ ...options, embedded: this.#embedded, store, shipped: shippedFonts(options.resources) })
     return this.#registry
   }
 }

@@ -1,9 +1,8 @@
 // Converts PDF files in a thread that may be ended at any time. PDFium's memory goes with it.
 
-import { homedir } from 'node:os'
 import type { Lang } from '../../../common'
 import { answerWorkerCall, reportProgress } from '../../files'
-import { SystemFonts, fontFolders } from '../../fonts/system'
+import { installedFonts, type FontPlaces, type SystemFonts } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
 import { findOcrEngine } from '../recognition'
@@ -14,8 +13,7 @@ import { rebuildXlsx } from '../to-xlsx'
 export interface ConversionRequest {
   format: keyof typeof FORMATS
   password?: string
-  /** What is already known of installed fonts. */
-  fontCacheFolder: string
+  fonts: FontPlaces
   /** Where programs of our own for text recognition lie. */
   ocrFolder: string
   /** Of the user, whose documents are likely to be written in it. */
@@ -45,7 +43,7 @@ const FORMATS = {
 } satisfies Record<string, { reading: object; readsScans: boolean; rebuild: Rebuild }>
 
 const jobs = {
-  async convert(pdf: Uint8Array, { format, password, fontCacheFolder, ocrFolder, lang }: ConversionRequest): Promise<ConvertedPdf> {
+  async convert(pdf: Uint8Array, { format, password, fonts: places, ocrFolder, lang }: ConversionRequest): Promise<ConvertedPdf> {
     const { reading, readsScans, rebuild } = FORMATS[format]
     const pdfium = await startInstalledPdfium()
     const ocr = readsScans ? findOcrEngine(ocrFolder, lang) : undefined
@@ -57,7 +55,7 @@ const jobs = {
       ...(ocr && { ocr }),
       ...(password !== undefined && { password }),
     })
-    const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder: fontCacheFolder })
+    const fonts = installedFonts(places)
     const { pageResults } = document
     const lacksOcr = readsScans && !ocr && pageResults.some(({ status }) => status === 'scanned')
     return { ...(await rebuild(document, { fonts })), pageResults, lacksOcr }

@@ -5,11 +5,13 @@ import type { View } from '../../../runtime/types'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
 import type { KeptWorker, Turns } from '../../files'
 import type { EditorShell } from '../../shell'
+import type { FontPlaces } from '../installed-pdf-tools'
 import type { PageContentJobs } from './page-content.worker'
 
 export interface PdfParts {
   /** First and last name, as the service knows them; empty when the user is not signed in. */
   profileName: () => string | Promise<string>
+  readonly fonts: FontPlaces
 }
 
 export interface PdfContext extends PdfParts {
@@ -20,8 +22,6 @@ export interface PdfContext extends PdfParts {
   readonly earlier: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns
-  /** The folder that keeps the list of installed fonts from run to run. */
-  readonly fontCache: string
   /** Blank documents that this run has made and nobody has named yet. */
   readonly untitled: Set<string>
 }

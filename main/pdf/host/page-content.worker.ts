@@ -4,17 +4,17 @@ import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
 import { checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument, type PdfTools } from '../edit'
 import type { ChangedPageRequest, PageImageRequest, PagePreviewRequest, PdfEditFace, PdfTextEdit } from '../edit/channels'
-import { installedEditFonts, startPdfTools } from '../installed-pdf-tools'
+import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import { PdfFile } from '../pdfium'
 
 export interface PageContentStart {
   /** Nothing while the page has not read it. */
   pdf?: Uint8Array
-  fontCache: string
+  fonts: FontPlaces
 }
 
 const start = workerData as PageContentStart
-const fonts = installedEditFonts(start.fontCache)
+const fonts = installedEditFonts(start.fonts)
 // Whoever asks for the fonts is about to edit.
 const opening = open()
 opening.catch(() => undefined)

@@ -20,12 +20,12 @@ import {
 } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { installedEditFonts, startPdfTools } from '../installed-pdf-tools'
+import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import type { NewPdf, PageChange } from './channels'
 
 const jobs = {
-  apply: (pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fontCache: string): Promise<AppliedRequest> =>
-    applySaveRequest(pdf, request, origin, () => startPdfTools(installedEditFonts(fontCache))),
+  apply: (pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fonts: FontPlaces): Promise<AppliedRequest> =>
+    applySaveRequest(pdf, request, origin, () => startPdfTools(installedEditFonts(fonts))),
   split: splitPdf,
   extract: extractPages,
 

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPdfHost } from '.'
 import { setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
+import { FONT_PLACES } from '../../../test/fakes/font-places'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { protectedPdf } from '../../../test/fakes/protected-pdf'
@@ -32,7 +33,7 @@ afterEach(() => runtime.dispose())
 
 /** Also as a later run, which knows only what is on disk. */
 async function start(): Promise<void> {
-  shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }) })
+  shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis', fonts: FONT_PLACES }) })
 }
 
 function ask<Name extends keyof typeof PDF.requests>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>) {

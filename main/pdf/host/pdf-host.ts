@@ -30,7 +30,6 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     recovery: new RecoveryCopies(join(userData, 'pdf-autosave'), 'json'),
     earlier: new RecoveryCopies(join(userData, 'pdf-autosave'), 'pdf'),
     saves: new Turns(),
-    fontCache: join(userData, 'font-metrics'),
     untitled: new Set(),
   }
   const exports = new PdfExports(context)
@@ -41,7 +40,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
 
     openView(window, { path = '' }) {
       const page = addEditorView(window, 'pdf', PDF)
-      const content = pageContent(() => ({ pdf: view.bytes && forReading(view.bytes), fontCache: context.fontCache }))
+      const content = pageContent(() => ({ pdf: view.bytes && forReading(view.bytes), fonts: context.fonts }))
       const view: PdfView = { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false, content }
       context.views.add(page, view)
       page.destroyed.listen(() => content.close())

@@ -15,14 +15,14 @@ export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit
 
 /** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
 export async function applyChanges(
-  { profileName, fontCache }: PdfContext,
+  { profileName, fonts }: PdfContext,
   { bytes, path }: PdfView,
   request: PdfSaveRequest,
 ): Promise<Omit<AppliedRequest, 'bytes'> & { bytes: ReadonlyBytes }> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
   const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
-  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fontCache)
+  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fonts)
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FONT_PLACES } from '../../../../test/fakes/font-places'
 import { fakeEditor, type FakeEditor } from '../../../../test/fakes/editor'
 import { pdfBytes, text } from '../../../../test/fakes/pdf'
 import { protectedPdf } from '../../../../test/fakes/protected-pdf'
@@ -27,7 +28,10 @@ beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
   docs = fakeEditor('docs')
-  shell = await startShell(runtime, { docs: async () => docs, pdf: async own => createPdfHost(own, { profileName: () => '' }) })
+  shell = await startShell(runtime, {
+    docs: async () => docs,
+    pdf: async own => createPdfHost(own, { profileName: () => '', fonts: FONT_PLACES }),
+  })
   target = join(runtime.program.folders.documents, 'lease.docx')
 })
 afterEach(() => runtime.dispose())

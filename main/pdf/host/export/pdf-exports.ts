@@ -94,7 +94,7 @@ export class PdfExports {
   }
 
   async #convert(format: OfficeFormat, { page, path }: PdfView, running: AbortController): Promise<ConvertedPdf> {
-    const { shell, fontCache } = this.#context
+    const { shell, fonts } = this.#context
     const { signal } = running
     const cancelled = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
     const passwordBox = new PasswordBox({
@@ -105,7 +105,7 @@ export class PdfExports {
     })
     const options = {
       format,
-      fontCacheFolder: fontCache,
+      fonts,
       ocrFolder: join(shell.runtime.program.folders.resources, 'ocr'),
       lang: getUiLang(),
       signal,
