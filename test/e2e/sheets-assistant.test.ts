@@ -27,6 +27,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
           rows: [
             ['Rate', '1.5'],
             ['Total, with a "tab\t"', '=SUM(C2,Fees!B1)'],
+            ['1/2', '2026-02-03'],
           ],
         }),
       ],
@@ -43,7 +44,9 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees":\n8,1600\n')
   const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }
-  expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total })
+  expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total, B4: '1/2', C4: '2026-02-03' })
+  await page.getByText('Changed: Rates!B2:C4, Rates!C3').waitFor()
+  expect(messages[0]!.content).toContain('The cells Fees!A1 are selected. They hold {"A1":"8"}')
   expect(formatted).toBe('The cells have this look')
   expect(wrong).toContain('size')
   expect(closed).toBe('This cell is locked.')
@@ -59,10 +62,12 @@ test('what the user types meanwhile stays in his cell, and is undone by itself',
   const { program, provider } = assisted
   const page = await program.page('sheets')
   const { requests } = provider.server
-  const results = (): unknown[] =>
-    (requests.at(-1)!.body as { messages: { role: string; content: string }[] }).messages.flatMap(({ role, content }) =>
-      role === 'tool' ? [JSON.parse(content)] : [],
-    )
+  /** For the last question. */
+  const results = (): unknown[] => {
+    const { messages } = requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+    const since = messages.slice(messages.findLastIndex(({ role }) => role === 'user'))
+    return since.flatMap(({ role, content }) => (role === 'tool' ? [JSON.parse(content)] : []))
+  }
   await page.getByRole('tab', { name: 'Rates' }).click()
   provider.say({ toolCalls: [{ id: '1', name: 'write_cells', input: { cells: 'Rates!A1', rows: [['Rate']] } }] }, { paceMs: 200 })
   const asked = requests.length

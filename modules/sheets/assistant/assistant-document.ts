@@ -1,9 +1,11 @@
 // What the assistant knows of the workbook, and what it may do there: read any cells, write and format them as the user would, and add
 // pictures. All changes of an answer are undone as one.
 
+import { createElement } from 'react'
 import type { CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
+import type { Book } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
@@ -12,10 +14,15 @@ import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
-import { csvText, plainText } from '../saving/sheet-text'
+import { referenceText } from '../formula/references'
+import { csvText } from '../saving/sheet-text'
 import type { Desk } from '../view/desk'
+import { toldCell } from './told-cell'
+import { writtenField } from './written-field'
 
 const MOST_CELLS = 5_000
+/** Of a selection whose content is told at once. */
+const MOST_TOLD = 200
 const LOOK_AGAIN_MS = 300
 
 const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
@@ -27,6 +34,12 @@ export function assistantDocument(desk: Desk): AssistantDocument {
   const { editor, session } = desk
   /** Of which the steps are joined at its end. Those are single until then: one may have to be taken back. */
   let answer = {}
+  const changed = new Set<string>()
+  const asPart: AsPart = async (work, cells) => {
+    const result = await editor.editAsPart(answer, work)
+    if (cells) changed.add(reference(editor.book, cells))
+    return result
+  }
   return {
     get name() {
       return session.title
@@ -34,24 +47,34 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     async readText() {
       const { book, sheet, format } = editor
       const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
-      const text = await csvText(book, sheet, { ...format, separators: undefined })
+      const text = await csvText(book, sheet, { ...format, separators: undefined }, toldCell)
       return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
+    },
+    async tellPlace() {
+      const { book, snapshot } = editor
+      const selected = snapshot.selection.ranges.map(area => ({ sheetId: snapshot.sheetId, area }))
+      const names = selected.map(cells => reference(book, cells)).join(', ')
+      const isFew = selected.reduce((sum, { area }) => sum + cellsIn(area), 0) <= MOST_TOLD
+      const contents = isFew ? await Promise.all(selected.map(cells => readCells(desk, cells))) : []
+      return `The cells ${names} are selected.${contents.length > 0 ? ` They hold ${contents.join(' and ')}` : ''}`
     },
     async insertPicture(picture) {
       const local = await localPictureOf(picture)
       await editor.editAsPart(answer, () => insertPicture(desk, local))
     },
-    tools: assistantTools(desk, work => editor.editAsPart(answer, work)),
+    tools: assistantTools(desk, asPart),
     endAnswer() {
       editor.join(answer)
       answer = {}
-      return undefined
+      const cells = [...changed].join(', ')
+      changed.clear()
+      return cells && createElement('p', { className: 'assistant-note' }, desk.t('changedCells', { cells }))
     },
   }
 }
 
-/** What the user does meanwhile is his own: only the change itself is a part of the answer. */
-type AsPart = <Result>(work: () => Promise<Result>) => Promise<Result>
+/** What the user does meanwhile is his own: only the change itself is a part of the answer. He is told of the cells that it touched. */
+type AsPart = <Result>(work: () => Promise<Result>, cells?: SheetCells) => Promise<Result>
 
 function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   const { editor, t } = desk
@@ -68,14 +91,17 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       label: t('changingCells'),
       description:
         'Writes rows of cells, beginning with the first one of "cells", and answers what they show then. Formulas begin with "=", and have English ' +
-        'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31. Empty texts empty their cells.',
+        'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31; everything else stays ' +
+        'a text, as "1/2" and "007". Empty texts empty their cells.',
       inputSchema: {
         type: 'object',
         properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
         required: ['cells', 'rows'],
       },
       async run({ cells, rows }, { stopped }) {
-        const written = (Array.isArray(rows) ? rows : []).map(row => (Array.isArray(row) ? row : [row]).map(field => String(field ?? '')))
+        const written = (Array.isArray(rows) ? rows : []).map(row =>
+          (Array.isArray(row) ? row : [row]).map(field => writtenField(String(field ?? ''))),
+        )
         const width = Math.max(0, ...written.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
         const { sheetId, area } = findCells(desk, cells)
@@ -83,9 +109,10 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
-        const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules))
-        await changeCells(desk, { sheetId, area: target }, stopped, write)
-        return readCells(desk, { sheetId, area: target })
+        const place = { sheetId, area: target }
+        const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
+        await changeCells(desk, place, stopped, write)
+        return readCells(desk, place)
       },
     },
     {
@@ -101,7 +128,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const { styleOf } = await import('./style-of')
         const edit = styleOf(style)
         const { sheetId, area } = findCells(desk, cells)
-        await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area])))
+        await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
         return 'The cells have this look'
       },
     },
@@ -123,9 +150,21 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   ]
 }
 
+function reference(book: Book, { sheetId, area }: SheetCells): string {
+  return referenceText(area, book.sheet(sheetId).name)
+}
+
+function cellsIn({ startRow, startColumn, endRow, endColumn }: CellArea): number {
+  return (endRow - startRow + 1) * (endColumn - startColumn + 1)
+}
+
 function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCells {
-  const [found] = readRanges(book, snapshot.sheetId, String(text)) ?? []
-  if (!found) throw new Error(`"${String(text)}" names no cells. The sheets are ${book.workbook.sheets.map(({ name }) => name).join(', ')}`)
+  const asked = String(text)
+  const at = asked.lastIndexOf('!')
+  // Formulas put names with blanks between apostrophes; models forget them.
+  const inQuotes = `'${asked.slice(0, at).replaceAll(/^'|'$/g, '').replaceAll("'", "''")}'${asked.slice(at)}`
+  const [found] = readRanges(book, snapshot.sheetId, asked) ?? readRanges(book, snapshot.sheetId, inQuotes) ?? []
+  if (!found) throw new Error(`"${asked}" names no cells. The sheets are ${book.workbook.sheets.map(({ name }) => name).join(', ')}`)
   return found
 }
 
@@ -139,7 +178,7 @@ async function readCells({ editor: { book, calculation, file, format } }: Desk, 
     for (const { column, cell } of cells) {
       if (cell.value === null && !cell.formula) continue
       if (++count > MOST_CELLS) return JSON.stringify({ ...found, isCutOff: true })
-      const text = plainText(cell, { ...format, separators: undefined })
+      const text = toldCell(cell, { ...format, separators: undefined })
       found[toA1Address(row, column)] = cell.formula ? { formula: `=${book.formula(sheet, cell.formula)}`, result: text } : text
     }
   }

@@ -9,14 +9,14 @@ import type { Sheet } from '../model/workbook'
 const AMOUNT = /^[#,0]*0\.(0+)$/
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
-export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings = {}): Promise<string> {
+export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings = {}, textOf = plainText): Promise<string> {
   const separator = settings.separators?.decimal === ',' ? ';' : ','
   const used = book.usedArea(sheet)
   const lines: string[] = []
   for await (const { row, cells } of readRows(book, sheet, used)) {
     while (lines.length < row) lines.push('')
     const fields: string[] = []
-    for (const { column, cell } of cells) fields[column] = quoted(plainText(cell, settings), separator)
+    for (const { column, cell } of cells) fields[column] = quoted(textOf(cell, settings), separator)
     lines.push(Array.from(fields, field => field ?? '').join(separator))
   }
   while (lines.length > 0 && /^[,;]*$/.test(lines.at(-1)!)) lines.pop()

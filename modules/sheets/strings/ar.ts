@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'لا يمكن حساب هذه الصيغة هنا. تحتفظ الخلية بالنتيجة من الملف.',
   readingCells: 'جارٍ قراءة الخلايا…',
   changingCells: 'جارٍ تغيير الخلايا…',
+  changedCells: 'تم التغيير: {cells}',
   notTakenOver: 'لم يُنقل كل ما في هذا المصنف القديم. الناقص: {things}. ويبقى ذلك في الملف نفسه.',
   rulesNotShown: 'بعض التنسيقات الشرطية لا تظهر. يحتفظ بها الملف.',
   macros: 'وحدات الماكرو',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Diese Formel kann hier nicht berechnet werden. Die Zelle behält das Ergebnis aus der Datei.',
   readingCells: 'Zellen werden gelesen…',
   changingCells: 'Zellen werden geändert…',
+  changedCells: 'Geändert: {cells}',
   notTakenOver: 'Nicht alles aus dieser älteren Arbeitsmappe wird übernommen. Es fehlt: {things}. Die Datei selbst behält es.',
   rulesNotShown: 'Einige bedingte Formate werden nicht angezeigt. Die Datei behält sie.',
   macros: 'Makros',

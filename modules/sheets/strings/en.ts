@@ -141,6 +141,7 @@ export const WORDS = {
   keptResult: 'This formula cannot be calculated here. The cell keeps the result from the file.',
   readingCells: 'Reading cells…',
   changingCells: 'Changing cells…',
+  changedCells: 'Changed: {cells}',
   notTakenOver: 'Not everything of this older workbook is taken over. Missing: {things}. The file itself keeps it.',
   rulesNotShown: 'Some conditional formats are not shown. The file keeps them.',
   macros: 'Macros',

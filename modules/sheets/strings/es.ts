@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Esta fórmula no se puede calcular aquí. La celda conserva el resultado del archivo.',
   readingCells: 'Leyendo celdas…',
   changingCells: 'Cambiando celdas…',
+  changedCells: 'Modificado: {cells}',
   notTakenOver: 'No se conserva todo lo de este libro antiguo. Falta: {things}. El propio archivo lo mantiene.',
   rulesNotShown: 'Algunos formatos condicionales no se muestran. El archivo los mantiene.',
   macros: 'Macros',

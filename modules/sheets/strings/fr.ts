@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Cette formule ne peut pas être calculée ici. La cellule garde le résultat du fichier.',
   readingCells: 'Lecture des cellules…',
   changingCells: 'Modification des cellules…',
+  changedCells: 'Modifié : {cells}',
   notTakenOver: 'Ce classeur ancien n’est pas repris en entier. Il manque : {things}. Le fichier lui-même le conserve.',
   rulesNotShown: 'Certaines mises en forme conditionnelles ne sont pas affichées. Le fichier les conserve.',
   macros: 'Macros',

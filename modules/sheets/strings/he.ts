@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'לא ניתן לחשב את הנוסחה הזאת כאן. התא שומר את התוצאה מהקובץ.',
   readingCells: 'קורא תאים…',
   changingCells: 'משנה תאים…',
+  changedCells: 'שונו: {cells}',
   notTakenOver: 'לא הכול הועבר מחוברת העבודה הישנה הזו. חסר: {things}. בקובץ עצמו זה נשמר.',
   rulesNotShown: 'חלק מהעיצובים המותנים אינם מוצגים. הקובץ שומר אותם.',
   macros: 'פקודות מאקרו',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'यह सूत्र यहाँ नहीं गिना जा सकता। सेल में फ़ाइल का परिणाम बना रहता है।',
   readingCells: 'सेल पढ़े जा रहे हैं…',
   changingCells: 'सेल बदले जा रहे हैं…',
+  changedCells: 'बदले गए: {cells}',
   notTakenOver: 'इस पुरानी कार्यपुस्तिका का सब कुछ नहीं लिया गया है। छूट गया: {things}। फ़ाइल में यह बना रहता है।',
   rulesNotShown: 'कुछ सशर्त स्वरूप नहीं दिखाए गए हैं। फ़ाइल में वे बने रहते हैं।',
   macros: 'मैक्रो',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Rumus ini tidak dapat dihitung di sini. Sel mempertahankan hasil dari file.',
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
+  changedCells: 'Diubah: {cells}',
   notTakenOver: 'Tidak semua isi buku kerja lama ini diambil. Yang hilang: {things}. File itu sendiri tetap menyimpannya.',
   rulesNotShown: 'Beberapa format bersyarat tidak ditampilkan. File tetap menyimpannya.',
   macros: 'Makro',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Questa formula non può essere calcolata qui. La cella mantiene il risultato del file.',
   readingCells: 'Lettura delle celle…',
   changingCells: 'Modifica delle celle…',
+  changedCells: 'Modificate: {cells}',
   notTakenOver: 'Non tutto di questa vecchia cartella di lavoro viene ripreso. Manca: {things}. Il file stesso lo conserva.',
   rulesNotShown: 'Alcune formattazioni condizionali non sono mostrate. Il file le conserva.',
   macros: 'Macro',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'この数式はここでは計算できません。セルにはファイルの結果が残ります。',
   readingCells: 'セルを読んでいます…',
   changingCells: 'セルを変更しています…',
+  changedCells: '変更: {cells}',
   notTakenOver: 'この古いブックの一部は引き継がれません。不足: {things}。元のファイルには残ります。',
   rulesNotShown: '一部の条件付き書式は表示されません。ファイルには残ります。',
   macros: 'マクロ',

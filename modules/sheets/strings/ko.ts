@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: '이 수식은 여기서 계산할 수 없습니다. 셀에는 파일의 결과가 유지됩니다.',
   readingCells: '셀을 읽는 중…',
   changingCells: '셀을 변경하는 중…',
+  changedCells: '변경됨: {cells}',
   notTakenOver: '이 오래된 통합 문서의 일부는 가져오지 않습니다. 빠진 항목: {things}. 원본 파일에는 그대로 남습니다.',
   rulesNotShown: '일부 조건부 서식은 표시되지 않습니다. 파일에는 그대로 남습니다.',
   macros: '매크로',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Formula ini tidak dapat dikira di sini. Sel mengekalkan hasil daripada fail.',
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
+  changedCells: 'Diubah: {cells}',
   notTakenOver: 'Tidak semua kandungan buku kerja lama ini diambil. Yang tiada: {things}. Fail itu sendiri mengekalkannya.',
   rulesNotShown: 'Sesetengah format bersyarat tidak ditunjukkan. Fail mengekalkannya.',
   macros: 'Makro',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Deze formule kan hier niet worden berekend. De cel houdt het resultaat uit het bestand.',
   readingCells: 'Cellen worden gelezen…',
   changingCells: 'Cellen worden gewijzigd…',
+  changedCells: 'Gewijzigd: {cells}',
   notTakenOver: 'Niet alles uit deze oudere werkmap wordt overgenomen. Er ontbreekt: {things}. Het bestand zelf behoudt het.',
   rulesNotShown: 'Sommige voorwaardelijke opmaak wordt niet weergegeven. Het bestand behoudt die.',
   macros: 'Macro’s',

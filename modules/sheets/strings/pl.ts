@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Tej formuły nie można tu obliczyć. Komórka zachowuje wynik z pliku.',
   readingCells: 'Odczytywanie komórek…',
   changingCells: 'Zmienianie komórek…',
+  changedCells: 'Zmieniono: {cells}',
   notTakenOver: 'Nie wszystko z tego starszego skoroszytu zostało przeniesione. Brakuje: {things}. Sam plik to zachowuje.',
   rulesNotShown: 'Niektóre formatowania warunkowe nie są pokazywane. Plik je zachowuje.',
   macros: 'Makra',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: 'Esta fórmula não pode ser calculada aqui. A célula mantém o resultado do ficheiro.',
   readingCells: 'A ler células…',
   changingCells: 'A alterar células…',
+  changedCells: 'Alterado: {cells}',
   notTakenOver: 'Nem tudo deste livro mais antigo é convertido. Falta: {things}. O próprio ficheiro mantém-no.',
   rulesNotShown: 'Alguns formatos condicionais não são mostrados. O ficheiro mantém-nos.',
   macros: 'Macros',

@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: '此公式無法在此計算。儲存格保留檔案中的結果。',
   readingCells: '正在讀取儲存格…',
   changingCells: '正在變更儲存格…',
+  changedCells: '已變更：{cells}',
   notTakenOver: '此舊版活頁簿的部分內容未帶入。缺少：{things}。原始檔案中仍保留。',
   rulesNotShown: '部分條件式格式未顯示。檔案會保留它們。',
   macros: '巨集',

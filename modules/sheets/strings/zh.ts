@@ -143,6 +143,7 @@ export const WORDS: SheetsStrings = {
   keptResult: '此公式无法在此计算。单元格保留文件中的结果。',
   readingCells: '正在读取单元格…',
   changingCells: '正在更改单元格…',
+  changedCells: '已更改：{cells}',
   notTakenOver: '此旧版工作簿的部分内容未被带入。缺少：{things}。原文件中仍保留。',
   rulesNotShown: '部分条件格式未显示。文件会保留它们。',
   macros: '宏',

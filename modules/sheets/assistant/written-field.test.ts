@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { writtenField } from './written-field'
+
+test('what a model writes arrives as it means it, or not at all', () => {
+  for (const [field, expected] of [
+    ['1234.5', '1234.5'],
+    ['-0.5%', '-0.5%'],
+    ['=SUM(A1:A3)', '=SUM(A1:A3)'],
+    ['2026-02-04', '2026-02-04'],
+    ['2026-02-04T09:30', '2026-02-04 09:30'],
+    ['true', 'true'],
+    ['', ''],
+    // Numbers of files, articles and cases are texts.
+    ['1/2', "'1/2"],
+    ['3-4', "'3-4"],
+    ['007', "'007"],
+    ['1.2.3', "'1.2.3"],
+    ['R2025001', "'R2025001"],
+    ['1234567890123456', "'1234567890123456"],
+    ["'04/02/2026", "'04/02/2026"],
+    ['1 March', "'1 March"],
+  ] as const) {
+    expect(writtenField(field), field).toBe(expected)
+  }
+  for (const [field, hint] of [
+    ['04/02/2026', '2026-02-04 or 2026-04-02'],
+    ['31.12.2026', '2026-12-31'],
+    ['1,234.50', '1234.5'],
+    ['1.234,50', '1234.5'],
+    ['900 €', '1234.5'],
+    ['$1,000', '1234.5'],
+    ['501.964.843', 'is a text'],
+  ] as const) {
+    expect(() => writtenField(field), field).toThrow(hint)
+  }
+})

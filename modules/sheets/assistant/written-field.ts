@@ -1,0 +1,29 @@
+// What a model writes into a cell, as the cell gets it. Models know no cell but by its text, so a text stays one unless it is plainly a
+// number, a date or a formula; what could be two things is refused, since nobody would notice the wrong one.
+
+const PLAIN =
+  /^(?:=[^]+|-?(?:0|[1-9]\d{0,14})(?:\.\d+)?(?:E[-+]?\d+)?%?|\d{4}-\d\d-\d\d(?:[ T]\d\d:\d\d(?::\d\d)?)?|\d\d?:\d\d(?::\d\d)?|TRUE|FALSE|#[A-Z/0!]+[!?A])$/i
+/** With a year, since "1/2" is the number of a file as often as a day. */
+const OTHER_DATE = /^(\d\d?)[/.-](\d\d?)[/.-](\d{4})$/
+/** Signs between thousands, a comma before decimals, a currency. */
+const OTHER_NUMBER =
+  /^[-+(]?\s*(?:[A-Z]{0,3}[€$£¥]|EUR|USD|GBP|BRL)?\s*\d{1,3}(?:(?:[.,' \u00a0\u202f]\d{3})+(?:[.,]\d+)?|,\d+|\.\d+)?\s*(?:€|£|EUR|USD|GBP|BRL|%)?\)?$/i
+
+/** As it is typed: an apostrophe keeps a text from becoming anything else. */
+export function writtenField(field: string): string {
+  const text = field.trim()
+  if (text === '' || field.startsWith("'")) return field
+  if (PLAIN.test(text)) return text.replace(/^(\d{4}-\d\d-\d\d)T/, '$1 ')
+  const date = OTHER_DATE.exec(text)
+  if (date) {
+    const [, first, second, year] = date.map(part => part.padStart(2, '0')) as [string, string, string, string]
+    const days = [`${year}-${second}-${first}`, `${year}-${first}-${second}`].filter(day => Number(day.slice(5, 7)) <= 12)
+    throw new Error(`"${text}" may be misread. Write ${days.join(' or ')}; '${text} is a text`)
+  }
+  if (OTHER_NUMBER.test(text) && !/^0\d/.test(text)) {
+    throw new Error(
+      `"${text}" is no plain number. Write only digits and a point, as 1234.5, and set the look by format_cells; '${text} is a text`,
+    )
+  }
+  return `'${field}`
+}
