@@ -54,6 +54,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/slides/render/geometry': ['main/pptx/model', 'main/office-graphics'],
   // Entered by itself, for the same reason as the reader of charts.
   'main/slides/render/charts': ['main/pptx/model', 'main/slides/render', 'main/fonts/text-metrics'],
+  // Slides as SVG, for pages, paper and exports.
+  'main/slides/painting': ['main/office-graphics'],
   'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
@@ -134,7 +136,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/drawn-pages',
     'main/pptx',
     'main/slides/render',
-    'modules/slides/painting',
+    'main/slides/painting',
   ],
   'main/pdf/host': [
     ...HOST,
@@ -183,7 +185,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/service/records',
     'main/slides/render/charts',
     'main/slides/render/geometry',
-    'modules/slides/painting',
+    'main/slides/painting',
   ],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
   'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
@@ -201,14 +203,13 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/fonts/page-measuring',
     'main/office-graphics',
     'main/pptx/edit/page-script',
+    'main/slides/painting',
     'main/slides/render/geometry',
   ],
-  // Draws slides outside of pages too.
-  'modules/slides/painting': ['main/office-graphics'],
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
-  tools: [SYSTEM, 'main', 'modules/slides/painting', 'test'],
+  tools: [SYSTEM, 'main', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

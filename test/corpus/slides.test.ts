@@ -7,7 +7,7 @@ import { SystemFonts } from '../../main/fonts/system'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
 import type { ShapeElement } from '../../main/pptx/model'
 import { buildRenderSlide, layoutShapeText } from '../../main/slides/render'
-import { slideSvg } from '../../modules/slides/painting'
+import { slideSvg } from '../../main/slides/painting'
 import { ROOT } from '../../tools/prepare.mjs'
 import { corpusFiles, readCorpusFile } from './files'
 

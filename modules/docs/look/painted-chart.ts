@@ -5,7 +5,7 @@ import type { ThemeColors } from '../../../main/office-graphics/colors'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { parseChartExXml, parseChartXml } from '../../../main/pptx/reader/charts'
 import { buildChartNode } from '../../../main/slides/render/charts'
-import { chartSvg } from '../../slides/painting'
+import { chartSvg } from '../../../main/slides/painting'
 import { TWIPS_PER_PX } from './lengths'
 import { canvasFont, textTwips } from './text-width'
 

@@ -3,7 +3,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { drawnPicture } from '../../shared'
-import { slideSvg } from '../painting'
+import { slideSvg } from '../../../main/slides/painting'
 import './painted-slide.css'
 
 /** `prefix` tells the slide from others on the page. */

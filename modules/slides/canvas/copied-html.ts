@@ -5,7 +5,7 @@ import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import type { PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import { paragraphsOf } from '../deck/nodes'
-import { inParagraphs } from '../painting'
+import { inParagraphs } from '../../../main/slides/painting'
 
 /** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page. */
 export function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[]): string {

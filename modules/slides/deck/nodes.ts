@@ -3,7 +3,7 @@
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
-import { inParagraphs } from '../painting'
+import { inParagraphs } from '../../../main/slides/painting'
 import type { Rect } from './places'
 
 /** An element of a slide, or one inside of a group. */

@@ -1,5 +1,5 @@
 import type { TextRun } from '../../../main/slides/render/text/channels'
-import { fontList } from '../painting'
+import { fontList } from '../../../main/slides/painting'
 
 let context: CanvasRenderingContext2D | null | undefined
 

@@ -3,7 +3,7 @@
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { layoutsIn, ownNodes } from '../deck/nodes'
-import { inParagraphs } from '../painting'
+import { inParagraphs } from '../../../main/slides/painting'
 
 export async function deckText(editor: DeckEditor): Promise<string> {
   const slides = await editor.readAll()

@@ -1,7 +1,7 @@
 // Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../../../modules/slides/painting'
+import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../painting'
 import { bytes, list } from '../../../../common'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../../pptx/writer'

@@ -1,6 +1,6 @@
 // Fills as the colours, gradients and patterns of SVG.
 
-import { dataUrlSize } from '../../../main/office-graphics/pictures'
+import { dataUrlSize } from '../../office-graphics/pictures'
 import type {
   GradientRenderFill,
   ImageAdjustments,
@@ -8,7 +8,7 @@ import type {
   PatternRenderFill,
   RenderFill,
   RenderGradient,
-} from '../../../main/slides/render/paints/channels'
+} from '../render/paints/channels'
 import type { Definitions } from './definitions'
 import { element, moved, pointList, short } from './markup'
 import { PATTERNS } from './patterns'

@@ -1,11 +1,11 @@
 // Laid-out text. Every piece stands where it was measured, in the font that it was measured in.
 
-import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../../../main/slides/render/text/channels'
+import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../render/text/channels'
 import type { Definitions } from './definitions'
 import { withReflection } from './effects'
 import { linearPaint } from './fills'
 import { element, fontList, moved, short } from './markup'
-import { escapeXmlText } from '../../../main/office-graphics/xml'
+import { escapeXmlText } from '../../office-graphics/xml'
 
 /** From the start of their text. Lines that stand further away are on no slide. */
 const FARTHEST_PX = 20_000

@@ -1,6 +1,6 @@
 // Tables: fills first, then texts, then borders over both.
 
-import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
+import type { RenderTableCell, TableNode } from '../render/channels'
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint } from './fills'

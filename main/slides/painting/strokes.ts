@@ -1,7 +1,7 @@
 // Outlines, and the ends of connectors.
 
-import type { RenderLine } from '../../../main/slides/render/channels'
-import type { RenderArrowEnd, RenderStroke } from '../../../main/slides/render/paints/channels'
+import type { RenderLine } from '../render/channels'
+import type { RenderArrowEnd, RenderStroke } from '../render/paints/channels'
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { linearPaint, type Size } from './fills'

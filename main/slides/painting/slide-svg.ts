@@ -1,9 +1,9 @@
 // A slide as an SVG picture.
 
-import type { ChipNode, RenderNode, RenderSlide } from '../../../main/slides/render/channels'
-import type { RenderBox } from '../../../main/slides/render/placing/channels'
-import type { TextLayout } from '../../../main/slides/render/text/channels'
-import { escapeXmlText } from '../../../main/office-graphics/xml'
+import type { ChipNode, RenderNode, RenderSlide } from '../render/channels'
+import type { RenderBox } from '../render/placing/channels'
+import type { TextLayout } from '../render/text/channels'
+import { escapeXmlText } from '../../office-graphics/xml'
 import { chartMarkup } from './charts'
 import { Definitions } from './definitions'
 import { withEffects, withReflection } from './effects'

@@ -1,6 +1,6 @@
 // Lines that are made of two or three: gaps are cut out of one that is as wide as all of them.
 
-import type { RenderStroke } from '../../../main/slides/render/paints/channels'
+import type { RenderStroke } from '../render/paints/channels'
 import type { Definitions } from './definitions'
 import type { Size } from './fills'
 import { element, type Attributes } from './markup'

@@ -1,6 +1,6 @@
 // Pictures, cut and cropped.
 
-import type { PictureNode } from '../../../main/slides/render/channels'
+import type { PictureNode } from '../render/channels'
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { adjustmentFilter, fillPaint } from './fills'

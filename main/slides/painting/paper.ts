@@ -1,7 +1,7 @@
 // Slides on paper: whole, with their notes, or several a sheet with room to write.
 
-import { escapeXmlText } from '../../../main/office-graphics/xml'
-import type { PrintOptions } from '../../../main/slides/host/channels'
+import { escapeXmlText } from '../../office-graphics/xml'
+import type { PrintOptions } from '../host/channels'
 
 /** Inches. */
 const A4 = { width: 8.27, height: 11.69 }

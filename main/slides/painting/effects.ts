@@ -1,6 +1,6 @@
 // Shadows, glows and soft edges, as filters over what they belong to, and reflections below it.
 
-import type { RenderEffects, RenderReflection, RenderShadow } from '../../../main/slides/render/paints/channels'
+import type { RenderEffects, RenderReflection, RenderShadow } from '../render/paints/channels'
 import type { Definitions } from './definitions'
 import type { Size } from './fills'
 import { element, short } from './markup'

@@ -1,6 +1,6 @@
 // Writes SVG elements as text: thousands of them make a slide, and a page takes them in at once.
 
-import { escapeXmlAttr } from '../../../main/office-graphics/xml'
+import { escapeXmlAttr } from '../../office-graphics/xml'
 
 export type Attributes = Record<string, string | number | undefined | false>
 

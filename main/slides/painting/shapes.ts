@@ -1,6 +1,6 @@
 // Shapes, connectors and solid shapes, without their text.
 
-import type { ShapeNode, ShapeOutline } from '../../../main/slides/render/channels'
+import type { ShapeNode, ShapeOutline } from '../render/channels'
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint, type Size } from './fills'

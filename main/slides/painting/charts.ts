@@ -1,7 +1,7 @@
 // Charts: what lies behind comes first.
 
-import type { ChartLine, ChartNode, ChartPolyline, ChartRect, ChartWedge } from '../../../main/slides/render/charts/channels'
-import { escapeXmlText } from '../../../main/office-graphics/xml'
+import type { ChartLine, ChartNode, ChartPolyline, ChartRect, ChartWedge } from '../render/charts/channels'
+import { escapeXmlText } from '../../office-graphics/xml'
 import { Definitions } from './definitions'
 import { fillPaint } from './fills'
 import { element, fontList, moved, pointList, short } from './markup'
