@@ -109,14 +109,19 @@ test('a chart and a table made of selected cells, and changed beside them, are s
 
 test('a text file stays one, but whoever writes formulas into it is asked first', async () => {
   const page = await program.open(statement)
+  const text = readFileSync(statement, 'utf8')
   await expect.poll(() => activeCell(page)).toBe('Date, A1')
   await program.press('ArrowDown', 'Tab', 'Tab')
   await program.type('=A2+B2*2')
   await program.press('Enter')
   await program.press('Control+s')
   await program.window.getByRole('button', { name: 'Continue as CSV' }).click()
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await expect.poll(() => readFileSync(statement, 'utf8')).not.toBe(text)
   expect(readFileSync(statement, 'utf8')).toBe('Date;Amount\r\n31/12/2026;1.234,50;48856\r\n')
+  // The formula is nowhere but here.
+  await program.press('Control+w')
+  await program.window.getByText('1 unsaved change').waitFor()
+  await program.window.getByRole('button', { name: 'Cancel' }).click()
 })
 
 test('a sheet that begins at the right shows its first cell there', async () => {

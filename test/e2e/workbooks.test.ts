@@ -46,7 +46,9 @@ test('a new workbook is calculated, saved under its first words, and has what wa
 
   await start(path)
   page = await program.page('sheets')
-  await page.getByRole('button', { name: 'Restore' }).click()
+  // A key that comes too early destroys nothing.
+  await page.getByRole('button', { name: 'Restore' }).waitFor()
+  await program.press('Enter')
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
   await program.press('Control+s')
   await expect.poll(sheet).toContain('unsaved')

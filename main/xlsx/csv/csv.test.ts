@@ -30,9 +30,13 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
   for (const [csv, expected] of [
     ['1.50,-0.1,1e3\n', '<row r="1"><c r="A1" s="1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e3</v></c></row>'],
-    // One decimal comma tells how the file writes its numbers.
+    // One decimal comma tells how its column writes numbers, and that points in others mean something else.
     ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007')}<c r="B1" s="1"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
-    ['1.234;"2,5"', '<row r="1"><c r="A1"><v>1234</v></c><c r="B1"><v>2.5</v></c></row>'],
+    [
+      '1.234;"2,5";501.964.843\n1;1.234;12',
+      `<row r="1">${text('A1', '1.234')}<c r="B1"><v>2.5</v></c>${text('C1', '501.964.843')}</row>` +
+        '<row r="2"><c r="A2"><v>1</v></c><c r="B2"><v>1234</v></c><c r="C2"><v>12</v></c></row>',
+    ],
     ['1.234;2.5;12.345,6.7', `<row r="1"><c r="A1"><v>1.234</v></c><c r="B1"><v>2.5</v></c>${text('C1', '12.345,6.7')}</row>`],
     ['"1,5",2', `<row r="1">${text('A1', '1,5')}<c r="B1"><v>2</v></c></row>`],
     ['1234567890123456,123456789012345', `<row r="1">${text('A1', '1234567890123456')}<c r="B1"><v>123456789012345</v></c></row>`],

@@ -95,17 +95,27 @@ export function isNumericCell(field: string): boolean {
   return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
 }
 
-/** Whether the file of these first rows writes numbers as in most of Europe: "1.234,50". */
-export function hasDecimalCommas(sample: readonly (readonly string[])[], delimiter: string): boolean {
-  return delimiter !== ',' && sample.some(fields => fields.some(field => NUMBER_WITH_COMMA.test(field)))
+/** The columns of these first rows that write numbers as in most of Europe: "1.234,50". */
+export function columnsWithDecimalCommas(sample: readonly (readonly string[])[], delimiter: string): ReadonlySet<number> {
+  const columns = new Set<number>()
+  if (delimiter === ',') return columns
+  for (const fields of sample) for (const [column, field] of fields.entries()) if (NUMBER_WITH_COMMA.test(field)) columns.add(column)
+  return columns
 }
 
-/** "1.234,50", in a file that writes numbers so. */
+/** "1.234,50", in a column that writes numbers so. */
 export function isGrouped(field: string): boolean {
   return field.includes('.') && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
 }
 
-/** As a program writes numbers. Other fields stay as they are. */
-export function withDecimalPoint(field: string): string {
-  return NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field) ? field.replaceAll('.', '').replace(',', '.') : field
+/**
+ * As a program writes numbers; undefined for a text. `withCommas` are the columns with decimal commas. Where there are some, points in
+ * the others part neither thousands nor decimals: there stand tax numbers, telephones and articles.
+ */
+export function numberIn(field: string, column: number, withCommas: ReadonlySet<number>): string | undefined {
+  const isEuropean = withCommas.has(column)
+  if (!isEuropean && withCommas.size > 0 && field.includes('.')) return undefined
+  const isWritten = isEuropean && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
+  const number = isWritten ? field.replaceAll('.', '').replace(',', '.') : field
+  return isNumericCell(number) ? number : undefined
 }

@@ -4,7 +4,17 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
+import {
+  SAMPLE_ROWS,
+  fieldText,
+  columnsWithDecimalCommas,
+  isGrouped,
+  isNumericCell,
+  parseCsv,
+  partCsv,
+  splitCsv,
+  type CsvRow,
+} from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -73,8 +83,9 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
 /** In the file's own way. */
 function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
-  const isEuropean = hasDecimalCommas(sample, delimiter)
-  const isParted = isEuropean && sample.some(fields => fields.some(isGrouped))
+  const withCommas = columnsWithDecimalCommas(sample, delimiter)
+  const isEuropean = withCommas.size > 0
+  const isParted = sample.some(fields => fields.some((field, column) => withCommas.has(column) && isGrouped(field)))
   const numberText = (value: string): string => {
     const text = value.replace('.', ',')
     return isParted ? text.replaceAll(/(?<=\d)(?=(?:\d{3})+,)/g, '.') : text

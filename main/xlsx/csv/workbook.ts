@@ -4,7 +4,7 @@ import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
 import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
-import { SAMPLE_ROWS, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, partCsv, withDecimalPoint } from './parse-csv'
+import { SAMPLE_ROWS, columnsWithDecimalCommas, isGrouped, numberIn, parseCsv, partCsv } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
@@ -31,15 +31,17 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDa
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
-  const isEuropean = hasDecimalCommas(sample, delimiter)
-  const dates = dateWritingsOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate))
-  const amountFormat = sample.some(fields => fields.some(field => isEuropean && isGrouped(field))) ? '#,##0.00' : '0.00'
-  return xlsxBufferFromRows(rows, sheetName, { isEuropean, dates, amountFormat, columns: columnsXml(sample) })
+  const withCommas = columnsWithDecimalCommas(sample, delimiter)
+  const dates = dateWritingsOf(sample, withCommas.size > 0 ? 'dmy' : dayAndMonthOf(shortDate))
+  const areGrouped = sample.some(fields => fields.some((field, column) => withCommas.has(column) && isGrouped(field)))
+  const amountFormat = areGrouped ? '#,##0.00' : '0.00'
+  return xlsxBufferFromRows(rows, sheetName, { withCommas, dates, amountFormat, columns: columnsXml(sample) })
 }
 
 /** How the user's own file writes what it holds. */
 interface FileWriting {
-  isEuropean: boolean
+  /** Columns with decimal commas. */
+  withCommas: ReadonlySet<number>
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
   /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
@@ -49,7 +51,7 @@ interface FileWriting {
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], columns = '' } = writing ?? {}
+  const { dates = [], columns = '', withCommas = new Set<number>() } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
@@ -57,8 +59,8 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const dateStyles = dates.map(one => styleOf(one && dateFormatOf(one)))
   const amountStyle = styleOf(writing?.amountFormat)
   const cellXml = (address: string, field: string, column: number): string => {
-    const number = writing?.isEuropean ? withDecimalPoint(field) : field
-    if (isNumericCell(number)) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
+    const number = numberIn(field, column, withCommas)
+    if (number !== undefined) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
     const serial = dates[column] && serialOf(field, dates[column])
     if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
     return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`

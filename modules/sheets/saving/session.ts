@@ -51,12 +51,21 @@ export class SheetsSession {
   #sinceSave: Workbook[] = []
   /** The user has agreed that a text file stays one. */
   #staysText = false
+  /** What a text file cannot hold would be gone for good. */
+  #isClosing = false
 
   constructor(options: SessionOptions) {
     this.#options = options
     const { api } = options
     this.work = new DocumentWork<Workbook>({
-      api,
+      api: {
+        ...api,
+        answerSaveToClose: save =>
+          api.answerSaveToClose(async () => {
+            this.#isClosing = true
+            return save().finally(() => (this.#isClosing = false))
+          }),
+      },
       read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
       save: ({ content }, target) => this.#save(content, target),
       keepSafe: async workbook => {
@@ -143,7 +152,8 @@ export class SheetsSession {
     const { record } = editor.file
     const plain = saveRequest(workbook, editor.file)
     const isText = record.csvPath !== undefined && !isSaveAs && this.work.state.path?.toLowerCase().endsWith('.csv') === true
-    if (isText && !this.#staysText && losesInText(plain)) {
+    const isLost = isText && losesInText(plain)
+    if (isLost && (this.#isClosing || !this.#staysText)) {
       const choice = await api.askCsvFormat()
       if (choice === 'cancel') return { ok: false }
       if (choice === 'xlsx') return this.#save(workbook, { path: this.work.state.path, isSaveAs: true })
@@ -168,7 +178,8 @@ export class SheetsSession {
       const words = firstWords(workbook)
       // Only a blank workbook that nobody has named takes it.
       if (words) void api.nameUntitled(words)
-      return { ok: true, path: reply.file.path }
+      // What the file does not have stays unsaved, so that closing asks.
+      return { ok: true, path: reply.file.path, ...(isLost && { version: { ...workbook } }) }
     }
     if (reply.csvSaveAsPath === undefined) return { ok: false }
     return this.#saveAsText(reply.csvSaveAsPath, workbook)

@@ -1,10 +1,10 @@
 // The page of one workbook: the bars, the sheet, and what opens beside and over it.
 
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
 import { getUiLang, htmlLang, numberSeparators } from '../../../common'
 import type { WorkbookFile } from '../../../main/xlsx/contract'
-import type { SheetsCommand } from '../../../main/xlsx/host/channels'
+import type { RecoveryAnswer, RecoveryOffer, SheetsCommand } from '../../../main/xlsx/host/channels'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
@@ -52,24 +52,31 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       ) : (
         <OpeningFrame hasFailed={stage.kind === 'failed'} reason={stage.kind === 'failed' ? stage.message : undefined} />
       )}
-      {offer && (
-        <Dialog
-          title={offer.title}
-          isMessage
-          onClose={() => session.answerOffer('later')}
-          actions={
-            <>
-              <Button onClick={() => session.answerOffer('discard')}>{offer.discardLabel}</Button>
-              <Button look="primary" onClick={() => session.answerOffer('restore')}>
-                {offer.restoreLabel}
-              </Button>
-            </>
-          }
-        >
-          <p>{offer.body}</p>
-        </Dialog>
-      )}
+      {offer && <RecoveryQuestion offer={offer} onAnswer={answer => session.answerOffer(answer)} />}
     </>
+  )
+}
+
+/** Enter, pressed too early, gives the work back. */
+function RecoveryQuestion({ offer, onAnswer }: { offer: RecoveryOffer; onAnswer: (answer: RecoveryAnswer) => void }) {
+  const restore = useRef<HTMLButtonElement>(null)
+  return (
+    <Dialog
+      title={offer.title}
+      isMessage
+      initialFocus={restore}
+      onClose={() => onAnswer('later')}
+      actions={
+        <>
+          <Button onClick={() => onAnswer('discard')}>{offer.discardLabel}</Button>
+          <Button ref={restore} look="primary" onClick={() => onAnswer('restore')}>
+            {offer.restoreLabel}
+          </Button>
+        </>
+      }
+    >
+      <p>{offer.body}</p>
+    </Dialog>
   )
 }
 
