@@ -112,8 +112,17 @@ test('a data bar with half of its looks in an extension stays as it is, or the c
     pageRule({ type: 'dataBar', config: { min: threshold('min'), max: threshold('max'), positiveColor } })
   const unique = pageRule(highlight('uniqueValues'))
   expect(applyCfRules(before, [unique, dataBar('#638EC6')], styles())).toBe(
-    sheet(section('B2', bar) + section('B2', '<cfRule type="uniqueValues" dxfId="1" priority="3"/>') + extension),
+    sheet(
+      section('B2', bar.replace('priority="1"', 'priority="3"')) +
+        section('B2', '<cfRule type="uniqueValues" dxfId="1" priority="1"/>') +
+        extension,
+    ),
   )
+  // Its rank is that of its place in the list, and it may end the list.
+  const stored = (priority: number, stopIfTrue = false, place = area(1)) => pageRule({ type: 'stored', priority }, [place], stopIfTrue)
+  expect(applyCfRules(before, [stored(1, true), unique], styles())).toContain('<cfRule priority="1" type="dataBar" stopIfTrue="1">')
+  expect(applyCfRules(before, [unique, stored(1)], styles())).toContain('<cfRule priority="3" type="dataBar">')
+  expect(() => applyCfRules(before, [unique, stored(1, false, area(4))], styles())).toThrow('This range has a data-bar')
   for (const rules of [[unique], [dataBar('#000000')]]) {
     expect(() => applyCfRules(before, rules, styles())).toThrow('This range has a data-bar extension format (x14)')
   }

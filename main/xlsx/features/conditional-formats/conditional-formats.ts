@@ -1,5 +1,5 @@
 // The conditional formats of a worksheet, written anew from the complete list of its rules. Some data bars have half of their looks in
-// an extension, which the page cannot write: such a linked rule stays as it is, and changing it is refused.
+// an extension, which the page cannot write: such a linked rule stays where it is and only takes another rank. Changing it is refused.
 
 import {
   element,
@@ -14,7 +14,7 @@ import {
 } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { WorkbookCfState } from '../../contract'
-import { editWorksheetChild, toA1Address, toSqref, type StylesheetEditor } from '../../package'
+import { editWorksheetChild, parseA1Area, toA1Address, toSqref, type StylesheetEditor } from '../../package'
 import { readPageRule } from './cf-rule'
 import { CfEditError } from './errors'
 import { buildDxfXml } from './highlight-style'
@@ -43,12 +43,15 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
   const stored = sections.flatMap(section => section.rules)
   const extensions = children.find(({ name }) => name === 'extLst')
   const extended = extensions ? elementsOf(worksheetXml.slice(extensions.from, extensions.to), 'x14:cfRule') : []
-  const nextPriority = freePriorities([...stored.filter(({ isLinked }) => isLinked).map(({ xml }) => xml), ...extended])
+  const nextPriority = freePriorities(extended)
   const left = [...stored]
   const take = (isSought: (rule: StoredRule) => boolean): StoredRule | undefined => {
     const at = left.findIndex(isSought)
     return at < 0 ? undefined : left.splice(at, 1)[0]
   }
+  const linked = new Map<StoredRule, string>()
+  const ranked = ({ xml }: StoredRule, stopIfTrue: boolean): string =>
+    setAttrs(xml, { priority: nextPriority(), stopIfTrue: stopIfTrue ? 1 : null })
 
   const added = rules.map(({ ranges, stopIfTrue, rule }) => {
     if (ranges.length === 0) throw new CfEditError('A conditional-formatting rule has no ranges.')
@@ -58,8 +61,10 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
       // Some programs give all their rules the same priority.
       const old = take(one => isNamed(one) && one.cells === cells) ?? take(isNamed)
       if (!old) throw new CfEditError(`The conditional format of ${cells} cannot be saved, for it names cells that were removed.`)
-      if (old.isLinked) return ''
-      return element(NAME, { sqref: cells }, setAttrs(old.xml, { priority: nextPriority(), stopIfTrue: stopIfTrue ? 1 : null }))
+      if (!old.isLinked) return element(NAME, { sqref: cells }, ranked(old, stopIfTrue))
+      if (!areSameCells(old.cells, cells)) refuseChange(old)
+      linked.set(old, ranked(old, stopIfTrue))
+      return ''
     }
     const { type, attributes, content, style } = readPageRule(rule, toA1Address(ranges[0]!.startRow, ranges[0]!.startColumn))
     const write = (place: Attributes): string =>
@@ -69,14 +74,16 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
     const oldFormat = old && indexAttr(startTagOf(old.xml), 'dxfId')
     const dxfId = style && stylesheet.internDxf(buildDxfXml(style, stylesheet.dxfAt(oldFormat)))
     if (!old?.isLinked) return element(NAME, { sqref: cells }, write({ dxfId, priority: nextPriority() }))
-    return dxfId === oldFormat ? '' : refuseChange(old)
+    if (dxfId !== oldFormat) refuseChange(old)
+    linked.set(old, ranked(old, stopIfTrue))
+    return ''
   })
   const changed = left.find(({ isLinked }) => isLinked)
   if (changed) refuseChange(changed)
   const last = sections.at(-1)
   if (!last) return editWorksheetChild(worksheetXml, NAME, () => added.join(''))
   const insert = { from: last.place.to, to: last.place.to, insert: added.join('') }
-  return applySplices(worksheetXml, [...sections.flatMap(withoutPlainRules), insert])
+  return applySplices(worksheetXml, [...sections.flatMap(section => withoutPlainRules(section, linked)), insert])
 }
 
 function readSection(worksheetXml: string, place: MarkupElement): Section {
@@ -103,11 +110,16 @@ function freePriorities(rules: readonly string[]): () => number {
   }
 }
 
-function withoutPlainRules({ place, rules }: Section): Splice[] {
-  const linked = rules.filter(({ isLinked }) => isLinked)
-  if (linked.length === 0) return [{ from: place.from, to: place.to, insert: '' }]
-  if (linked.length === rules.length) return []
-  return [{ from: place.contentFrom, to: place.contentTo, insert: linked.map(({ xml }) => xml).join('') }]
+/** `linked` has the rules that stay, as they are written. */
+function withoutPlainRules({ place, rules }: Section, linked: ReadonlyMap<StoredRule, string>): Splice[] {
+  const left = rules.flatMap(rule => linked.get(rule) ?? [])
+  if (left.length === 0) return [{ from: place.from, to: place.to, insert: '' }]
+  return [{ from: place.contentFrom, to: place.contentTo, insert: left.join('') }]
+}
+
+function areSameCells(one: string, other: string): boolean {
+  const listed = (cells: string): string => toSqref(cells.split(' ').flatMap(range => parseA1Area(range) ?? []))
+  return one === other || listed(one) === listed(other)
 }
 
 function refuseChange({ xml }: StoredRule): never {
