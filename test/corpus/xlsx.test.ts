@@ -87,7 +87,7 @@ const FACTS: Record<string, Fact> = {
   'defined-names.xlsx': [({ definedNames }) => definedNames[2], { name: 'COLUMN_TOTALS', formula: 'SUM(COLUMN_DATA_VALUES)' }],
   'dynamic-array-formula.xlsx': [
     ({ ranges }) => ranges[0]!.cells[0],
-    { row: 0, column: 0, value: 0, formula: 'AVERAGE(TIMEVALUE(B1:B2))' },
+    { row: 0, column: 0, value: 0, formula: 'AVERAGE(TIMEVALUE(B1:B2))', spillRef: 'A1' },
   ],
   'embedded-objects.xlsx': [values(1), ['This is a simple excel document, with two embeded files in it']],
   'encrypted-rc4.xls': PASSWORD,
