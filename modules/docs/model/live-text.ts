@@ -14,6 +14,8 @@ export interface LiveText {
   text: string
   /** Where one of its letters stands in the paragraph. */
   placeOf: (letter: number) => number
+  /** What lies between two letters, counted from the start of the paragraph's node. */
+  rangeOf: (from: number, to: number) => { from: number; to: number }
 }
 
 export function liveText(paragraph: Node): LiveText {
@@ -28,7 +30,11 @@ export function liveText(paragraph: Node): LiveText {
     const start = starts.findLast(one => one.letter <= letter)
     return start ? start.place + letter - start.letter : 0
   }
-  return { text, placeOf }
+  const rangeOf = (from: number, to: number): { from: number; to: number } => {
+    const start = 1 + (from < text.length ? placeOf(from) : paragraph.content.size)
+    return { from: start, to: to > from ? 2 + placeOf(to - 1) : start }
+  }
+  return { text, placeOf, rangeOf }
 }
 
 /** With the words of fields and the numbers of notes. */

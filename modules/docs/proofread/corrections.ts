@@ -1,7 +1,7 @@
 // What the proofreader is given, what it answers, and where that belongs in the text.
 
-import { commonEnds } from '../model/common-ends'
 import { PIECE } from '../model/live-text'
+import { wordChanges, type WordChange } from '../model/word-changes'
 
 export interface GivenParagraph {
   number: number
@@ -45,14 +45,19 @@ export function givenPart(part: readonly GivenParagraph[], mark: string): string
   return [mark, ...part.map(({ number, text }) => `[${number}] ${text}`), mark].join('\n')
 }
 
-/** What is no correction is passed over: models add words around their answer, and at times fields of their own. */
-export function readCorrections(answer: string): Correction[] {
+/**
+ * What is no correction is passed over: models add words around their answer, and at times fields of their own. Nothing for an answer
+ * without any list, which says that the model did not read.
+ */
+export function readCorrections(answer: string): Correction[] | undefined {
   const list = parsed(/\[[^]*\]/.exec(answer)?.[0])
+  if (!answer.includes('[')) return undefined
   // An answer that was cut off has no end, but whole corrections before that.
   const found = Array.isArray(list) ? list : Array.from(answer.matchAll(/\{[^{}]*\}/g), ([entry]) => parsed(entry))
-  return found.flatMap((entry: Partial<Correction> | null | undefined) => {
-    const { paragraph, wrong, right } = entry ?? {}
-    const isCorrection = typeof paragraph === 'number' && typeof wrong === 'string' && typeof right === 'string' && wrong && wrong !== right
+  return found.flatMap((entry: Partial<Record<keyof Correction, unknown>> | null | undefined) => {
+    const { wrong, right } = entry ?? {}
+    const paragraph = Number(entry?.paragraph ?? NaN)
+    const isCorrection = Number.isInteger(paragraph) && typeof wrong === 'string' && typeof right === 'string' && wrong && wrong !== right
     return isCorrection ? { paragraph, wrong, right } : []
   })
 }
@@ -65,14 +70,43 @@ function parsed(json = ''): unknown {
   }
 }
 
-/** Only the words that differ; nothing when it is not clear which ones are meant. */
-export function placeOf(text: string, { wrong, right }: Correction): { from: number; to: number; right: string } | undefined {
-  const at = text.indexOf(wrong)
-  if (at < 0 || text.indexOf(wrong, at + 1) >= 0 || wrong.split(PIECE).length !== right.split(PIECE).length) return undefined
-  const [before, after] = [wrong, right].map(words => words.split(/(?<=\s)|(?=\s)/u)) as [string[], string[]]
-  const { head, tail } = commonEnds(before, after)
-  const from = at + before.slice(0, head).join('').length
-  const changed = before.slice(head, before.length - tail).join('')
-  if (changed.includes(PIECE)) return undefined
-  return { from, to: from + changed.length, right: after.slice(head, after.length - tail).join('') }
+/** Models write straight quotation marks and plain blanks for others. Each sign stays one, so that places stay the same. */
+const LOOSE = new Map([
+  ...Array.from('\u2018\u2019\u201a\u2032\u00b4`', sign => [sign, "'"] as const),
+  ...Array.from('\u201c\u201d\u201e\u00ab\u00bb\u2033', sign => [sign, '"'] as const),
+  ...Array.from('\u00a0\u202f\u2009', sign => [sign, ' '] as const),
+  ...Array.from('\u2010\u2011\u2013\u2014', sign => [sign, '-'] as const),
+])
+
+export function loosely(text: string): string {
+  return text.replaceAll(/[^\u0000-\u007f]/g, sign => LOOSE.get(sign) ?? sign)
+}
+
+/** Only the words that differ, wherever the wrong ones stand; nothing when they are not there. */
+export function changesFor(text: string, { wrong, right }: Correction): WordChange[] {
+  if (wrong.split(PIECE).length !== right.split(PIECE).length) return []
+  return placesOf(text, wrong).flatMap(at => {
+    const old = text.slice(at, at + wrong.length)
+    const changes = wordChanges(old, right, loosely)
+    const touchesPiece = changes.some(({ from, to, text: now }) => old.slice(from, to).includes(PIECE) || now.includes(PIECE))
+    return touchesPiece
+      ? []
+      : changes.map(({ from, to, text: now }) => ({
+          from: at + from,
+          to: at + to,
+          text: /[\u2018\u2019]/.test(text) ? now.replaceAll("'", '\u2019') : now,
+        }))
+  })
+}
+
+/** Whole words: "is" is no part of "this". */
+export function placesOf(text: string, words: string): number[] {
+  const [where, what] = [loosely(text), loosely(words)]
+  const places: number[] = []
+  for (let at = where.indexOf(what); at >= 0 && what; at = where.indexOf(what, at + what.length)) {
+    const cutsWord = /[\p{L}\p{N}]{2}/u
+    if (!cutsWord.test(where.slice(at - 1, at + 1)) && !cutsWord.test(where.slice(at + what.length - 1, at + what.length + 1)))
+      places.push(at)
+  }
+  return places
 }

@@ -16,6 +16,7 @@ interface Desk {
   readonly state: EditorState
   type(text: string, before: string): void
   found: number
+  missed: number
   given: string[]
   run(signal?: AbortSignal): Promise<void>
 }
@@ -56,6 +57,7 @@ function desk(text: string, answer: (desk: Desk, part: string) => AnswerPiece[])
       view.dispatch(state.tr.insertText(words, place))
     },
     found: 0,
+    missed: 0,
     given: [],
     run: (signal = new AbortController().signal) =>
       proofread({
@@ -66,7 +68,10 @@ function desk(text: string, answer: (desk: Desk, part: string) => AnswerPiece[])
         },
         author: 'Assistant',
         onProgress: () => undefined,
-        onFound: count => void (self.found += count),
+        onFound(made, missed) {
+          self.found += made
+          self.missed += missed
+        },
         signal,
       }),
   }
@@ -125,4 +130,17 @@ test('what was found stays when the reading fails or is stopped', async () => {
   })
   await stopped.run(stop.signal)
   expect([textOf(stopped), stopped.given.length]).toEqual(['he [-have-][+has+]\n…\nhe have', 2])
+})
+
+test('what cannot be placed is told, and an answer without a list is a failure with the words of the model', async () => {
+  const told = JSON.stringify([
+    { paragraph: '0', wrong: 'he have', right: 'he has' },
+    { paragraph: 0, wrong: 'he have', right: 'he has' },
+    { paragraph: 0, wrong: 'she have', right: 'she has' },
+  ])
+  const reading = desk('he have and he have', () => [{ type: 'delta', text: told }, { type: 'done' }])
+  await reading.run()
+  expect([textOf(reading), reading.found, reading.missed]).toEqual(['he [-have-][+has+] and he [-have-][+has+]', 2, 1])
+  const refusing = desk('he have', () => [{ type: 'delta', text: 'I cannot help with that.' }, { type: 'done' }])
+  await expect(refusing.run()).rejects.toThrow('I cannot help with that.')
 })

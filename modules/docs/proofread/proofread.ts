@@ -5,7 +5,7 @@ import type { DocsApi } from '../../../bridge'
 import { wholeAnswer } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { liveText } from '../model/live-text'
-import { givenPart, partsOf, placeOf, proofreadingInstructions, readCorrections, type Correction } from './corrections'
+import { changesFor, givenPart, partsOf, proofreadingInstructions, readCorrections, type Correction } from './corrections'
 import { placeOfReading, readFrom } from './reading-place'
 
 export interface Proofreading {
@@ -14,10 +14,15 @@ export interface Proofreading {
   /** Signs the changes. */
   author: string
   onProgress: (done: number, total: number) => void
-  /** Corrections were made, so many at once. What was found stays, however the reading ends. */
-  onFound: (count: number) => void
+  /**
+   * Corrections were made, so many at once; `missed` are those whose words are not in the text. What was found stays, however the reading
+   * ends.
+   */
+  onFound: (made: number, missed: number) => void
   signal: AbortSignal
 }
+
+const MOST_SAID = 300
 
 interface Paragraph {
   node: Node
@@ -50,12 +55,14 @@ export async function proofread({ api, editor, author, onProgress, onFound, sign
     if (signal.aborted || view.isDestroyed) return
 
     const corrections = readCorrections(text)
+    // It says why it has not read, and that is what the user gets to see.
+    if (!corrections) throw new Error(text.trim().slice(0, MOST_SAID) || 'no answer')
     // An answer that was cut off says nothing of what comes behind its last correction.
     const reached = isCutOff && part.findLast(({ number }, index) => index > 0 && corrections.some(({ paragraph }) => paragraph === number))
     const rest = reached && placesOf(view.state.doc).get(paragraphs[reached.number]!.node)
     if (rest) readFrom(view, rest)
-    const count = suggest(editor, author, paragraphs, corrections)
-    if (count > 0) onFound(count)
+    const { made, missed } = suggest(editor, author, paragraphs, corrections)
+    if (made + missed > 0) onFound(made, missed)
   }
 }
 
@@ -80,30 +87,37 @@ function suggest(
   author: string,
   paragraphs: readonly Paragraph[],
   corrections: readonly Correction[],
-): number {
+): { made: number; missed: number } {
   const { doc, tr } = editor.view.state
   const places = placesOf(doc)
-  const found = corrections.flatMap(correction => {
+  const found = new Map<string, { from: number; to: number; text: string }>()
+  let missed = 0
+  for (const correction of corrections) {
     const { node } = paragraphs[correction.paragraph] ?? {}
     const at = node && places.get(node)
-    if (at === undefined) return []
-    const { text, placeOf: placeIn } = liveText(node!)
-    const place = placeOf(text, correction)
-    if (!place) return []
-    const placeAt = (letter: number): number => at + 1 + (letter < text.length ? placeIn(letter) : node!.content.size)
-    const from = placeAt(place.from)
-    return { from, to: place.to > place.from ? placeAt(place.to - 1) + 1 : from, right: place.right }
-  })
+    if (node && at === undefined) continue
+    const { text, rangeOf } = node ? liveText(node) : { text: '', rangeOf: undefined }
+    const changes = changesFor(text, correction)
+    if (changes.length === 0) missed++
+    // The same mistake may be told twice, and corrected with different words around it.
+    for (const change of changes) {
+      const { from, to } = rangeOf!(change.from, change.to)
+      found.set(`${at! + from} ${at! + to}`, { from: at! + from, to: at! + to, text: change.text })
+    }
+  }
   // From the end, and none over another.
   let before = Infinity
-  let count = 0
-  for (const { from, to, right } of found.toSorted((a, b) => b.from - a.from)) {
-    if (to > before) continue
-    if (right) tr.insertText(right, from, to)
+  let made = 0
+  for (const { from, to, text } of [...found.values()].toSorted((a, b) => b.from - a.from)) {
+    if (to > before) {
+      missed++
+      continue
+    }
+    if (text) tr.insertText(text, from, to)
     else tr.delete(from, to)
     before = from
-    count++
+    made++
   }
-  if (count > 0) editor.suggest(tr, author)
-  return count
+  if (made > 0) editor.suggest(tr, author)
+  return { made, missed }
 }

@@ -126,15 +126,17 @@ export function createActions(options: ActionOptions) {
       const { signal } = (stopProofreading = new AbortController())
       const onProgress = (done: number, total: number): void => view.change({ proofreading: { done, total } })
       let count = 0
-      const onFound = (more: number): void => {
-        if (count === 0) view.change({ isReviewing: true })
-        count += more
+      let missed = 0
+      const onFound = (made: number, notFound: number): void => {
+        if (count === 0 && made > 0) view.change({ isReviewing: true })
+        count += made
+        missed += notFound
       }
       try {
         const { ready, reason = '' } = await api.assistantReadiness()
         if (!ready) return showError(reason)
         await proofread({ api, editor, author: words('assistant'), onProgress, onFound, signal })
-        if (count > 0 || !signal.aborted) showNote(words('proofreadDone', { count }))
+        if (count > 0 || !signal.aborted) showNote(words(missed > 0 ? 'proofreadMissed' : 'proofreadDone', { count, missed }))
       } catch (error) {
         showError(words('proofreadFailed', { error: errorText(error) }))
       } finally {

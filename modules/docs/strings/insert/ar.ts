@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'تدقيق النص',
   proofreading: 'تدقيق النص: {done} من {total}',
   proofreadDone: 'التصحيحات المقترحة: {count}',
+  proofreadMissed: 'التصحيحات المقترحة: {count}. لم يُعثر عليها في النص: {missed}',
   proofreadFailed: 'توقف تدقيق النص: {error}',
 }

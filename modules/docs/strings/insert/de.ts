@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Korrektur lesen',
   proofreading: 'Korrekturlesen: {done} von {total}',
   proofreadDone: 'Vorgeschlagene Korrekturen: {count}',
+  proofreadMissed: 'Vorgeschlagene Korrekturen: {count}. Nicht im Text gefunden: {missed}',
   proofreadFailed: 'Das Korrekturlesen wurde angehalten: {error}',
 }

@@ -38,6 +38,7 @@ export const WORDS = {
   proofread: 'Proofread',
   proofreading: 'Proofreading: {done} of {total}',
   proofreadDone: 'Corrections suggested: {count}',
+  proofreadMissed: 'Corrections suggested: {count}. Not found in the text: {missed}',
   proofreadFailed: 'Proofreading has stopped: {error}',
 }
 

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Corregir el texto',
   proofreading: 'Corrección: {done} de {total}',
   proofreadDone: 'Correcciones propuestas: {count}',
+  proofreadMissed: 'Correcciones propuestas: {count}. No encontradas en el texto: {missed}',
   proofreadFailed: 'La corrección se ha detenido: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Relire',
   proofreading: 'Relecture : {done} sur {total}',
   proofreadDone: 'Corrections proposées : {count}',
+  proofreadMissed: 'Corrections proposées : {count}. Introuvables dans le texte : {missed}',
   proofreadFailed: 'La relecture s’est arrêtée : {error}',
 }

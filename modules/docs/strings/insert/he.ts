@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'הגהה',
   proofreading: 'הגהה: {done} מתוך {total}',
   proofreadDone: 'תיקונים מוצעים: {count}',
+  proofreadMissed: 'תיקונים מוצעים: {count}. לא נמצאו בטקסט: {missed}',
   proofreadFailed: 'ההגהה נעצרה: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'प्रूफ़रीड करें',
   proofreading: 'प्रूफ़रीडिंग: {total} में से {done}',
   proofreadDone: 'सुझाए गए सुधार: {count}',
+  proofreadMissed: 'सुझाए गए सुधार: {count}. पाठ में नहीं मिले: {missed}',
   proofreadFailed: 'प्रूफ़रीडिंग रुक गई: {error}',
 }

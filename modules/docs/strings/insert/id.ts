@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Periksa teks',
   proofreading: 'Memeriksa teks: {done} dari {total}',
   proofreadDone: 'Koreksi yang disarankan: {count}',
+  proofreadMissed: 'Koreksi yang disarankan: {count}. Tidak ditemukan dalam teks: {missed}',
   proofreadFailed: 'Pemeriksaan teks berhenti: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Correggi il testo',
   proofreading: 'Correzione del testo: {done} di {total}',
   proofreadDone: 'Correzioni proposte: {count}',
+  proofreadMissed: 'Correzioni proposte: {count}. Non trovate nel testo: {missed}',
   proofreadFailed: 'La correzione del testo si è fermata: {error}',
 }

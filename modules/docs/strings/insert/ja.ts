@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: '校正',
   proofreading: '校正中: {done}/{total}',
   proofreadDone: '修正の提案: {count}',
+  proofreadMissed: '修正の提案: {count}。本文に見つからないもの: {missed}',
   proofreadFailed: '校正を停止しました: {error}',
 }

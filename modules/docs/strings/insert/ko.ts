@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: '교정',
   proofreading: '교정 중: {done}/{total}',
   proofreadDone: '제안된 수정: {count}',
+  proofreadMissed: '제안된 수정: {count}. 본문에서 찾지 못함: {missed}',
   proofreadFailed: '교정이 중지되었습니다: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Baca pruf',
   proofreading: 'Membaca pruf: {done} daripada {total}',
   proofreadDone: 'Pembetulan dicadangkan: {count}',
+  proofreadMissed: 'Pembetulan dicadangkan: {count}. Tidak ditemui dalam teks: {missed}',
   proofreadFailed: 'Pembacaan pruf telah berhenti: {error}',
 }

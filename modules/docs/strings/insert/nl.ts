@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Proeflezen',
   proofreading: 'Proeflezen: {done} van {total}',
   proofreadDone: 'Voorgestelde correcties: {count}',
+  proofreadMissed: 'Voorgestelde correcties: {count}. Niet in de tekst gevonden: {missed}',
   proofreadFailed: 'Het proeflezen is gestopt: {error}',
 }

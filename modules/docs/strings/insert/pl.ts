@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Korekta',
   proofreading: 'Korekta: {done} z {total}',
   proofreadDone: 'Proponowane poprawki: {count}',
+  proofreadMissed: 'Proponowane poprawki: {count}. Nie znaleziono w tekście: {missed}',
   proofreadFailed: 'Korekta została zatrzymana: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Rever o texto',
   proofreading: 'Revisão do texto: {done} de {total}',
   proofreadDone: 'Correções sugeridas: {count}',
+  proofreadMissed: 'Correções sugeridas: {count}. Não encontradas no texto: {missed}',
   proofreadFailed: 'A revisão do texto parou: {error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'Проверить текст',
   proofreading: 'Проверка текста: {done} из {total}',
   proofreadDone: 'Предложено исправлений: {count}',
+  proofreadMissed: 'Предложено исправлений: {count}. Не найдено в тексте: {missed}',
   proofreadFailed: 'Проверка текста остановлена: {error}',
 }

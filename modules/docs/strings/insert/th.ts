@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: 'พิสูจน์อักษร',
   proofreading: 'กำลังพิสูจน์อักษร: {done} จาก {total}',
   proofreadDone: 'การแก้ไขที่แนะนำ: {count}',
+  proofreadMissed: 'การแก้ไขที่แนะนำ: {count} ไม่พบในข้อความ: {missed}',
   proofreadFailed: 'การพิสูจน์อักษรหยุดลง: {error}',
 }

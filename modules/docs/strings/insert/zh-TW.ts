@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: '校對',
   proofreading: '正在校對：{done}/{total}',
   proofreadDone: '建議的更正：{count}',
+  proofreadMissed: '建議的更正：{count}。文中找不到：{missed}',
   proofreadFailed: '校對已停止：{error}',
 }

@@ -40,5 +40,6 @@ export const WORDS: InsertStrings = {
   proofread: '校对',
   proofreading: '正在校对：{done}/{total}',
   proofreadDone: '建议的更正：{count}',
+  proofreadMissed: '建议的更正：{count}。文中未找到：{missed}',
   proofreadFailed: '校对已停止：{error}',
 }

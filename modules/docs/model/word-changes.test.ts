@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { wordChanges, type WordChange } from './word-changes'
+
+const shown = (before: string, after: string): string[] =>
+  wordChanges(before, after).map(({ from, to, text }) => `${before.slice(from, to)}>${text}`)
+const applied = (before: string, changes: readonly WordChange[]): string =>
+  changes.reduceRight((text, { from, to, text: now }) => text.slice(0, from) + now + text.slice(to), before)
+
+test('only words that differ are changed, and neighbours that are all replaced at once', () => {
+  for (const [before, after, expected] of [
+    [
+      'shall not dislcose any Confidential Information to third partys',
+      'shall not disclose any Confidential Information to third parties',
+      ['dislcose>disclose', 'partys>parties'],
+    ],
+    ['the the goods', 'the goods', ['the >']],
+    ['The rent is due.', 'The rent is due, monthly.', ['>, monthly']],
+    ['within thirty days', 'within ten weeks', ['thirty days>ten weeks']],
+    ['same', 'same', []],
+  ] as const) {
+    expect(shown(before, after), after).toEqual(expected)
+  }
+})
+
+test('the changes make the new wording of the old one', () => {
+  const random = numbersFrom(7)
+  const text = (): string => Array.from({ length: 12 }, () => ['a', 'b', ' ', ', ', 'c\u0301'][random(5)]).join('')
+  for (let run = 0; run < 300; run++) {
+    const [before, after] = [text(), text()]
+    expect(applied(before, wordChanges(before, after)), `${before} > ${after}`).toBe(after)
+  }
+})
