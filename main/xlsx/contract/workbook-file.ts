@@ -240,6 +240,8 @@ export const workbookFileSchema = z.strictObject({
   /** The results of its formulas may be old, or missing. */
   asksForCalculation: z.boolean().optional(),
   shortDateFormat: z.string().optional(),
+  /** The country in which the system is used, as two letters: it tells what money is meant. */
+  region: z.string().optional(),
   /** Of a converted workbook the host adds those that the conversion answered. */
   warnings: z.array(workbookWarningSchema).optional(),
 })

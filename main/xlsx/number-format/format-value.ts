@@ -15,6 +15,8 @@ export interface FormatSettings {
   separators?: Separators
   /** For false and true. */
   truthWords?: readonly [string, string]
+  /** For errors that are called otherwise in the user's language. */
+  errorNames?: Readonly<Record<string, string>>
 }
 
 export interface Separators {
@@ -43,7 +45,7 @@ export function showValue(value: string | number | boolean | null, code = 'Gener
   if (value === null) return { text: '' }
   if (typeof value === 'boolean') return { text: (settings.truthWords ?? ['FALSE', 'TRUE'])[Number(value)]! }
   const sections = parseFormat(code)
-  if (typeof value === 'string') return textIn(sections, value, settings)
+  if (typeof value === 'string') return textIn(sections, settings.errorNames?.[value] ?? value, settings)
   return finished(numberIn(sections, value, settings), settings, chooseSection(sections, value)?.section.color)
 }
 

@@ -2,7 +2,7 @@
 
 import { LONGEST_FORMULA, type CellScalar } from '../../../main/xlsx/contract'
 import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
-import { englishWriting } from '../formula/local-writing'
+import { englishWriting, errorNames } from '../formula/local-writing'
 
 export type TypingRules = ValueWriting
 
@@ -27,6 +27,7 @@ export function readTyped(text: string, rules: TypingRules): TypedValue {
   }
   const word = /^\p{L}+$/u.test(trimmed) ? englishWriting(`=${trimmed}`, rules.separators.decimal).toUpperCase() : ''
   if (word === '=TRUE' || word === '=FALSE') return { value: word === '=TRUE' }
-  if (ERRORS.includes(trimmed.toUpperCase())) return { value: trimmed.toUpperCase() }
+  const error = ERRORS.find(one => [one, errorNames()[one]].includes(trimmed.toUpperCase()))
+  if (error) return { value: error }
   return readValue(trimmed, rules) ?? { value: text }
 }

@@ -183,6 +183,8 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     ['=IF(A1>10,5,3)', '=IF(A1>10,5,3)'],
     ['=SUM({1,2;3,4})&"a;SOMA(1)"', '=SUM({1,2;3,4})&"a;SOMA(1)"'],
     ['=Soma!A1', '=Soma!A1'],
+    ['=SUBSTITUIR(A1;"a";"b")&SUBSTITUIR(A1;2;1;B1)', '=SUBSTITUTE(A1,"a","b")&REPLACE(A1,2,1,B1)'],
+    ['=PRI.MAIÚSCULA(A1)&VP(0,1;2;3)', '=PROPER(A1)&PV(0.1,2,3)'],
   ] as const)
     expect(englishWriting(typed, ',')).toBe(english)
   for (const [english, shown] of [
@@ -199,7 +201,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   expect(typedFormula('SEERRO(SOMASE(A1:A9;">1");DATADIF(A1;A2;"Y"))', german)).toBe('IFERROR(SUMIF(A1:A9,">1"),DATEDIF(A1,A2,"Y"))')
   expect(shownFormula('AND(A4>1.5,B4<TODAY())', german)).toBe('=E(A4>1,5;B4<HOJE())')
   const portuguese = valueWriting('pt', 'dd/mm/yyyy')
-  expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, 45000, 45000])
+  expect(['Falso', '#n/d', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, '#N/A', 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])

@@ -25,11 +25,16 @@ const PORTUGUESE = `
 
 /** As they are called in Brazil, where no function of Portugal has that name. They are understood, and shown as above. */
 const BRAZILIAN = `
-  AVERAGEIF MÉDIASE AVERAGEIFS MÉDIASES CHOOSE ESCOLHER COUNT CONT.NÚM COUNTA CONT.VALORES COUNTIF CONT.SE COUNTIFS CONT.SES
+  AVERAGEIF MÉDIASE AVERAGEIFS MÉDIASES CEILING TETO CHOOSE ESCOLHER COUNT CONT.NÚM COUNTA CONT.VALORES COUNTIF CONT.SE COUNTIFS CONT.SES
   DATEDIF DATADIF FILTER FILTRO IFERROR SEERRO IFS SES ISBLANK ÉCÉL.VAZIA ISERROR ÉERROS ISNUMBER ÉNÚM ISTEXT ÉTEXTO
-  LOWER MINÚSCULA MID EXT.TEXTO OFFSET DESLOC ROUNDDOWN ARREDONDAR.PARA.BAIXO ROUNDUP ARREDONDAR.PARA.CIMA SORT CLASSIFICAR
+  LOWER MINÚSCULA MID EXT.TEXTO OFFSET DESLOC PROPER PRI.MAIÚSCULA PV VP REPLACE MUDAR ROUNDDOWN ARREDONDAR.PARA.BAIXO ROUNDUP ARREDONDAR.PARA.CIMA SORT CLASSIFICAR
   SUMIF SOMASE SUMIFS SOMASES TRIM ARRUMAR UNIQUE ÚNICO UPPER MAIÚSCULA WEEKDAY DIA.DA.SEMANA
 `
+
+/** In Brazil this is SUBSTITUTE, which is given no places in the text. */
+const AMBIGUOUS = 'SUBSTITUIR'
+/** Those that are the same in English are missing. */
+const PORTUGUESE_ERRORS = { '#N/A': '#N/D', '#NAME?': '#NOME?', '#NULL!': '#NULO!', '#NUM!': '#NÚM!', '#VALUE!': '#VALOR!' }
 
 const pairsOf = (names: string): [string, string][] =>
   Array.from(names.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]) => [english!, local!])
@@ -55,6 +60,11 @@ export function localFunction(english: string): string {
 /** Names of cells win over the two words that are no functions. */
 export function englishFunction(name: string): string {
   return (getUiLang() === 'pt' && !argumentsOf(name) && ENGLISH_NAMES.get(name.toUpperCase())) || name
+}
+
+/** What cells show instead of the error values of files. */
+export function errorNames(): Readonly<Record<string, string>> {
+  return getUiLang() === 'pt' ? PORTUGUESE_ERRORS : {}
 }
 
 /** Files list truth values by their English words in any language. Other texts stay as they are. */
@@ -98,6 +108,8 @@ function englishPieces(text: string, decimal: string): (Piece & { english: strin
   let lastComma = -Infinity
   return pieces.map((piece, index) => {
     const { kind, isInArray, isInBrackets } = piece
+    if (kind === 'function' && isLocal && piece.text.toUpperCase() === AMBIGUOUS && isGivenTexts(pieces, index))
+      return { ...piece, english: 'SUBSTITUTE' }
     if (kind === 'function' || kind === 'word') return { ...piece, english: inCapitals(englishName(piece)) }
     if (kind !== 'separator' || isInArray) return { ...piece, english: piece.text }
     // A comma between two figures is a decimal one where nothing tells that the formula is written in English. A number has one of them.
@@ -106,6 +118,19 @@ function englishPieces(text: string, decimal: string): (Piece & { english: strin
     if (isDecimal) lastComma = index
     return { ...piece, english: isDecimal ? '.' : ',' }
   })
+}
+
+/** Whether the function at `index` has three arguments, or a text for the second. */
+function isGivenTexts(pieces: readonly Piece[], index: number): boolean {
+  const separators: number[] = []
+  let depth = 0
+  for (let at = index + 1; at < pieces.length; at++) {
+    const { kind, text } = pieces[at]!
+    if (kind === 'open') depth++
+    else if (kind === 'close' && --depth === 0) break
+    else if (depth === 1 && (text === ';' || text === ',')) separators.push(at)
+  }
+  return separators.length === 2 || pieces.slice((separators[0] ?? 0) + 1, separators[1]).some(({ text }) => text.startsWith('"'))
 }
 
 function piecesOf(text: string): Piece[] {

@@ -25,7 +25,7 @@ import { createDesk, type Desk } from './desk'
 import { FormulaBar } from './FormulaBar'
 import { MissingLine } from './MissingLine'
 import { SheetCanvas } from './SheetCanvas'
-import { localFunction } from '../formula/local-writing'
+import { errorNames, localFunction } from '../formula/local-writing'
 import { SheetsStatus } from './SheetsStatus'
 import { SheetsToolbar } from './SheetsToolbar'
 
@@ -89,7 +89,7 @@ function formatSettings({ date1904 = false }: WorkbookFile): FormatSettings {
   let settings = knownSettings.get(key)
   if (!settings) {
     const truthWords = [localFunction('FALSE'), localFunction('TRUE')] as const
-    settings = { locale, separators: numberSeparators(), truthWords, ...(date1904 && { date1904 }) }
+    settings = { locale, separators: numberSeparators(), truthWords, errorNames: errorNames(), ...(date1904 && { date1904 }) }
     knownSettings.set(key, settings)
   }
   return settings

@@ -5,6 +5,7 @@ import { formatValue } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
+import { isDateFormat, isTimeFormat } from '../book/styles'
 import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
 import { countHidden, filtersOf } from '../features/filters/filters-now'
 import { SHEETS_STRINGS } from '../strings'
@@ -71,7 +72,9 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
   }, [editor, selection, workbook, arrivals, sheetId])
   if (!figures) return null
   const { average, count, sum, numberFormat } = figures
-  const shown = (value: number): string => formatValue(value, numberFormat, editor.format).trim()
+  const shown = (value: number, code = numberFormat): string => formatValue(value, code, editor.format).trim()
+  // Days make no sum. Hours do, and go on after midnight.
+  const ofSum = numberFormat && isTimeFormat(numberFormat) ? numberFormat.replace(/\[?h+\]?/i, '[h]') : numberFormat
   return (
     <span className="sheet-figures">
       {average !== undefined && (
@@ -82,9 +85,9 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
       <span>
         {t('count')} <b>{formatValue(count, '#,##0', editor.format)}</b>
       </span>
-      {sum !== undefined && (
+      {sum !== undefined && !isDateFormat(numberFormat) && (
         <span>
-          {t('total')} <b>{shown(sum)}</b>
+          {t('total')} <b>{shown(sum, ofSum)}</b>
         </span>
       )}
     </span>

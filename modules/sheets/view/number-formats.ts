@@ -28,8 +28,21 @@ const CURRENCIES: Partial<Record<string, string>> = {
   ms: '"RM" 0',
 }
 
+/** English is written in many countries, and Portuguese in two. There the system's region tells. */
+const OF_REGIONS: Record<string, Partial<Record<string, string>>> = {
+  en: {
+    GB: '"£"0',
+    IN: '"₹"0',
+    ZA: '"R"0',
+    CH: '"CHF" 0',
+    ...Object.fromEntries('AT BE CY DE EE ES FI FR GR HR IE IT LT LU LV MT NL PT SI SK'.split(' ').map(region => [region, '"€"0'])),
+  },
+  pt: { BR: '"R$" 0' },
+}
+
 export function numberFormats({ file }: SheetsEditor, t: Texts<SheetsKey>): NamedFormat[] {
-  const amount = CURRENCIES[getUiLang()] ?? '0 "€"'
+  const lang = getUiLang()
+  const amount = OF_REGIONS[lang]?.[file.record.region ?? ''] ?? CURRENCIES[lang] ?? '0 "€"'
   // The sign stands at the edge of the cell, or behind the number; zeros are lines.
   const inColumn = (number: string): string => (amount.startsWith('0') ? `* ${amount}` : amount.replace(/ ?0$/, '* 0')).replace('0', number)
   const [sum, none] = [inColumn('#,##0.00'), inColumn('"-"??')]

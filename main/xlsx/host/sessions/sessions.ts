@@ -31,7 +31,8 @@ export async function openSession(
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
-    return { session, file: { ...opened, sha256, readOnly: false } }
+    const { region } = new Intl.Locale(context.shell.runtime.desktop.locale)
+    return { session, file: { ...opened, sha256, readOnly: false, ...(region !== undefined && { region }) } }
   } catch (error) {
     await context.copies.remove(snapshotPath)
     throw error

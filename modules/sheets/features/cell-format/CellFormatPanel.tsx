@@ -95,8 +95,8 @@ export function CellFormatPanel({ desk }: { desk: Desk }) {
             aria-label={t('ownFormat')}
             dir="ltr"
             maxLength={255}
-            value={code}
-            onApply={text => apply({ numberFormat: text.trim() || 'General' })}
+            value={code === 'General' ? t('general') : code}
+            onApply={text => apply({ numberFormat: ['', t('general')].includes(text.trim()) ? 'General' : text.trim() })}
           />
         </PanelRow>
       </PanelGroup>
