@@ -60,7 +60,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     {
       name: 'review_contract',
       description:
-        'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first, with the clause and what to write instead.',
+        'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first, with the clause and what to write instead, and offer to put that into the text.',
       inputSchema: argumentsOf({ playbook_id: { type: 'integer', description: 'As list_playbooks gives it' } }),
       run: async ({ playbook_id: playbookId }, { stopped }) =>
         review(api, { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }, stopped),

@@ -133,3 +133,16 @@ test('proofreading suggests corrections as tracked changes of its own', async ()
   expect(await page.locator('.text .deleted').textContent()).toBe('is')
   expect(await page.locator('.text .inserted').textContent()).toBe('was')
 })
+
+test('wording that is asked for stands in the document as a tracked change', async () => {
+  const page = await program.page('docs')
+  await inText(page, 'euros.').click()
+  const change = { old: 'euros.', new: 'euros a month.' }
+  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'suggest_changes', input: { changes: [change] } }] }, { text: ['It is in the text.'] })
+  await assisted.ask(page, 'Say that this is monthly')
+  await page.getByText('It is in the text.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
+  expect(messages[0]!.content).toContain('The cursor stands in the paragraph "The rent')
+  await page.getByText('a month', { exact: false }).first().waitFor()
+  expect(await page.locator('.text .inserted').allTextContents()).toContain(' a month')
+})

@@ -1,2 +1,1 @@
-export { toldPlace } from './told-place'
-export { toldText } from './told-text'
+export { assistantDocument } from './assistant-document'

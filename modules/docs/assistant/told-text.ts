@@ -72,14 +72,19 @@ function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
 /** Nothing for one that is deleted under change tracking. */
 function toldParagraph({ view, clauses }: ToldDocument, paragraph: Node, at: number): string[] {
   const { doc } = view.state
-  const numbers = noteNumbers(doc)
-  const words = liveWords(paragraph, piece => {
-    const { noteRef } = (piece.attrs.fields ?? {}) as Partial<PieceFields>
-    return noteRef ? `[^${numbers.get(`${noteRef.kind}:${noteRef.id}`)}]` : wordsOfPiece(piece)
-  })
+  const words = liveWords(paragraph, wordsIn(doc))
   if (words === '' && paragraph.attrs.change?.kind === 'del') return []
   const number = paragraph.attrs.list ? clauses.at(doc, at + 1) || '-' : ''
   return [number ? `${number} ${words}` : words]
+}
+
+/** What is no text, in words: fields say what they show, notes their numbers. */
+export function wordsIn(doc: Node): (piece: Node) => string {
+  const numbers = noteNumbers(doc)
+  return piece => {
+    const { noteRef } = (piece.attrs.fields ?? {}) as Partial<PieceFields>
+    return noteRef ? `[^${numbers.get(`${noteRef.kind}:${noteRef.id}`)}]` : wordsOfPiece(piece)
+  }
 }
 
 function toldEntry(document: ToldDocument, entry: Entry): string {

@@ -16,25 +16,33 @@ export interface LiveText {
   placeOf: (letter: number) => number
   /** What lies between two letters, counted from the start of the paragraph's node. */
   rangeOf: (from: number, to: number) => { from: number; to: number }
+  /** Whether a range takes no part of what is no text, such as a field. */
+  isWhole: (from: number, to: number) => boolean
 }
 
-export function liveText(paragraph: Node): LiveText {
+/** `wordsOf` gives what fields and the like say. */
+export function liveText(paragraph: Node, wordsOf: (piece: Node) => string = () => PIECE): LiveText {
   let text = ''
-  const starts: { letter: number; place: number }[] = []
+  const starts: { letter: number; place: number; isPiece: boolean }[] = []
   paragraph.forEach((node, place) => {
     if (isDeleted(node)) return
-    starts.push({ letter: text.length, place })
-    text += node.text ?? (node.type.name === 'tab' ? '\t' : PIECE)
+    starts.push({ letter: text.length, place, isPiece: !node.isText })
+    text += node.text ?? (node.type.name === 'tab' ? '\t' : wordsOf(node))
   })
+  const startOf = (letter: number) => starts.findLast(one => one.letter <= letter)
   const placeOf = (letter: number): number => {
-    const start = starts.findLast(one => one.letter <= letter)
-    return start ? start.place + letter - start.letter : 0
+    const start = startOf(letter)
+    return start ? start.place + (start.isPiece ? 0 : letter - start.letter) : 0
+  }
+  const cutsPiece = (letter: number): boolean => {
+    const start = letter < text.length ? startOf(letter) : undefined
+    return start !== undefined && start.isPiece && start.letter < letter
   }
   const rangeOf = (from: number, to: number): { from: number; to: number } => {
     const start = 1 + (from < text.length ? placeOf(from) : paragraph.content.size)
     return { from: start, to: to > from ? 2 + placeOf(to - 1) : start }
   }
-  return { text, placeOf, rangeOf }
+  return { text, placeOf, rangeOf, isWhole: (from, to) => !cutsPiece(from) && !cutsPiece(to) }
 }
 
 /** With the words of fields and the numbers of notes. */

@@ -19,10 +19,9 @@ import {
   useStore,
   openLink,
 } from '../../shared'
-import { toldPlace, toldText } from '../assistant'
+import { assistantDocument } from '../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { hearNumberPresses } from '../editing/input/number-press'
-import { insertPictures } from '../editing/pictures'
 import type { Engine } from '../engine/engine'
 import { FormatPanel } from '../format/FormatPanel'
 import { ControlChoices } from '../forms/ControlChoices'
@@ -151,12 +150,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
         (editor && side === 'assistant' && (
           <AssistantSide
             api={api}
-            document={{
-              name: session.title,
-              readText: () => toldText(editor),
-              tellPlace: () => toldPlace(editor),
-              ...(!editor.isReadOnly && { insertPicture: picture => insertPictures(editor.view, [picture]) }),
-            }}
+            document={assistantDocument({ editor, name: session.title, t, onSuggested: () => view.change({ isReviewing: true }) })}
             onClose={() => view.change({ side: undefined })}
           />
         ))

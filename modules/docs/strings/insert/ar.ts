@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'تدقيق النص: {done} من {total}',
   proofreadDone: 'التصحيحات المقترحة: {count}',
   proofreadMissed: 'التصحيحات المقترحة: {count}. لم يُعثر عليها في النص: {missed}',
+  suggestingChanges: 'جارٍ اقتراح التغييرات…',
   proofreadFailed: 'توقف تدقيق النص: {error}',
 }

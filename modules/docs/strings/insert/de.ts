@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Korrekturlesen: {done} von {total}',
   proofreadDone: 'Vorgeschlagene Korrekturen: {count}',
   proofreadMissed: 'Vorgeschlagene Korrekturen: {count}. Nicht im Text gefunden: {missed}',
+  suggestingChanges: 'Änderungen werden vorgeschlagen…',
   proofreadFailed: 'Das Korrekturlesen wurde angehalten: {error}',
 }

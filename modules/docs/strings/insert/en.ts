@@ -39,6 +39,7 @@ export const WORDS = {
   proofreading: 'Proofreading: {done} of {total}',
   proofreadDone: 'Corrections suggested: {count}',
   proofreadMissed: 'Corrections suggested: {count}. Not found in the text: {missed}',
+  suggestingChanges: 'Suggesting changes…',
   proofreadFailed: 'Proofreading has stopped: {error}',
 }
 

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Corrección: {done} de {total}',
   proofreadDone: 'Correcciones propuestas: {count}',
   proofreadMissed: 'Correcciones propuestas: {count}. No encontradas en el texto: {missed}',
+  suggestingChanges: 'Proponiendo cambios…',
   proofreadFailed: 'La corrección se ha detenido: {error}',
 }

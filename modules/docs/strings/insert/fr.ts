@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Relecture : {done} sur {total}',
   proofreadDone: 'Corrections proposées : {count}',
   proofreadMissed: 'Corrections proposées : {count}. Introuvables dans le texte : {missed}',
+  suggestingChanges: 'Proposition de modifications…',
   proofreadFailed: 'La relecture s’est arrêtée : {error}',
 }

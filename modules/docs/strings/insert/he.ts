@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'הגהה: {done} מתוך {total}',
   proofreadDone: 'תיקונים מוצעים: {count}',
   proofreadMissed: 'תיקונים מוצעים: {count}. לא נמצאו בטקסט: {missed}',
+  suggestingChanges: 'מציע שינויים…',
   proofreadFailed: 'ההגהה נעצרה: {error}',
 }

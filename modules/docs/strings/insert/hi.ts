@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'प्रूफ़रीडिंग: {total} में से {done}',
   proofreadDone: 'सुझाए गए सुधार: {count}',
   proofreadMissed: 'सुझाए गए सुधार: {count}. पाठ में नहीं मिले: {missed}',
+  suggestingChanges: 'बदलाव सुझाए जा रहे हैं…',
   proofreadFailed: 'प्रूफ़रीडिंग रुक गई: {error}',
 }

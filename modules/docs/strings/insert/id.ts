@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Memeriksa teks: {done} dari {total}',
   proofreadDone: 'Koreksi yang disarankan: {count}',
   proofreadMissed: 'Koreksi yang disarankan: {count}. Tidak ditemukan dalam teks: {missed}',
+  suggestingChanges: 'Menyarankan perubahan…',
   proofreadFailed: 'Pemeriksaan teks berhenti: {error}',
 }

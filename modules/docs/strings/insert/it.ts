@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Correzione del testo: {done} di {total}',
   proofreadDone: 'Correzioni proposte: {count}',
   proofreadMissed: 'Correzioni proposte: {count}. Non trovate nel testo: {missed}',
+  suggestingChanges: 'Proposta di modifiche…',
   proofreadFailed: 'La correzione del testo si è fermata: {error}',
 }

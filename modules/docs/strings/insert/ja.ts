@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: '校正中: {done}/{total}',
   proofreadDone: '修正の提案: {count}',
   proofreadMissed: '修正の提案: {count}。本文に見つからないもの: {missed}',
+  suggestingChanges: '変更を提案しています…',
   proofreadFailed: '校正を停止しました: {error}',
 }

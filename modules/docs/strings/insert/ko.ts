@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: '교정 중: {done}/{total}',
   proofreadDone: '제안된 수정: {count}',
   proofreadMissed: '제안된 수정: {count}. 본문에서 찾지 못함: {missed}',
+  suggestingChanges: '변경 내용을 제안하는 중…',
   proofreadFailed: '교정이 중지되었습니다: {error}',
 }

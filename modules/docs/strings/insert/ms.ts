@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Membaca pruf: {done} daripada {total}',
   proofreadDone: 'Pembetulan dicadangkan: {count}',
   proofreadMissed: 'Pembetulan dicadangkan: {count}. Tidak ditemui dalam teks: {missed}',
+  suggestingChanges: 'Mencadangkan perubahan…',
   proofreadFailed: 'Pembacaan pruf telah berhenti: {error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Proeflezen: {done} van {total}',
   proofreadDone: 'Voorgestelde correcties: {count}',
   proofreadMissed: 'Voorgestelde correcties: {count}. Niet in de tekst gevonden: {missed}',
+  suggestingChanges: 'Wijzigingen worden voorgesteld…',
   proofreadFailed: 'Het proeflezen is gestopt: {error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Korekta: {done} z {total}',
   proofreadDone: 'Proponowane poprawki: {count}',
   proofreadMissed: 'Proponowane poprawki: {count}. Nie znaleziono w tekście: {missed}',
+  suggestingChanges: 'Proponowanie zmian…',
   proofreadFailed: 'Korekta została zatrzymana: {error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Revisão do texto: {done} de {total}',
   proofreadDone: 'Correções sugeridas: {count}',
   proofreadMissed: 'Correções sugeridas: {count}. Não encontradas no texto: {missed}',
+  suggestingChanges: 'A sugerir alterações…',
   proofreadFailed: 'A revisão do texto parou: {error}',
 }

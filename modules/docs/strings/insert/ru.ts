@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'Проверка текста: {done} из {total}',
   proofreadDone: 'Предложено исправлений: {count}',
   proofreadMissed: 'Предложено исправлений: {count}. Не найдено в тексте: {missed}',
+  suggestingChanges: 'Предлагает изменения…',
   proofreadFailed: 'Проверка текста остановлена: {error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: 'กำลังพิสูจน์อักษร: {done} จาก {total}',
   proofreadDone: 'การแก้ไขที่แนะนำ: {count}',
   proofreadMissed: 'การแก้ไขที่แนะนำ: {count} ไม่พบในข้อความ: {missed}',
+  suggestingChanges: 'กำลังแนะนำการเปลี่ยนแปลง…',
   proofreadFailed: 'การพิสูจน์อักษรหยุดลง: {error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: '正在校對：{done}/{total}',
   proofreadDone: '建議的更正：{count}',
   proofreadMissed: '建議的更正：{count}。文中找不到：{missed}',
+  suggestingChanges: '正在建議變更…',
   proofreadFailed: '校對已停止：{error}',
 }

@@ -41,5 +41,6 @@ export const WORDS: InsertStrings = {
   proofreading: '正在校对：{done}/{total}',
   proofreadDone: '建议的更正：{count}',
   proofreadMissed: '建议的更正：{count}。文中未找到：{missed}',
+  suggestingChanges: '正在建议更改…',
   proofreadFailed: '校对已停止：{error}',
 }

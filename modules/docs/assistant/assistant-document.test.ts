@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
-import { TextSelection, type Command } from 'prosemirror-state'
+import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
-import { toldPlace, toldText } from '.'
+import { suggested } from '../editing/tracking/tracked-changes'
+import { suggestChangesTool } from './suggest-changes'
+import { toldPlace } from './told-place'
+import { toldText } from './told-text'
 
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -73,4 +76,43 @@ test('"this" is the selection, or the clause at the cursor', async () => {
   expect(toldPlace(file.editor)).toBe('The cursor stands in clause 1.1(a): due on the first')
   file.run(select('Signed', 0))
   expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
+})
+
+test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
+  const file = await openFile(await lease())
+  const editor = {
+    ...file.editor,
+    suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
+  }
+  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', onSuggested: () => undefined })
+  const told = await tool.run(
+    {
+      changes: [
+        { old: 'due on the first', new: 'due on the fifth day' },
+        { old: '950 euros[^1]', new: '960 euros[^1]' },
+        { old: 'Signed', add_after: ['In Lisbon'] },
+        { old: 'due on the', add_after: ['paid by bank transfer'], clause: '1.1(a)' },
+        { old: 'The deposit', new: 'A deposit' },
+        { old: 'The rent', clause: '1.1(a)', new: 'Rent' },
+        { old: 'Signed' },
+      ],
+    },
+    { stopped: new AbortController().signal, stop: () => undefined },
+  )
+  expect(told.split('\n').map(line => line.slice(0, 45))).toEqual([
+    '1: suggested in clause 1.1(a)',
+    '2: suggested in clause 1.1',
+    '3: suggested in the paragraph "Signed"',
+    '4: suggested in clause 1.1(a)',
+    '5: not done: the document does not say "The d',
+    '6: not done: the document does not say "The r',
+    '7: not done: it has neither "new" nor "add_af',
+  ])
+  const lines = toldText(editor).split('\n')
+  expect(lines).toEqual(
+    expect.arrayContaining(['1.1 The rent is 960 euros[^1]', '1.1(a) due on the fifth day', '1.1(b) paid by bank transfer', 'In Lisbon']),
+  )
+  expect(lines).toContainEqual(expect.stringMatching(/^- Assistant, .*clause 1.1\(a\): replaced "first" by "fifth day"$/))
+  const saved = await file.reopened()
+  expect(toldText(saved.editor).split('\n')).toEqual(expect.arrayContaining(['1.1(b) paid by bank transfer', 'In Lisbon']))
 })
