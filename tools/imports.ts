@@ -33,7 +33,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/files/compound/signature': [],
   'main/office-graphics': ['main/files/zip'],
   // What is drawn, read, changed and written of a chart, in all three kinds of files.
-  'main/charts': ['main/files/zip', 'main/office-graphics'],
+  'main/charts': ['main/fonts/text-metrics', 'main/files/zip', 'main/office-graphics'],
   'main/charts/workbook': ['main/charts', 'main/files/zip', 'main/office-graphics', 'main/xlsx/package'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
@@ -42,21 +42,17 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/markdown/sources': ['main/hosts/markdown/language'],
   'main/docx': ['main/charts', 'main/files/zip', 'main/office-graphics'],
   'main/pptx': [],
-  'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
+  'main/pptx/model': ['main/charts', 'main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/charts', 'main/pptx/model', 'main/office-graphics'],
-  // Entered by itself, because documents draw charts alike.
-  'main/pptx/reader/charts': ['main/charts', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/writer': ['main/charts', 'main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
   // Entered by itself, because pages word with it what the user does in their pixels.
   'main/pptx/edit/page-script': ['main/pptx/model', 'main/pptx/edit', 'main/office-graphics'],
   // Entered by itself, because shapes on sheets have the same outlines.
   'main/slides/render/geometry': ['main/pptx/model', 'main/office-graphics'],
-  // Entered by itself, for the same reason as the reader of charts.
-  'main/slides/render/charts': ['main/pptx/model', 'main/slides/render', 'main/fonts/text-metrics'],
   // Slides as SVG, for pages, paper and exports.
-  'main/slides/painting': ['main/office-graphics'],
-  'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/slides/painting': ['main/charts', 'main/office-graphics'],
+  'main/slides/render': ['main/charts', 'main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
@@ -181,9 +177,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/charts',
     'main/docx',
     'main/office-graphics',
-    'main/pptx/reader/charts',
     'main/service/records',
-    'main/slides/render/charts',
     'main/slides/render/geometry',
     'main/slides/painting',
   ],

@@ -2,7 +2,7 @@
 // workbooks, presentations and their charts all write it in the same way.
 
 import { attrsOf, childrenOf, integerOf, localName, nameOf, type XNode } from '../xml'
-import { hexRgb, hueRgb, lumRgb, saturationModulate, shadeLight, tintLight, type Rgb } from './color-math'
+import { hexRgb, hueRgb, lumRgb, rgbHex, saturationModulate, shadeLight, tintLight, type Rgb } from './color-math'
 import { presetColorHex } from './preset-colors'
 import { schemeSlotOf, type ThemeColors } from './theme-colors'
 
@@ -49,6 +49,12 @@ export function schemeColor(name: string | undefined, { theme, colorMap, placeho
   if (name === 'phClr') return digitsRgb(placeholder)
   const slot = schemeSlotOf((name && colorMap?.[name]) ?? name)
   return slot && digitsRgb(theme?.[slot] ?? (slot === 'dk1' ? '000000' : slot === 'lt1' ? 'FFFFFF' : undefined))
+}
+
+/** "#RRGGBB", with two more digits where it is not opaque. */
+export function colorText({ rgb, alpha }: DrawingColor): string {
+  const byte = Math.round(alpha * 255)
+  return `#${rgbHex(rgb)}${alpha < 1 ? byte.toString(16).padStart(2, '0').toUpperCase() : ''}`
 }
 
 function baseColor(color: XNode, palette: DrawingPalette): Rgb | undefined {

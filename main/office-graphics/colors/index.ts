@@ -16,6 +16,6 @@ export {
   type Hsl,
   type Rgb,
 } from './color-math'
-export { drawingColor, schemeColor, type DrawingColor, type DrawingPalette } from './drawing-color'
+export { colorText, drawingColor, schemeColor, type DrawingColor, type DrawingPalette } from './drawing-color'
 export { presetColorHex } from './preset-colors'
 export { ACCENT_SLOTS, THEME_SLOTS, schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

@@ -19,4 +19,5 @@ export {
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
 export { SpliceError, TextSplicer, applySplices, cutOut, type Splice } from './splices'
+export { at, attr, flagAttr, fraction, has, intAttr, isSet, rootOf, stated, valOf } from './ways'
 export { xmlFault } from './well-formed'

@@ -2,7 +2,7 @@
 
 import type { SlideElement } from './elements'
 import type { PackageArchive, SlideSize } from './package-archive'
-import type { Fill } from './paint'
+import type { Fill } from '../../office-graphics/paints'
 
 export interface OpenedDeck {
   deck: Deck

@@ -1,6 +1,6 @@
 // Shadows and other effects. Lengths are EMU.
 
-import type { Fill } from './paint'
+import type { Fill } from '../../office-graphics/paints'
 
 /** The effects that shapes and pictures share. */
 export interface Effects {

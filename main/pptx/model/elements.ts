@@ -1,10 +1,10 @@
 // The elements of a slide, one record for each top-level shape of its XML.
 
 import type { CustGeomPaths } from '../../office-graphics/geometry'
-import type { SlideChartModel } from './chart'
+import type { ChartModel } from '../../charts/model'
 import type { Effects, ShapeEffects } from './effects'
-import type { AdjustValues, ElementTransform, Offset, Sides } from './geometry'
-import type { Fill, PictureAdjustments, Stroke } from './paint'
+import type { AdjustValues, ElementTransform, Offset } from './geometry'
+import type { Fill, PictureAdjustments, Stroke, Sides } from '../../office-graphics/paints'
 import type { TableContent } from './table'
 import type { TextBody } from './text'
 
@@ -102,7 +102,7 @@ export interface TableElement extends ElementBase, TableContent {
 export interface ChartElement extends ElementBase {
   type: 'chart'
   descr?: string
-  chart: SlideChartModel
+  chart: ChartModel
 }
 
 /** Anything that is kept and placed, but not understood. */

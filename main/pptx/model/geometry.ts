@@ -15,13 +15,5 @@ export interface ElementTransform {
   flipV: boolean
 }
 
-/** Fractions of a picture or box, inwards from each side; negative ones reach beyond it. */
-export interface Sides {
-  l: number
-  t: number
-  r: number
-  b: number
-}
-
 /** The handles of a preset shape, by the names of their guides. */
 export type AdjustValues = Record<string, number>

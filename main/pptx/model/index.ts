@@ -13,8 +13,19 @@ export type {
   SlideElement,
   TableElement,
 } from './elements'
-export type { AdjustValues, ElementTransform, Offset, Sides } from './geometry'
-export type { ArrowEnd, ArrowSize, Fill, GradientFill, GradientStop, ImageFill, PictureAdjustments, SolidFill, Stroke } from './paint'
+export type { AdjustValues, ElementTransform, Offset } from './geometry'
+export type {
+  ArrowEnd,
+  ArrowSize,
+  Fill,
+  GradientFill,
+  GradientStop,
+  ImageFill,
+  PictureAdjustments,
+  Sides,
+  SolidFill,
+  Stroke,
+} from '../../office-graphics/paints'
 export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow } from './effects'
 export type { ParagraphProperties, ParagraphProperty, ParagraphSource, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
 export type {
@@ -38,4 +49,3 @@ export {
   type TableStylePart,
   type TableStylePartName,
 } from './table'
-export type { ChartAxisModel, ChartBorder, ChartSeriesModel, ChartUserLine, LegendLayout, SlideChartKind, SlideChartModel } from './chart'

@@ -1,6 +1,6 @@
 // Tables. Every cell holds its look in full, the table style included. Lengths are EMU.
 
-import type { Fill, SolidFill, Stroke } from './paint'
+import type { Fill, SolidFill, Stroke } from '../../office-graphics/paints'
 import type { TextBody } from './text'
 
 export interface TableContent {

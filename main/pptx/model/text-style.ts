@@ -1,8 +1,9 @@
 // Text styles by list level, and what placeholders hand down.
 
+import type { Sides } from '../../office-graphics/paints'
 import type { XNode } from '../../office-graphics/xml'
 import type { Shadow } from './effects'
-import type { ElementTransform, Sides } from './geometry'
+import type { ElementTransform } from './geometry'
 
 export type TextAlign = 'left' | 'center' | 'right' | 'justify'
 export type TextAnchor = 'top' | 'middle' | 'bottom'

@@ -3,8 +3,7 @@
 
 import type { XNode } from '../../office-graphics/xml'
 import type { Glow, Shadow } from './effects'
-import type { GradientStop } from './paint'
-import type { Sides } from './geometry'
+import type { GradientStop, Sides } from '../../office-graphics/paints'
 import type { Bullet, ParagraphSpacing, TextAlign, TextAnchor } from './text-style'
 
 export interface TextBody {

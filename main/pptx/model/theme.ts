@@ -1,17 +1,12 @@
 // The theme that a slide's colours, fonts and styles come from.
 
 import type { ThemeColorSlot } from '../../office-graphics/colors'
+import type { ThemeFonts } from '../../office-graphics/themes'
 import type { XNode } from '../../office-graphics/xml'
 
-export interface Theme {
+export interface Theme extends ThemeFonts {
   /** "#RRGGBB" for each slot that the theme defines by a value. */
   colors: Partial<Record<ThemeColorSlot, string>>
-  majorFont?: string
-  minorFont?: string
-  majorEaFont?: string
-  minorEaFont?: string
-  majorCsFont?: string
-  minorCsFont?: string
   /** Style references count from 1, those to backgrounds from 1001. */
   fillStyles?: XNode[]
   lnStyles?: XNode[]

@@ -1,10 +1,9 @@
 // Fonts that a presentation brings along, as plain font files.
 
 import type { ReadonlyBytes } from '../../../common'
-import { findChildren } from '../../office-graphics/xml'
+import { at, attr, findChildren, rootOf } from '../../office-graphics/xml'
 import { resolveRelTarget } from '../../office-graphics/package'
 import { PRESENTATION_PATH, type PackageArchive } from '../model'
-import { at, attr, rootOf } from './nodes'
 
 export interface EmbeddedFontFace {
   typeface: string

@@ -2,9 +2,8 @@
 
 import { firstTag, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
-import { findChildren } from '../../office-graphics/xml'
+import { at, findChildren, rootOf } from '../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
-import { at, rootOf } from './nodes'
 import {
   parsePlaceholderMap,
   placeholderRef,

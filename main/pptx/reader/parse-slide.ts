@@ -1,9 +1,8 @@
 // The elements and the background of a slide, layout or master.
 
 import { firstElement, firstTag, flagAttr, hasTag } from '../../office-graphics/markup'
-import { XmlError, findChild, findChildren, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
+import { at, findChild, findChildren, intAttr, rootOf, textOf, XmlError, xmlParser, type XNode } from '../../office-graphics/xml'
 import type { ElementAnchor, Fill, Slide, SlideElement } from '../model'
-import { at, intAttr, rootOf } from './nodes'
 import { parseFill, resolveColorNode } from './paint/fills'
 import type { ParseContext } from './parse-context'
 import type { ShapeSpan, SlideScan } from './scan-slide'

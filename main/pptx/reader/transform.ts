@@ -1,9 +1,7 @@
 // Boxes of elements.
 
-import type { XNode } from '../../office-graphics/xml'
-import { findChild } from '../../office-graphics/xml'
+import { findChild, flagAttr, intAttr, type XNode } from '../../office-graphics/xml'
 import type { ElementTransform, Offset } from '../model'
-import { flagAttr, intAttr } from './nodes'
 
 /** An element without a box of its own gets an empty one. */
 export function parseXfrm(xfrm: XNode | undefined): ElementTransform {

@@ -1,9 +1,7 @@
 // Lines that are made of two or three: gaps are cut out of one that is as wide as all of them.
 
 import type { RenderStroke } from '../render/paints/channels'
-import type { Definitions } from './definitions'
-import type { Size } from './fills'
-import { element, type Attributes } from './markup'
+import { element, type Attributes, type Definitions, type Size } from '../../office-graphics/svg'
 
 /**
  * The `mask` of a stroke, where it needs one. `draw` draws its path. Only closed paths have an inside: on others, a thick and a thin

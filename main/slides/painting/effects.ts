@@ -1,9 +1,7 @@
 // Shadows, glows and soft edges, as filters over what they belong to, and reflections below it.
 
 import type { RenderEffects, RenderReflection, RenderShadow } from '../render/paints/channels'
-import type { Definitions } from './definitions'
-import type { Size } from './fills'
-import { element, short } from './markup'
+import { element, short, type Definitions, type Size } from '../../office-graphics/svg'
 
 /** A blur fades out over twice its deviation. */
 const DEVIATION = 0.5

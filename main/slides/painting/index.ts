@@ -1,5 +1,4 @@
-export { chartSvg } from './charts'
-export { fontList } from './markup'
+export { fontList } from '../../office-graphics/svg'
 export { PAPER_STYLE, inSheets, paperOf, sheetMarkup, type Paper, type PaperSlide } from './paper'
 export { slideSvg } from './slide-svg'
 export { inParagraphs } from './text'

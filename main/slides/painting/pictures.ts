@@ -2,9 +2,7 @@
 
 import type { PictureNode } from '../render/channels'
 import { gapsMask } from './compound-lines'
-import type { Definitions } from './definitions'
-import { adjustmentFilter, fillPaint } from './fills'
-import { element } from './markup'
+import { adjustmentFilter, element, fillPaint, type Definitions } from '../../office-graphics/svg'
 import { outlineMarkup } from './shapes'
 import { strokeAttributes } from './strokes'
 

@@ -2,9 +2,7 @@
 
 import type { ShapeNode, ShapeOutline } from '../render/channels'
 import { gapsMask } from './compound-lines'
-import type { Definitions } from './definitions'
-import { fillPaint, type Size } from './fills'
-import { element, pointList, type Attributes } from './markup'
+import { element, fillPaint, pointList, type Attributes, type Definitions, type Size } from '../../office-graphics/svg'
 import { linePaths, strokeAttributes } from './strokes'
 
 export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {

@@ -3,9 +3,7 @@
 import type { RenderLine } from '../render/channels'
 import type { RenderArrowEnd, RenderStroke } from '../render/paints/channels'
 import { gapsMask } from './compound-lines'
-import type { Definitions } from './definitions'
-import { linearPaint, type Size } from './fills'
-import { element, pointList, short, type Attributes } from './markup'
+import { element, linearPaint, pointList, short, type Attributes, type Definitions, type Size } from '../../office-graphics/svg'
 
 export function strokeAttributes(stroke: RenderStroke | undefined, size: Size, definitions: Definitions): Attributes {
   if (!stroke) return {}

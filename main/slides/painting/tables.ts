@@ -2,9 +2,7 @@
 
 import type { RenderTableCell, TableNode } from '../render/channels'
 import { gapsMask } from './compound-lines'
-import type { Definitions } from './definitions'
-import { fillPaint } from './fills'
-import { element, moved, type Attributes } from './markup'
+import { element, fillPaint, moved, type Attributes, type Definitions } from '../../office-graphics/svg'
 import { strokeAttributes } from './strokes'
 import { textMarkup } from './text'
 

@@ -1,10 +1,8 @@
 // Laid-out text. Every piece stands where it was measured, in the font that it was measured in.
 
 import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../render/text/channels'
-import type { Definitions } from './definitions'
+import { element, fontList, linearPaint, moved, short, type Definitions } from '../../office-graphics/svg'
 import { withReflection } from './effects'
-import { linearPaint } from './fills'
-import { element, fontList, moved, short } from './markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 
 /** From the start of their text. Lines that stand further away are on no slide. */

@@ -2,7 +2,7 @@
 // Fields without a value are left out.
 
 import type { TableFlags } from '../../pptx/model'
-import type { ChartNode } from './charts/channels'
+import type { DrawnChart } from '../../charts/draw/channels'
 import type { Extrusion } from './geometry/channels'
 import type { ImageAdjustments, RenderArrowEnd, RenderEffects, RenderFill, RenderSides, RenderStroke } from './paints/channels'
 import type { RenderNodeBase, Viewport } from './placing/channels'
@@ -118,6 +118,27 @@ export interface RenderTableCell {
   fill: RenderFill
   borders?: { [side in 'l' | 'r' | 't' | 'b']?: RenderStroke }
   text?: TextLayout
+}
+
+export interface ChartNode extends RenderNodeBase, Omit<DrawnChart, 'box'> {
+  type: 'chart'
+  /** Made by this program, so that it can be edited without consent. */
+  appCreated?: true
+  styleInfo?: ChartStyleInfo
+}
+
+/** What the page's controls show of a chart's look. */
+export interface ChartStyleInfo {
+  kind: string
+  /** Bars that lie on their sides. */
+  barDir?: 'bar'
+  legendPos: string
+  dataLabels: boolean
+  gridlines: boolean
+  title?: string
+  catAxisTitle?: string
+  valAxisTitle?: string
+  gapWidthPct?: number
 }
 
 /** Stands for what cannot be drawn. */

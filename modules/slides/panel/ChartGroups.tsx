@@ -2,7 +2,7 @@
 
 import { Ellipsis } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { ChartNode } from '../../../main/slides/render/charts/channels'
+import type { ChartNode } from '../../../main/slides/render/channels'
 import type { ChartElementData, ChartPalette } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import {

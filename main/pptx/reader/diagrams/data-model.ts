@@ -1,8 +1,18 @@
 // The points of a diagram as a tree.
 
 import { present } from '../../../../common'
-import { findChild, findChildren, integerOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
-import { at, attr, rootOf, valOf } from '../nodes'
+import {
+  at,
+  attr,
+  findChild,
+  findChildren,
+  integerOf,
+  rootOf,
+  serializeXNode,
+  textOf,
+  valOf,
+  type XNode,
+} from '../../../office-graphics/xml'
 import { resolveColorNode, type ColorContext } from '../paint/fills'
 
 export interface DiagramNode {

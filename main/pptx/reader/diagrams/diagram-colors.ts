@@ -1,8 +1,7 @@
 // The colours that a diagram's colours part gives to its shapes and texts.
 
 import { rgbHex, tintRgb } from '../../../office-graphics/colors'
-import { attrsOf, childrenOf, findChildren, nameOf, type XNode } from '../../../office-graphics/xml'
-import { at, attr, rootOf } from '../nodes'
+import { at, attr, attrsOf, childrenOf, findChildren, nameOf, rootOf, type XNode } from '../../../office-graphics/xml'
 import { resolveColorNode, type ColorContext } from '../paint/fills'
 import { channelsOf, resolveSchemeColor } from '../theme/colors'
 

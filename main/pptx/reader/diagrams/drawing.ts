@@ -1,8 +1,7 @@
 // The drawing that programs store beside a diagram: the shapes of a slide under another prefix.
 
-import { childrenOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, findChildren, intAttr, rootOf, type XNode } from '../../../office-graphics/xml'
 import type { SlideElement } from '../../model'
-import { at, attr, intAttr, rootOf } from '../nodes'
 import type { ParseContext } from '../parse-context'
 import { parseSpShape } from '../shapes/shapes'
 

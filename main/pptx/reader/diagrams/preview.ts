@@ -1,8 +1,7 @@
 // What is shown of a diagram. It is kept as it stands in the file; the preview is never written.
 
-import type { XNode } from '../../../office-graphics/xml'
+import { at, attr, type XNode } from '../../../office-graphics/xml'
 import type { SlideElement } from '../../model'
-import { at, attr } from '../nodes'
 import type { ParseContext } from '../parse-context'
 import { diagramTextColors } from './diagram-colors'
 import { parseDiagramDrawing } from './drawing'

@@ -1,9 +1,8 @@
 // Shadows, glow, reflection and the third dimension.
 
 import { present } from '../../../../common'
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, fraction, intAttr, stated, type XNode } from '../../../office-graphics/xml'
 import type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow } from '../../model'
-import { at, attr, fraction, intAttr, stated } from '../nodes'
 import { resolveColorNode, type ColorContext } from './fills'
 
 /** The effects that shapes and pictures share. */

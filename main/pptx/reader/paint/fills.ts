@@ -1,9 +1,23 @@
 // Every fill of a drawing to its record.
 
 import { present } from '../../../../common'
-import { escapeXmlAttr, attrsOf, childrenOf, findChild, findChildren, nameOf, type XNode } from '../../../office-graphics/xml'
-import type { Fill, GradientFill, ImageFill, PictureAdjustments, Sides } from '../../model'
-import { at, attr, flagAttr, fraction, has, intAttr } from '../nodes'
+import {
+  at,
+  attr,
+  attrsOf,
+  childrenOf,
+  escapeXmlAttr,
+  findChild,
+  findChildren,
+  fraction,
+  has,
+  intAttr,
+  nameOf,
+  type XNode,
+} from '../../../office-graphics/xml'
+import { readFill, readGradient, sidesOf } from '../../../office-graphics/paints'
+import type { DrawingPalette } from '../../../office-graphics/colors'
+import type { Fill, GradientFill, ImageFill, PictureAdjustments } from '../../model'
 import type { ParseContext } from '../parse-context'
 import { channelsOf, resolveColorNodeWithTheme } from '../theme/colors'
 
@@ -13,39 +27,17 @@ export type ColorContext = Pick<ParseContext, 'theme' | 'phClr'>
 
 const COLOR_NODE_TAGS = ['a:srgbClr', 'a:schemeClr', 'a:sysClr', 'a:prstClr', 'a:hslClr', 'a:scrgbClr']
 const DUOTONE_TAGS = ['a:schemeClr', 'a:srgbClr', 'a:prstClr', 'a:sysClr']
-const STRAIGHT_DOWN = 5_400_000
 
 /** Nothing where the holder states no fill, or one that cannot be told: it may then inherit one. */
 export function parseFill(holder: XNode | undefined, ctx: FillContext): Fill | undefined {
   if (!holder) return undefined
-  if (has(holder, 'a:noFill')) return { type: 'none' }
   if (has(holder, 'a:grpFill')) return ctx.groupFill
-  const color = resolveColorNode(findChild(holder, 'a:solidFill'), ctx)
-  if (color) return { type: 'solid', color }
-  const gradient = findChild(holder, 'a:gradFill')
-  if (gradient) return parseGradFill(gradient, ctx)
   const image = findChild(holder, 'a:blipFill')
-  return (image && imageFill(image, ctx)) ?? patternFill(findChild(holder, 'a:pattFill'), ctx)
+  return (image && imageFill(image, ctx)) ?? readFill(holder, paletteOf(ctx))
 }
 
 export function parseGradFill(gradient: XNode, ctx: ColorContext): GradientFill | undefined {
-  const stops = findChildren(at(gradient, 'a:gsLst'), 'a:gs').flatMap(stop => {
-    const color = resolveColorNode(stop, ctx)
-    return color ? [{ pos: fraction(intAttr(stop, 'pos')) ?? 0, color }] : []
-  })
-  if (stops.length === 0) return undefined
-  const line = findChild(gradient, 'a:lin')
-  const path = findChild(gradient, 'a:path')
-  const kind = path && attr(path, 'path')
-  const fillTo = path && findChild(path, 'a:fillToRect')
-  return present<GradientFill>({
-    type: 'gradient',
-    stops,
-    angle: line ? (intAttr(line, 'ang') ?? 0) : path ? undefined : STRAIGHT_DOWN,
-    scaled: (line && flagAttr(line, 'scaled')) || undefined,
-    path: kind === 'circle' || kind === 'rect' || kind === 'shape' ? kind : undefined,
-    fillTo: fillTo && sidesOf(fillTo),
-  })
+  return readGradient(gradient, paletteOf(ctx))
 }
 
 export function resolveColorNode(node: XNode | undefined, ctx: ColorContext): string | undefined {
@@ -72,12 +64,6 @@ export function pictureAdjustments(blip: XNode, ctx: ColorContext): PictureAdjus
 export function blipAlpha(blip: XNode): number | undefined {
   const alpha = fraction(intAttr(at(blip, 'a:alphaModFix'), 'amt'))
   return alpha !== undefined && alpha < 1 ? Math.max(0, alpha) : undefined
-}
-
-/** A missing side is 0. */
-export function sidesOf(node: XNode): Sides {
-  const side = (name: string): number => fraction(intAttr(node, name)) ?? 0
-  return { l: side('l'), t: side('t'), r: side('r'), b: side('b') }
 }
 
 /** The colour element of a solid fill as text, so that an edited text keeps its theme colour with all modifiers. */
@@ -120,14 +106,8 @@ function imageFill(node: XNode, ctx: FillContext): ImageFill | undefined {
   })
 }
 
-function patternFill(node: XNode | undefined, ctx: ColorContext): Fill | undefined {
-  if (!node) return undefined
-  return {
-    type: 'pattern',
-    fg: resolveColorNode(findChild(node, 'a:fgClr'), ctx) ?? '#000000',
-    bg: resolveColorNode(findChild(node, 'a:bgClr'), ctx) ?? '#FFFFFF',
-    preset: attr(node, 'prst') ?? 'pct50',
-  }
+function paletteOf({ theme, phClr }: ColorContext): DrawingPalette {
+  return { theme: theme?.colors, colorMap: theme?.clrMap, placeholder: phClr }
 }
 
 function duotoneOf(blip: XNode, ctx: ColorContext): [string, string] | undefined {

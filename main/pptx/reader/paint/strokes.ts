@@ -1,9 +1,8 @@
 // Outlines and what they end in.
 
 import { joined, present } from '../../../../common'
-import { type XNode } from '../../../office-graphics/xml'
+import { attr, has, intAttr, stated, valOf, type XNode } from '../../../office-graphics/xml'
 import type { ArrowEnd, ArrowSize, Stroke } from '../../model'
-import { attr, has, intAttr, stated, valOf } from '../nodes'
 import { parseFill, type FillContext } from './fills'
 
 const CAPS = new Map<string | undefined, Stroke['cap']>([

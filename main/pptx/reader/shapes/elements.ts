@@ -1,9 +1,8 @@
 // Elements of a slide or group by the kind of their tag, and the groups that hold further ones.
 
 import { present } from '../../../../common'
-import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, has, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { ElementAnchor, GroupElement, SlideElement } from '../../model'
-import { at, attr, has } from '../nodes'
 import { parseFill } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { offsetOf, parseXfrm } from '../transform'

@@ -1,11 +1,10 @@
 // Graphic frames: tables, charts, diagrams and embedded objects.
 
 import { present } from '../../../../common'
-import { collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
 import type { ChartElement, ElementAnchor, PassthroughElement, PictureElement, SlideElement } from '../../model'
-import { parseChartExXml, parseChartXml, parseChartUserLines } from '../charts'
+import { parseChartExXml, parseChartXml, parseChartUserLines } from '../../../charts/read'
 import { diagramPreview } from '../diagrams/preview'
-import { at, attr } from '../nodes'
 import { parseFill } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { themeWithOverride } from '../theme/theme'
@@ -64,7 +63,7 @@ function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: Par
   if (!chart) return undefined
 
   const nonVisual = nonVisualOf(frame)
-  const userLines = parseChartUserLines(ctx.chartUserShapes?.get(id) ?? '', chartContext)
+  const userLines = parseChartUserLines(ctx.chartUserShapes?.get(id) ?? '', theme)
   return present<ChartElement>({
     id: uid('chart'),
     type: 'chart',

@@ -1,9 +1,8 @@
 // The outline of a shape or picture.
 
 import { parseCustGeom, type CustGeomPaths } from '../../../office-graphics/geometry'
-import { findChild, findChildren, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { attr, findChild, findChildren, serializeXNode, type XNode } from '../../../office-graphics/xml'
 import type { AdjustValues, Offset } from '../../model'
-import { attr } from '../nodes'
 
 const PLAIN_VALUE = /^val\s+(-?\d+)/
 

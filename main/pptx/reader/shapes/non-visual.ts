@@ -1,7 +1,6 @@
 // The names and ids that elements carry in a block of their own kind.
 
-import { nameOf, type XNode } from '../../../office-graphics/xml'
-import { at, flagAttr } from '../nodes'
+import { at, flagAttr, nameOf, type XNode } from '../../../office-graphics/xml'
 
 const NV_PR_KEYS = new Map<string | undefined, string>([
   ['p:sp', 'p:nvSpPr'],

@@ -1,11 +1,11 @@
 // Pictures, among them the posters of films and sounds.
 
+import { sidesOf } from '../../../office-graphics/paints'
 import { present } from '../../../../common'
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, stated, type XNode } from '../../../office-graphics/xml'
 import type { ElementAnchor, PictureElement } from '../../model'
-import { at, attr, stated } from '../nodes'
 import { parseEffects } from '../paint/effects'
-import { blipAlpha, blipEmbedId, parseFill, pictureAdjustments, sidesOf } from '../paint/fills'
+import { blipAlpha, blipEmbedId, parseFill, pictureAdjustments } from '../paint/fills'
 import { parseStroke } from '../paint/strokes'
 import type { ParseContext } from '../parse-context'
 import { placeholderRef, resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from '../text/placeholders'

@@ -1,9 +1,8 @@
 // Shapes, text boxes and connectors.
 
 import { present } from '../../../../common'
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, flagAttr, has, intAttr, stated, type XNode } from '../../../office-graphics/xml'
 import type { ConnectionRef, ElementAnchor, Fill, ShapeElement, TextBody, TextStyle } from '../../model'
-import { at, attr, flagAttr, has, intAttr, stated } from '../nodes'
 import { parseEffects } from '../paint/effects'
 import { parseFill } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'

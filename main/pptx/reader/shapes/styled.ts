@@ -1,8 +1,7 @@
 // What an element takes from the theme through its `p:style`: each reference names a style by number, and a colour for it.
 
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, findChild, intAttr, type XNode } from '../../../office-graphics/xml'
 import type { Effects, Fill, Stroke } from '../../model'
-import { at, intAttr } from '../nodes'
 import { parseGlow, parseShadow } from '../paint/effects'
 import { parseFill, resolveColorNode, type FillContext } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'

@@ -2,9 +2,8 @@
 
 import { present, presentOrNone } from '../../../../common'
 import { ElementFinder, readAttr, startTags } from '../../../office-graphics/markup'
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, has, intAttr, rootOf, type XNode } from '../../../office-graphics/xml'
 import type { CellBorders, SolidFill, Stroke, TableStyleDef, TableStylePart, TableStylePartName, Theme } from '../../model'
-import { at, attr, has, intAttr, rootOf } from '../nodes'
 import { solidStroke } from '../paint/strokes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { builtinStyle } from './builtin-styles'

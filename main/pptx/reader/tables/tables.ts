@@ -1,7 +1,7 @@
 // Tables with the full look of every cell.
 
 import { present, presentOrNone } from '../../../../common'
-import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, findChildren, flagAttr, intAttr, stated, textOf, type XNode } from '../../../office-graphics/xml'
 import {
   TABLE_FLAGS,
   type CellBorders,
@@ -14,7 +14,6 @@ import {
   type TableStylePart,
   type TextBody,
 } from '../../model'
-import { at, attr, flagAttr, intAttr, stated } from '../nodes'
 import { parseFill } from '../paint/fills'
 import { parseLine } from '../paint/strokes'
 import type { ParseContext } from '../parse-context'

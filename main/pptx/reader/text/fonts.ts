@@ -1,9 +1,8 @@
 // Which of its typefaces a run shows: text in Arabic, Japanese or symbols takes another than Latin text.
 
-import type { XNode } from '../../../office-graphics/xml'
+import { at, attr, intAttr, type XNode } from '../../../office-graphics/xml'
 import type { LevelStyle, ScriptHint, Theme } from '../../model'
-import { at, attr, intAttr } from '../nodes'
-import { resolveFontRef } from '../theme/theme'
+import { resolveFontRef } from '../../../office-graphics/themes'
 
 const CJK = /[\u1100-\u11FF\u2E80-\u303E\u3041-\u33FF\u3400-\u9FFF\uA960-\uA97F\uAC00-\uD7A3\uF900-\uFAFF\uFE30-\uFE4F\uFF00-\uFFEF]/
 const COMPLEX = /[\u0590-\u07BF\u08A0-\u08FF\u0900-\u0DFF\u0E00-\u0EFF\u1000-\u109F\u1780-\u17FF\uFB1D-\uFDFF\uFE70-\uFEFF]/

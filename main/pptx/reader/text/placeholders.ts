@@ -1,9 +1,8 @@
 // What a placeholder takes from its layout, and behind that from its master.
 
 import { present } from '../../../../common'
-import { childrenOf, findChild, findChildren, nameOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, findChildren, intAttr, nameOf, rootOf, type XNode } from '../../../office-graphics/xml'
 import type { ElementTransform, MasterTextStyles, PlaceholderEntry, PlaceholderMap, Sides, TextAnchor, TextStyle, Theme } from '../../model'
-import { at, attr, intAttr, rootOf } from '../nodes'
 import { parseXfrmNode } from '../transform'
 import { parseLstStyleLevels } from './text-style'
 

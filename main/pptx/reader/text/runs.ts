@@ -1,9 +1,8 @@
 // A run of text with its look, and marks for what it states itself.
 
 import { present } from '../../../../common'
-import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, flagAttr, has, intAttr, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { GradientFill, LevelStyle, TextRun } from '../../model'
-import { at, attr, flagAttr, has, intAttr } from '../nodes'
 import { colorNodeXml, parseGradFill, resolveColorNode } from '../paint/fills'
 import { parseGlow, parseShadow } from '../paint/effects'
 import type { ParseContext } from '../parse-context'

@@ -1,7 +1,21 @@
 // The text body of a shape or table cell.
 
 import { present } from '../../../../common'
-import { childrenOf, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import {
+  at,
+  attr,
+  childrenOf,
+  findChild,
+  findChildren,
+  flagAttr,
+  fraction,
+  has,
+  intAttr,
+  nameOf,
+  stated,
+  textOf,
+  type XNode,
+} from '../../../office-graphics/xml'
 import type {
   ParagraphProperties,
   ParagraphProperty,
@@ -12,7 +26,6 @@ import type {
   TextRun,
   TextStyle,
 } from '../../model'
-import { at, attr, flagAttr, fraction, has, intAttr, stated } from '../nodes'
 import { resolveColorNode } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { anchorOf, ownInsets } from './placeholders'

@@ -1,12 +1,11 @@
 // Text styles: what each list level says, and how several styles in a row become one.
 
 import { joined, present, presentOrNone } from '../../../../common'
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, flagAttr, has, intAttr, rootOf, stated, type XNode } from '../../../office-graphics/xml'
 import type { Bullet, LevelStyle, MasterTextStyles, ParagraphSpacing, Shadow, TextAlign, TextStyle, Theme } from '../../model'
-import { at, attr, flagAttr, has, intAttr, rootOf, stated } from '../nodes'
 import { parseShadow } from '../paint/effects'
 import { resolveColorNodeWithTheme } from '../theme/colors'
-import { resolveFontRef } from '../theme/theme'
+import { resolveFontRef } from '../../../office-graphics/themes'
 
 const LEVELS = [1, 2, 3, 4, 5, 6, 7, 8, 9]
 

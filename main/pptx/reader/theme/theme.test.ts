@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { THEME } from '../../../../test/fakes/pptx'
+import { resolveFontRef } from '../../../office-graphics/themes'
 import { xmlParser } from '../../../office-graphics/xml'
 import type { Theme } from '../../model'
 import { parseClrMap } from './color-map'
-import { resolveColorNodeWithTheme, scaleLuminance } from './colors'
-import { parseTheme, resolveFontRef, themeWithOverride } from './theme'
+import { resolveColorNodeWithTheme } from './colors'
+import { parseTheme, themeWithOverride } from './theme'
 
 test('colours are modified in a fixed order and keep their alpha', () => {
   const theme: Theme = { ...parseTheme(THEME), clrMap: { bg1: 'dk1', tx1: 'lt1' } }
@@ -31,7 +32,6 @@ test('colours are modified in a fixed order and keep their alpha', () => {
     const [holder] = xmlParser.parse(`<a:solidFill><a:${color}</a:${color.split(' ')[0]}></a:solidFill>`)
     expect(resolveColorNodeWithTheme(holder, theme, '#ABCDEF'), color).toBe(result)
   }
-  expect(scaleLuminance('#FFFFFF80', 1)).toBe('#F7F7F7')
 })
 
 test('a slide replaces the colour map of its master whole, unless it says to keep it', () => {

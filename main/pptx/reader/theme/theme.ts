@@ -2,9 +2,8 @@
 
 import { joined, present } from '../../../../common'
 import { schemeSlotOf, type ThemeColorSlot } from '../../../office-graphics/colors'
-import { childrenOf, nameOf, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, nameOf, rootOf, xmlParser, type XNode } from '../../../office-graphics/xml'
 import type { Theme } from '../../model'
-import { at, attr, rootOf } from '../nodes'
 
 /** Text that is no XML fails with the parser's error. */
 export function parseTheme(xml: string): Theme {
@@ -17,26 +16,6 @@ export function themeWithOverride(base: Theme | undefined, overrideXml: string):
   const root = rootOf(overrideXml)
   const own = 'a:themeOverride' in root ? themeOf(root) : { colors: {} }
   return { ...joined<Theme>(base ?? {}, own), colors: { ...base?.colors, ...own.colors } }
-}
-
-/** References such as "+mn-lt" become family names; other names stay. */
-export function resolveFontRef(typeface: string | undefined, theme: Theme | undefined): string | undefined {
-  if (!typeface?.startsWith('+')) return typeface || undefined
-  const { majorFont, minorFont, majorEaFont, minorEaFont, majorCsFont, minorCsFont } = theme ?? {}
-  switch (typeface) {
-    case '+mj-lt':
-      return majorFont
-    case '+mj-ea':
-      return majorEaFont ?? majorFont
-    case '+mj-cs':
-      return majorCsFont ?? majorFont
-    case '+mn-ea':
-      return minorEaFont ?? minorFont
-    case '+mn-cs':
-      return minorCsFont ?? minorFont
-    default:
-      return minorFont
-  }
 }
 
 function themeOf(elements: XNode): Theme {

@@ -1,6 +1,6 @@
 // What a chart says after an edit: its model as it was read, with what the edit names in its place.
 
-import type { SlideChartModel } from '../../model'
+import type { ChartModel } from '../../../charts/model'
 import type { ChartSpec } from './chart-space'
 
 /** What it leaves out stays; an empty title takes the old one away. */
@@ -14,7 +14,7 @@ export interface ChartEditPatch extends Partial<Omit<ChartSpec, 'pointColors' | 
 type PointColors = (string | null)[][]
 type ChartData = Required<Pick<ChartSpec, 'categories' | 'series'>> & { pointColors: PointColors }
 
-export function editedSpec(chart: SlideChartModel, patch: ChartEditPatch): ChartSpec {
+export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec {
   const kind = patch.kind ?? specKindOf(chart)
   const runsSideways = patch.kind === undefined && kind !== 'comboBarLine' && chart.barDir === 'bar'
   const data = editedData(chart, patch)
@@ -35,12 +35,12 @@ export function editedSpec(chart: SlideChartModel, patch: ChartEditPatch): Chart
 }
 
 /** The categories of a scatter chart are where its points stand from left to right. */
-export function categoriesOf({ kind, categories, series }: SlideChartModel): string[] {
+export function categoriesOf({ kind, categories, series }: ChartModel): string[] {
   const places = kind === 'scatter' ? (series[0]?.xValues ?? []) : []
   return places.length > 0 ? categories.map((_, index) => String(places[index] ?? '')) : [...categories]
 }
 
-function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: SlideChartModel): string {
+function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): string {
   if (kind === 'pie') return holePct > 0 ? 'doughnut' : pseudo3D ? 'pie3D' : 'pie'
   if (kind !== 'bar') return kind
   if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
@@ -49,7 +49,7 @@ function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: SlideChar
   return pseudo3D ? 'bar3D' : 'bar'
 }
 
-function editedData(chart: SlideChartModel, patch: ChartEditPatch): ChartData {
+function editedData(chart: ChartModel, patch: ChartEditPatch): ChartData {
   const pointColors: PointColors = chart.series.map(series => [...(series.pointColors ?? [])])
   for (const [series, points] of Object.entries(patch.pointColors ?? {})) {
     const colors = (pointColors[Number(series)] ??= [])

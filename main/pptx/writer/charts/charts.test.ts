@@ -13,7 +13,8 @@ import {
   type ChartEditPatch,
   type ChartSpec,
 } from '..'
-import type { ChartElement, OpenedDeck, SlideChartModel } from '../../model'
+import type { ChartModel } from '../../../charts/model'
+import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx } from '../../reader'
 
 const OFFSET = { x: 1, y: 2, cx: 3_000_000, cy: 2_000_000 }
@@ -36,7 +37,7 @@ async function deckWith(spec: ChartSpec): Promise<OpenedDeck> {
 const chartOf = ({ deck }: OpenedDeck, slide = 0, index = 0): ChartElement => deck.slides[slide]!.elements[index] as ChartElement
 const problemsOf = async (opened: OpenedDeck): Promise<string[]> => deckProblems(await savePptx(opened))
 
-function edited(opened: OpenedDeck, patch: ChartEditPatch, slide = 0, index = 0): SlideChartModel {
+function edited(opened: OpenedDeck, patch: ChartEditPatch, slide = 0, index = 0): ChartModel {
   expect(editChartElement(opened, slide, chartOf(opened, slide, index).id, patch)).toBe(true)
   materializeSlide(opened, slide)
   return chartOf(opened, slide, index).chart

@@ -1,76 +1,17 @@
 // What nodes are filled, outlined and decorated with. Colours are "#RRGGBB", with two more digits of alpha where it is below full;
 // lengths are pixels of the viewport, angles clockwise from the right.
 
-export type RenderFill = NoRenderFill | SolidRenderFill | GradientRenderFill | ImageRenderFill | PatternRenderFill
+import type { RenderGradient } from '../../../office-graphics/paints'
 
-export interface NoRenderFill {
-  kind: 'none'
-}
-
-export interface SolidRenderFill {
-  kind: 'solid'
-  color: string
-}
-
-export interface GradientRenderFill extends RenderGradient {
-  kind: 'gradient'
-  /** A gradient from a point or a rectangle to the edges. */
-  radial?: true
-  path?: 'circle' | 'rect' | 'shape'
-  /** Where such a gradient begins, in fractions of the box. */
-  center?: { x: number; y: number }
-}
-
-export interface RenderGradient {
-  /** In the order of the file, which need not be that of their positions from 0 to 1. */
-  stops: { pos: number; color: string }[]
-  angleDeg: number
-  /** The angle is that of a square, stretched with the box. */
-  scaled?: true
-}
-
-export interface ImageRenderFill extends ImageAdjustments {
-  kind: 'image'
-  /** Absent when the picture cannot be shown. */
-  dataUrl?: string
-  mode: 'stretch' | 'tile'
-  alpha?: number
-  /** Fractions of the box, inwards from its sides. */
-  fillRect?: RenderSides
-  tile?: {
-    /** Pixels of the viewport for each pixel of the picture. */
-    scaleX: number
-    scaleY: number
-    txPx: number
-    tyPx: number
-    algn: string
-  }
-}
-
-export interface ImageAdjustments {
-  /** The colours that dark and light tones become. */
-  duotone?: [string, string]
-  /** From -1 to 1. */
-  lum?: { bright: number; contrast: number }
-  /** One colour is shown as another. */
-  clrChange?: { from: string; to: string }
-}
-
-export interface RenderSides {
-  l: number
-  t: number
-  r: number
-  b: number
-}
-
-export interface PatternRenderFill {
-  kind: 'pattern'
-  preset: string
-  fg: string
-  bg: string
-  /** The side of one cell, eight dots wide. */
-  cellPx: number
-}
+export type {
+  GradientRenderFill,
+  ImageAdjustments,
+  ImageRenderFill,
+  PatternRenderFill,
+  RenderFill,
+  RenderGradient,
+  RenderSides,
+} from '../../../office-graphics/paints'
 
 export interface RenderStroke {
   /** Of a gradient, the first one. */

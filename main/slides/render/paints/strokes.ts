@@ -5,7 +5,7 @@ import type { ArrowEnd, ArrowSize, Stroke } from '../../../pptx/model'
 import { emuToPx } from '../placing'
 import type { Viewport } from '../placing/channels'
 import type { RenderArrowEnd, RenderStroke } from './channels'
-import { resolveGradient } from './fills'
+import { resolveGradient } from '../../../office-graphics/paints'
 
 const MIN_WIDTH = 0.5
 const MIN_ARROW = 4

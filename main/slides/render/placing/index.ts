@@ -1,1 +1,2 @@
-export { emuToPx, makeViewport, placeTransform, ptToPx, rotToDeg, type ParentOffset } from './units'
+export { emuToPx, ptToPx, rotToDeg } from '../../../office-graphics/geometry'
+export { makeViewport, placeTransform, type ParentOffset } from './units'

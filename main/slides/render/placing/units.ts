@@ -1,10 +1,8 @@
 // From the lengths of files to pixels.
 
-import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
+import { emuToPx, rotToDeg } from '../../../office-graphics/geometry'
 import type { ElementTransform, Offset, SlideSize } from '../../../pptx/model'
 import type { RenderBox, Viewport } from './channels'
-
-const UNITS_PER_DEGREE = 60_000
 
 /** The space that a node is placed in: that of the slide, or of a group. */
 export interface ParentOffset {
@@ -12,18 +10,6 @@ export interface ParentOffset {
   y: number
   scaleX?: number
   scaleY?: number
-}
-
-export function emuToPx(emu: number, scale = 1): number {
-  return (emu / EMU_PER_PX) * scale
-}
-
-export function ptToPx(pt: number, scale = 1): number {
-  return ((pt * EMU_PER_PT) / EMU_PER_PX) * scale
-}
-
-export function rotToDeg(rot: number): number {
-  return rot / UNITS_PER_DEGREE
 }
 
 export function makeViewport(size: SlideSize, fitWidthPx: number): Viewport {

@@ -1,0 +1,130 @@
+// The way in: what surrounds the chart, its title, and the choice of who draws the rest.
+
+import { present } from '../../../common'
+import { emuToPx } from '../../office-graphics/geometry'
+import { resolveFill, type RenderFill } from '../../office-graphics/paints'
+import type { ChartModel } from '../model'
+import type { ChartLine, DrawnChart, ChartPath } from './channels'
+import { buildCartesianNode } from './cartesian/cartesian'
+import { buildFunnelNode } from './funnel'
+import { buildHBarNode } from './horizontal-bars'
+import { shade } from './looks'
+import { ChartPen, wrapToWidth, type ChartBuilder, type ChartInput } from './pen'
+import { buildPieNode } from './pie'
+import { buildRadarNode } from './radar'
+import { buildScatterNode } from './scatter'
+import { buildArea3DNode } from './solid/areas'
+import { buildBar3DNode } from './solid/columns'
+import { buildSunburstNode } from './sunburst'
+import { thinned } from './thinned-model'
+
+const THINNEST_LINE = 0.75
+const TITLE_LINE = 1.4
+const ABOVE_TITLE = 0.3
+const MANUAL_PLOTS = new Set(['line', 'area', 'bar', 'pie'])
+
+const OWN_BUILDERS: Partial<Record<string, ChartBuilder>> = {
+  pie: buildPieNode,
+  scatter: buildScatterNode,
+  radar: buildRadarNode,
+  funnel: buildFunnelNode,
+  sunburst: buildSunburstNode,
+}
+
+/** Nothing for a chart that cannot be drawn. */
+export function drawChart(input: ChartInput): DrawnChart | undefined {
+  const { model, box, scale, media } = input
+  const drawn = withTitle(input)
+  if (!drawn) return undefined
+  const visible = (fill: ChartModel['bgFill']): RenderFill | undefined => {
+    const resolved = resolveFill(fill, { scale }, media)
+    return resolved.kind === 'none' ? undefined : resolved
+  }
+  const userLines = (model.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }): ChartLine => {
+    const widthPx = Math.max(emuToPx(widthEmu, scale), THINNEST_LINE)
+    return { x1: x1 * box.w, y1: y1 * box.h, x2: x2 * box.w, y2: y2 * box.h, color, widthPx }
+  })
+  return present<DrawnChart>({
+    ...drawn,
+    axisLines: [...drawn.axisLines, ...userLines],
+    plotRect: drawn.plotRect && present({ ...drawn.plotRect, fill: visible(model.plotFill) }),
+    bgFill: visible(model.bgFill),
+    border: model.border && { color: model.border.color, widthPx: emuToPx(model.border.widthEmu, scale) },
+  })
+}
+
+function withTitle(input: ChartInput): DrawnChart | undefined {
+  const { box } = input
+  const model = thinned(input.model, box.w, box.h)
+  const chart = { ...input, model }
+  const { title, titlePt, titleBold = true, titleItalic = false, titleColor, titleOverlay, plotLayout } = model
+  if (!title) return extruded(withoutTitle(chart), chart)
+
+  const pen = new ChartPen(chart)
+  const size = titlePt === undefined ? 1.2 * pen.textSize : pen.px(titlePt)
+  const look = { bold: titleBold, italic: titleItalic }
+  const lines = wrapToWidth(title, Math.max(box.w - 16, 40), text => pen.width(text, size, look))
+  const height = size * (TITLE_LINE * lines.length + ABOVE_TITLE)
+  const isOver = titleOverlay === true || (plotLayout !== undefined && MANUAL_PLOTS.has(model.kind))
+  const shrunk = isOver ? box : { ...box, h: Math.max(box.h - height, 10) }
+  const drawn = extruded(withoutTitle({ ...chart, box: shrunk }), chart)
+  if (!drawn) return undefined
+
+  const node = { ...(isOver ? drawn : movedDown(drawn, height)), box }
+  const color = titleColor ?? model.textColor ?? (model.hasStylePart ? '#333333' : '#000000')
+  for (const [line, text] of lines.entries()) {
+    const x = Math.max((box.w - pen.width(text, size, look)) / 2, 4)
+    pen.label(text, x, size * (ABOVE_TITLE + TITLE_LINE * line), { size, color, ...look })
+  }
+  return { ...node, labels: [...node.labels, ...pen.node.labels] }
+}
+
+function withoutTitle(chart: ChartInput): DrawnChart | undefined {
+  const { kind, barDir, bar3D, area3D, grouping = 'clustered', series } = chart.model
+  const own = OWN_BUILDERS[kind]
+  if (own) return own(chart)
+  if (kind === 'bar' && barDir === 'bar') return buildHBarNode(chart)
+  const isPure = series.every(({ plotKind = kind }) => plotKind === kind)
+  const isFlatRow = grouping === 'standard' || grouping === 'clustered'
+  const solid =
+    (kind === 'bar' && bar3D && isPure && isFlatRow && buildBar3DNode(chart)) ||
+    (kind === 'area' && area3D && isPure && buildArea3DNode(chart))
+  return solid || buildCartesianNode(chart)
+}
+
+/** Makes blocks of bars, where the chart has depth but no angles of view. */
+function extruded(node: DrawnChart | undefined, { model }: ChartInput): DrawnChart | undefined {
+  if (!node || !model.pseudo3D || node.bars.length === 0) return node
+  const faces = node.bars.flatMap(({ x, y, w, h, color }): ChartPath[] => {
+    const d = Math.min(Math.max(Math.min(w, h) * 0.35, 3), 14)
+    return [
+      { d: closedPath([x, y, x + w, y, x + w + d, y - d, x + d, y - d]), fill: shade(color, 1.18) },
+      { d: closedPath([x + w, y, x + w + d, y - d, x + w + d, y + h - d, x + w, y + h]), fill: shade(color, 0.78) },
+    ]
+  })
+  return { ...node, paths: [...faces, ...(node.paths ?? [])] }
+}
+
+function closedPath(points: readonly number[]): string {
+  const corners = points.flatMap((x, at) => (at % 2 === 0 ? [`${at === 0 ? 'M' : 'L'} ${x} ${points[at + 1]!}`] : []))
+  return `${corners.join(' ')} Z`
+}
+
+function movedDown(node: DrawnChart, dy: number): DrawnChart {
+  const line = (moved: ChartLine): ChartLine => ({ ...moved, y1: moved.y1 + dy, y2: moved.y2 + dy })
+  const down = <Part extends { y: number }>(part: Part): Part => ({ ...part, y: part.y + dy })
+  const { wedges, paths, plotRect } = node
+  return {
+    ...node,
+    gridLines: node.gridLines.map(line),
+    axisLines: node.axisLines.map(line),
+    labels: node.labels.map(down),
+    bars: node.bars.map(down),
+    markers: node.markers.map(down),
+    swatches: node.swatches.map(down),
+    polylines: node.polylines.map(part => ({ ...part, points: part.points.map((value, at) => (at % 2 === 1 ? value + dy : value)) })),
+    ...(wedges && { wedges: wedges.map(wedge => ({ ...wedge, cy: wedge.cy + dy })) }),
+    ...(paths && { paths: paths.map(path => ({ ...path, dy: (path.dy ?? 0) + dy })) }),
+    ...(plotRect && { plotRect: down(plotRect) }),
+  }
+}

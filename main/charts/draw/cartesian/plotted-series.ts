@@ -1,0 +1,67 @@
+// Which series are drawn as what, on which axis, and what stands on what.
+
+import type { ChartKind, ChartModel } from '../../model'
+import { least, most } from '../ticks'
+import { ValueTable } from '../value-table'
+
+export class PlottedSeries {
+  readonly isPercent: boolean
+  readonly isStacked: boolean
+  readonly hasAny: boolean
+  /** Of the series on the second axis; without any there is no such axis. */
+  readonly secondValues: readonly number[]
+  readonly #model: ChartModel
+  /** Columns, areas and lines are stacked apart. */
+  readonly #stacks: ReadonlyMap<ChartKind, ValueTable>
+
+  constructor(model: ChartModel) {
+    this.#model = model
+    const { series, kind, grouping } = model
+    const mayBeSecond = series.map((own, index) => own.secondaryAxis === true && this.kindOf(index) !== 'bar')
+    const valuesOf = (isSecond: boolean): number[] =>
+      series.flatMap(({ values }, index) => (mayBeSecond[index] === isSecond ? values.filter(value => value !== null) : []))
+    this.hasAny = series.some(({ values }) => values.some(value => value !== null))
+    // Series that all stand on the second axis are drawn on the first.
+    this.secondValues = valuesOf(false).length > 0 ? valuesOf(true) : []
+    const kinds: ChartKind[] = kind === 'line' ? ['bar', 'area', 'line'] : ['bar', 'area']
+    this.#stacks = new Map(kinds.map(own => [own, new ValueTable(model, index => this.kindOf(index) === own && !this.isSecond(index))]))
+    this.isPercent = grouping === 'percentStacked'
+    this.isStacked = this.isPercent || grouping === 'stacked'
+  }
+
+  kindOf(index: number): ChartKind {
+    return this.#model.series[index]!.plotKind ?? this.#model.kind
+  }
+
+  isSecond(index: number): boolean {
+    return this.secondValues.length > 0 && this.#model.series[index]!.secondaryAxis === true && this.kindOf(index) !== 'bar'
+  }
+
+  ofKind(kind: ChartKind): number[] {
+    return this.#model.series.flatMap((_, index) => (this.kindOf(index) === kind ? [index] : []))
+  }
+
+  /** Nothing for series that stand on no others. */
+  stackOf(index: number): ValueTable | undefined {
+    return this.isStacked && !this.isSecond(index) ? this.#stacks.get(this.kindOf(index)) : undefined
+  }
+
+  /** Of the first axis, as far as the file does not fix it. */
+  firstRange(): { from: number; to: number; isFromFixed: boolean; isToFixed: boolean } {
+    const { series, valAxis } = this.#model
+    const alone = series.flatMap(({ values }, index) =>
+      this.isSecond(index) || this.stackOf(index) ? [] : values.filter(value => value !== null),
+    )
+    const extents = this.isStacked ? [...this.#stacks.values()].map(stack => stack.extent()) : []
+    const from = least([...alone, ...extents.map(extent => extent.from)])
+    const to = most([...alone, ...extents.map(extent => extent.to)])
+    const { min, max } = valAxis ?? {}
+    const range = this.isPercent ? { from: from < 0 ? -100 : 0, to: 100 } : { from, to }
+    return {
+      from: min ?? range.from,
+      to: max ?? range.to,
+      isFromFixed: this.isPercent || min !== undefined,
+      isToFixed: this.isPercent || max !== undefined,
+    }
+  }
+}

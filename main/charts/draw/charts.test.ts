@@ -1,0 +1,308 @@
+import { expect, test } from 'vitest'
+import { getUiLang, setUiLang } from '../../../common'
+import type { TextMetrics } from '../../fonts/text-metrics'
+import type { ChartModel } from '../model'
+import { drawChart } from '.'
+import type { DrawnChart } from './channels'
+import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
+import { ppTicks } from './ticks'
+
+/** Every character is half as wide as it is high. */
+const metrics: TextMetrics = {
+  measure: (text, { fontSizePx }) => (text.length * fontSizePx) / 2,
+  metrics: ({ fontSizePx }) => ({ ascent: fontSizePx, descent: 0, lineHeight: fontSizePx }),
+}
+
+function draw(fields: Partial<ChartModel>, w = 500, h = 300): DrawnChart {
+  const model: ChartModel = { kind: 'bar', categories: [], series: [], ...fields }
+  return drawChart({ model, box: { w, h }, scale: 1, metrics })!
+}
+
+const series = (...lists: (number | null)[][]) => lists.map((values, index) => ({ name: `s${index}`, values }))
+const texts = ({ labels }: DrawnChart): string => labels.map(({ text }) => text).join(' ')
+const round = (value: number): number => Math.round(value * 100) / 100
+
+test('ticks are round numbers with some room above the values', () => {
+  for (const [options, ticks] of [
+    [{ from: 10, to: 80, maxIntervals: 8 }, [0, 20, 40, 60, 80, 100]],
+    [{ from: 10, to: 80, maxIntervals: 10, hasNoHeadroom: true }, [0, 10, 20, 30, 40, 50, 60, 70, 80]],
+    [{ from: 0, to: 0 }, [0, 0.2, 0.4, 0.6, 0.8, 1, 1.2]],
+    [{ from: -30, to: 70, maxIntervals: 10 }, [-40, -20, 0, 20, 40, 60, 80]],
+    [{ from: -20, to: 50, isLegacy: true, maxIntervals: 8 }, [-30, -20, -10, 0, 10, 20, 30, 40, 50, 60]],
+    [{ from: 0, to: 1, majorUnit: 0.25 }, [0, 0.25, 0.5, 0.75, 1, 1.25]],
+    [{ from: 0, to: 1, majorUnit: 0.001 }, [0, 0.2, 0.4, 0.6, 0.8, 1, 1.2]],
+    [{ from: 0, to: 0.5, maxIntervals: 10 }, [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6]],
+  ] as const) {
+    expect(ppTicks(options).ticks, JSON.stringify(options)).toEqual(ticks)
+  }
+})
+
+test('numbers in files decide nothing about memory', () => {
+  // Beside so high a number, a step as small as the values ask for changes nothing.
+  expect(ppTicks({ from: 1e16, to: 5, isFromFixed: true }).ticks.length).toBeLessThanOrEqual(1000)
+  const valAxis = { min: 0, max: 1e9, majorUnit: 1e10, minorGridColor: '#000000' }
+  expect(draw({ categories: ['a'], series: series([5]), valAxis }).gridLines.length).toBeLessThan(1000)
+  expect(fmtDataLabel(1, `0.${'0'.repeat(500)}`)).toHaveLength(102)
+})
+
+test('no more points are drawn than there are pixels, and the highest is among them', () => {
+  const values = Array.from({ length: 100_000 }, (_, at) => (at === 77_777 ? 900 : at % 10))
+  const categories = values.map(String)
+  const { polylines, labels } = draw({ kind: 'line', categories, series: series(values) })
+  const points = polylines[0]!.points
+  expect(points.length / 2).toBeLessThanOrEqual(500)
+  expect(labels.length).toBeLessThan(30)
+  const heights = points.filter((_, at) => at % 2 === 1)
+  const highest = points[2 * heights.indexOf(Math.min(...heights))]!
+  expect((highest - points[0]!) / (points.at(-2)! - points[0]!)).toBeCloseTo(0.778, 1)
+  // Slices are put together, so that all have their share.
+  const [wedge] = draw({ kind: 'pie', categories, series: series(values.map((_, at) => (at < 50_000 ? 1 : 3))) }).wedges!
+  expect(wedge!.sweepDeg).toBeCloseTo(360 / 250 / 4, 1)
+  expect(
+    draw({ kind: 'line', categories: ['a'], series: Array.from({ length: 100_000 }, () => ({ values: [1] })) }).labels.length,
+  ).toBeLessThan(1000)
+})
+
+test('numbers are written in the simple formats of charts', () => {
+  expect([1234567, -1500, 2.5, -0, 1e-7].map(fmtNum)).toEqual(['1,234,567', '-1,500', '2.5', '0', '1e-7'])
+  for (const [value, code, text] of [
+    [0.256, '0.0%', '25.6%'],
+    [1234.5, '#,##0.00', '1,234.50'],
+    [1234.5, '#,##0', '1,235'],
+    [-1234567, '#,##0;[Red](#,##0)', '-1,234,567'],
+    [1500, '0.0" EUR"', '1500.0'],
+    [0.1 + 0.2, 'dd.mm.yy', '0.3'],
+  ] as const) {
+    expect(fmtDataLabel(value, code), code).toBe(text)
+  }
+  const model = {
+    kind: 'bar',
+    categories: ['May'],
+    series: [{ values: [], name: 'Rent' }],
+    dataLabelSerName: true,
+    dataLabelCatName: true,
+  } as const
+  expect(composeDataLabel(model as unknown as ChartModel, 0, 0, '5')).toBe('Rent, May, 5')
+})
+
+test('numbers have the signs of the language, also in formats', () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  const written = [fmtNum(1234567), fmtNum(2.5), fmtDataLabel(1234.5, '#,##0.00'), fmtDataLabel(0.256, '0.0%')]
+  setUiLang(before)
+  expect(written).toEqual(['1.234.567', '2,5', '1.234,50', '25,6%'])
+})
+
+test('legends on either side lie over no other text and no bar', () => {
+  const categories = ['First category', 'Second']
+  for (const barDir of ['bar', 'col'] as const) {
+    for (const legendPos of ['l', 'r'] as const) {
+      const named = barDir === 'bar' ? ({ dataLabelCatName: true } as const) : {}
+      const model: Partial<ChartModel> = { barDir, legendPos, dataLabels: true, categories, ...named }
+      const { labels, swatches, bars } = draw({ ...model, series: series([10, 99.5], [5, 7]) })
+      const boxes = labels.map(({ text, x, y, fontSizePx }) => ({ text, x, y, w: (text.length * fontSizePx) / 2, h: fontSizePx }))
+      const legend = boxes.filter(({ text }) => /^s\d$/.test(text))
+      const others = [...bars, ...boxes.filter(box => !legend.includes(box))]
+      const covered = others.filter(one =>
+        [...legend, ...swatches].some(({ x, y, w, h }) => one.x < x + w && x < one.x + one.w && one.y < y + h && y < one.y + one.h),
+      )
+      expect([legend.length, covered], `${barDir} ${legendPos}`).toEqual([2, []])
+    }
+  }
+})
+
+test('columns stand side by side, overlap or stand on each other', () => {
+  const plotLayout = { x: 0, y: 0, w: 1, h: 1 }
+  const bars = (fields: Partial<ChartModel>) => {
+    const valAxis = { min: -10, max: 10, ...fields.valAxis }
+    return draw({ categories: ['a'], plotLayout, ...fields, valAxis }).bars.map(({ x, y, w, h }) => [x, y, w, h].map(round))
+  }
+  expect(bars({ series: series([10]) })).toEqual([[150, 0, 200, 150]])
+  expect(bars({ series: series([10], [-5]), gapWidthPct: 100, overlapPct: 100 })).toEqual([
+    [125, 0, 250, 150],
+    [125, 150, 250, 75],
+  ])
+  expect(bars({ series: series([3], [-2], [4], [0]), grouping: 'stacked', gapWidthPct: 0 })).toEqual([
+    [0, 105, 500, 45],
+    [0, 150, 500, 30],
+    [0, 45, 500, 60],
+  ])
+  expect(bars({ series: series([1], [3]), grouping: 'percentStacked', gapWidthPct: 0, valAxis: { min: 0, max: 100 } })).toEqual([
+    [0, 225, 500, 75],
+    [0, 0, 500, 225],
+  ])
+  // Columns begin where the axis does.
+  expect(bars({ series: series([60]), gapWidthPct: 0, valAxis: { min: 20, max: 100 } })).toEqual([[0, 150, 500, 150]])
+})
+
+test('lines and areas may have an axis of their own, and lines that are hidden leave their markers', () => {
+  const combined = draw({
+    categories: ['a', 'b', 'c'],
+    series: [
+      { values: [1, 2, 3] },
+      { values: [100, null, 300], plotKind: 'line', secondaryAxis: true },
+      { values: [1, 1, 1], plotKind: 'line', lineHidden: true, marker: true },
+    ],
+  })
+  expect(texts(combined)).toBe('0 0.5 1 1.5 2 2.5 3 3.5 0 50 100 150 200 250 300 350 a b c')
+  expect(combined.polylines.map(({ points }) => points.length)).toEqual([4])
+  expect(combined.markers).toHaveLength(3)
+  const alone = draw({ kind: 'line', categories: ['a', 'b'], series: [{ values: [100, 200], secondaryAxis: true }] })
+  expect(texts(alone)).toBe('0 50 100 150 200 250 a b')
+  const stacked = draw({
+    kind: 'area',
+    grouping: 'stacked',
+    categories: ['a', 'b'],
+    series: series([1, 1], [2, 2]),
+    valAxis: { min: 0, max: 3 },
+    plotLayout: { x: 0, y: 0, w: 1, h: 1 },
+  })
+  expect(stacked.polylines.map(({ points }) => points.map(round))).toEqual([
+    [125, 200, 375, 200, 375, 300, 125, 300],
+    [125, 0, 375, 0, 375, 200, 125, 200],
+  ])
+})
+
+test('areas reach from edge to edge where their axis stands on the first category', () => {
+  const plotLayout = { x: 0, y: 0, w: 1, h: 1 }
+  const xsOf = (values: ReturnType<typeof series>, plotKind?: 'bar') => {
+    const valAxis = { min: 0, max: 3, standsOnCategory: true } as const
+    const chart = draw({
+      kind: 'area',
+      categories: ['a', 'b', 'c'],
+      series: values.map(own => ({ ...own, plotKind })),
+      valAxis,
+      plotLayout,
+    })
+    return plotKind ? chart.bars.map(({ x, w }) => round(x + w / 2)) : chart.polylines[0]!.points.filter((_, at) => at % 2 === 0)
+  }
+  expect(xsOf(series([1, 2, 3]))).toEqual([0, 0, 250, 500, 500])
+  expect(xsOf(series([1, 2, 3]), 'bar')).toEqual([83.33, 250, 416.67])
+})
+
+test('category labels wrap, turn, or hang at the zero line', () => {
+  const labels = (categories: string[], fields: Partial<ChartModel> = {}, w = 500) =>
+    draw({ categories, series: series(categories.map(() => 5)), valAxis: { tickLblHidden: true }, ...fields }, w).labels
+  expect(labels(['First quarter', 'Second quarter', 'Third'], {}, 250).map(({ text }) => text)).toEqual([
+    'First',
+    'quarter',
+    'Second',
+    'quarter',
+    'Third',
+  ])
+  const names = Array.from({ length: 12 }, (_, index) => `Municipality${index}`)
+  expect(labels(names, {}, 300).every(({ rotationDeg }) => rotationDeg === -45)).toBe(true)
+  expect(labels(names, { catAxis: { tickLblSkip: 4 } }).map(({ text }) => text)).toEqual([names[0], names[4], names[8]])
+  const [label] = labels(['a'], { series: series([5, -5]), valAxis: { tickLblHidden: true, min: -10, max: 10 } })
+  expect(label!.y).toBeLessThan(200)
+})
+
+test('slices turn clockwise from the top, and move outwards', () => {
+  const pie = draw({
+    kind: 'pie',
+    categories: ['a', 'b', 'c'],
+    series: [{ values: [1, -3, 3], pointExplosionPct: [25] }],
+    legendPos: 'b',
+    dataLabels: true,
+    dataLabelsPct: true,
+  })
+  expect(pie.wedges!.map(({ startDeg, sweepDeg }) => [startDeg, sweepDeg])).toEqual([
+    [-90, 90],
+    [0, 270],
+  ])
+  const [moved, still] = pie.wedges!
+  expect(round(Math.hypot(moved!.cx - still!.cx, moved!.cy - still!.cy))).toBe(round(moved!.outerR / 2))
+  expect(texts(pie)).toBe('25% 75% a b c')
+  // A tilted pie has a wall below the front half only.
+  const tilted = draw({ kind: 'pie', pseudo3D: true, rotXDeg: 10, categories: [], series: series([1, 1]) })
+  expect(tilted.paths).toHaveLength(4)
+  expect(draw({ kind: 'pie', holePct: 95, series: series([1]) }).wedges).toMatchObject([{ sweepDeg: 360 }])
+})
+
+test('the other kinds of charts', () => {
+  const rows = draw({ barDir: 'bar', categories: ['a', 'b'], series: series([1, 2], [3, 4]), legendPos: 'r' })
+  const [first, second, , last] = rows.bars
+  expect(first!.y).toBeGreaterThan(second!.y)
+  expect(first!.y).toBeGreaterThan(last!.y)
+  expect(texts(rows)).toMatch(/ a b s1 s0$/)
+
+  const points = { values: [1, 4], xValues: [1, 2] }
+  expect(draw({ kind: 'scatter', series: [points] })).toMatchObject({ polylines: [{}], markers: [{}, {}] })
+  expect(draw({ kind: 'scatter', series: [points], scatterStyle: 'line' }).markers).toEqual([])
+  const bubbles = draw({ kind: 'scatter', series: [{ ...points, bubbleSizes: [1, 4] }] })
+  expect(bubbles.markers[1]!.r / bubbles.markers[0]!.r).toBe(2)
+  expect(bubbles.polylines).toEqual([])
+
+  const radar = draw({ kind: 'radar', categories: ['a', 'b', 'c'], series: series([1, 1, 1], [1, null, 2]), radarStyle: 'filled' })
+  expect(radar.polylines.at(-1)).toMatchObject({ closed: true, fill: 'rgba(68, 114, 196, 0.4)' })
+  expect(draw({ kind: 'radar', categories: ['a', 'b'], series: series([1, 1]) })).toBeUndefined()
+
+  const funnel = draw({ kind: 'funnel', categories: ['a', 'b', 'c'], series: series([100, 60, -5]) })
+  expect(round(funnel.bars[1]!.w / funnel.bars[0]!.w)).toBe(0.6)
+  expect(texts(funnel)).toBe('a b c')
+
+  const sunburst = draw({
+    kind: 'sunburst',
+    sunburst: {
+      levels: [
+        ['x', 'y', 'z', null!],
+        ['A', 'B', 'A', 'B'],
+      ],
+      sizes: [1, 1, 1, 5],
+      pointColors: [null, '#00FF0000'],
+    },
+  })
+  // The second point is transparent.
+  expect(sunburst.wedges!.map(({ startDeg, sweepDeg }) => [startDeg, sweepDeg])).toEqual([
+    [-90, 270],
+    [180, 90],
+    [180, 45],
+    [225, 45],
+  ])
+})
+
+test('solid columns of a category stand side by side, or one row behind the other', () => {
+  const bar3D = { rotX: 0, rotY: 0, depthPct: 100, rAngAx: true, gapDepthPct: 150, serAxLabels: true }
+  const fronts = (grouping: string) => {
+    const { paths } = draw({ bar3D, pseudo3D: true, grouping, categories: ['a'], series: series([1], [1]) })
+    return paths!.filter((_, index) => index % 3 === 2).map(({ d }) => d)
+  }
+  const [one, other] = fronts('clustered')
+  expect(one).not.toBe(other)
+  expect(new Set(fronts('standard')).size).toBe(1)
+})
+
+test('labels, legend and title are drawn in the size, colour and font of the chart', () => {
+  const looks = (kind: ChartModel['kind'], barDir?: 'bar') => {
+    const texts = { defaultTextPt: 24, textColor: '#FFFFFF', textFont: 'Georgia', legendPt: 12, legendColor: '#00FF00' }
+    const categories = ['a', 'b', 'c']
+    const { fontFamily, labels } = draw({ kind, barDir, categories, series: series([1, 2, 3]), title: 'T', legendPos: 'r', ...texts })
+    const look = (text: string) => labels.flatMap(label => (label.text === text ? [[round(label.fontSizePx), label.color]] : [])).at(-1)
+    return [fontFamily, look('T'), look(kind === 'pie' ? 'a' : 's0')]
+  }
+  for (const [kind, barDir] of [['bar'], ['bar', 'bar'], ['line'], ['pie'], ['radar'], ['scatter']] as const)
+    expect(looks(kind, barDir), kind).toEqual(['Georgia', [38.4, '#FFFFFF'], [16, '#00FF00']])
+})
+
+test('axes bear their titles in every kind of chart that has axes', () => {
+  const plain = { categories: ['a', 'b'], series: series([1, 2]) }
+  for (const kind of [{ kind: 'bar' }, { kind: 'bar', barDir: 'bar' }, { kind: 'scatter' }] as const) {
+    const chart = draw({ ...kind, ...plain, catAxis: { title: 'Years' }, valAxis: { title: 'Fees' } })
+    const titles = chart.labels.filter(({ text }) => text === 'Years' || text === 'Fees')
+    expect(titles.map(({ rotationDeg = 0 }) => rotationDeg).toSorted((a, b) => a - b)).toEqual([-90, 0])
+    const before = draw({ ...kind, ...plain })
+    const [line, old] = [chart, before].map(({ axisLines }) => axisLines.find(({ x1, x2 }) => x1 === x2)!)
+    // Nothing is written over the other labels.
+    expect([line!.x1 - old!.x1 > 10, old!.y2 - line!.y2 > 10]).toEqual([true, true])
+  }
+})
+
+test('a title takes its room from the drawing, unless it lies over it', () => {
+  const chart = { categories: ['a'], series: series([1]), valAxis: { hidden: true } as const }
+  const plain = draw(chart)
+  const titled = draw({ ...chart, title: 'The rent of all the flats', titlePt: 30 }, 300)
+  expect(titled.box.h).toBe(300)
+  expect(titled.labels.slice(-2).map(({ text }) => text)).toEqual(['The rent of', 'all the flats'])
+  expect(titled.bars[0]!.y).toBeGreaterThan(100)
+  expect(draw({ ...chart, title: 'Rent', titleOverlay: true }).bars).toEqual(plain.bars)
+})

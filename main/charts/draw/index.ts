@@ -1,0 +1,2 @@
+export { drawChart } from './build-chart'
+export { chartMarkup, chartSvg } from './svg'

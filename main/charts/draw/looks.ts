@@ -1,0 +1,61 @@
+// The colours and dashes of charts. Their dashes are others than those of shapes.
+
+import type { ChartAxisModel, ChartModel } from '../model'
+
+const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
+
+/** In widths of the line, a dash first. */
+const DASHES = new Map([
+  ['dot', [1, 3]],
+  ['sysDot', [1, 1]],
+  ['sysDash', [3, 1]],
+  ['lgDash', [8, 3]],
+  ['dashDot', [4, 3, 1, 3]],
+  ['lgDashDot', [8, 3, 1, 3]],
+  ['lgDashDotDot', [8, 3, 1, 3, 1, 3]],
+  ['sysDashDot', [3, 1, 1, 1]],
+  ['sysDashDotDot', [3, 1, 1, 1, 1, 1]],
+])
+const DASH = [4, 3]
+
+export function dashArray(preset: string | undefined, widthPx: number): number[] {
+  return (DASHES.get(preset ?? '') ?? DASH).map(length => length * Math.max(widthPx, 1))
+}
+
+export function chartPalette({ themePalette }: ChartModel): readonly string[] {
+  return themePalette?.length ? themePalette : PALETTE
+}
+
+export function seriesColor(model: ChartModel, index: number): string {
+  const palette = chartPalette(model)
+  const { color, paletteIdx = index } = model.series[index] ?? {}
+  return color ?? palette[paletteIdx % palette.length]!
+}
+
+export function pointColor(model: ChartModel, series: number, category: number): string {
+  return model.series[series]?.pointColors?.[category] ?? seriesColor(model, series)
+}
+
+/** Charts with a style part are paler. */
+export function majorGridColor(axis: ChartAxisModel | undefined, { hasStylePart }: ChartModel): string | undefined {
+  return axis?.gridColor && axis.gridColorAuto ? (hasStylePart ? '#E6E6E6' : '#868686') : axis?.gridColor
+}
+
+export function minorGridColor(axis: ChartAxisModel | undefined, { hasStylePart }: ChartModel): string | undefined {
+  return axis?.minorGridColor ?? (axis?.minorGridAuto && !hasStylePart ? '#B7B7B7' : undefined)
+}
+
+/** Darker below 1, lighter above. */
+export function shade(color: string, factor: number): string {
+  if (!/^#[0-9a-f]{6}$/i.test(color)) return color
+  const channel = (digits: string): string => {
+    const shaded = Math.min(Math.round(Number.parseInt(digits, 16) * factor), 255)
+    return shaded.toString(16).padStart(2, '0')
+  }
+  return color.replace(/[0-9a-f]{2}/gi, channel)
+}
+
+export function withAlpha(color: string, alpha: number): string {
+  const channels = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})/i.exec(color)?.slice(1)
+  return channels ? `rgba(${[...channels.map(digits => Number.parseInt(digits, 16)), alpha].join(', ')})` : color
+}

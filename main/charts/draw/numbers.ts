@@ -1,0 +1,42 @@
+// Numbers as charts write them.
+
+import { numberSeparators } from '../../../common'
+import type { ChartModel } from '../model'
+import { round12 } from './ticks'
+
+const GROUPED = new Intl.NumberFormat('en-US')
+const QUOTED = /"[^"]*"/g
+/** Whole digits, decimals, percent; sections for other numbers count for nothing. */
+const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?(?:;[^]*)?$/
+const MOST_DECIMALS = 100
+const THOUSANDS = /\B(?=(?:\d{3})+(?!\d))/g
+
+export function fmtNum(value: number): string {
+  return local(Number.isInteger(value) ? GROUPED.format(value + 0) : String(value))
+}
+
+/** Under a format of the kind "#,##0.00"; others count as none. */
+export function fmtDataLabel(value: number, code = ''): string {
+  const [isSimple, digits = '', decimals = '', percent = ''] = SIMPLE_FORMAT.exec(code.replace(QUOTED, '').trim()) ?? []
+  if (isSimple === undefined) return fmtNum(round12(value))
+  const text = (percent ? value * 100 : value).toFixed(Math.min(decimals.length, MOST_DECIMALS))
+  const [whole = '', rest] = text.split('.')
+  const grouped = digits.includes(',') ? whole.replace(THOUSANDS, ',') : whole
+  return local(rest === undefined ? grouped : `${grouped}.${rest}`) + percent
+}
+
+/** From the English writing. */
+function local(number: string): string {
+  const { decimal, group } = numberSeparators()
+  return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
+}
+
+/** With the names of the series and the category, where the chart shows them. */
+export function composeDataLabel(model: ChartModel, series: number, category: number, value: string): string {
+  const parts = [
+    model.dataLabelSerName && model.series[series]?.name,
+    model.dataLabelCatName && model.categories[category],
+    !model.dataLabelNoValue && value,
+  ]
+  return parts.filter(part => part).join(', ')
+}

@@ -1,0 +1,130 @@
+// Draws the parts of a chart that all kinds have, in the sizes and colours that the chart gives them.
+
+import type { MediaResolver } from '../../office-graphics/paints'
+import type { TextMetrics } from '../../fonts/text-metrics'
+import type { ChartModel } from '../model'
+import { emuToPx, ptToPx } from '../../office-graphics/geometry'
+import type { ChartBox, ChartLabel, DrawnChart } from './channels'
+import { most } from './ticks'
+
+/** What every kind of chart is drawn from. */
+export interface ChartInput {
+  model: ChartModel
+  box: ChartBox
+  /** Pixels for each pixel of 1/96 inch. */
+  scale: number
+  metrics: TextMetrics
+  /** Gives the pictures that fill it. */
+  media?: MediaResolver
+}
+
+/** Nothing where there is nothing to draw. */
+export type ChartBuilder = (chart: ChartInput) => DrawnChart | undefined
+
+export interface Rect {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+export interface LabelLook {
+  size: number
+  color: string
+  bold?: boolean
+  italic?: boolean
+  /** Which point of the text `x` is. */
+  align?: 'left' | 'center' | 'right'
+  rotationDeg?: number
+}
+
+const DEFAULT_FONT = 'Calibri'
+const DEFAULT_TEXT_PT = 10
+
+export class ChartPen {
+  readonly node: DrawnChart
+  /** Of texts that say nothing of themselves. */
+  readonly textSize: number
+  readonly legend: { readonly size: number; readonly color: string; readonly bold?: boolean }
+  /** Sizes in pixels, and colours, of the labels at the value axis and at the categories. */
+  readonly labelSize: number
+  readonly labelColor: string
+  readonly catLabelSize: number
+  readonly catLabelColor: string
+  /** The free room along the sides. */
+  readonly pad: number
+  readonly lineWidth: number
+  readonly axisColor: string
+  readonly #scale: number
+  readonly #metrics: TextMetrics
+
+  constructor({ model, box, scale, metrics }: ChartInput) {
+    this.node = emptyChart(box, model.textFont ?? DEFAULT_FONT)
+    this.#scale = scale
+    this.#metrics = metrics
+    const { valAxis, catAxis } = model
+    const textPt = model.defaultTextPt ?? DEFAULT_TEXT_PT
+    this.textSize = this.px(textPt)
+    this.labelSize = this.px(valAxis?.labelSizePt ?? textPt)
+    this.labelColor = valAxis?.labelColor ?? model.textColor ?? (model.hasStylePart ? '#666666' : '#000000')
+    this.catLabelSize = this.px(catAxis?.labelSizePt ?? valAxis?.labelSizePt ?? textPt)
+    this.catLabelColor = catAxis?.labelColor ?? this.labelColor
+    this.legend = {
+      size: model.legendPt === undefined ? this.labelSize : this.px(model.legendPt),
+      color: model.legendColor ?? this.labelColor,
+      bold: model.legendBold,
+    }
+    this.pad = Math.max(4, box.w * 0.01)
+    this.lineWidth = Math.max(1, this.px(1))
+    this.axisColor = valAxis?.lineColor ?? catAxis?.lineColor ?? '#888888'
+  }
+
+  /** From points. */
+  px(pt: number): number {
+    return ptToPx(pt, this.#scale)
+  }
+
+  emuPx(emu: number): number {
+    return emuToPx(emu, this.#scale)
+  }
+
+  width(text: string, size: number, { bold = false, italic = false }: { bold?: boolean; italic?: boolean } = {}): number {
+    return this.#metrics.measure(text, { fontFamily: this.node.fontFamily, fontSizePx: size, bold, italic })
+  }
+
+  /** 0 without any text. */
+  widest(texts: readonly string[], size: number, look?: { bold?: boolean }): number {
+    return most(texts.map(text => this.width(text, size, look)))
+  }
+
+  /** `y` is the upper edge of the text. */
+  label(text: string, x: number, y: number, { size, color, bold, italic, align = 'left', rotationDeg }: LabelLook): void {
+    const width = align === 'left' ? 0 : this.width(text, size, { bold, italic })
+    const label: ChartLabel = { text, x: align === 'center' ? x - width / 2 : x - width, y, fontSizePx: size, color }
+    if (bold) label.bold = true
+    if (italic) label.italic = true
+    if (rotationDeg) label.rotationDeg = rotationDeg
+    this.node.labels.push(label)
+  }
+
+  axisLine(x1: number, y1: number, x2: number, y2: number, color = this.axisColor, widthPx = this.lineWidth): void {
+    this.node.axisLines.push({ x1, y1, x2, y2, color, widthPx })
+  }
+}
+
+function emptyChart(box: ChartBox, fontFamily: string): DrawnChart {
+  const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] }
+  return { box, fontFamily, ...lists }
+}
+
+/** Greedily, between words; a word that is wider than the line stands alone. */
+export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {
+  if (measure(text) <= maxWidth) return [text]
+  const lines: string[] = []
+  for (const word of text.split(/\s+/).filter(part => part !== '')) {
+    const joined = `${lines.at(-1)} ${word}`
+    if (lines.length > 0 && measure(joined) <= maxWidth) lines[lines.length - 1] = joined
+    else lines.push(word)
+  }
+  return lines
+}

@@ -1,0 +1,139 @@
+// Pies, flat or tilted, and doughnuts.
+
+import type { ChartModel } from '../model'
+import { emuToPx } from '../../office-graphics/geometry'
+import type { DrawnChart, ChartPath, ChartWedge } from './channels'
+import { chartPalette, shade } from './looks'
+import { composeDataLabel, fmtNum } from './numbers'
+import { ChartPen, type ChartInput, type Rect } from './pen'
+import { pieLegend, sideLegendWidth } from './pie-legend'
+import { most } from './ticks'
+
+interface Slice {
+  index: number
+  value: number
+  startDeg: number
+  sweepDeg: number
+  color: string
+  /** The centre, moved outwards where the slice is. */
+  cx: number
+  cy: number
+}
+
+interface Disc {
+  cx: number
+  cy: number
+  rx: number
+  ry: number
+  innerR: number
+  /** Of the wall below a tilted pie. */
+  depth: number
+}
+
+const RESERVE_EMU = 144_000
+/** Of the radius: the height of the wall. */
+const WALL = 0.38
+const MOST_HOLE_PCT = 90
+const DEFAULT_TILT_DEG = 30
+
+export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
+  const { model, box } = chart
+  const series = model.series[0]
+  const values = series?.values.map(value => Math.max(value ?? 0, 0)) ?? []
+  const total = values.reduce((sum, value) => sum + value, 0)
+  if (total <= 0) return undefined
+
+  const pen = new ChartPen(chart)
+  const { textSize: size } = pen
+  const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
+  const explosions = values.map((_, index) => Math.max(series!.pointExplosionPct?.[index] ?? series!.explosionPct ?? 0, 0) / 100)
+  const spread = 1 + 2 * most(explosions.map((explosion, index) => (values[index]! > 0 ? explosion : 0)))
+  const disc = discOf(model, plotArea(chart, pen, pad), pad, spread, emuToPx(RESERVE_EMU, chart.scale))
+
+  let startDeg = -90 + (model.firstSliceAngDeg ?? 0)
+  const slices = values.flatMap((value, index): Slice | [] => {
+    if (value === 0) return []
+    const sweepDeg = (value / total) * 360
+    const [x, y] = onRim({ ...disc, cx: 0, cy: 0 }, startDeg + sweepDeg / 2, 2 * explosions[index]!)
+    const slice = { index, value, startDeg, sweepDeg, color: sliceColor(model, index), cx: disc.cx + x, cy: disc.cy + y }
+    startDeg += sweepDeg
+    return slice
+  })
+
+  const { node } = pen
+  if (disc.depth > 0) node.paths = [...slices.flatMap(slice => walls(slice, disc)), ...slices.map(slice => tiltedSlice(slice, disc))]
+  node.wedges = disc.depth > 0 ? [] : slices.map(slice => flatSlice(slice, disc))
+  if (series!.dataLabels ?? model.dataLabels) {
+    const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : 0.66
+    const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
+    for (const slice of slices) {
+      const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtNum(slice.value)
+      const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
+      const look = { size: labelSize, color: model.dataLabelColor ?? '#FFFFFF', bold: model.dataLabelBold, align: 'center' } as const
+      pen.label(composeDataLabel(model, 0, slice.index, value), x, y - labelSize * 0.55, look)
+    }
+  }
+  const items = model.categories.map((text, index) => ({ text, color: sliceColor(model, index) }))
+  pieLegend(pen, model, items, pad, disc.cy)
+  return node
+}
+
+function plotArea({ model, box }: ChartInput, pen: ChartPen, pad: number): Rect {
+  const { plotLayout: manual, legendPos } = model
+  if (manual) return { x: manual.x * box.w, y: manual.y * box.h, w: Math.max(manual.w * box.w, 10), h: Math.max(manual.h * box.h, 10) }
+  const [side, row] = [sideLegendWidth(pen, model), pen.legend.size * 1.5]
+  const [above, below] = [legendPos === 't' ? row : 0, legendPos === 'b' ? row : 0]
+  return { x: pad + (legendPos === 'l' ? side : 0), y: pad + above, w: box.w - 2 * pad - side, h: box.h - 2 * pad - above - below }
+}
+
+function discOf(model: ChartModel, { x, y, w, h }: Rect, pad: number, spread: number, reserve: number): Disc {
+  const { plotLayout, legendPos, holePct = 0, pseudo3D, rotXDeg = DEFAULT_TILT_DEG } = model
+  const hole = Math.min(Math.max(holePct, 0), MOST_HOLE_PCT) / 100
+  const cx = x + w / 2
+  if (pseudo3D && hole === 0) {
+    const squash = Math.min(Math.max(Math.sin((rotXDeg * Math.PI) / 180), 0.35), 0.9)
+    const rx = Math.max(Math.min(w / 2, (h * 0.81) / (squash * (2 + WALL))), 5) / spread
+    const ry = rx * squash
+    return { cx, cy: y + (h - ry * (2 + WALL)) / 2 + ry, rx, ry, innerR: 0, depth: ry * WALL }
+  }
+  const half = Math.min(Math.min(w, h) / 2 + pad, legendPos === 'l' ? w / 2 : Infinity, legendPos === 't' ? h / 2 : Infinity)
+  const r = Math.max(plotLayout ? Math.min(w, h) / 2 : half - reserve, 5) / spread
+  return { cx, cy: y + h / 2, rx: r, ry: r, innerR: r * hole, depth: 0 }
+}
+
+function sliceColor(model: ChartModel, index: number): string {
+  const palette = chartPalette(model)
+  const { pointColors, color = palette[0]! } = model.series[0]!
+  return pointColors?.[index] ?? (model.varyColors === false ? color : palette[index % palette.length]!)
+}
+
+/** A point that lies so far out from the centre, 1 being the rim. */
+function onRim({ cx, cy, rx, ry }: Pick<Disc, 'cx' | 'cy' | 'rx' | 'ry'>, deg: number, way = 1): [number, number] {
+  const angle = (deg * Math.PI) / 180
+  return [cx + Math.cos(angle) * rx * way, cy + Math.sin(angle) * ry * way]
+}
+
+function flatSlice({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, innerR }: Disc): ChartWedge {
+  return { cx, cy, outerR: rx, innerR, startDeg, sweepDeg, color }
+}
+
+function tiltedSlice({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, ry }: Disc): ChartPath {
+  const at = (deg: number): string => onRim({ cx, cy, rx, ry }, deg).join(' ')
+  const arc = (isLarge: boolean, deg: number): string => `A ${rx} ${ry} 0 ${isLarge ? 1 : 0} 1 ${at(deg)}`
+  const isWhole = sweepDeg >= 359.999
+  const d = isWhole
+    ? `M ${at(startDeg)} ${arc(true, startDeg + 180)} ${arc(true, startDeg)} Z`
+    : `M ${cx} ${cy} L ${at(startDeg)} ${arc(sweepDeg > 180, startDeg + sweepDeg)} Z`
+  return { d, fill: color, stroke: '#ffffff' }
+}
+
+/** Below the front half of the rim, which runs from the right to the left. */
+function walls({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, ry, depth }: Disc): ChartPath[] {
+  return [-360, 0, 360].flatMap(turn => {
+    const [from, to] = [Math.max(startDeg + turn, 0), Math.min(startDeg + turn + sweepDeg, 180)]
+    if (to <= from) return []
+    const at = (deg: number, down: number): string => onRim({ cx, cy: cy + down, rx, ry }, deg).join(' ')
+    const arc = (way: 0 | 1, deg: number, down: number): string => `A ${rx} ${ry} 0 0 ${way} ${at(deg, down)}`
+    return { d: `M ${at(from, 0)} ${arc(1, to, 0)} L ${at(to, depth)} ${arc(0, from, depth)} Z`, fill: shade(color, 0.72) }
+  })
+}

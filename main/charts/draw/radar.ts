@@ -1,0 +1,71 @@
+// A spoke for each category, and a closed line for each series.
+
+import type { DrawnChart } from './channels'
+import { seriesColor, withAlpha } from './looks'
+import { fmtNum } from './numbers'
+import { ChartPen, type ChartInput } from './pen'
+import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from './series-legend'
+import { ppTicks, shareOf } from './ticks'
+import { ValueTable } from './value-table'
+
+const FILL_ALPHA = 0.4
+/** Beyond this, a text beside the circle starts or ends at its spoke instead of being centred on it. */
+const ASIDE = 0.3
+
+export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
+  const { model, box } = chart
+  const { valAxis, catAxis, categories, series, legendPos, radarStyle } = model
+  const values = new ValueTable({ ...model, grouping: undefined })
+  const spokes = Math.max(categories.length, ...series.map(own => own.values.length))
+  if (spokes < 3 || !values.hasAny) return undefined
+
+  const pen = new ChartPen(chart)
+  const { node, labelSize: size } = pen
+  const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true })
+  const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
+  const side = isSideLegend(legendPos) ? pen.widest(seriesNames(model), pen.legend.size) + pen.legend.size * 2.2 : 0
+  const row = legendRowHeight(model, pen)
+  const names = pen.widest(categories, size)
+  const [w, h] = [box.w - 2 * pad - side - 2 * names, box.h - 2 * pad - row - size * 2.4]
+  const radius = Math.max(Math.min(w, h) / 2, 5)
+  const cx = pad + names + w / 2 + (legendPos === 'l' ? side : 0)
+  const cy = pad + size * 1.2 + h / 2 + (legendPos === 't' ? row : 0)
+  const onSpoke = (spoke: number, r: number): [number, number] => {
+    const angle = ((-90 + (spoke / spokes) * 360) * Math.PI) / 180
+    return [cx + r * Math.cos(angle), cy + r * Math.sin(angle)]
+  }
+  const radiusOf = (value: number): number => radius * shareOf(value, range)
+  const around = Array.from({ length: spokes }, (_, spoke) => spoke)
+
+  const gridColor = valAxis?.gridColor ?? '#D9D9D9'
+  for (const tick of range.ticks.slice(1)) {
+    node.polylines.push({ points: around.flatMap(spoke => onSpoke(spoke, radiusOf(tick))), color: gridColor, widthPx: 1, closed: true })
+  }
+  for (const spoke of around) {
+    const [x2, y2] = onSpoke(spoke, radius)
+    node.gridLines.push({ x1: cx, y1: cy, x2, y2, color: gridColor })
+  }
+  for (const tick of range.ticks) {
+    const text = fmtNum(tick)
+    pen.label(text, cx - 4 - pen.width(text, size), cy - radiusOf(tick) - size * 0.55, { size: size * 0.9, color: pen.labelColor })
+  }
+  for (const [spoke, text] of categories.entries()) {
+    const [x, y] = onSpoke(spoke, radius + size * 0.5)
+    const [right, down] = [(x - cx) / (radius + size * 0.5), (y - cy) / (radius + size * 0.5)]
+    const align = right > ASIDE ? 'left' : right < -ASIDE ? 'right' : 'center'
+    const above = down > ASIDE ? 0 : down < -ASIDE ? size : size * 0.55
+    pen.label(text, x, y - above, { size, color: catAxis?.labelColor ?? pen.labelColor, align })
+  }
+
+  const [lineWidth, markerRadius] = [Math.max(1.5, pen.px(1.5)), Math.max(2, pen.px(3))]
+  for (const [index, { values: own, marker = radarStyle === 'marker', lineHidden }] of series.entries()) {
+    const color = seriesColor(model, index)
+    const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
+    if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color })
+    if (points.length < 3 || (lineHidden && radarStyle !== 'filled')) continue
+    const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
+    node.polylines.push({ points: points.flat(), color, widthPx: lineWidth, closed: true, ...fill })
+  }
+  addSeriesLegend(pen, model, { x: cx - radius, y: cy - radius, w: 2 * radius })
+  return node
+}

@@ -1,0 +1,167 @@
+// What a chart part shows, as far as it is drawn and edited. Values that a chart lacks are null, so that lists keep their
+// positions. Percentages are whole numbers.
+
+import type { Fill } from '../office-graphics/paints'
+
+export type ChartKind = 'bar' | 'area' | 'line' | 'pie' | 'scatter' | 'radar' | 'funnel' | 'sunburst'
+
+export interface ChartModel {
+  kind: ChartKind
+  categories: string[]
+  series: ChartSeriesModel[]
+  /** The outer level of labels that have two, by the category where each begins. */
+  categoryGroups?: { label: string; start: number }[]
+
+  pseudo3D?: true
+  rotXDeg?: number
+  bar3D?: { rotX: number; rotY: number; depthPct: number; rAngAx: boolean; gapDepthPct: number; serAxLabels: boolean }
+  area3D?: { rotX: number; rotY: number; gapDepthPct: number; serAxLabels: boolean }
+  /** "clustered", "stacked", "percentStacked" or "standard". */
+  grouping?: string
+  barDir?: 'bar' | 'col'
+  gapWidthPct?: number
+  overlapPct?: number
+  holePct?: number
+  firstSliceAngDeg?: number
+  /** Set only where a pie paints all slices alike. */
+  varyColors?: false
+  scatterStyle?: string
+  bubbleScale?: number
+  bubbleSizeIsWidth?: true
+  radarStyle?: 'filled' | 'marker' | 'standard'
+  stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number }
+  sunburst?: { levels: string[][]; sizes: (number | null)[]; pointColors?: (string | null)[] }
+
+  /** Without it there is no legend. */
+  legendPos?: string
+  legendOverlay?: true
+  legendLayout?: LegendLayout
+  legendPt?: number
+  legendBold?: true
+  legendColor?: string
+  legendRtl?: true
+
+  /** Fractions of the chart's area. */
+  plotLayout?: { x: number; y: number; w: number; h: number }
+  plotFill?: Fill
+  plotBorder?: ChartBorder
+  bgFill?: Fill
+  border?: ChartBorder
+  /** The six accents, where the theme has them all. */
+  themePalette?: string[]
+  /** What texts look like that say nothing of themselves. */
+  defaultTextPt?: number
+  textColor?: string
+  textFont?: string
+
+  title?: string
+  titleOverlay?: true
+  titlePt?: number
+  titleBold?: boolean
+  titleItalic?: true
+  titleColor?: string
+
+  dataLabels?: true
+  dataLabelsPct?: true
+  dataLabelSerName?: true
+  dataLabelCatName?: true
+  dataLabelNoValue?: true
+  dataLabelFmt?: string
+  dataLabelPt?: number
+  dataLabelBold?: true
+  dataLabelColor?: string
+
+  catAxis?: ChartAxisModel
+  valAxis?: ChartAxisModel
+  valAxis2?: ChartAxisModel
+
+  hasStylePart?: true
+  /** Lines that somebody drew onto the chart, in fractions of its area. */
+  userLines?: ChartUserLine[]
+}
+
+export interface ChartSeriesModel {
+  values: (number | null)[]
+  /** The kind of the series' own plot, where a chart has several. */
+  plotKind?: ChartKind
+  paletteIdx?: number
+  secondaryAxis?: true
+  fromStock?: true
+  xValues?: (number | null)[]
+  bubbleSizes?: (number | null)[]
+  name?: string
+  color?: string
+  smooth?: true
+  /** Labels that were taken from cells. */
+  pointLabels?: string[]
+  dash?: string
+  lineWidthPt?: number
+  /** Only markers are drawn. */
+  lineHidden?: true
+  /** Series of charts that are drawn from their own kind of part have none. */
+  dataLabels?: boolean
+  marker?: boolean
+  explosionPct?: number
+  pointColors?: (string | null)[]
+  pointExplosionPct?: (number | null)[]
+}
+
+export interface ChartAxisModel {
+  hidden?: true
+  min?: number
+  max?: number
+  reversed?: true
+  tickLblHidden?: true
+  labelColor?: string
+  labelSizePt?: number
+  labelBold?: true
+  /** The labels have a baseline far below the chart: they are not drawn. */
+  tickLblGarbage?: true
+  labelRotDeg?: number
+  numFmt?: string
+  lineColor?: string
+  gridColor?: string
+  gridColorAuto?: true
+  gridDash?: true
+  gridDashVal?: string
+  gridWidthEmu?: number
+  minorGridColor?: string
+  minorGridWidthEmu?: number
+  minorGridAuto?: true
+  majorUnit?: number
+  minorUnit?: number
+  tickLblSkip?: number
+  tickMarkSkip?: number
+  title?: string
+  titleOverlay?: true
+  titleSizePt?: number
+  titleBold?: true
+  titleItalic?: true
+  titleColor?: string
+  isDate?: true
+  /** A value axis that stands on the first category instead of before it, as those of areas do. */
+  standsOnCategory?: true
+}
+
+export interface LegendLayout {
+  x?: number
+  xMode?: 'edge' | 'factor'
+  y?: number
+  yMode?: 'edge' | 'factor'
+  w?: number
+  h?: number
+}
+
+export interface ChartBorder {
+  color: string
+  widthEmu: number
+}
+
+export interface ChartUserLine {
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+  color: string
+  widthEmu: number
+}

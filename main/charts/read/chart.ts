@@ -1,0 +1,281 @@
+// A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
+
+import { PositionRoom } from '../parts'
+import { ACCENT_SLOTS } from '../../office-graphics/colors'
+import { present } from '../../../common'
+import {
+  at,
+  childrenOf,
+  findChild,
+  findChildren,
+  flagAttr,
+  has,
+  intAttr,
+  isSet,
+  rootOf,
+  stated,
+  valOf,
+  type XNode,
+} from '../../office-graphics/xml'
+import type { ChartBorder, LegendLayout, ChartKind, ChartModel } from '../model'
+import { readFill, type Fill } from '../../office-graphics/paints'
+import { colorIn, scaleLuminance, type ChartTheme } from './colors'
+import { above, decimal, readAxes, secondaryAxisOf } from './axes'
+import { readLabels } from './labels'
+import { readStrPoints } from './points'
+import { readSeries, type Plot } from './series'
+import { chartText, collectText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook } from './texts'
+
+/** Fills of a chart may be pictures, which only the reader of the slide can find. */
+export type FillReader = (spPr: XNode) => Fill | undefined
+
+/** Plots that share a pair of axes, in this order. The newer form hides the one in three dimensions. */
+const CARTESIAN_PLOTS: readonly (readonly [ChartKind, string, string?])[] = [
+  ['bar', 'c:barChart', 'c:bar3DChart'],
+  ['area', 'c:areaChart', 'c:area3DChart'],
+  ['line', 'c:lineChart', 'c:line3DChart'],
+]
+
+/** Plots that stand alone; the first that is there counts. */
+const OTHER_PLOTS: readonly (readonly [ChartKind, string])[] = [
+  ['pie', 'c:pieChart'],
+  ['pie', 'c:pie3DChart'],
+  ['pie', 'c:doughnutChart'],
+  ['scatter', 'c:scatterChart'],
+  ['scatter', 'c:bubbleChart'],
+  ['radar', 'c:radarChart'],
+]
+
+const DEFAULT_LINE = 9525
+/** What applications show while nobody has typed a title. */
+const AUTOMATIC_TITLE = 'Chart Title'
+/** Shades of one accent for the series of a chart in one colour, from the first to the last. */
+const SHADES = [0.77, 0.93, 1.44, 1.92] as const
+
+/** Nothing for a text that is no chart, has no values, or shows them in a way that is not drawn here. */
+export function parseChartXml(
+  xml: string,
+  theme: ChartTheme | undefined,
+  resolveFill: FillReader = plainFills(theme),
+): ChartModel | undefined {
+  const chartSpace = rootOf(xml)
+  const chart = 'c:chartSpace' in chartSpace ? at(chartSpace, 'c:chart') : {}
+  const plotArea = at(chart, 'c:plotArea')
+  const cartesian = cartesianPlots(plotArea)
+  const main = cartesian[0] ?? otherPlot(plotArea)
+  if (!main) return undefined
+
+  const hasSeveralPlots = cartesian.length > 1
+  const plots = hasSeveralPlots ? cartesian : [main]
+  const secondary = hasSeveralPlots ? secondaryAxisOf(plotArea) : undefined
+  const secondaryAxisId = secondary && valOf(secondary, 'c:axId')
+  const { series, ...labels } = readSeries(plots, { theme, room: new PositionRoom(), secondaryAxisId, hasSeveralPlots })
+  if (series.length === 0) return undefined
+
+  const palette = themePalette(theme)
+  const dataLabels = readLabels(
+    plots.map(({ node }) => node),
+    theme,
+  )
+  const axes = readAxes(plotArea, main.kind, secondary, theme)
+  const border = (spPr: XNode): ChartBorder | undefined => borderOf(spPr, theme)
+  const chartSpPr = at(chartSpace, 'c:spPr')
+  return present<ChartModel>({
+    kind: main.kind,
+    ...labels,
+    series: shadesOfOneAccent(chartSpace, palette, series),
+    ...depthOf(chart, plotArea),
+    ...plotSettings(main, plotArea),
+    ...legendOf(stated(chart, 'c:legend'), theme),
+    plotLayout: innerLayout(plotArea),
+    plotFill: painted(resolveFill(at(plotArea, 'c:spPr'))),
+    plotBorder: border(at(plotArea, 'c:spPr')),
+    bgFill: painted(resolveFill(chartSpPr)),
+    border: border(chartSpPr),
+    themePalette: palette,
+    ...chartText(chartSpace, theme),
+    ...titleOf(chart, series, theme),
+    ...dataLabels,
+    dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && axes.valAxis?.numFmt),
+    ...axes,
+  })
+}
+
+export function themePalette(theme: ChartTheme | undefined): string[] | undefined {
+  const accents = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot] ?? [])
+  return accents.length === ACCENT_SLOTS.length ? accents : undefined
+}
+
+function cartesianPlots(plotArea: XNode): Plot[] {
+  const plots = CARTESIAN_PLOTS.flatMap(([kind, flat, deep]): Plot[] => {
+    const found = findChildren(plotArea, flat)
+    return (found.length > 0 || !deep ? found : findChildren(plotArea, deep)).map(node => ({ kind, node }))
+  })
+  return [...plots, ...findChildren(plotArea, 'c:stockChart').map((node): Plot => ({ kind: 'line', node, isStock: true }))]
+}
+
+function otherPlot(plotArea: XNode): Plot | undefined {
+  for (const [kind, name] of OTHER_PLOTS) {
+    const node = findChild(plotArea, name)
+    if (node) return { kind, node }
+  }
+  return undefined
+}
+
+function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
+  if (!childrenOf(plotArea).some(child => ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart'].some(name => name in child)))
+    return {}
+  const view = at(chart, 'c:view3D')
+  const value = (name: string, holder = view): number | undefined => intAttr(at(holder, name), 'val')
+  const serAxLabels = findChildren(plotArea, 'c:serAx').some(axis => !isSet(axis, 'c:delete') && valOf(axis, 'c:tickLblPos') !== 'none')
+  const common = (plot: XNode) => ({
+    rotX: value('c:rotX') ?? 15,
+    rotY: value('c:rotY') ?? 20,
+    gapDepthPct: value('c:gapDepth', plot) ?? 150,
+    serAxLabels,
+  })
+  const bars = findChild(plotArea, 'c:bar3DChart')
+  const areas = findChild(plotArea, 'c:area3DChart')
+  return {
+    pseudo3D: true,
+    rotXDeg: value('c:rotX'),
+    bar3D: bars && { ...common(bars), depthPct: value('c:depthPercent') ?? 100, rAngAx: flagAttr(at(view, 'c:rAngAx'), 'val') ?? true },
+    area3D: areas && common(areas),
+  }
+}
+
+function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel> {
+  const value = (name: string, holder = node): number | undefined => intAttr(at(holder, name), 'val')
+  const ifGiven = (name: string): number | undefined => (valOf(node, name) === undefined ? undefined : (value(name) ?? 0))
+  const stock = findChild(plotArea, 'c:stockChart')
+  const gap = stock && value('c:gapWidth', at(stock, 'c:upDownBars'))
+  const settings: Partial<ChartModel> = {
+    stock:
+      stock &&
+      present({
+        hiLowLines: has(stock, 'c:hiLowLines'),
+        upDownBars: has(stock, 'c:upDownBars'),
+        gapWidthPct: gap !== undefined && gap >= 0 ? gap : undefined,
+      }),
+  }
+  if (kind === 'bar' || kind === 'area' || kind === 'line') settings.grouping = valOf(node, 'c:grouping')
+  switch (kind) {
+    case 'bar':
+      return {
+        ...settings,
+        barDir: valOf(node, 'c:barDir') === 'bar' ? 'bar' : 'col',
+        gapWidthPct: value('c:gapWidth') ?? 150,
+        overlapPct: ifGiven('c:overlap'),
+      }
+    case 'pie':
+      return {
+        ...settings,
+        holePct: ifGiven('c:holeSize') ?? (has(plotArea, 'c:doughnutChart') ? 50 : 0),
+        firstSliceAngDeg: ifGiven('c:firstSliceAng'),
+        varyColors: flagAttr(at(node, 'c:varyColors'), 'val') === false ? false : undefined,
+      }
+    case 'scatter':
+      return {
+        ...settings,
+        scatterStyle: valOf(node, 'c:scatterStyle'),
+        bubbleScale: above(0, value('c:bubbleScale')),
+        bubbleSizeIsWidth: valOf(node, 'c:sizeRepresents') === 'w' || undefined,
+      }
+    case 'radar': {
+      const style = valOf(node, 'c:radarStyle')
+      return { ...settings, radarStyle: style === 'filled' || style === 'marker' ? style : 'standard' }
+    }
+    default:
+      return settings
+  }
+}
+
+function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Partial<ChartModel> {
+  if (!legend) return {}
+  const text = defaultRunProperties(legend)
+  const saysNothing = !has(legend, 'c:overlay') && !has(legend, 'c:legendPos')
+  return {
+    legendPos: isGarbage(text) ? undefined : (valOf(legend, 'c:legendPos') ?? 'r'),
+    legendOverlay: isSet(legend, 'c:overlay') || saysNothing || undefined,
+    legendLayout: legendLayout(at(legend, 'c:layout', 'c:manualLayout')),
+    legendPt: pointSize(text),
+    legendBold: flagAttr(text, 'b') || undefined,
+    legendColor: textColor(text, theme),
+    legendRtl: flagAttr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') || undefined,
+  }
+}
+
+function legendLayout(layout: XNode): LegendLayout | undefined {
+  const number = (name: string): number | undefined => decimal(valOf(layout, name))
+  const mode = (name: string): 'edge' | 'factor' => (valOf(layout, name) === 'edge' ? 'edge' : 'factor')
+  const x = number('c:x')
+  const y = number('c:y')
+  if (x === undefined && y === undefined) return undefined
+  return present<LegendLayout>({
+    x,
+    xMode: x === undefined ? undefined : mode('c:xMode'),
+    y,
+    yMode: y === undefined ? undefined : mode('c:yMode'),
+    w: above(0, number('c:w')),
+    h: above(0, number('c:h')),
+  })
+}
+
+/** Only a place of the plot itself, without its labels, measured from the chart's edges. */
+function innerLayout(plotArea: XNode): ChartModel['plotLayout'] {
+  const layout = at(plotArea, 'c:layout', 'c:manualLayout')
+  const isEdge = ['c:xMode', 'c:yMode'].every(name => (valOf(layout, name) ?? 'edge') === 'edge')
+  const [x, y, w, h] = ['c:x', 'c:y', 'c:w', 'c:h'].map(name => decimal(valOf(layout, name)))
+  if (valOf(layout, 'c:layoutTarget') !== 'inner' || !isEdge || x === undefined || y === undefined || !w || !h) return undefined
+  return w > 0 && h > 0 ? { x, y, w, h } : undefined
+}
+
+function plainFills(theme: ChartTheme | undefined): FillReader {
+  return spPr => readFill(spPr, { theme: theme?.colors, colorMap: theme?.clrMap })
+}
+
+function painted(fill: Fill | undefined): Fill | undefined {
+  return fill?.type === 'none' ? undefined : fill
+}
+
+function borderOf(spPr: XNode, theme: ChartTheme | undefined): ChartBorder | undefined {
+  const line = at(spPr, 'a:ln')
+  const color = has(line, 'a:noFill') ? undefined : colorIn(findChild(line, 'a:solidFill'), theme)
+  return color ? { color, widthEmu: above(0, intAttr(line, 'w')) ?? DEFAULT_LINE } : undefined
+}
+
+/** Styles from the third on paint all series in shades of one accent, where none has a colour of its own. */
+function shadesOfOneAccent(chartSpace: XNode, palette: readonly string[] | undefined, series: ChartModel['series']): ChartModel['series'] {
+  const accent = palette?.[(((intAttr(at(chartSpace, 'c:style'), 'val') ?? 0) - 1) % 8) - 2]
+  if (!accent || series.some(({ color }) => color)) return series
+  return series.map((one, index) => ({
+    ...one,
+    color: scaleLuminance(accent, shadeAt(series.length > 1 ? index / (series.length - 1) : undefined)),
+  }))
+}
+
+function shadeAt(position: number | undefined): number {
+  if (position === undefined) return 1
+  const step = Math.min(SHADES.length - 2, Math.floor(position * (SHADES.length - 1)))
+  const share = position * (SHADES.length - 1) - step
+  return SHADES[step]! * (1 - share) + SHADES[step + 1]! * share
+}
+
+function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme | undefined): Partial<ChartModel> {
+  const title = stated(chart, 'c:title')
+  if (!title) return {}
+  const typed = collectText(title) ?? readStrPoints(at(title, 'c:tx'), new PositionRoom())[0]
+  const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
+  const text = typed || (isAutomatic ? (series.length === 1 && series[0]!.name) || AUTOMATIC_TITLE : undefined)
+  const titleOverlay = isSet(title, 'c:overlay') || undefined
+  if (!text) return { titleOverlay }
+  const { sizePt, bold, italic, properties } = titleLook(title)
+  return {
+    title: text,
+    titleOverlay,
+    titlePt: pointSize(defaultRunProperties(title)) ?? sizePt,
+    titleBold: bold,
+    titleItalic: italic ? true : undefined,
+    titleColor: textColor(properties ?? {}, theme),
+  }
+}

@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest'
+import type { ChartModel } from '../model'
+import { parseChartXml } from './chart'
+import { parseChartExXml } from './extended-chart'
+import { formatDateSerial } from './points'
+import { parseChartUserLines } from './user-lines'
+
+const theme = {
+  colors: {
+    dk1: '#111111',
+    lt1: '#FFFFFF',
+    accent1: '#4472C4',
+    accent2: '#ED7D31',
+    accent3: '#A5A5A5',
+    accent4: '#FFC000',
+    accent5: '#5B9BD5',
+    accent6: '#70AD47',
+  },
+  majorFont: 'Head',
+  minorFont: 'Text',
+}
+
+const val = (name: string, value: string | number): string => `<c:${name} val="${value}"/>`
+const points = (values: readonly (string | number)[], count = values.length): string =>
+  `${val('ptCount', count)}${values.map((value, index) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join('')}`
+const numbers = (...values: number[]): string => `<c:numRef><c:numCache>${points(values)}</c:numCache></c:numRef>`
+const texts = (...values: string[]): string => `<c:strRef><c:strCache>${points(values)}</c:strCache></c:strRef>`
+const series = (content = '', values = numbers(1, 2)): string => `<c:ser>${content}<c:val>${values}</c:val></c:ser>`
+const axis = (name: string, id: number, content: string): string => `<c:${name}>${val('axId', id)}${content}</c:${name}>`
+
+function read(plotArea: string, { chart = '', space = '' } = {}): ChartModel | undefined {
+  return parseChartXml(`<c:chartSpace>${space}<c:chart>${chart}<c:plotArea>${plotArea}</c:plotArea></c:chart></c:chartSpace>`, theme)
+}
+
+test('columns and a line on a second axis stay apart', () => {
+  const model = read(
+    `<c:barChart>${val('barDir', 'col')}${val('grouping', 'clustered')}${series(`<c:tx>${texts('Fee')}</c:tx><c:cat>${texts('a', 'b')}</c:cat>`)}${val('axId', 1)}${val('axId', 2)}</c:barChart>` +
+      `<c:lineChart>${series('<c:spPr><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln></c:spPr>', numbers(5))}${val('axId', 3)}${val('axId', 4)}</c:lineChart>` +
+      // Some programs write words for numbers.
+      axis('catAx', 1, val('delete', 'true')) +
+      axis('valAx', 2, `${val('axPos', 'l')}<c:majorGridlines/>`) +
+      axis('valAx', 4, `${val('axPos', 'r')}${val('majorUnit', 5)}`),
+  )
+  expect(model).toMatchObject({
+    kind: 'bar',
+    categories: ['a', 'b'],
+    grouping: 'clustered',
+    gapWidthPct: 150,
+    series: [
+      { name: 'Fee', plotKind: 'bar', values: [1, 2] },
+      { plotKind: 'line', secondaryAxis: true, values: [5], color: '#FF0000', lineWidthPt: 2, marker: false },
+    ],
+    catAxis: { hidden: true },
+    valAxis: { gridColor: '#E6E6E6', gridColorAuto: true },
+    valAxis2: { majorUnit: 5 },
+  })
+})
+
+test('texts look as the chart says, else as the theme does', () => {
+  const look = (sz: number, fill: string, latin = ''): string =>
+    `<c:txPr><a:p><a:pPr><a:defRPr sz="${sz}"><a:solidFill>${fill}</a:solidFill>${latin}</a:defRPr></a:pPr></a:p></c:txPr>`
+  const plot = `<c:barChart>${series()}<c:dLbls>${look(900, '<a:srgbClr val="112233"/>')}${val('showVal', 1)}</c:dLbls></c:barChart>`
+  const legend = `<c:legend>${look(1400, '<a:schemeClr val="accent1"/>')}</c:legend>`
+  const space = look(1800, '<a:schemeClr val="bg1"/>', '<a:latin typeface="+mj-lt"/>')
+  expect(read(plot, { chart: legend, space })).toMatchObject({
+    defaultTextPt: 18,
+    textColor: theme.colors.lt1,
+    textFont: theme.majorFont,
+    legendPt: 14,
+    legendColor: theme.colors.accent1,
+    dataLabelPt: 9,
+    dataLabelColor: '#112233',
+  })
+  expect(read(plot)).toMatchObject({ textColor: theme.colors.dk1, textFont: theme.minorFont })
+})
+
+test('what a chart does not say takes the value that programs show', () => {
+  const flat = `<c:barChart>${series()}</c:barChart>`
+  for (const [plotArea, around, shown] of [
+    [`<c:doughnutChart>${series()}</c:doughnutChart>`, {}, { kind: 'pie', holePct: 50, categories: ['', ''] }],
+    [`<c:pieChart>${series()}${val('varyColors', 0)}</c:pieChart>`, {}, { holePct: 0, varyColors: false }],
+    [
+      `${flat}<c:bar3DChart>${series()}${series()}</c:bar3DChart>`,
+      {},
+      { pseudo3D: true, series: [{}], bar3D: { rotX: 15, depthPct: 100, rAngAx: true } },
+    ],
+    [flat, { chart: '<c:legend><c:layout/></c:legend>' }, { legendPos: 'r', legendOverlay: true }],
+    [flat, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Chart Title' }],
+    [`<c:barChart>${series(`<c:tx>${texts('Fee')}</c:tx>`)}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Fee' }],
+    [flat + axis('dateAx', 1, ''), {}, { catAxis: { isDate: true } }],
+    [
+      `<c:barChart>${series()}${series()}</c:barChart>`,
+      { space: val('style', 3) },
+      { series: [{ color: '#31579B' }, { color: '#F3F6FB' }] },
+    ],
+    [`<c:lineChart>${series('<c:spPr><a:ln w="19050"><a:noFill/></a:ln></c:spPr>')}</c:lineChart>`, {}, { series: [{ lineHidden: true }] }],
+    [
+      `<c:stockChart>${series()}<c:hiLowLines/></c:stockChart>`,
+      {},
+      { kind: 'line', series: [{ fromStock: true, marker: true }], stock: { hiLowLines: true, upDownBars: false } },
+    ],
+    [
+      `<c:barChart>${series(`<c:dLbls>${val('showVal', 1)}</c:dLbls>`)}<c:dLbls>${val('delete', 1)}</c:dLbls></c:barChart>`,
+      {},
+      { dataLabels: true, series: [{ dataLabels: true }] },
+    ],
+  ] as const) {
+    const model = read(plotArea, around)
+    expect(model, plotArea).toMatchObject(shown)
+    expect(model!.series).toHaveLength('series' in shown ? shown.series.length : 1)
+  }
+})
+
+test('values keep their positions, and a number in the file takes no memory', () => {
+  const cache = (content: string): string => `<c:numRef><c:numCache>${content}</c:numCache></c:numRef>`
+  const point = (index: number, value: string): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
+  for (const [content, values] of [
+    [val('ptCount', 3) + point(0, '1') + point(2, '3'), [1, null, 3]],
+    [point(1, 'x') + point(0, '1e2'), [100, null]],
+    [val('ptCount', 1) + point(0, '1') + point(4_000_000_000, '2'), [1]],
+  ] as const) {
+    expect(read(`<c:barChart>${series('', cache(content))}</c:barChart>`)?.series[0]!.values, content).toEqual(values)
+  }
+  const huge = read(`<c:barChart>${series('', cache(val('ptCount', 4_000_000_000) + point(0, '1')))}</c:barChart>`)
+  expect(huge!.series[0]!.values.length).toBe(1100)
+})
+
+test('dates among the categories are written in their format', () => {
+  for (const [format, text] of [
+    ['m/d/yyyy', '1/1/2024'],
+    ['dd.mm.yy', '01.01.24'],
+    ['mmm yy', 'Jan 24'],
+  ] as const) {
+    expect(formatDateSerial(45_292.5, format)).toBe(text)
+  }
+  const dates = `<c:numRef><c:numCache><c:formatCode>m/d/yyyy</c:formatCode>${points([45_292])}</c:numCache></c:numRef>`
+  expect(read(`<c:barChart>${series(`<c:cat>${dates}</c:cat>`)}</c:barChart>`)?.categories).toEqual(['1/1/2024'])
+  const levels = `<c:lvl>${points(['a', 'b'])}</c:lvl><c:lvl><c:pt idx="1"><c:v>II</c:v></c:pt><c:pt idx="0"><c:v>I</c:v></c:pt></c:lvl>`
+  const grouped = read(
+    `<c:barChart>${series(`<c:cat><c:multiLvlStrRef><c:multiLvlStrCache>${levels}</c:multiLvlStrCache></c:multiLvlStrRef></c:cat>`)}</c:barChart>`,
+  )
+  expect([grouped?.categories, grouped?.categoryGroups]).toEqual([
+    ['a', 'b'],
+    [
+      { label: 'I', start: 0 },
+      { label: 'II', start: 1 },
+    ],
+  ])
+})
+
+test('funnels and sunbursts have a part of their own kind', () => {
+  const extended = (layout: string, numDim = '<cx:lvl ptCount="2"><cx:pt idx="1">7</cx:pt><cx:pt idx="9">8</cx:pt></cx:lvl>'): string =>
+    `<cx:chartSpace><cx:chartData><cx:data id="0"><cx:strDim><cx:lvl ptCount="2"><cx:pt idx="0">a</cx:pt></cx:lvl></cx:strDim><cx:numDim>${numDim}</cx:numDim></cx:data></cx:chartData>` +
+    `<cx:chart><cx:title><cx:tx/></cx:title><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="${layout}"/></cx:plotAreaRegion><cx:axis><cx:catScaling gapWidth="0.06"/></cx:axis></cx:plotArea></cx:chart></cx:chartSpace>`
+  const common = { categories: ['a', ''], series: [{ values: [null, 7] }], title: 'Chart Title' }
+  expect(parseChartExXml(extended('funnel'), undefined)).toEqual({ kind: 'funnel', ...common, gapWidthPct: 6 })
+  expect(parseChartExXml(extended('sunburst'), undefined)).toEqual({
+    kind: 'sunburst',
+    ...common,
+    sunburst: { levels: [['a', '']], sizes: [null, 7] },
+  })
+  expect([extended('treemap'), extended('funnel', ''), 'text'].map(xml => parseChartExXml(xml, undefined))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test('lines that were drawn onto a chart are kept, other shapes are not', () => {
+  const shape = (preset: string): string =>
+    `<cdr:relSizeAnchor><cdr:from><cdr:x>0.25</cdr:x><cdr:y>1</cdr:y></cdr:from><cdr:to><cdr:x>0.5</cdr:x></cdr:to><cdr:sp><cdr:spPr><a:prstGeom prst="${preset}"/>` +
+    `<a:ln><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`
+  const lines = parseChartUserLines(`<c:userShapes>${shape('ellipse')}${shape('line')}</c:userShapes>`, theme)
+  expect(lines).toEqual([{ x1: 0.25, y1: 1, x2: 0.5, y2: 0, color: '#ED7D31', widthEmu: 9525 }])
+})

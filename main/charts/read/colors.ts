@@ -1,0 +1,23 @@
+// The colours of a chart, as "#RRGGBB" with two more digits where they are not opaque.
+
+import { colorText, drawingColor, hexRgb, lumRgb, rgbHex, type ThemeColors } from '../../office-graphics/colors'
+import type { ThemeFonts } from '../../office-graphics/themes'
+import type { XNode } from '../../office-graphics/xml'
+
+/** What a chart takes from the document around it. */
+export interface ChartTheme extends ThemeFonts {
+  colors: ThemeColors
+  /** What "bg1", "tx1" and their like stand for. */
+  clrMap?: Readonly<Partial<Record<string, string>>>
+}
+
+/** The colour that an element such as `a:solidFill` holds. */
+export function colorIn(holder: XNode | undefined, theme: ChartTheme | undefined): string | undefined {
+  const color = drawingColor(holder, { theme: theme?.colors, colorMap: theme?.clrMap })
+  return color && colorText(color)
+}
+
+/** Scales the lightness, short of white. */
+export function scaleLuminance(color: string, factor: number): string {
+  return `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7)) ?? [0, 0, 0], factor, 0, 0.97))}`
+}

@@ -1,0 +1,63 @@
+// Funnels and sunbursts, which have a kind of part of their own.
+
+import { PositionRoom, numberOf } from '../parts'
+import { present } from '../../../common'
+import { at, attr, findChild, findChildren, intAttr, rootOf, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
+import type { ChartModel } from '../model'
+import { colorIn, type ChartTheme } from './colors'
+import { decimal } from './axes'
+import { themePalette } from './chart'
+import { placed } from './points'
+import { chartText, collectAT } from './texts'
+
+export function parseChartExXml(xml: string, theme: ChartTheme | undefined): ChartModel | undefined {
+  const chartSpace = rootOf(xml)
+  const chart = at(chartSpace, 'cx:chart')
+  const series = at(chart, 'cx:plotArea', 'cx:plotAreaRegion', 'cx:series')
+  const kind = attr(series, 'layoutId')
+  if (kind !== 'funnel' && kind !== 'sunburst') return undefined
+
+  const dataSets = findChildren(at(chartSpace, 'cx:chartData'), 'cx:data')
+  const data = dataSets.find(candidate => attr(candidate, 'id') === (valOf(series, 'cx:dataId') ?? '0')) ?? dataSets[0] ?? {}
+  const room = new PositionRoom()
+  const levels = findChildren(at(data, 'cx:strDim'), 'cx:lvl').map(level => readLvl(level, room))
+  const values = readLvl(at(data, 'cx:numDim', 'cx:lvl'), room).map(numberOf)
+  if (values.every(value => value === null)) return undefined
+  const title = stated(chart, 'cx:title')
+  return present<ChartModel>({
+    kind,
+    categories: levels[0] ?? [],
+    series: [{ values }],
+    title: title && (collectAT(at(title, 'cx:tx')) || 'Chart Title'),
+    sunburst: kind === 'sunburst' ? present({ levels, sizes: values, pointColors: pointColors(series, theme, room) }) : undefined,
+    gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
+    themePalette: themePalette(theme),
+    ...chartText(chartSpace, theme),
+  })
+}
+
+/** As long as the part says; points beyond are dropped. */
+function readLvl(level: XNode, room: PositionRoom): string[] {
+  const count = intAttr(level, 'ptCount') ?? 0
+  const points = findChildren(level, 'cx:pt').flatMap(point => {
+    const index = intAttr(point, 'idx')
+    return index !== undefined && index < count ? [[index, textOf(point)] as const] : []
+  })
+  return placed(points, room, count).map(text => text ?? '')
+}
+
+function pointColors(series: XNode, theme: ChartTheme | undefined, room: PositionRoom): (string | null)[] | undefined {
+  const points = findChildren(series, 'cx:dataPt').flatMap(point => {
+    const index = intAttr(point, 'idx')
+    const color = colorIn(findChild(at(point, 'cx:spPr'), 'a:solidFill'), theme)
+    return index !== undefined && color ? [[index, color] as const] : []
+  })
+  const colors = placed(points, room)
+  return colors.length > 0 ? colors : undefined
+}
+
+function gapWidth(plotArea: XNode): number | undefined {
+  const widths = findChildren(plotArea, 'cx:axis').map(axis => decimal(attr(at(axis, 'cx:catScaling'), 'gapWidth')))
+  const width = widths.find(found => found !== undefined)
+  return width !== undefined && width >= 0 ? width * 100 : undefined
+}

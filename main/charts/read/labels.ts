@@ -1,0 +1,47 @@
+// The labels at the points of a chart.
+
+import { at, attr, findChildren, flagAttr, isSet, stated, type XNode } from '../../office-graphics/xml'
+import type { ChartModel } from '../model'
+import { type ChartTheme } from './colors'
+import { defaultRunProperties, pointSize, textColor } from './texts'
+
+/** Plots and series may each have labels: the first that shows any decides for the chart. */
+export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefined): Partial<ChartModel> {
+  const owners = plots.flatMap(plot => [plot, ...findChildren(plot, 'c:ser')])
+  const labels = owners.flatMap(owner => labelsOf(owner, theme) ?? [])
+  const first = labels.find(({ isShown }) => isShown)
+  if (!first) return {}
+  const { showsValue, showsPercent, showsSeries, showsCategory } = first
+  return {
+    dataLabels: true,
+    dataLabelsPct: (showsPercent && !showsValue) || undefined,
+    dataLabelSerName: showsSeries || undefined,
+    dataLabelCatName: showsCategory || undefined,
+    dataLabelNoValue: (!showsValue && !showsPercent) || undefined,
+    dataLabelFmt: first.format ?? labels.find(({ format }) => format)?.format,
+    dataLabelPt: first.sizePt ?? labels.find(({ sizePt }) => sizePt)?.sizePt,
+    dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
+    dataLabelColor: first.color,
+  }
+}
+
+function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
+  const labels = stated(owner, 'c:dLbls')
+  if (!labels || isSet(labels, 'c:delete')) return undefined
+  const format = attr(at(labels, 'c:numFmt'), 'formatCode')
+  const text = defaultRunProperties(labels)
+  const shown = {
+    showsValue: isSet(labels, 'c:showVal'),
+    showsPercent: isSet(labels, 'c:showPercent'),
+    showsSeries: isSet(labels, 'c:showSerName'),
+    showsCategory: isSet(labels, 'c:showCatName'),
+  }
+  return {
+    ...shown,
+    isShown: Object.values(shown).includes(true),
+    format: format && format !== 'General' ? format : undefined,
+    sizePt: pointSize(text),
+    isBold: flagAttr(text, 'b') ?? false,
+    color: textColor(text, theme),
+  }
+}

@@ -1,0 +1,70 @@
+// The texts and numbers that a chart part keeps of its workbook. Each stands at its own position; where none does, there is null.
+
+import { chartTimeOfSerial } from '../../../common'
+import { numberOf, type PositionRoom } from '../parts'
+import { at, findChild, findChildren, intAttr, textOf, type XNode } from '../../office-graphics/xml'
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+
+export function readPoints(cache: XNode, room: PositionRoom): (string | null)[] {
+  const points = findChildren(cache, 'c:pt').map(point => {
+    const value = findChild(point, 'c:v')
+    return [intAttr(point, 'idx') ?? 0, value ? textOf(value) : null] as const
+  })
+  return placed(points, room, intAttr(at(cache, 'c:ptCount'), 'val'))
+}
+
+/**
+ * A list as long as its last point or `count` asks for, within reason: a slide may show a thousand charts, and a few digits in a
+ * file must not fill the memory for each.
+ */
+export function placed<T>(points: readonly (readonly [index: number, value: T])[], room: PositionRoom, count = 0): (T | null)[] {
+  const longest = 1000 + 100 * points.length
+  return room.place(
+    points.filter(([index]) => index < longest),
+    Math.min(count, longest),
+  )
+}
+
+export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[] {
+  const cache = findChild(at(node, 'c:numRef'), 'c:numCache') ?? findChild(node, 'c:numLit')
+  return cache ? readPoints(cache, room).map(numberOf) : []
+}
+
+/** Labels as a chart shows them: dates in their format, of several levels the innermost. */
+export function readStrPoints(node: XNode, room: PositionRoom): string[] {
+  const numbers = findChild(at(node, 'c:numRef'), 'c:numCache')
+  const cache =
+    findChild(at(node, 'c:strRef'), 'c:strCache') ?? findChild(at(node, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl') ?? numbers
+  if (!cache) return []
+  const texts = readPoints(cache, room).map(text => text ?? '')
+  const format = cache === numbers ? textOf(at(cache, 'c:formatCode')) : ''
+  if (!/[ymd]/i.test(format) || /[#0?]/.test(format)) return texts
+  return texts.map(text => {
+    const serial = numberOf(text)
+    return serial === null ? text : formatDateSerial(serial, format)
+  })
+}
+
+/** The outer level of labels that have two, by the position where each begins. */
+export function readCategoryGroups(categories: XNode): { label: string; start: number }[] {
+  const [, outer] = findChildren(at(categories, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl')
+  const groups = findChildren(outer ?? {}, 'c:pt').map(point => ({ label: textOf(at(point, 'c:v')), start: intAttr(point, 'idx') ?? 0 }))
+  return groups.toSorted((one, other) => one.start - other.start)
+}
+
+export function formatDateSerial(serial: number, format: string): string {
+  const date = new Date(chartTimeOfSerial(serial))
+  if (Number.isNaN(date.getTime())) return String(serial)
+  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
+  const two = (value: number): string => String(value).padStart(2, '0')
+  return format
+    .replaceAll('\\', '')
+    .replace(/yyyy/gi, String(year))
+    .replace(/yy/gi, two(year % 100))
+    .replace(/mmm/gi, MONTHS[month]!)
+    .replace(/mm/gi, two(month + 1))
+    .replace(/(?<![a-z])m(?![a-z])/gi, String(month + 1))
+    .replace(/dd/gi, two(day))
+    .replace(/(?<![a-z])d(?![a-z])/gi, String(day))
+}

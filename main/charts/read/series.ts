@@ -1,0 +1,142 @@
+// The series of a chart's plots, and the labels that they share.
+
+import type { PositionRoom } from '../parts'
+import { EMU_PER_PT } from '../../office-graphics/geometry'
+import { present } from '../../../common'
+import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
+import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
+import { colorIn, type ChartTheme } from './colors'
+import { above } from './axes'
+import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+
+export interface Plot {
+  kind: ChartKind
+  node: XNode
+  isStock?: boolean
+}
+
+export interface SeriesReading {
+  theme: ChartTheme | undefined
+  room: PositionRoom
+  /** By its id, where the chart has several plots. */
+  secondaryAxisId: string | undefined
+  hasSeveralPlots: boolean
+}
+
+/** Of a plot. Other programs let a whole chart have no more. */
+const MOST_SERIES = 255
+
+/** Series without values are left out. The first that names its categories names them for all. */
+export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick<ChartModel, 'series' | 'categories' | 'categoryGroups'> {
+  const series: ChartSeriesModel[] = []
+  let categories: string[] = []
+  let categoryGroups: ChartModel['categoryGroups']
+  for (const plot of plots) {
+    for (const node of findChildren(plot.node, 'c:ser').slice(0, MOST_SERIES)) {
+      const read = readOneSeries(node, plot, reading)
+      if (!read) continue
+      series.push(read)
+      const labels = at(node, 'c:cat')
+      if (categories.length === 0) categories = readStrPoints(labels, reading.room)
+      const groups = categoryGroups ? [] : readCategoryGroups(labels)
+      if (groups.length > 0) categoryGroups = groups
+    }
+  }
+  if (categories.length === 0) categories = Array<string>(Math.max(0, ...series.map(({ values }) => values.length))).fill('')
+  return { series, categories, ...(categoryGroups && { categoryGroups }) }
+}
+
+function readOneSeries(
+  node: XNode,
+  plot: Plot,
+  { theme, room, secondaryAxisId, hasSeveralPlots }: SeriesReading,
+): ChartSeriesModel | undefined {
+  const { kind } = plot
+  const values = readNumPoints(at(node, kind === 'scatter' ? 'c:yVal' : 'c:val'), room)
+  if (values.length === 0) return undefined
+  const numbers = (name: string): (number | null)[] | undefined => {
+    const read = kind === 'scatter' ? readNumPoints(at(node, name), room) : []
+    return read.length > 0 ? read : undefined
+  }
+  const bubbleSizes = numbers('c:bubbleSize')
+  const line = at(node, 'c:spPr', 'a:ln')
+  const dash = valOf(line, 'a:prstDash')
+  const width = above(0, intAttr(line, 'w'))
+  const isOnSecondary = findChildren(plot.node, 'c:axId').some(
+    axis => secondaryAxisId !== undefined && attr(axis, 'val') === secondaryAxisId,
+  )
+  return present<ChartSeriesModel>({
+    values,
+    plotKind: hasSeveralPlots ? kind : undefined,
+    paletteIdx: intAttr(at(node, 'c:idx'), 'val'),
+    secondaryAxis: isOnSecondary || undefined,
+    fromStock: plot.isStock || undefined,
+    xValues: numbers('c:xVal'),
+    bubbleSizes,
+    name: readStrPoints(at(node, 'c:tx'), room)[0],
+    color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
+    smooth: isSet(node, 'c:smooth') || undefined,
+    pointLabels: cellLabels(node, room),
+    dash: dash === 'solid' ? undefined : dash,
+    lineWidthPt: width && width / EMU_PER_PT,
+    lineHidden: has(line, 'a:noFill') || undefined,
+    dataLabels: showsLabels(stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')),
+    marker: hasMarker(node, plot),
+    explosionPct: above(0, intAttr(at(node, 'c:explosion'), 'val')),
+    ...pointLooks(node, theme, room),
+  })
+}
+
+/** Of line and fill the preferred one, else the other. */
+function serColor(node: XNode, theme: ChartTheme | undefined, preferLine: boolean): string | undefined {
+  const spPr = at(node, 'c:spPr')
+  const fill = colorIn(findChild(spPr, 'a:solidFill'), theme)
+  const line = colorIn(findChild(at(spPr, 'a:ln'), 'a:solidFill'), theme)
+  return preferLine ? (line ?? fill) : (fill ?? line)
+}
+
+/** Labels that were taken from cells of the workbook lie in an extension of the series. */
+function cellLabels(node: XNode, room: PositionRoom): string[] | undefined {
+  const extensions = (holder: XNode): XNode[] => findChildren(at(holder, 'c:extLst'), 'c:ext')
+  const cache = extensions(node)
+    .map(extension => findChild(at(extension, 'c15:datalabelsRange'), 'c15:dlblRangeCache'))
+    .find(found => found)
+  const areShown = extensions(at(node, 'c:dLbls')).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
+  const labels = cache && areShown ? readPoints(cache, room).map(text => text ?? '') : []
+  return labels.some(label => label !== '') ? labels : undefined
+}
+
+function showsLabels(labels: XNode): boolean {
+  return !isSet(labels, 'c:delete') && (isSet(labels, 'c:showVal') || isSet(labels, 'c:showPercent'))
+}
+
+/** Points of a stock chart are marked unless it says otherwise, those of lines only where it says so. */
+function hasMarker(node: XNode, { kind, isStock }: Plot): boolean | undefined {
+  const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
+  if (isStock) return symbol !== 'none'
+  if (kind === 'line') return symbol !== undefined && symbol !== 'none'
+  return (kind === 'scatter' || kind === 'radar') && symbol !== undefined ? symbol !== 'none' : undefined
+}
+
+function pointLooks(
+  node: XNode,
+  theme: ChartTheme | undefined,
+  room: PositionRoom,
+): Pick<ChartSeriesModel, 'pointColors' | 'pointExplosionPct'> {
+  const points = findChildren(node, 'c:dPt').flatMap(point => {
+    const index = intAttr(at(point, 'c:idx'), 'val')
+    return index === undefined ? [] : [{ index, point }]
+  })
+  const listOf = <T>(valueOf: (point: XNode) => T | undefined): (T | null)[] | undefined => {
+    const found = points.flatMap(({ index, point }) => {
+      const value = valueOf(point)
+      return value === undefined ? [] : [[index, value] as const]
+    })
+    const list = placed(found, room)
+    return list.length > 0 ? list : undefined
+  }
+  return {
+    pointColors: listOf(point => colorIn(findChild(at(point, 'c:spPr'), 'a:solidFill'), theme)),
+    pointExplosionPct: listOf(point => intAttr(at(point, 'c:explosion'), 'val')),
+  }
+}

@@ -1,0 +1,3 @@
+export { Definitions } from './definitions'
+export { adjustmentFilter, fillPaint, linearPaint, type Size } from './fills'
+export { element, fontList, moved, pointList, short, type Attributes } from './markup'

@@ -1,0 +1,1 @@
+export { resolveFontRef, type ThemeFonts } from './theme-fonts'

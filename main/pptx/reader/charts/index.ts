@@ -1,3 +1,0 @@
-export { parseChartXml } from './chart'
-export { parseChartExXml } from './extended-chart'
-export { parseChartUserLines } from './user-lines'

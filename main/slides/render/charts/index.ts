@@ -1,1 +1,0 @@
-export { buildChartNode } from './build-chart'
