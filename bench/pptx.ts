@@ -1,10 +1,16 @@
 // Opening a presentation of 200 slides to its first one, and saving it with one changed text, beside unzipping and zipping it.
 
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { ReadonlyBytes } from '../common'
 import { ZipArchive } from '../main/files/zip'
-import { openPptx, savePptx } from '../main/pptx'
+import { replaceFile, type KnownFile } from '../main/hosts/shared'
+import { openPptx, savePptx, type OpenedDeck } from '../main/pptx'
+import { runTxn } from '../main/pptx/edit'
+import { deckFile } from '../main/slides/host/saving/deck-file'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
-import { measure, row } from '../tools/measure'
+import { measure, measureInTurns, row } from '../tools/measure'
 
 const SLIDES = 200
 
@@ -20,11 +26,30 @@ export async function bench(): Promise<void> {
   const parts = await partsOf(bytes)
   const zip = await measure(() => zipped(parts))
   const opened = await openPptx(bytes)
-  const [title] = opened.deck.slides[0]!.elements
-  title!.anchor.originalXml = title!.anchor.originalXml.replace('<a:t>', '<a:t>Changed ')
-  opened.deck.slides[0]!.structureDirty = true
+  const change = { op: 'setText', target: { slide: 0, el: 'e_2' }, paragraphs: [{ runs: [{ text: 'Changed' }] }] }
+  runTxn(opened, { ops: [change], now: new Date(0) })
   row('zip', zip)
   row('savePptx with one changed text', await measure(() => savePptx(opened)), zip, 1.5)
+  await benchReadBack(opened, bytes)
+}
+
+/** Beside the whole save to a disk, which the user waits for. */
+async function benchReadBack(opened: OpenedDeck, bytes: Uint8Array): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'pptx-bench-'))
+  try {
+    const path = join(folder, 'deck.pptx')
+    writeFileSync(path, bytes)
+    const file: KnownFile = {}
+    const save = () =>
+      replaceFile(path, file, { makeBytes: () => savePptx(opened), readBack: async () => undefined, whenChanged: async () => true })
+    const made = deckFile(opened)
+    await made.bytes
+    const [saved, readBack] = await measureInTurns(save, () => made.readBack(path))
+    row('save to a disk', saved!)
+    row('what was saved, read back', readBack!, saved, 0.25)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
 }
 
 async function partsOf(bytes: Uint8Array): Promise<[path: string, part: ReadonlyBytes][]> {

@@ -45,6 +45,7 @@ const LOCATOR_64 = 0x07064b50
 const STORE = 0
 const DEFLATE = 8
 const UTF8_NAMES = 0x0800
+const NAMES = new TextDecoder()
 
 export class ZipArchive {
   readonly #entries = new Map<string, Stored>()
@@ -198,7 +199,7 @@ function directoryPlace(view: DataView, end: number): { count: number; at: numbe
 
 function readEntry(bytes: ReadonlyBytes, view: DataView, at: number, nameLength: number, extraLength: number): Stored {
   // Some programs write backslashes, which the format does not know.
-  const path = new TextDecoder().decode(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/')
+  const path = NAMES.decode(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/')
   const wide = wideFields(view, at + 46 + nameLength, extraLength)
   const field = (offset: number): number => {
     const value = view.getUint32(at + offset, true)

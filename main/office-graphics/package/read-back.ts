@@ -30,6 +30,20 @@ export async function readBackPackage(bytes: ReadonlyBytes, before?: PackageBefo
   return archive
 }
 
+/** How much of the package is unlike before, as it is stored: what `readBackPackage` has to look at. */
+export function changedSize(bytes: ReadonlyBytes, before: PackageBefore | undefined): number {
+  const oldEntries = new Map(
+    before &&
+      ZipArchive.open(before.bytes)
+        .entries()
+        .map(entry => [entry.path, entry]),
+  )
+  const changed = openBack(bytes)
+    .entries()
+    .filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
+  return changed.reduce((sum, { packed }) => sum + packed.length, 0)
+}
+
 function openBack(bytes: ReadonlyBytes): ZipArchive {
   try {
     return ZipArchive.open(bytes)

@@ -55,11 +55,12 @@ export class PackageArchive {
     this.#opened = zip
   }
 
-  static async open(bytes: ReadonlyBytes): Promise<PackageArchive> {
+  /** Whoever looks for little names the parts that are wanted; all others are missing then. */
+  static async open(bytes: ReadonlyBytes, isWanted = (_path: string) => true): Promise<PackageArchive> {
     const zip = ZipArchive.open(bytes)
     refuseHugePackages(zip)
     const archive = new PackageArchive(zip)
-    const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder ? [] : [path]))
+    const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder || !isWanted(path) ? [] : [path]))
     const parts = await Promise.all(paths.map(path => zip.bytes(path)))
     paths.forEach((path, index) => {
       const part = /\.(?:xml|rels)$/.test(path) ? withUsualPrefixes(parts[index]!) : parts[index]!
@@ -80,6 +81,11 @@ export class PackageArchive {
 
   readBytes(path: string): ReadonlyBytes | null {
     return this.entries.get(path) ?? null
+  }
+
+  /** Other than it was opened, or new. */
+  isChanged(path: string): boolean {
+    return this.entries.get(path) !== this.#unpacked.get(path)
   }
 
   /** A byte order mark stays in the text, so that it is written back. */
@@ -139,7 +145,7 @@ export class PackageArchive {
     for (const [path, bytes] of this.entries) {
       const text = changed.get(path)
       if (text !== undefined) zip.set(path, text)
-      else if (this.#unpacked.get(path) === bytes) zip.copy(path, this.#opened)
+      else if (!this.isChanged(path)) zip.copy(path, this.#opened)
       else zip.set(path, bytes)
     }
     return zip.write()

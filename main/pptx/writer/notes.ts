@@ -49,7 +49,7 @@ export function setSlideNotes({ deck, archive }: OpenedDeck, slideIndex: number,
   return body !== undefined || shapes !== undefined
 }
 
-function notesPathForSlide(archive: PackageArchive, slidePath: string): string | undefined {
+export function notesPathForSlide(archive: PackageArchive, slidePath: string): string | undefined {
   const notes = [...archive.readRels(slidePath).values()].find(({ type }) => relationshipKind(type) === 'notesSlide')
   const path = notes && resolveRelTarget(slidePath, notes.target)
   return path !== undefined && archive.has(path) ? path : undefined

@@ -4,7 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../test/fakes/slides-desk'
 import type { FakePage } from '../../../test/fakes/runtime'
+import { tFiles } from '../../hosts/shared'
 import { openPptx } from '../../pptx'
+import { PackageArchive } from '../../pptx/model'
 import type { ShapeNode } from '../render/channels'
 import { SLIDES } from './channels'
 
@@ -183,6 +185,21 @@ test('a deck is shown in a window of its own too, which asks about work that nob
   expect([desk.runtime.shown.message.length, page.isDestroyed]).toEqual([1, false])
   await window.close()
   expect([desk.runtime.shown.message.length, page.isDestroyed]).toEqual([2, true])
+})
+
+test('a save that would lose words leaves the file as it was, and the work in its recovery copy', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  await tab.edit(write('Settled'))
+  const sound = readFileSync(path)
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (const spoilt of [sound, sound.subarray(0, 900), await pptxBytes({ slides: [box] })]) {
+    vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(spoilt)
+    expect(await tab.ask('save')).toEqual({ ok: false, error: tFiles('errUnsound') })
+    expect(readFileSync(path).equals(sound)).toBe(true)
+  }
+  expect(await tab.ask('save')).toEqual({ ok: true, path })
+  expect(await saved(path)).toBe('Settled, Offer')
 })
 
 test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {

@@ -1,18 +1,19 @@
 // A deck that has no file yet gets one where documents without a place of their own go.
 
 import { writeNewFile } from '../../../files'
-import { savePptx } from '../../../pptx'
 import { tm } from '../../../shell'
 import type { SlidesContext } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
+import { deckFile } from './deck-file'
 
 /** Saves it there, for one page or a recovery copy at a time. */
 export function makeFile({ shell, saves, untitled }: SlidesContext, session: DeckSession): Promise<void> {
   return saves.take(`session ${session.id}`, async () => {
     if (session.path !== undefined) return
     const { state } = session
-    const bytes = await savePptx(session.opened)
-    session.path = await writeNewFile(await shell.defaultSaveDir(), `${tm('untitledDeck')}.pptx`, bytes)
+    const { bytes, readBack } = deckFile(session.opened)
+    await readBack()
+    session.path = await writeNewFile(await shell.defaultSaveDir(), `${tm('untitledDeck')}.pptx`, await bytes)
     untitled.add(session.path)
     session.saved(state)
     for (const page of session.pages) shell.documentSaved(page, session.path)

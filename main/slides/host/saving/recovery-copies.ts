@@ -1,8 +1,8 @@
 // Unsaved decks are kept in the program's own folder, so that a crash costs half a minute at most.
 
-import { savePptx } from '../../../pptx'
 import type { SlidesContext } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
+import { copyOf } from './deck-file'
 import { makeFile } from './new-file'
 
 const KEEP_AFTER_MS = 30_000
@@ -24,8 +24,9 @@ export function scheduleRecoveryCopy(context: SlidesContext, session: DeckSessio
 async function writeRecoveryCopy(context: SlidesContext, session: DeckSession): Promise<void> {
   const { recovery, sessions } = context
   if (!sessions.has(session)) return
-  if (session.path === undefined) await makeFile(context, session)
-  else if (session.isUnsaved) await recovery.write(session.path, () => savePptx(session.opened), session.id)
+  const { path } = session
+  if (path === undefined) await makeFile(context, session)
+  else if (session.isUnsaved) await recovery.write(path, () => copyOf(session.opened, path), session.id)
   else await forgetRecoveryCopy(context, session)
 }
 

@@ -1,22 +1,14 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
 import { basename, extname } from 'node:path'
-import {
-  askToOverwrite,
-  nameNewDocument,
-  readBackOfficeFile,
-  replaceFile,
-  tFiles,
-  writeFailureText,
-  type KnownFile,
-} from '../../../hosts/shared'
-import { savePptx } from '../../../pptx'
+import { askToOverwrite, nameNewDocument, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import type { TextBody } from '../../../pptx/model'
 import { tm } from '../../../shell'
 import type { SaveResult } from '../channels'
 import { findSession, sessionOf, type SlidesContext, type SlidesView } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
 import { tSlides } from '../texts'
+import { deckFile } from './deck-file'
 import { makeFile } from './new-file'
 
 /** The file got another name while the deck was on its way: a second one of the old name must not appear. */
@@ -74,21 +66,21 @@ async function write(
   const oldPath = session.path
   const askedAt = recovery.now()
   const { state } = session
-  const content = savePptx(session.opened)
+  const { bytes, readBack } = deckFile(session.opened)
   // Whoever chooses a file for it has agreed already.
   const file: KnownFile = chosenPath === undefined ? session.file : {}
   for (;;) {
     const path = chosenPath ?? session.path!
     try {
       const isReplaced = await replaceFile(path, file, {
-        makeBytes: () => content,
-        readBack: bytes => readBackOfficeFile(bytes, oldPath),
+        makeBytes: () => bytes,
+        readBack: () => readBack(oldPath),
         whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
           if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
         },
-        keepSafe: () => recovery.keepSafe(path, () => content, by, askedAt),
+        keepSafe: () => recovery.keepSafe(path, () => bytes, by, askedAt),
       })
       if (!isReplaced) return false
       session.file = file

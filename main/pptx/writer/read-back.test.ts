@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { editDeck } from '../../../test/fakes/edited-deck'
+import { shapeXml } from '../../../test/fakes/pptx'
+import type { OpenedDeck } from '../model'
+import { contentOf, readBackPptx, savePptx } from '.'
+
+type EditOp = Parameters<typeof editDeck>[1]
+
+const line = (text: string): string => shapeXml({ text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })
+
+async function edited(...ops: EditOp[]): Promise<OpenedDeck> {
+  return (await editDeck({ slides: [line('One'), line('Two')] }, ...ops)).opened
+}
+
+const text = (words: string): EditOp => ({ op: 'setText', target: { slide: 1, el: 'e_2' }, paragraphs: [{ runs: [{ text: words }] }] })
+const notes = (words: string): EditOp => ({ op: 'setNotes', target: { slide: 0 }, text: words })
+
+test('a file that lacks a slide, a word or a note of the deck is told from one that has all', async () => {
+  const shown = await edited(text('Sixty & days'), notes('Slowly'))
+  const content = contentOf(shown)
+  await expect(readBackPptx(await savePptx(shown), content)).resolves.toBeUndefined()
+  for (const [ops, missing] of [
+    [[notes('Slowly')], /slide2.xml has other words/],
+    [[text('Sixty & days')], /slide1.xml has other notes/],
+    [[text('Sixty & days'), notes('Fast')], /slide1.xml has other notes/],
+    [[text('Sixty & days'), notes('Slowly'), { op: 'moveSlide', target: { slide: 1 }, to: 0 }], /other slides/],
+    [[text('Sixty & days'), notes('Slowly'), { op: 'duplicateSlide', target: { slide: 0 } }], /other slides/],
+  ] as const) {
+    const file = await savePptx(await edited(...ops))
+    await expect(readBackPptx(file, content)).rejects.toMatchObject({ code: 'incomplete', message: expect.stringMatching(missing) })
+  }
+})
