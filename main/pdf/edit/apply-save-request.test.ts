@@ -11,8 +11,8 @@ import { readStaticFormFills } from './form-fills'
 
 const pdfium = await testPdfium()
 const NOW_MS = Date.UTC(2026, 4, 3)
-const apply = (bytes: Uint8Array, changes: Partial<PdfSaveRequest>, author?: string) =>
-  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { author, nowMs: NOW_MS }, testPdfTools)
+const apply = async (bytes: Uint8Array, changes: Partial<PdfSaveRequest>, author?: string) =>
+  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { author, nowMs: NOW_MS }, await testPdfTools())
 const PAGES = pdfBytes([text(60, 700, 'First'), { content: text(60, 700, 'Second'), entries: '/Rotate 90' }])
 
 async function annotationsOf(bytes: Uint8Array): Promise<PDFDict[][]> {
@@ -143,6 +143,18 @@ test('a note keeps every letter, is found by replies and changes, and nothing el
   expect(notes[2]!.lookup(PDFName.of('IRT'))).toBe(notes[0])
 })
 
+test('the old words of a changed note are nowhere in the file', async () => {
+  const noted = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R]' }], {
+    objects: [
+      '<</Type/Annot/Subtype/Text/Rect[60 700 80 720]/Popup 7 0 R/Contents(Liar)/RC(<p>Liar</p>)>>',
+      '<</Type/Annot/Subtype/Popup/Rect[300 700 400 800]/Parent 6 0 R/Contents(Liar)>>',
+    ],
+  })
+  const noteEdits = [{ pageIndex: 0, objNum: 6, rect: [60, 700, 80, 720] as PdfRect, oldContents: 'Liar', contents: 'Wrong' }]
+  const { bytes } = await apply(noted, { noteEdits })
+  expect([entryOf((await annotationsOf(bytes))[0]![0]!, 'Contents'), Buffer.from(bytes).includes('Liar')]).toEqual(['Wrong', false])
+})
+
 test('forms are filled, also with letters that their font lacks', async () => {
   const doc = await PDFDocument.create()
   const form = doc.getForm()
@@ -174,6 +186,23 @@ test('forms are filled, also with letters that their font lacks', async () => {
     const fonts = (filled.acroForm.dict.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
     expect(fonts.keys().map(String)).toEqual(expect.arrayContaining(['/Helvetica', '/ZaDb']))
   }
+})
+
+test('buttons and boxes that are fields of their own with one name exclude each other', async () => {
+  const look = pdfStream('', '/Type/XObject/Subtype/Form/BBox[0 0 9 9]')
+  const field = (name: string, state: string, flags: number): string =>
+    `<</Type/Annot/Subtype/Widget/FT/Btn/Ff ${flags}/T(${name})/V/${state}/AS/${state}/Rect[0 0 9 9]/AP<</N<</${state} 10 0 R/Off 10 0 R>>>>>>`
+  const radio = 1 << 15
+  const objects = [field('kind', 'lease', radio), field('kind', 'sale', radio), field('paid', 'yes', 0), field('paid', 'no', 0), look]
+  const fields = '[6 0 R 7 0 R 8 0 R 9 0 R]'
+  const form = pdfBytes([{ content: '', entries: `/Annots${fields}` }], { objects, catalog: `/AcroForm<</Fields${fields}>>` })
+  const { bytes } = await apply(form, {
+    formValues: [
+      { kind: 'radio', name: 'kind', value: 'sale' },
+      { kind: 'checkbox', name: 'paid', checked: true, value: 'no' },
+    ],
+  })
+  expect((await annotationsOf(bytes))[0]!.map(widget => String(widget.get(PDFName.of('AS'))))).toEqual(['/Off', '/sale', '/Off', '/no'])
 })
 
 test('a form keeps its own words and plain numbers, and shows those for people', async () => {

@@ -1,8 +1,8 @@
 // Applies what the user has changed to the bytes of the file.
 
-import { PDFDocument, degrees, type PDFPage } from '@pdfme/pdf-lib'
-import { CodedError } from '../../../common'
-import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, type WrittenNotes } from './annotations'
+import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import { UnsoundFileError, errorCode } from '../../../common'
+import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
@@ -10,10 +10,10 @@ import { movedFills, writeStaticFormFills } from './form-fills'
 import { drawFilled, fillForm, keepValues, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
+import { nameResources, openDocument, plainDocument } from './open-document'
 import type { PdfVerifyFailure } from './page-content'
+import { readBack } from './read-back'
 import { writeDocument } from './write-document'
-
-export class PdfEditError extends CodedError<'damaged-result'> {}
 
 export interface AppliedRequest extends PdfSkips {
   bytes: Uint8Array
@@ -25,18 +25,38 @@ export interface SaveOrigin {
   nowMs: number
 }
 
-/** `startTools` is called when something changes what the pages themselves draw. */
 export async function applySaveRequest(
   bytes: Uint8Array,
   request: PdfSaveRequest,
   origin: SaveOrigin,
-  startTools: () => Promise<PdfTools>,
+  tools: PdfTools,
 ): Promise<AppliedRequest> {
-  const tools = hasContentEdits(request) ? await startTools() : undefined
-  const content = tools && editContent(tools, bytes, request)
+  const work: Work = { original: bytes, request, origin, tools }
+  try {
+    return await applyTo(bytes, work)
+  } catch (error) {
+    if (errorCode(error) === 'protected-file') throw error
+    console.warn('[pdf] a save begins anew with a plainer file:', error)
+    return await applyTo(await plainDocument(tools.pdfium, bytes), work)
+  }
+}
+
+interface Work {
+  original: Uint8Array
+  request: PdfSaveRequest
+  origin: SaveOrigin
+  tools: PdfTools
+}
+
+async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: Work): Promise<AppliedRequest> {
   const { formValues, staticFormFills, metadata } = request
-  const doc = await PDFDocument.load(content?.bytes ?? bytes, { updateMetadata: false })
-  if (content) labelOpenTypeFonts(doc)
+  const content = hasContentEdits(request) ? editContent(tools, bytes, request) : undefined
+  const doc = await openDocument(tools.pdfium, content?.bytes ?? bytes)
+  if (content) {
+    if (nameResources(doc)) throw new UnsoundFileError('incomplete', 'drawings have lost the fonts of their page')
+    labelOpenTypeFonts(doc)
+    forgetAnnotations(doc, content.deletedAnnotations)
+  }
   if (formValues.length > 0) {
     fillForm(doc, formValues)
     await listFormFonts(doc)
@@ -55,16 +75,37 @@ export async function applySaveRequest(
   const pageOf = (index: number): number | undefined => placeOf(arranged, pages[index])
   if (staticFormFills) writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
   const result = await writeDocument(doc)
-  await readBack(result, arranged)
+  readBack(tools.pdfium, original, result, {
+    pages: arranged,
+    placeBefore: page => pages.indexOf(page),
+    changed: changedPages(request),
+    wordsTaken: place => (content?.texts ?? []).flatMap(edit => (edit.pageIndex === place ? edit.oldText : [])).join(''),
+  })
   if (content) checkContent(verifyContent(tools, result, content, pageOf))
   return { bytes: result, ...content?.skips }
+}
+
+/** Entries of forms may stand on any. */
+function changedPages(request: PdfSaveRequest): ReadonlySet<number> {
+  const {
+    markups,
+    drawings = [],
+    noteEdits = [],
+    stamps = [],
+    annotDeletes = [],
+    textEdits = [],
+    textInserts = [],
+    imageEdits = [],
+  } = request
+  const lists = [markups, drawings, noteEdits, stamps, annotDeletes, textEdits, textInserts, imageEdits]
+  return new Set(lists.flat().map(({ pageIndex }) => pageIndex))
 }
 
 function checkContent(failures: readonly PdfVerifyFailure[]): void {
   if (failures.length === 0) return
   const pages = [...new Set(failures.map(({ pageIndex }) => pageIndex + 1))].toSorted((a, b) => a - b)
   const text = `save-verify-failed pages=${pages.join(',')}: ${failures[0]!.reason}; the file was not written`
-  throw new PdfEditError('damaged-result', text)
+  throw new UnsoundFileError('incomplete', text)
 }
 
 /** What names a page that the file does not have is passed over. */
@@ -85,11 +126,4 @@ async function addMarks(
   for (const drawing of drawings) if (pages[drawing.pageIndex]) await add(pages[drawing.pageIndex]!, drawing)
   for (const edit of noteEdits) if (pages[edit.pageIndex]) editNote(doc, pages[edit.pageIndex]!, edit, nowMs)
   for (const stamp of stamps) if (pages[stamp.pageIndex]) await drawStamp(doc, pages[stamp.pageIndex]!, stamp)
-}
-
-/** Before the result replaces the user's file. */
-async function readBack(bytes: Uint8Array, expected: readonly PDFPage[]): Promise<void> {
-  const annotationsOf = (pages: readonly PDFPage[]): number[] => pages.map(page => page.node.Annots()?.size() ?? 0)
-  const [found, wanted] = [annotationsOf((await PDFDocument.load(bytes, { updateMetadata: false })).getPages()), annotationsOf(expected)]
-  if (found.join() !== wanted.join()) throw new PdfEditError('damaged-result', 'the saved document does not hold what was written')
 }

@@ -14,44 +14,45 @@ const SUBTYPE_CODE: Readonly<Record<PdfAnnotDelete['subtype'], number>> = {
 }
 const RECT_TOL = 2
 
-/** Answers how many were there. */
-export function deleteAnnotations(document: OpenDocument, deletes: readonly PdfAnnotDelete[]): number {
-  let count = 0
+/** Answers the numbers of their objects, which are still in the document. */
+export function deleteAnnotations(document: OpenDocument, deletes: readonly PdfAnnotDelete[]): number[] {
+  const deleted: number[] = []
   visitPages(document, deletes, {
     unreadable: () => {},
-    visit: (page, onPage) => void (count += removeAnnotations(page, onPage)),
+    visit: (page, onPage) => void deleted.push(...removeAnnotations(page, onPage)),
   })
-  return count
+  return deleted
 }
 
-export function removeAnnotations(page: EditedPage, deletes: readonly PdfAnnotDelete[]): number {
-  return deletes.filter(wanted => removeByNumber(page, wanted) || removeByMatch(page, wanted)).length
+export function removeAnnotations(page: EditedPage, deletes: readonly PdfAnnotDelete[]): number[] {
+  return deletes.flatMap(wanted => removeByNumber(page, wanted) ?? removeByMatch(page, wanted) ?? [])
 }
 
-function removeByNumber({ pdfium, page }: EditedPage, wanted: PdfAnnotDelete): boolean {
+function removeByNumber({ pdfium, page }: EditedPage, wanted: PdfAnnotDelete): number | undefined {
   const { objNum } = wanted
-  if (objNum === undefined) return false
-  const isIt = isMatching(pdfium, pdfium.EPDFPage_GetAnnotByObjectNumber(page, objNum), wanted)
-  return isIt && pdfium.EPDFPage_RemoveAnnotByObjectNumber(page, objNum) !== 0
+  if (objNum === undefined) return undefined
+  const found = matching(pdfium, pdfium.EPDFPage_GetAnnotByObjectNumber(page, objNum), wanted)
+  return found !== undefined && pdfium.EPDFPage_RemoveAnnotByObjectNumber(page, objNum) !== 0 ? found : undefined
 }
 
 /** The first one, if there are several. */
-function removeByMatch({ pdfium, page }: EditedPage, wanted: PdfAnnotDelete): boolean {
+function removeByMatch({ pdfium, page }: EditedPage, wanted: PdfAnnotDelete): number | undefined {
   const count = pdfium.FPDFPage_GetAnnotCount(page)
   for (let index = 0; index < count; index++) {
-    if (isMatching(pdfium, pdfium.FPDFPage_GetAnnot(page, index), wanted)) return pdfium.FPDFPage_RemoveAnnot(page, index) !== 0
+    const found = matching(pdfium, pdfium.FPDFPage_GetAnnot(page, index), wanted)
+    if (found !== undefined) return pdfium.FPDFPage_RemoveAnnot(page, index) === 0 ? undefined : found
   }
-  return false
+  return undefined
 }
 
-/** Closes the annotation, which may be none. */
-function isMatching(pdfium: Pdfium, annotation: number, { subtype, rect, contents }: PdfAnnotDelete): boolean {
-  if (annotation === 0) return false
+/** The number of its object, when it is the wanted one. Closes the annotation, which may be none. */
+function matching(pdfium: Pdfium, annotation: number, { subtype, rect, contents }: PdfAnnotDelete): number | undefined {
+  if (annotation === 0) return undefined
   try {
-    if (pdfium.FPDFAnnot_GetSubtype(annotation) !== SUBTYPE_CODE[subtype]) return false
+    if (pdfium.FPDFAnnot_GetSubtype(annotation) !== SUBTYPE_CODE[subtype]) return undefined
     const own = rectOf(pdfium, annotation)
-    if (!own || !isSamePlace(subtype, own, rect)) return false
-    return contents === undefined || contentsOf(pdfium, annotation) === contents
+    if (!own || !isSamePlace(subtype, own, rect)) return undefined
+    return contents === undefined || contentsOf(pdfium, annotation) === contents ? pdfium.EPDFAnnot_GetObjectNumber(annotation) : undefined
   } finally {
     pdfium.FPDFPage_CloseAnnot(annotation)
   }

@@ -9,7 +9,7 @@ import type { PdfAnnotDelete, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit
 const tools = await testPdfTools()
 const { pdfium } = tools
 const apply = (bytes: Uint8Array, changes: Partial<PdfSaveRequest>) =>
-  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { nowMs: 0 }, testPdfTools)
+  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { nowMs: 0 }, tools)
 const inDocument = <Result>(bytes: Uint8Array, use: (document: OpenDocument) => Result): Result =>
   withPdfDocument(pdfium, bytes, doc => use({ pdfium, doc }))
 
@@ -241,6 +241,22 @@ test('saved marks are deleted one by one', async () => {
   expect(await countAfter(deletion, deletion, deletion)).toBe(2)
   expect(await countAfter({ ...deletion, subtype: 'underline' }, { ...onNote, contents: 'why?' })).toBe(4)
   expect(await countAfter({ ...onNote, contents: 'Why?' })).toBe(3)
+})
+
+test('a deleted comment leaves neither words nor author in the file, and its answers stay', async () => {
+  const words = (text: string): string => `/T(Tim)/Contents(${text})`
+  const commented = pdfBytes([{ content: text(60, 700, 'Rent'), entries: '/Annots[6 0 R 7 0 R 8 0 R]' }], {
+    objects: [
+      `<</Type/Annot/Subtype/Highlight/Rect[60 700 90 710]/QuadPoints[60 710 90 710 60 700 90 700]/Popup 7 0 R${words('Too much')}>>`,
+      `<</Type/Annot/Subtype/Popup/Rect[300 700 400 800]/Parent 6 0 R${words('Too much')}>>`,
+      '<</Type/Annot/Subtype/Text/Rect[60 700 80 720]/IRT 6 0 R/RT/R/Contents(Why)>>',
+    ],
+    // As a tagged document leads to what lies on its pages.
+    catalog: '/StructTreeRoot<</Type/StructTreeRoot/K<</S/Annot/K<</Type/OBJR/Obj 6 0 R>>>>>>',
+  })
+  const { bytes } = await apply(commented, { annotDeletes: [{ pageIndex: 0, subtype: 'highlight', rect: [60, 700, 90, 710], objNum: 6 }] })
+  const file = Buffer.from(bytes).toString('latin1')
+  expect(['Tim', 'Too much', 'Popup', 'IRT', 'Why'].filter(word => file.includes(word))).toEqual(['Why'])
 })
 
 function pixelsOf(bytes: Uint8Array, pageIndex: number) {

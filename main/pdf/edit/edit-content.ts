@@ -19,6 +19,8 @@ export interface EditedContent {
   texts: readonly PdfTextEdit[]
   inserts: readonly PdfTextInsert[]
   images: readonly PdfImageEdit[]
+  /** The numbers of their objects. */
+  deletedAnnotations: readonly number[]
   skips: PdfSkips
 }
 
@@ -61,15 +63,16 @@ function editDocument(
   edits: ContentEdits,
 ): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
   const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
-  const deleted = deleteAnnotations(document, annotDeletes)
+  const deletedAnnotations = deleteAnnotations(document, annotDeletes)
   const texts = replaceTexts(document, fonts, textEdits)
   const inserts = insertTexts(document, fonts, textInserts)
   const images = editImages(document, imageEdits)
   return {
-    isChanged: deleted + texts.applied.length + inserts.applied.length + images.applied.length > 0,
+    isChanged: deletedAnnotations.length + texts.applied.length + inserts.applied.length + images.applied.length > 0,
     texts: texts.applied,
     inserts: inserts.applied,
     images: images.applied,
+    deletedAnnotations,
     skips: {
       ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
       ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),

@@ -1,14 +1,17 @@
 import {
   PDFBool,
+  PDFCheckBox,
   PDFDict,
   PDFDropdown,
   PDFHexString,
   PDFName,
   PDFOptionList,
+  PDFRadioGroup,
+  PDFTextField,
   StandardFonts,
-  type PDFCheckBox,
   type PDFDocument,
   type PDFField,
+  type PDFForm,
 } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
@@ -16,58 +19,91 @@ const VALUE = PDFName.of('V')
 
 /** As they are shown. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): void {
-  const form = doc.getForm()
+  const fieldsNamed = fieldsByName(doc.getForm())
   for (const entry of values) {
-    if (entry.kind === 'checkbox') {
-      const box = form.getCheckBox(entry.name)
-      const state = entry.checked && stateOf(box, entry.value)
-      if (state) tickOnly(box, state)
-      else if (entry.checked) box.check()
-      else box.uncheck()
-      continue
+    const fields = fieldsNamed(entry.name)
+    if (entry.kind === 'radio') {
+      chooseButton(
+        fields.map(field => (field instanceof PDFRadioGroup ? field : isOfOtherKind(field))),
+        entry.value,
+      )
+    } else if (entry.kind === 'checkbox') {
+      const boxes = fields.map(field => (field instanceof PDFCheckBox ? field : isOfOtherKind(field)))
+      tick(boxes, entry)
+    } else for (const field of fields) fillField(field, entry)
+  }
+}
+
+/** Some programs write each button or box of a group as a field of its own, and give all one name. Fails for one that is not there. */
+function fieldsByName(form: PDFForm): (name: string) => readonly PDFField[] {
+  const fields = new Map<string, PDFField[]>()
+  for (const field of form.getFields()) fields.set(field.getName(), [...(fields.get(field.getName()) ?? []), field])
+  return name => fields.get(name) ?? [form.getField(name)]
+}
+
+function isOfOtherKind(field: PDFField): never {
+  throw new TypeError(`the field ${field.getName()} is of another kind`)
+}
+
+/** Those with one name exclude each other. */
+function tick(boxes: readonly PDFCheckBox[], { checked, value }: Extract<PdfFormValue, { kind: 'checkbox' }>): void {
+  const states = boxes.map(box => (checked ? stateOf(box, value) : undefined))
+  const isKnown = states.some(state => state !== undefined)
+  for (const [at, box] of boxes.entries()) {
+    const state = states[at]
+    if (state) tickOnly(box, state)
+    else if (checked && !isKnown) box.check()
+    else box.uncheck()
+  }
+}
+
+function fillField(field: PDFField, entry: Extract<PdfFormValue, { kind: 'text' | 'choice' }>): void {
+  const { kind, value = '' } = entry
+  if (kind === 'text') {
+    if (!(field instanceof PDFTextField)) return isOfOtherKind(field)
+    // The library refuses longer ones, and the save with them.
+    field.setText((entry.shown ?? value).slice(0, field.getMaxLength()))
+    // The old words with their formats.
+    field.acroField.dict.delete(PDFName.of('RV'))
+    return
+  }
+  if (!isChoice(field)) return
+  const chosen = entry.values ?? (value ? [value] : [])
+  if (chosen.length > 0) field.select([...chosen])
+  else field.clear()
+}
+
+/** Buttons are told apart by the names of their states: two may have the same words. */
+function chooseButton(groups: readonly PDFRadioGroup[], value: string | undefined): void {
+  const states = groups.map(({ acroField }) => acroField.getOnValues().find(state => state.decodeText() === value))
+  const isKnown = states.some(state => state !== undefined)
+  for (const [at, group] of groups.entries()) {
+    const state = states[at]
+    if (state) group.acroField.setValue(state)
+    else if (value && !isKnown) group.select(value)
+    else group.clear()
+    for (const button of group.acroField.getWidgets()) {
+      const look = button.getDefaultAppearance() ?? ''
+      // Readers that draw it anew would leave out its dot.
+      if (!/\bTf\b/.test(look)) button.setDefaultAppearance(`${look} /ZaDb 0 Tf`)
     }
-    const { kind, name, value = '' } = entry
-    if (kind === 'text') {
-      const field = form.getTextField(name)
-      // The library refuses longer ones, and the save with them.
-      field.setText((entry.shown ?? value).slice(0, field.getMaxLength()))
-      continue
-    }
-    if (kind === 'radio') {
-      const group = form.getRadioGroup(name)
-      // Buttons are told apart by the names of their states: two may have the same words.
-      const state = group.acroField.getOnValues().find(known => known.decodeText() === value)
-      if (state) group.acroField.setValue(state)
-      else if (value) group.select(value)
-      else group.clear()
-      for (const button of group.acroField.getWidgets()) {
-        const look = button.getDefaultAppearance() ?? ''
-        // Readers that draw it anew would leave out its dot.
-        if (!/\bTf\b/.test(look)) button.setDefaultAppearance(`${look} /ZaDb 0 Tf`)
-      }
-      continue
-    }
-    const field = form.getField(name)
-    if (!isChoice(field)) continue
-    const chosen = entry.values ?? (value ? [value] : [])
-    if (chosen.length > 0) field.select([...chosen])
-    else field.clear()
   }
 }
 
 /** What the form keeps may be other words than those that it shows. They are drawn by then. */
 export function keepValues(doc: PDFDocument, values: readonly PdfFormValue[]): void {
-  const form = doc.getForm()
+  const fieldsNamed = fieldsByName(doc.getForm())
   for (const entry of values) {
-    const field = form.getField(entry.name)
-    if (entry.kind === 'text' && entry.shown !== undefined) field.acroField.dict.set(VALUE, PDFHexString.fromText(entry.value ?? ''))
-    if (entry.kind !== 'choice' || !isChoice(field)) continue
-    const options = field.acroField.getOptions()
-    const kept = field.getSelected().map(shown => {
-      const option = options.find(({ display, value }) => (display ?? value).decodeText() === shown)
-      return option?.value ?? PDFHexString.fromText(shown)
-    })
-    if (kept.length > 0) field.acroField.dict.set(VALUE, kept.length === 1 ? kept[0]! : doc.context.obj(kept))
+    for (const field of fieldsNamed(entry.name)) {
+      if (entry.kind === 'text' && entry.shown !== undefined) field.acroField.dict.set(VALUE, PDFHexString.fromText(entry.value ?? ''))
+      if (entry.kind !== 'choice' || !isChoice(field)) continue
+      const options = field.acroField.getOptions()
+      const kept = field.getSelected().map(shown => {
+        const option = options.find(({ display, value }) => (display ?? value).decodeText() === shown)
+        return option?.value ?? PDFHexString.fromText(shown)
+      })
+      if (kept.length > 0) field.acroField.dict.set(VALUE, kept.length === 1 ? kept[0]! : doc.context.obj(kept))
+    }
   }
 }
 

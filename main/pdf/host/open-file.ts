@@ -22,7 +22,8 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   const bytes = unsaved?.bytes ?? onDisk
   view.bytes = bytes
   view.content.close()
-  view.hasSaved = view.isEarlierKept = bytes !== onDisk
+  view.hasSaved = bytes !== onDisk
+  view.isEarlierKept = false
   shell.documentOpened(page, path)
   return { path, bytes, formFills: findStaticFormFills(bytes), isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }
 }

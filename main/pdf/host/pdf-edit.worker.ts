@@ -24,38 +24,42 @@ import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed
 import type { NewPdf, PageChange } from './channels'
 
 const jobs = {
-  apply: (pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fonts: FontPlaces): Promise<AppliedRequest> =>
-    applySaveRequest(pdf, request, origin, () => startPdfTools(installedEditFonts(fonts))),
-  split: splitPdf,
-  extract: extractPages,
+  async apply(pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fonts: FontPlaces): Promise<AppliedRequest> {
+    return applySaveRequest(pdf, request, origin, await startPdfTools(installedEditFonts(fonts)))
+  },
+  split: async (pdf: Uint8Array, parts: Parameters<typeof splitPdf>[2]): Promise<Uint8Array[]> =>
+    splitPdf(await startInstalledPdfium(), pdf, parts),
+  extract: async (pdf: Uint8Array, pages: readonly number[]): Promise<Uint8Array> => extractPages(await startInstalledPdfium(), pdf, pages),
 
   /** `picked` is the file that the user chose, for changes that need one. */
   async change(pdf: Uint8Array, change: PageChange, picked: Uint8Array): Promise<PagesInserted> {
+    const pdfium = await startInstalledPdfium()
     const changed = (bytes: Uint8Array, inserted = 0): PagesInserted => ({ bytes, inserted })
     switch (change.do) {
       case 'insert-file':
-        return insertPdf(pdf, picked, change.after)
+        return insertPdf(pdfium, pdf, picked, change.after)
       case 'insert-blank':
-        return changed(await insertBlankPage(pdf, change.after), 1)
+        return changed(await insertBlankPage(pdfium, pdf, change.after), 1)
       case 'replace':
-        return replacePages(pdf, picked, change.pages)
+        return replacePages(pdfium, pdf, picked, change.pages)
       case 'resize':
-        return changed(await setPageSize(pdf, change.width, change.height))
+        return changed(await setPageSize(pdfium, pdf, change.width, change.height))
       case 'crop':
-        return changed(await cropPages(pdf, change.pages, change.part))
+        return changed(await cropPages(pdfium, pdf, change.pages, change.part))
     }
   },
 
   async make(pdf: NamedPdf, wanted: NewPdf, picked: readonly NamedPdf[]): Promise<Uint8Array> {
+    const pdfium = await startInstalledPdfium()
     switch (wanted.do) {
       case 'extract':
-        return extractPages(pdf.bytes, wanted.pages)
+        return extractPages(pdfium, pdf.bytes, wanted.pages)
       case 'merge':
-        return (await mergePdfs(pdf, picked)).bytes
+        return (await mergePdfs(pdfium, pdf, picked)).bytes
       case 'sheets':
-        return placeOnSheets(await startInstalledPdfium(), pdf.bytes, wanted)
+        return placeOnSheets(pdfium, pdf.bytes, wanted)
       case 'tiles':
-        return splitIntoTiles(pdf.bytes, wanted.perPage)
+        return splitIntoTiles(pdfium, pdf.bytes, wanted.perPage)
     }
   },
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPdfHost } from '.'
@@ -10,6 +10,7 @@ import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { protectedPdf } from '../../../test/fakes/protected-pdf'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
+import { RecoveryCopies } from '../../hosts/shared'
 import type { Shell } from '../../shell'
 import type { PdfSaveRequest, PdfTextEditCheck } from '../edit/channels'
 import { PDF, type SavedSignature } from './channels'
@@ -73,7 +74,8 @@ test('what a save left when the program was killed goes when its document is ope
 test('a change that cannot be written leaves the file as it was', async () => {
   const page = await openPage()
   const broken = { ...marked(), formValues: [{ kind: 'text' as const, name: 'missing' }] }
-  expect(await ask(page, 'save', broken)).toMatchObject({ ok: false, error: expect.any(String) })
+  // In words for the user, whatever the library has to say.
+  expect(await ask(page, 'save', broken)).toMatchObject({ ok: false, error: expect.stringContaining('your file was left as it was') })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
 })
 
@@ -129,6 +131,29 @@ test('after a crash the page gets its changes and the document to which they bel
   expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
 })
+
+test.skipIf(process.getuid?.() === 0)(
+  'a file whose folder takes no new ones is saved, and is whole again after a crash meanwhile',
+  async () => {
+    const folder = join(runtime.program.folders.documents, 'locked')
+    mkdirSync(folder)
+    path = join(folder, 'lease.pdf')
+    writeFileSync(path, BYTES)
+    chmodSync(folder, 0o500)
+    const copies = vi.spyOn(RecoveryCopies.prototype, 'clearRecoveryCopy').mockResolvedValue()
+    const page = await openPage()
+    expect(await ask(page, 'save', marked())).toEqual({ ok: true, path })
+    chmodSync(folder, 0o700)
+    const saved = new Uint8Array(readFileSync(path))
+    copies.mockRestore()
+    writeFileSync(path, saved.subarray(0, 100))
+    await start()
+    const restore = 0
+    runtime.answers.message.push(restore)
+    const again = (await shell.openTab('pdf', { path })) as FakePage
+    expect(await ask(again, 'readFile')).toMatchObject({ unsaved: '{}', bytes: saved })
+  },
+)
 
 test('what a crash has left stays when the tab closes before its page has loaded', async () => {
   const page = await openPage()

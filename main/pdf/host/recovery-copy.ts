@@ -9,6 +9,8 @@ interface UnsavedWork {
   changes: string
   /** Else they belong to the file. */
   isOfEarlier: boolean
+  /** The document to which they belong, in base64. */
+  document?: string
 }
 
 export interface RestoredWork {
@@ -28,6 +30,12 @@ export async function keepUnsaved({ recovery, earlier }: PdfContext, view: PdfVi
   return recovery.write(path, async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined), page.id)
 }
 
+/** A copy of the whole document, for as long as its file is written in place. */
+export function finishedWork(bytes: Uint8Array): Uint8Array {
+  const work: UnsavedWork = { changes: '{}', isOfEarlier: false, document: Buffer.from(bytes).toString('base64') }
+  return Buffer.from(JSON.stringify(work))
+}
+
 /** What a crash has left, when the user wants it back. */
 export async function offerUnsaved(
   { shell, recovery, earlier }: PdfContext,
@@ -39,7 +47,8 @@ export async function offerUnsaved(
     owner: page.id,
     ...(fileTimeMs !== undefined && { fileTimeMs }),
     async read(copy) {
-      const { changes, isOfEarlier } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
+      const { changes, isOfEarlier, document: finished } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
+      if (finished !== undefined) return { changes, bytes: new Uint8Array(Buffer.from(finished, 'base64')) }
       if (!isOfEarlier) return { changes }
       const document = await earlier.read(path)
       return document && { changes, bytes: document.bytes }

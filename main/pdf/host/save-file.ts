@@ -8,7 +8,7 @@ import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
-import { forgetUnsaved } from './recovery-copy'
+import { finishedWork, forgetUnsaved } from './recovery-copy'
 import { tPdf } from './texts'
 
 export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')
@@ -54,6 +54,8 @@ async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest,
 export async function writePdf(context: PdfContext, view: PdfView, bytes: ReadonlyBytes, path = view.path): Promise<boolean> {
   const { shell, recovery, untitled } = context
   const { page, path: oldPath } = view
+  // The save covers what is kept while it writes.
+  const keptAt = recovery.now()
   const save = { by: page.id, askedAt: recovery.now() }
   // Elsewhere the user has chosen what goes.
   const file = path === oldPath ? view.file : {}
@@ -66,6 +68,7 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Readon
       if (path === oldPath && view.path !== path) throw new FileRenamed()
       await recovery.dateLikeFile(path, mtimeMs, save)
     },
+    keepSafe: () => recovery.keepSafe(path, async () => finishedWork(bytes), page.id, keptAt),
   })
   if (!isReplaced) return false
   view.file = file
@@ -85,6 +88,8 @@ const FILE_FAILURES = new Map<string, Parameters<typeof tPdf>[0]>([
   ['protected-file', 'protectedFile'],
   ['damaged-file', 'damagedFile'],
 ])
+/** Of disks and folders. */
+const SYSTEM_FAILURE = /^E[A-Z]+$/
 
 /** Failures become a sentence for the user. */
 export async function answering<Done>(work: () => Promise<Done>): Promise<Done | { ok: false; error?: string }> {
@@ -94,9 +99,16 @@ export async function answering<Done>(work: () => Promise<Done>): Promise<Done |
     // The page has heard of the new name, and saves once more.
     if (error instanceof FileRenamed) return { ok: false }
     console.error('[pdf] a document could not be written:', error)
-    const text = FILE_FAILURES.get(errorCode(error) ?? '')
-    return { ok: false, error: text ? tPdf(text) : writeFailureText(error) }
+    return { ok: false, error: failureText(error) }
   }
+}
+
+/** Libraries have words of their own for what they cannot write; they are for the log. */
+function failureText(error: unknown): string {
+  const code = errorCode(error) ?? ''
+  const text = FILE_FAILURES.get(code)
+  if (text) return tPdf(text)
+  return SYSTEM_FAILURE.test(code) ? writeFailureText(error) : tFiles('errUnsound')
 }
 
 /** While the changes were on their way: a second file of the old name must not appear. */

@@ -1,4 +1,5 @@
 export { addDrawing } from './drawings'
+export { forgetAnnotations } from './forget'
 export { addMarkup } from './markups'
 export { addNote, editNote, type WrittenNotes } from './notes'
 export { angleOf, pdfText, readText } from './page-annotations'

@@ -36,9 +36,14 @@ export function addNote(doc: PDFDocument, page: PDFPage, note: PdfNote, written:
 export function editNote(doc: PDFDocument, page: PDFPage, edit: PdfNoteEdit, nowMs: number): void {
   const { objNum, rect, oldContents, contents } = edit
   const ref = findNote(doc, page, { objNum, rect, contents: oldContents })
-  const note = ref && doc.context.lookup(ref, PDFDict)
-  note?.set(PDFName.of('Contents'), pdfText(contents))
-  note?.set(PDFName.of('M'), pdfDate(nowMs))
+  if (!ref) return
+  const note = doc.context.lookup(ref, PDFDict)
+  note.set(PDFName.of('Contents'), pdfText(contents))
+  note.set(PDFName.of('M'), pdfDate(nowMs))
+  // Other programs repeat the words with their formats, and in the note's window.
+  const window = note.lookup(PDFName.of('Popup'))
+  note.delete(PDFName.of('RC'))
+  if (window instanceof PDFDict) for (const name of ['Contents', 'RC']) window.delete(PDFName.of(name))
 }
 
 function parentOf(doc: PDFDocument, page: PDFPage, note: PdfNote, written: WrittenNotes): PDFRef | undefined {

@@ -1,30 +1,32 @@
 // Pages go from one file to another, and take along what they are drawn with.
 
-import { EncryptedPDFError, PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import { CodedError, errorText } from '../../../../common'
+import { PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import { CodedError } from '../../../../common'
+import type { Pdfium } from '../../pdfium'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
+import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { arrangePages, placeOf } from './arrange-pages'
 import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
 import { PageSource } from './page-source'
 
-export class PageError extends CodedError<'no-pages' | 'empty-crop' | 'protected-file' | 'damaged-file'> {}
+export class PageError extends CodedError<'no-pages' | 'empty-crop'> {}
 
 export interface PagesInserted {
   bytes: Uint8Array
   inserted: number
 }
 
-export async function extractPages(bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {
-  const source = await openPdf(bytes)
+export async function extractPages(pdfium: Pdfium, bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {
+  const source = await openDocument(pdfium, bytes)
   const wanted = indices.filter(index => index in source.getPages())
   if (wanted.length === 0) throw new PageError('no-pages', 'none of these pages is in the document')
   return copyOf(new PageSource(source), wanted)
 }
 
 /** `parts`: so many pages each, or lists of pages. */
-export async function splitPdf(bytes: Uint8Array, parts: number | readonly (readonly number[])[]): Promise<Uint8Array[]> {
-  const doc = await openPdf(bytes)
+export async function splitPdf(pdfium: Pdfium, bytes: Uint8Array, parts: number | readonly (readonly number[])[]): Promise<Uint8Array[]> {
+  const doc = await openDocument(pdfium, bytes)
   const source = new PageSource(doc)
   const files: Uint8Array[] = []
   for (const part of typeof parts === 'number' ? equalParts(doc.getPageIndices(), parts) : parts) files.push(await copyOf(source, part))
@@ -42,25 +44,25 @@ export interface NamedPdf {
 }
 
 /** Each file has a bookmark with its name, and its own bookmarks below that. */
-export async function mergePdfs({ name, bytes }: NamedPdf, others: readonly NamedPdf[]): Promise<PagesInserted> {
-  const doc = await openPdf(bytes)
+export async function mergePdfs(pdfium: Pdfium, { name, bytes }: NamedPdf, others: readonly NamedPdf[]): Promise<PagesInserted> {
+  const doc = await openDocument(pdfium, bytes)
   gatherBookmarks(doc, name)
   let inserted = 0
-  for (const other of others) inserted += (await insertAll(doc, other.bytes, doc.getPageCount(), other.name)).length
+  for (const other of others) inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), other.name)).length
   return { bytes: await writeDocument(doc), inserted }
 }
 
 /** After the page `after`; -1 for the beginning. */
-export async function insertPdf(bytes: Uint8Array, other: Uint8Array, after: number): Promise<PagesInserted> {
-  const doc = await openPdf(bytes)
+export async function insertPdf(pdfium: Pdfium, bytes: Uint8Array, other: Uint8Array, after: number): Promise<PagesInserted> {
+  const doc = await openDocument(pdfium, bytes)
   const at = placeAfter(doc, after)
-  const { length } = await insertAll(doc, other, at)
+  const { length } = await insertAll(pdfium, doc, other, at)
   return { bytes: await writeDocument(doc), inserted: length }
 }
 
 /** As large as the page before it, and turned alike. */
-export async function insertBlankPage(bytes: Uint8Array, after: number): Promise<Uint8Array> {
-  const doc = await openPdf(bytes)
+export async function insertBlankPage(pdfium: Pdfium, bytes: Uint8Array, after: number): Promise<Uint8Array> {
+  const doc = await openDocument(pdfium, bytes)
   const model = doc.getPage(Math.min(Math.max(0, after), doc.getPageCount() - 1))
   const at = placeAfter(doc, after)
   const { width, height } = model.getSize()
@@ -71,30 +73,20 @@ export async function insertBlankPage(bytes: Uint8Array, after: number): Promise
 
 /** All pages of the other file come to where the first of the replaced ones stood. */
 export async function replacePages(
+  pdfium: Pdfium,
   bytes: Uint8Array,
   other: Uint8Array,
   indices: readonly number[],
 ): Promise<PagesInserted & { removed: number }> {
-  const doc = await openPdf(bytes)
+  const doc = await openDocument(pdfium, bytes)
   const replaced = [...new Set(indices)].filter(index => index in doc.getPages()).toSorted((one, next) => one - next)
   const [first] = replaced
   if (first === undefined) throw new PageError('no-pages', 'replacePages: no valid pages to replace')
-  const { length } = await insertAll(doc, other, first)
+  const { length } = await insertAll(pdfium, doc, other, first)
   const pages = doc.getPages()
   const arranged = arrangePages(doc, { deletedPages: replaced.map(index => index + length) })
   moveFills(doc, index => placeOf(arranged, pages[index]))
   return { bytes: await writeDocument(doc), inserted: length, removed: replaced.length }
-}
-
-export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
-  try {
-    const doc = await PDFDocument.load(bytes, { updateMetadata: false })
-    // A damaged tree of pages shows here.
-    doc.getPages()
-    return doc
-  } catch (error) {
-    throw new PageError(error instanceof EncryptedPDFError ? 'protected-file' : 'damaged-file', errorText(error))
-  }
 }
 
 export function newPdf(): Promise<PDFDocument> {
@@ -110,8 +102,8 @@ async function copyOf(source: PageSource, indices: readonly number[]): Promise<U
 }
 
 /** Their bookmarks go below one with the `name`, if there is one. */
-async function insertAll(doc: PDFDocument, other: Uint8Array, at: number, name?: string): Promise<PDFPage[]> {
-  const source = await openPdf(other)
+async function insertAll(pdfium: Pdfium, doc: PDFDocument, other: Uint8Array, at: number, name?: string): Promise<PDFPage[]> {
+  const source = await openDocument(pdfium, other)
   const { pages, bookmarks } = new PageSource(source).copyTo(doc, source.getPageIndices())
   const named = name === undefined ? bookmarks : [{ title: name, page: pages[0]!.ref, view: WHOLE_PAGE, children: bookmarks }]
   addBookmarks(doc, named, at)

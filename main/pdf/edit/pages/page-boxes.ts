@@ -1,10 +1,12 @@
 // What of a page is shown: cropped, on paper of another size, or cut into tiles.
 
 import type { PDFPage } from '@pdfme/pdf-lib'
+import type { Pdfium } from '../../pdfium'
 import { angleOf } from '../annotations'
 import { gridOf } from './grid'
+import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
-import { PageError, newPdf, openPdf } from './move-between-files'
+import { PageError, newPdf } from './move-between-files'
 
 /** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
 export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
@@ -16,12 +18,17 @@ interface PageBox {
   height: number
 }
 
-export async function cropPages(bytes: Uint8Array, indices: readonly number[], [l, t, r, b]: PagePart): Promise<Uint8Array> {
+export async function cropPages(
+  pdfium: Pdfium,
+  bytes: Uint8Array,
+  indices: readonly number[],
+  [l, t, r, b]: PagePart,
+): Promise<Uint8Array> {
   const inside = (value: number, least = 0): number => Math.min(1, Math.max(least, value))
   const [left, top] = [inside(l), inside(t)]
   const part: PagePart = [left, top, inside(r, left), inside(b, top)]
   if (part[2] === left || part[3] === top) throw new PageError('empty-crop', 'cropPages: empty crop rect')
-  const doc = await openPdf(bytes)
+  const doc = await openDocument(pdfium, bytes)
   for (const index of indices) {
     const page = doc.getPages()[index]
     if (!page) continue
@@ -32,8 +39,8 @@ export async function cropPages(bytes: Uint8Array, indices: readonly number[], [
 }
 
 /** The content is scaled and stands in the middle of the new paper. Sizes are those of the page as it is shown. */
-export async function setPageSize(bytes: Uint8Array, shownWidth: number, shownHeight: number): Promise<Uint8Array> {
-  const doc = await openPdf(bytes)
+export async function setPageSize(pdfium: Pdfium, bytes: Uint8Array, shownWidth: number, shownHeight: number): Promise<Uint8Array> {
+  const doc = await openDocument(pdfium, bytes)
   for (const page of doc.getPages()) {
     const [width, height] = isOnSide(page) ? [shownHeight, shownWidth] : [shownWidth, shownHeight]
     const box = page.getMediaBox()
@@ -54,9 +61,9 @@ export async function setPageSize(bytes: Uint8Array, shownWidth: number, shownHe
 }
 
 /** Each page becomes 2, 4 or 9, in the order in which the whole page is read. */
-export async function splitIntoTiles(bytes: Uint8Array, perPage: number): Promise<Uint8Array> {
+export async function splitIntoTiles(pdfium: Pdfium, bytes: Uint8Array, perPage: number): Promise<Uint8Array> {
   const { columns, rows } = gridOf(perPage)
-  const source = await openPdf(bytes)
+  const source = await openDocument(pdfium, bytes)
   const tiles = await newPdf()
   for (const index of source.getPageIndices()) {
     for (const [at, tile] of (await tiles.copyPages(source, Array<number>(columns * rows).fill(index))).entries()) {

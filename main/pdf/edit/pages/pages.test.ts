@@ -26,25 +26,25 @@ const FIVE = pagesOf('A', 'B', 'C', 'D', 'E')
 const OTHER = pagesOf('x', 'y')
 
 test('pages go to other files in the order that was asked for', async () => {
-  expect(linesOf(await extractPages(FIVE, [3, 0, 9, 3]))).toBe('DAD')
-  await expect(extractPages(FIVE, [9])).rejects.toMatchObject({ code: 'no-pages' })
-  expect((await splitPdf(FIVE, 2.7)).map(linesOf)).toEqual(['AB', 'CD', 'E'])
+  expect(linesOf(await extractPages(pdfium, FIVE, [3, 0, 9, 3]))).toBe('DAD')
+  await expect(extractPages(pdfium, FIVE, [9])).rejects.toMatchObject({ code: 'no-pages' })
+  expect((await splitPdf(pdfium, FIVE, 2.7)).map(linesOf)).toEqual(['AB', 'CD', 'E'])
   const other = { name: 'Other', bytes: OTHER }
-  const merged = await mergePdfs({ name: 'Five', bytes: FIVE }, [other, other])
+  const merged = await mergePdfs(pdfium, { name: 'Five', bytes: FIVE }, [other, other])
   expect([linesOf(merged.bytes), merged.inserted]).toEqual(['ABCDExyxy', 4])
   for (const [after, wanted] of [
     [-1, 'xyABCDE'],
     [1, 'ABxyCDE'],
     [99, 'ABCDExy'],
   ] as const)
-    expect(linesOf((await insertPdf(FIVE, OTHER, after)).bytes)).toBe(wanted)
+    expect(linesOf((await insertPdf(pdfium, FIVE, OTHER, after)).bytes)).toBe(wanted)
 })
 
 test('pages from several places are replaced by one block, and what was on them leaves the file', async () => {
-  const { bytes, removed, inserted } = await replacePages(FIVE, OTHER, [3, 1, 3])
+  const { bytes, removed, inserted } = await replacePages(pdfium, FIVE, OTHER, [3, 1, 3])
   expect([linesOf(bytes), removed, inserted]).toEqual(['AxyCE', 2, 2])
   expect(new TextDecoder('latin1').decode(bytes)).not.toContain('(D)')
-  await expect(replacePages(FIVE, OTHER, [7])).rejects.toMatchObject({ code: 'no-pages' })
+  await expect(replacePages(pdfium, FIVE, OTHER, [7])).rejects.toMatchObject({ code: 'no-pages' })
 })
 
 /** Two pages with a field on each, a link from the first to the second, and a bookmark for each. */
@@ -82,20 +82,20 @@ async function fieldsOf(bytes: Uint8Array): Promise<string[]> {
 }
 
 test('files that are put together keep their forms, links and bookmarks', async () => {
-  const { bytes } = await mergePdfs({ name: 'Claim', bytes: BOUND }, [{ name: 'Defence', bytes: BOUND }])
+  const { bytes } = await mergePdfs(pdfium, { name: 'Claim', bytes: BOUND }, [{ name: 'Defence', bytes: BOUND }])
   expect(await outlineOf(bytes)).toBe('Claim:0(One:0 Two:1) Defence:2(One:2 Two:3)')
   expect(await fieldsOf(bytes)).toEqual(['form.first=open', 'form.second=secret', 'form-2.first=open', 'form-2.second=secret'])
   const doc = await open(bytes)
   const link = doc.getPage(2).node.Annots()!.lookup(1, PDFDict).lookup(PDFName.of('A'), PDFDict)
   expect(link.lookup(PDFName.of('D'), PDFArray).get(0)).toBe(doc.getPage(3).ref)
-  expect(await outlineOf((await insertPdf(BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
+  expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
 })
 
 test('nothing of other pages is in a file that got some of them, or that lost them', async () => {
-  const [part] = await splitPdf(BOUND, 1)
+  const [part] = await splitPdf(pdfium, BOUND, 1)
   const request = { path: '', formValues: [], markups: [], deletedPages: [1] }
-  const { bytes: left } = await applySaveRequest(BOUND, request, { nowMs: 0 }, testPdfTools)
-  for (const bytes of [await extractPages(BOUND, [0]), part!, left]) {
+  const { bytes: left } = await applySaveRequest(BOUND, request, { nowMs: 0 }, await testPdfTools())
+  for (const bytes of [await extractPages(pdfium, BOUND, [0]), part!, left]) {
     expect([await outlineOf(bytes), await fieldsOf(bytes)]).toEqual(['One:0', ['form.first=open']])
     const file = new TextDecoder('latin1').decode(bytes)
     expect([file.includes('secret'), file.includes('(B)'), file.split('/Type /Page\n').length]).toEqual([false, false, 2])
@@ -104,21 +104,21 @@ test('nothing of other pages is in a file that got some of them, or that lost th
   const scan = pdfBytes([text(60, 700, 'A'), { content: '/I Do', entries: '/Resources<</XObject<</I 6 0 R>>>>' }], {
     objects: [pdfStream('secret', '/Subtype/Image')],
   })
-  const { bytes: rest } = await applySaveRequest(scan, request, { nowMs: 0 }, testPdfTools)
+  const { bytes: rest } = await applySaveRequest(scan, request, { nowMs: 0 }, await testPdfTools())
   expect(new TextDecoder('latin1').decode(rest)).not.toContain('secret')
 })
 
 test('entries on a form stay on their page when others come and go', async () => {
   const fill = (pageIndex: number) => ({ id: `${pageIndex}`, kind: 'check' as const, pageIndex, rect: [0, 0, 9, 9] as [0, 0, 9, 9] })
   const request = { path: '', formValues: [], markups: [], staticFormFills: [0, 1, 4].map(fill) }
-  const { bytes: filled } = await applySaveRequest(FIVE, request, { nowMs: 0 }, testPdfTools)
+  const { bytes: filled } = await applySaveRequest(FIVE, request, { nowMs: 0 }, await testPdfTools())
   const placesIn = async (bytes: Uint8Array): Promise<string> =>
     readStaticFormFills(await open(bytes))
       .map(({ id, pageIndex }) => `${id}:${pageIndex}`)
       .join(' ')
-  expect(await placesIn(await insertBlankPage(filled, -1))).toBe('0:1 1:2 4:5')
-  expect(await placesIn((await insertPdf(filled, OTHER, 0)).bytes)).toBe('0:0 1:3 4:6')
-  expect(await placesIn((await replacePages(filled, OTHER, [1, 2])).bytes)).toBe('0:0 4:4')
+  expect(await placesIn(await insertBlankPage(pdfium, filled, -1))).toBe('0:1 1:2 4:5')
+  expect(await placesIn((await insertPdf(pdfium, filled, OTHER, 0)).bytes)).toBe('0:0 1:3 4:6')
+  expect(await placesIn((await replacePages(pdfium, filled, OTHER, [1, 2])).bytes)).toBe('0:0 4:4')
 })
 
 test('crops, tiles and blank pages follow the page as it is shown', async () => {
@@ -128,14 +128,14 @@ test('crops, tiles and blank pages follow the page as it is shown', async () => 
   const boxesOf = async (pdf: Uint8Array): Promise<number[][]> =>
     (await open(pdf)).getPages().map(page => Object.values(page.getCropBox()).map(Math.round))
   // Shown, the page is 800 wide and 600 high.
-  expect(await boxesOf(await cropPages(bytes, [0, 5], [0, 0, 0.5, 1]))).toEqual([[0, 0, 600, 400]])
-  expect(await boxesOf(await splitIntoTiles(bytes, 2))).toEqual([
+  expect(await boxesOf(await cropPages(pdfium, bytes, [0, 5], [0, 0, 0.5, 1]))).toEqual([[0, 0, 600, 400]])
+  expect(await boxesOf(await splitIntoTiles(pdfium, bytes, 2))).toEqual([
     [0, 0, 600, 400],
     [0, 400, 600, 400],
   ])
-  expect(await boxesOf(await setPageSize(bytes, 400, 300))).toEqual([[0, 0, 300, 400]])
-  expect((await open(await insertBlankPage(bytes, -1))).getPage(0).getRotation().angle).toBe(90)
-  await expect(cropPages(bytes, [0], [0.5, 0, 0.2, 1])).rejects.toMatchObject({ code: 'empty-crop' })
+  expect(await boxesOf(await setPageSize(pdfium, bytes, 400, 300))).toEqual([[0, 0, 300, 400]])
+  expect((await open(await insertBlankPage(pdfium, bytes, -1))).getPage(0).getRotation().angle).toBe(90)
+  await expect(cropPages(pdfium, bytes, [0], [0.5, 0, 0.2, 1])).rejects.toMatchObject({ code: 'empty-crop' })
 })
 
 test('several pages share a sheet, each the way up in which it is shown', async () => {

@@ -4,8 +4,9 @@ import { PDFName, degrees, rgb, type PDFEmbeddedPage, type PDFPage } from '@pdfm
 import { savePdfDocument, withPdfDocument, type Pdfium } from '../../pdfium'
 import { angleOf } from '../annotations'
 import { gridOf } from './grid'
+import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
-import { newPdf, openPdf } from './move-between-files'
+import { newPdf } from './move-between-files'
 
 /** PDFium's number. */
 const AS_PRINTED = 1
@@ -31,7 +32,7 @@ export async function placeOnSheets(
   bytes: Uint8Array,
   { perSheet, direction, separator }: SheetLayout,
 ): Promise<Uint8Array> {
-  const source = await openPdf(withMarksDrawn(pdfium, bytes))
+  const source = await openDocument(pdfium, withMarksDrawn(pdfium, bytes))
   const pages = source.getPages()
   for (const { node } of pages) {
     // A page that nobody has written on has no content to copy.

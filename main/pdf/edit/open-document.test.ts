@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
+import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
+import { applySaveRequest } from '.'
+
+const tools = await testPdfTools()
+const FORM = '/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources 5 0 R'
+const inLatin = (pdf: Uint8Array): string => Buffer.from(pdf).toString('latin1')
+const fromLatin = (pdf: string): Uint8Array => new Uint8Array(Buffer.from(pdf, 'latin1'))
+
+/** What PDFium reads, and the library that writes only in part or not at all. */
+const HALF_READ: Record<string, Uint8Array> = {
+  'a name with a blank': pdfBytes([{ content: '/I Do', entries: '/Resources<</XObject 6 0 R>>' }], {
+    objects: ['<</I 7 0 R/Name/Arial,Unicode MS>>', pdfStream(text(60, 700, 'Rent'), FORM)],
+  }),
+  'a drawing that holds the word at its end': pdfBytes([{ content: '/I Do', entries: '/Resources<</XObject<</I 6 0 R>>>>' }], {
+    objects: [
+      pdfStream(`% endstream\n${text(60, 700, 'Rent')}`, FORM).replace(/Length \d+/, 'Length 7 0 R'),
+      String(`% endstream\n${text(60, 700, 'Rent')}`.length),
+    ],
+  }),
+  'pages without their type': fromLatin(
+    inLatin(pdfBytes([text(60, 700, 'Rent')])).replaceAll(/\/Type\/(?:Catalog|Pages?)/g, match => ' '.repeat(match.length)),
+  ),
+}
+
+test('a drawing that uses the fonts of its page keeps them when the page is written anew', async () => {
+  const bytes = pdfBytes([{ content: '/I Do', entries: '/Resources<</Font<</Own 3 0 R>>/XObject<</I 6 0 R>>>>' }], {
+    objects: [pdfStream(text(60, 700, 'Rent', 10, 'Own'), '/Type/XObject/Subtype/Form/BBox[0 0 600 800]')],
+  })
+  const textInserts = [{ pageIndex: 0, text: 'Paid', origin: [60, 600] as [number, number], fontSize: 10, color: [0, 0, 0] as [0, 0, 0] }]
+  const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups: [], textInserts }, { nowMs: 0 }, tools)
+  expect(linesOfPdf(tools.pdfium, saved.bytes).toSorted()).toEqual(['Paid', 'Rent'])
+})
+
+test('every file that can be read is saved with all its words', async () => {
+  const markups = [
+    { type: 'highlight' as const, pageIndex: 0, quads: [[60, 710, 90, 710, 60, 700, 90, 700]], color: [1, 1, 0] as [1, 1, 0] },
+  ]
+  for (const [name, bytes] of Object.entries(HALF_READ)) {
+    expect(linesOfPdf(tools.pdfium, bytes), name).toEqual(['Rent'])
+    const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups }, { nowMs: 0 }, tools)
+    expect([linesOfPdf(tools.pdfium, saved.bytes), inLatin(saved.bytes).includes('/Highlight')], name).toEqual([['Rent'], true])
+  }
+})
