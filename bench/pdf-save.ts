@@ -4,7 +4,8 @@ import { PDFDocument } from '@pdfme/pdf-lib'
 import { applySaveRequest } from '../main/pdf/edit'
 import type { PdfSaveRequest } from '../main/pdf/edit/channels'
 import { readBack } from '../main/pdf/edit/read-back'
-import { startPdfTools } from '../main/pdf/installed-pdf-tools'
+import { installedEditFonts, startPdfTools } from '../main/pdf/installed-pdf-tools'
+import { FONT_PLACES } from '../test/fakes/font-places'
 import { lines, pdfBytes } from '../test/fakes/pdf'
 import { measureInTurns, row } from '../tools/measure'
 
@@ -13,7 +14,7 @@ const QUAD = [50, 750, 300, 750, 50, 735, 300, 735]
 const MOST = 0.25
 
 export async function bench(): Promise<void> {
-  const tools = await startPdfTools()
+  const tools = await startPdfTools(installedEditFonts(FONT_PLACES))
   for (const count of [20, 200, 1_000]) {
     const pdf = pdfBytes(Array.from({ length: count }, (_, page) => lines(50, 740, Array<string>(48).fill(`${page + 1} ${WORDS}`), 9, 14)))
     const request: PdfSaveRequest = {
@@ -21,7 +22,7 @@ export async function bench(): Promise<void> {
       formValues: [],
       markups: [{ type: 'highlight', pageIndex: 0, quads: [QUAD], color: [1, 1, 0] }],
     }
-    const apply = async () => applySaveRequest(pdf, request, { nowMs: 0 }, await startPdfTools())
+    const apply = async () => applySaveRequest(pdf, request, { nowMs: 0 }, await startPdfTools(installedEditFonts(FONT_PLACES)))
     const { bytes } = await apply()
     const pages = (await PDFDocument.load(bytes)).getPages()
     const written = {

@@ -39,7 +39,7 @@ export async function verify(): Promise<string[]> {
       if (lines.length === 0) continue
       const textEdits = lines.map(({ edit }) => edit)
       try {
-        const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups: [], textEdits }, { nowMs: 0 }, async () => tools)
+        const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups: [], textEdits }, { nowMs: 0 }, tools)
         const refused = saved.skippedTextEdits?.length ?? 0
         applied += lines.length - refused
         skipped += refused

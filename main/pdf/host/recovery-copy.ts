@@ -1,6 +1,7 @@
 // The page's changes for the case of a crash. They belong to the document as the page read it, which is no longer on disk after a save: then
 // that document is kept beside them, written once, however often the changes are.
 
+import { forReading, type ReadonlyBytes } from '../../../common'
 import { askToRestore, offerCopy } from '../../hosts/shared'
 import type { PdfContext, PdfView } from './context'
 
@@ -31,8 +32,8 @@ export async function keepUnsaved({ recovery, earlier }: PdfContext, view: PdfVi
 }
 
 /** A copy of the whole document, for as long as its file is written in place. */
-export function finishedWork(bytes: Uint8Array): Uint8Array {
-  const work: UnsavedWork = { changes: '{}', isOfEarlier: false, document: Buffer.from(bytes).toString('base64') }
+export function finishedWork(bytes: ReadonlyBytes): Uint8Array {
+  const work: UnsavedWork = { changes: '{}', isOfEarlier: false, document: Buffer.from(forReading(bytes)).toString('base64') }
   return Buffer.from(JSON.stringify(work))
 }
 
