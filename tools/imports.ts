@@ -203,7 +203,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
-  tools: [SYSTEM, 'main', 'test'],
+  tools: [SYSTEM, 'main', 'modules/pdf/engine', 'modules/pdf/marking', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

@@ -6,12 +6,12 @@
 import { PDFDict, PDFHexString, PDFName, type PDFObject, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError } from '../../../common'
 import { readUtf16, withAlloc, withPdfDocument, withText, type Pdfium } from '../pdfium'
+import { lostLetters } from './lost-letters'
 
 /** What a comment says, what a field holds, and which box is ticked. */
 const WORDS = ['Contents', 'V', 'AS']
 /** Readers differ over the letters of texts in older encodings, which no save writes. */
 const UTF_16 = /^feff/i
-const BLANKS = /[\s\p{C}]/gu
 
 export interface WrittenPages {
   /** In their order. */
@@ -62,18 +62,6 @@ function readLetters(pdfium: Pdfium, textPage: number): string {
     const length = pdfium.FPDFText_GetText(textPage, 0, count, buffer)
     return new TextDecoder('utf-16le').decode(pdfium.memory.HEAPU8.slice(buffer, buffer + 2 * length))
   })
-}
-
-/** Their order does not count: PDFium reads one page in several orders. */
-function lostLetters(wanted: string, found: string): string {
-  if (found.startsWith(wanted)) return ''
-  const left = new Map<string, number>()
-  for (const letter of found) left.set(letter, (left.get(letter) ?? 0) + 1)
-  return [...wanted.replace(BLANKS, '')].reduce((lost, letter) => {
-    const count = left.get(letter) ?? 0
-    left.set(letter, count - 1)
-    return count > 0 ? lost : lost + letter
-  }, '')
 }
 
 function compareAnnotations(pdfium: Pdfium, doc: number, index: number, { doc: { context }, node }: PDFPage): void {
