@@ -84,6 +84,7 @@ test('the assistant knows and changes what charts and tables hold', async () => 
   expect(heard).toContain('"title":"Fees by year","categories":["2025"],"series":[{"name":"Fees","values":[1]}]')
   expect(heard).toContain('"cells":[{"row":0,"col":0,"text":"Costs"}]')
   expect(heard).toContain('There is no picture at this address')
+  expect(heard).toContain('"count":1,"size"')
 })
 
 test('what is drawn in a show stays on its slide if the user wants it', async () => {
@@ -101,4 +102,31 @@ test('what is drawn in a show stays on its slide if the user wants it', async ()
   await keyboard.press('Escape')
   await page.getByRole('dialog').getByRole('button', { name: 'Keep' }).click()
   await expect.poll(count).toBe(before + 1)
+})
+
+test('a deck of another shape gets slides of that shape, and the model hears numbers as the user counts', async () => {
+  const page = await program.page('slides')
+  const call = (name: string, input: object) => ({ id: name, name, input })
+  const circle = { elements: [{ type: 'shape', shape: 'ellipse', x: 100, y: 100, w: 300, h: 300, fill: '#C00000' }] }
+  provider.sayInTurn(
+    { toolCalls: [call('edit_slides', { ops: [{ op: 'setSlideSize', cx: 9144000, cy: 6858000 }] })] },
+    {
+      toolCalls: [
+        call('make_slide', { page: circle, number: 2 }),
+        call('edit_slides', { ops: [{ op: 'deleteElement', target: { slide: 2, el: 'x' } }] }),
+      ],
+    },
+    { toolCalls: [call('read_slides', { from: 2 })] },
+    { text: ['It is round.'] },
+  )
+  await assisted.ask(page, 'Make it 4:3')
+  await page.getByText('It is round.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [, , refused, read] = messages
+    .slice(messages.findLastIndex(({ role }) => role === 'user'))
+    .flatMap(({ role, content }) => (role === 'tool' ? content : []))
+  expect(refused).toContain('on slide 2')
+  const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides
+  const { cx, cy } = slide!.elements[0]!.box
+  expect(cx / cy).toBeCloseTo(1, 2)
 })

@@ -6,6 +6,7 @@ import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../deck/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
+import { inSlideNumbers, withSlideIndexes } from './slide-numbers'
 
 export interface DeckChange {
   step: string
@@ -47,13 +48,22 @@ export class DeckAnswer {
   /** All or none, told in words for the model. */
   async edit(ops: EditOp[], running: RunningAnswer): Promise<string> {
     const { editor } = this.desk
-    const { applied, failures, records = [] } = await editor.edit(ops, await this.begin(running))
-    if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${error}`).join('\n'))
-    const created = records.flatMap(record => record.created ?? [])
-    const named = ops.map(({ target }) => (target as { slide?: unknown } | undefined)?.slide)
-    const all = editor.snapshot.deck.slides.map(({ id }) => id)
-    this.touch(named.includes(undefined) ? all : [...named.map(String), ...created])
-    return JSON.stringify({ applied, created })
+    const step = await this.begin(running)
+    const slideIds = (): string[] => editor.snapshot.deck.slides.map(({ id }) => id)
+    const before = slideIds()
+    const { applied, failures, records = [] } = await editor.edit(ops.map(withSlideIndexes), step)
+    if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${inSlideNumbers(error)}`).join('\n'))
+    const newSlides = slideIds().filter(id => !before.includes(id))
+    const created = [...new Set([...records.flatMap(record => record.created ?? []), ...newSlides])]
+    for (const [index, { target }] of ops.entries()) {
+      const { slideIds: replacedOn, count } = Object(records[index]?.after) as { slideIds?: readonly string[]; count?: number }
+      const { slide } = Object(target) as { slide?: string | number }
+      if (replacedOn && count) this.touch(replacedOn)
+      else this.touch(slide === undefined ? slideIds() : [typeof slide === 'number' ? (before[slide - 1] ?? '') : slide])
+    }
+    this.touch(created)
+    const replaced = records.flatMap(({ after }) => (Object(after) as { count?: number }).count ?? [])
+    return JSON.stringify({ applied, created, ...(replaced.length > 0 && { replacedPlaces: replaced }) })
   }
 
   /** A new slide gives all of them other versions, since it may move their numbers. So what is changed is told apart. */

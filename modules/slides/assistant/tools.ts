@@ -4,11 +4,11 @@ import { createElement, useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { recordOf, textOf } from '../../../common'
 import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/slides/host/channels'
-import type { RenderNode } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
 import { useStore } from '../../shared'
-import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
+import { hasText, layoutsIn, nameOf, ownNodes, plainText } from '../deck/nodes'
 import { emuRect } from '../deck/places'
 import { pictureExtension } from '../deck/media'
 import { finishWork } from '../deck/open-deck'
@@ -17,13 +17,16 @@ import type { SlidesDesk } from '../view/desk'
 import { ChangedSlides } from './ChangedSlides'
 import { DeckAnswer } from './deck-answer'
 import { elementTools } from './element-tools'
+import { withSlideNumbers } from './slide-numbers'
 
 const MOST_SLIDES = 20
+/** Of the canvas on which the model designs slides; its height follows from the deck. */
+const PAGE_WIDTH = 1280
 /** Longer charts are told by their titles. */
 const MOST_CATEGORIES = 200
 
 const PAGE =
-  'Makes a slide of its own design on a canvas of 1280 × 720 pixels, for new slides and for those that are to look quite different. ' +
+  'Makes a slide of its own design, for new slides and for those that are to look quite different. ' +
   'page = {background?: colour, elements: […]} with at most 48 elements, the lowest first. Each has type, x, y, w, h. ' +
   'type "text": paragraphs, valign? top|middle|bottom. type "shape": shape (rect, roundRect, ellipse, triangle, rightArrow, leftArrow, ' +
   'upArrow, downArrow, chevron, diamond, parallelogram, trapezoid, hexagon, pentagon, pie, donut, star5, heart, cloud, line, lineArrow), ' +
@@ -57,6 +60,7 @@ interface Known {
 
 function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, style }: Known, t: Texts<SlidesKey>): AssistantTool[] {
   const { api, editor } = desk
+  const styled = style === undefined ? '' : `\nThe user wants this style:\n${style}`
   return [
     {
       name: 'read_slides',
@@ -83,7 +87,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       label: t('changingSlides'),
       description:
         'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
-        `Lengths are EMU.\n${operations.join('\n')}`,
+        `Lengths are EMU.\n${withSlideNumbers(operations.join('\n'))}`,
       inputSchema: {
         type: 'object',
         properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
@@ -95,7 +99,10 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
     {
       name: 'make_slide',
       label: t('makingSlide'),
-      description: PAGE + (style === undefined ? '' : `\nThe user wants this style:\n${style}`),
+      get description() {
+        const { cx, cy } = editor.snapshot.deck.size
+        return `${PAGE} The canvas has ${PAGE_WIDTH} × ${Math.round((PAGE_WIDTH * cy) / cx)} pixels.${styled}`
+      },
       inputSchema: {
         type: 'object',
         properties: {
@@ -163,19 +170,37 @@ async function picturesOf(page: unknown, api: SlidesApi): Promise<GeneratedPage[
 }
 
 async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: number): Promise<object> {
+  const notes = await api.readNotes(id)
   const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
     const words = hasText(node) ? plainText(node) : ''
     return {
       el: nameOf(node),
       kind: node.type,
-      ...(words && { text: words }),
+      ...(words && { text: words, look: lookOf(node, slide) }),
+      // Their texts are changed by operations with "group": the id of the group.
+      ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
       ...(node.type === 'table' && { cells: node.cells.map(({ row, col, text }) => ({ row, col, text: plainText({ text }) })) }),
       ...(node.type === 'chart' && { chart: await chartData(api, id, nameOf(node)) }),
       box: emuRect({ x, y, w, h }, slide),
     }
   }
-  return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)) }
+  return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)), ...(notes && { notes }) }
+}
+
+/** Of the first words, so that new slides can look like their neighbours. */
+function lookOf(node: RenderNode, { scale }: RenderSlide): object {
+  const run = layoutsIn(node)[0]
+    ?.lines.flatMap(({ runs }) => runs)
+    .find(({ isBullet }) => !isBullet)
+  if (!run) return {}
+  const { srcFontFamily, fontFamily, srcFontSizePt, fontSizePx, color, bold } = run
+  return {
+    font: srcFontFamily ?? fontFamily,
+    sizePt: srcFontSizePt ?? Math.round((fontSizePx * 0.75) / scale),
+    color,
+    ...(bold && { bold }),
+  }
 }
 
 async function chartData(api: SlidesApi, slideId: string, name: string): Promise<object> {

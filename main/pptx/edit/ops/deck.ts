@@ -14,6 +14,7 @@ import {
   removeSection as remove,
   renameSection as rename,
   setSections as set,
+  slideDurableId,
   type SectionInfo,
   type ThemeSpec,
 } from '../../writer'
@@ -54,9 +55,9 @@ export const findReplace: Operation = (op, ctx) => {
     elementId: requireText,
   })
   return () => {
-    const count = replaceAllInDeck(ctx.opened, find, replace, options)
+    const { count, slides } = replaceAllInDeck(ctx.opened, find, replace, options)
     ensure(op, count > 0, `"${find}" was not found anywhere in the deck.`)
-    return { after: { count } }
+    return { after: { count, slideIds: slides.map(slideDurableId) } }
   }
 }
 

@@ -14,14 +14,21 @@ export interface ReplaceOptions {
   elementId?: string
 }
 
+export interface Replaced {
+  count: number
+  /** In the order of the deck. */
+  slides: Slide[]
+}
+
 /**
- * Answers how many places it replaced. A place lies within one run, so that the new text has one look. Fields, notes, charts and
+ * Answers how many places it replaced, and where. A place lies within one run, so that the new text has one look. Fields, notes, charts and
  * groups inside of groups stay.
  */
-export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: string, options: ReplaceOptions = {}): number {
+export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: string, options: ReplaceOptions = {}): Replaced {
   const { matchCase = false, firstOnly = false, slideIndex, elementId } = options
   const wanted = matchCase ? find : upperCase(find)
   let count = 0
+  const slides: Slide[] = []
   const replaced = (run: TextRun): TextRun => {
     if (run.field !== undefined) return run
     const searched = matchCase ? run.text : upperCase(run.text)
@@ -41,10 +48,12 @@ export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: 
   }
   for (const [index, slide] of opened.deck.slides.entries()) {
     if (find === '' || (slideIndex !== undefined && slideIndex !== index)) continue
+    const before = count
     const elements = slide.elements.filter(({ id }) => elementId === undefined || id === elementId)
     for (const place of elements.flatMap(el => placesOf(slide, el))) editTexts(opened, place, edit)
+    if (count > before) slides.push(slide)
   }
-  return count
+  return { count, slides }
 }
 
 function placesOf(slide: Slide, el: SlideElement): ElementPlace[] {

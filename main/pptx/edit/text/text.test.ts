@@ -183,9 +183,27 @@ test('find and replace takes letters as they are meant, in shapes, groups and ta
       refusal ?? [records[0]!.after, ...[0, 1].flatMap(index => Array.from(shapes(index).matchAll(/<a:t>([^<]*)/g), ([, word]) => word))]
     )
   }
-  expect(await texts({ find: 'deal', replace: '$&' })).toEqual([{ count: 3 }, 'a.b $&amp; aaaa straße', 'deal', '$&amp;', '$&amp;'])
-  expect(await texts({ find: 'deal', replace: 'x', matchCase: true })).toEqual([{ count: 1 }, 'a.b DEAL aaaa straße', 'deal', 'x', 'Deal'])
-  expect(await texts({ find: 'AA', replace: 'b', firstOnly: true })).toEqual([{ count: 1 }, 'a.b DEAL baa straße', 'deal', 'deal', 'Deal'])
-  expect(await texts({ find: 'Aße', replace: '' })).toEqual([{ count: 1 }, 'a.b DEAL aaaa str', 'deal', 'deal', 'Deal'])
+  expect(await texts({ find: 'deal', replace: '$&' })).toEqual([
+    { count: 3, slideIds: ['s_1', 's_2'] },
+    'a.b $&amp; aaaa straße',
+    'deal',
+    '$&amp;',
+    '$&amp;',
+  ])
+  expect(await texts({ find: 'deal', replace: 'x', matchCase: true })).toEqual([
+    { count: 1, slideIds: ['s_2'] },
+    'a.b DEAL aaaa straße',
+    'deal',
+    'x',
+    'Deal',
+  ])
+  expect(await texts({ find: 'AA', replace: 'b', firstOnly: true })).toEqual([
+    { count: 1, slideIds: ['s_1'] },
+    'a.b DEAL baa straße',
+    'deal',
+    'deal',
+    'Deal',
+  ])
+  expect(await texts({ find: 'Aße', replace: '' })).toEqual([{ count: 1, slideIds: ['s_1'] }, 'a.b DEAL aaaa str', 'deal', 'deal', 'Deal'])
   expect(await texts({ find: 'b.a', replace: '' })).toBe('op "findReplace": "b.a" was not found anywhere in the deck.')
 })

@@ -2,7 +2,7 @@
 
 import { errorText } from '../../../../common'
 import { extractMergeSlideSource } from '../../../pptx/edit'
-import { buildPagePptx, parsePageSpec } from '../../render'
+import { SPEC_CANVAS_W, buildPagePptx, parsePageSpec } from '../../render'
 import type { GeneratedPage, GeneratedPageResult } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { editDeck } from './edit-deck'
@@ -13,13 +13,15 @@ export async function addGeneratedPage(
   view: SlidesView,
   { spec, pictures = [], at, replaces, step }: GeneratedPage,
 ): Promise<GeneratedPageResult> {
-  const parsed = parsePageSpec(spec)
+  const { size } = sessionOf(view).opened.deck
+  const parsed = parsePageSpec(spec, SPEC_CANVAS_W, (SPEC_CANVAS_W * size.cy) / size.cx)
   if (!parsed.ok) return parsed
   const metrics = context.fonts.getFontMetrics()
   try {
     const page = await buildPagePptx(parsed.spec, {
       fetchImage: async url => pictures.find(picture => picture.url === url),
       fontMetrics: metrics,
+      size,
     })
     const source = await extractMergeSlideSource(page.bytes)
     const { records, failures } = editDeck(

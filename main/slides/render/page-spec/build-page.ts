@@ -3,7 +3,8 @@
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { openPptx, savePptx } from '../../../pptx'
-import type { Offset, Slide, TextParagraph } from '../../../pptx/model'
+import { setSlideSize } from '../../../pptx/edit'
+import type { Offset, Slide, SlideSize, TextParagraph } from '../../../pptx/model'
 import { addElement, addPicture, createBlankPptx, promoteSlideBackground, type BodyPrSpec } from '../../../pptx/writer'
 import { layoutShapeText } from '../tree/shapes'
 import { SPEC_CANVAS_W, type PageSpec, type PageSpecElement, type PageSpecParagraph, type VerticalAlign } from './page-spec'
@@ -19,6 +20,8 @@ export interface PageBuildDeps {
   fetchImage: (url: string) => Promise<FetchedImage | undefined>
   /** Text boxes grow to their text by these. */
   fontMetrics?: TextMetrics
+  /** Of the deck that the page is for; a page of the usual shape would be stretched there. */
+  size?: SlideSize
 }
 
 export interface PageBuildResult {
@@ -40,6 +43,7 @@ export async function buildPagePptx(
 ): Promise<PageBuildResult> {
   const images = await fetchedImages(elements, deps)
   const opened = await openPptx(await createBlankPptx())
+  if (deps.size) setSlideSize(opened, deps.size.cx, deps.size.cy)
   const [slide] = opened.deck.slides as [Slide]
   const { size } = opened.deck
   const toEmu = (length: number): number => Math.round((length * size.cx) / canvasWidth)

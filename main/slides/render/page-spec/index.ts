@@ -1,2 +1,2 @@
 export { buildPagePptx } from './build-page'
-export { parsePageSpec, type PageSpec } from './page-spec'
+export { SPEC_CANVAS_W, parsePageSpec, type PageSpec } from './page-spec'
