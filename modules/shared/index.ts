@@ -1,7 +1,6 @@
 export { startEditorPage } from './start-page'
 export { FindBar, type FindQuery, type FoundMatches } from './FindBar'
 export { EDITOR_STRINGS, type EditorKey } from './strings'
-export { fontStack } from './font-stack'
 export { USUAL_FONTS, fontOptions, sizeOptions, withOption } from './options'
 export { dataUrlOf, keptPicture, pngOf } from './pictures/kept-picture'
 export { drawnPicture } from './pictures/drawn-picture'

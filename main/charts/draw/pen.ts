@@ -56,12 +56,16 @@ export class ChartPen {
   readonly lineWidth: number
   readonly axisColor: string
   readonly #scale: number
+  /** As the chart names it; drawn with what was measured. */
+  readonly #family: string
   readonly #metrics: TextMetrics
 
   constructor({ model, box, scale, metrics }: ChartInput) {
-    this.node = emptyChart(box, model.textFont ?? DEFAULT_FONT)
     this.#scale = scale
     this.#metrics = metrics
+    this.#family = model.textFont ?? DEFAULT_FONT
+    const family = metrics.displayFamily?.({ fontFamily: this.#family, fontSizePx: 1, bold: false, italic: false })
+    this.node = emptyChart(box, family ?? this.#family)
     const { valAxis, catAxis } = model
     const textPt = model.defaultTextPt ?? DEFAULT_TEXT_PT
     this.textSize = this.px(textPt)
@@ -89,7 +93,7 @@ export class ChartPen {
   }
 
   width(text: string, size: number, { bold = false, italic = false }: { bold?: boolean; italic?: boolean } = {}): number {
-    return this.#metrics.measure(text, { fontFamily: this.node.fontFamily, fontSizePx: size, bold, italic })
+    return this.#metrics.measure(text, { fontFamily: this.#family, fontSizePx: size, bold, italic })
   }
 
   /** 0 without any text. */

@@ -1,4 +1,3 @@
-export { classifyFamily } from '../family-kind'
 export { fontCoversText } from './covers-text'
 export { identityCffCharset } from './identity-charset'
 export { startFontSubsetter, type SubsetFont } from './subset-font'

@@ -1,5 +1,7 @@
 // Measures texts with the page's own drawing. This runs in a page; the main process only says what to measure.
 
+import { fontStack } from '../../../common'
+
 /** One text for a page to measure. */
 export interface TextToMeasure {
   key: string
@@ -18,9 +20,6 @@ export interface PrivateFaceSource {
 
 export const MEASURED_PX = 100
 
-/** What the page draws with where the family lacks a letter. */
-const FALLBACK = '"PingFang SC", "Microsoft YaHei", sans-serif'
-
 /**
  * Answers the widths at `MEASURED_PX` by the texts' keys; null for a text whose font has not come, so that the width of another font
  * never takes its place.
@@ -34,7 +33,7 @@ export async function measureTexts(texts: readonly TextToMeasure[], source: Priv
   return Object.fromEntries(
     texts.map(({ key, text, family, bold, italic }) => {
       if (isPrivate.has(family) && !isThere.has(family)) return [key, null]
-      context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${MEASURED_PX}px ${quoted(family)}, ${FALLBACK}`
+      context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${MEASURED_PX}px ${fontStack([family]) ?? 'sans-serif'}`
       return [key, context.measureText(text).width]
     }),
   )
@@ -57,9 +56,4 @@ async function register(face: { id: string; family: string; bold: boolean; itali
   if (!bytes) return
   const font = new FontFace(face.family, new Uint8Array(bytes), { weight, style })
   document.fonts.add(await font.load())
-}
-
-/** A name may hold commas and quotes, which mean something in a list of families. */
-function quoted(family: string): string {
-  return `"${family.replace(/["\\\n]/g, character => `\\${character.codePointAt(0)!.toString(16)} `)}"`
 }

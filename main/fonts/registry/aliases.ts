@@ -1,6 +1,6 @@
 // Other names under which a family may be installed, and the families that have the same widths. A name may also be that of a font file.
 
-import { PLATFORM, fontNameKey } from '../../../common'
+import { familiesOfSameWidths, fontNameKey } from '../../../common'
 
 const HIRAGINO_SANS = ['ヒラギノ角ゴシック', 'ヒラギノ角ゴシック W3']
 const HIRAGINO_MINCHO = ['ヒラギノ明朝 ProN']
@@ -57,33 +57,8 @@ const ALIASES: readonly (readonly [readonly string[], readonly string[]])[] = [
   [['宋體'], ['Songti', 'PMingLiU', 'MingLiU']],
 ]
 
-/** On Linux pages draw these families with the fonts that were made to their widths, so they are measured with them too. */
-const SAME_WIDTHS: readonly (readonly [readonly string[], readonly string[]])[] = [
-  [
-    ['arial', 'helvetica'],
-    ['Liberation Sans', 'Arimo'],
-  ],
-  [
-    ['times new roman', 'times'],
-    ['Liberation Serif', 'Tinos'],
-  ],
-  [
-    ['courier new', 'courier'],
-    ['Liberation Mono', 'Cousine'],
-  ],
-  [['arial narrow'], ['Liberation Sans Narrow']],
-  [['cambria'], ['Caladea']],
-  [['georgia'], ['Gelasio']],
-]
+const ALIAS_MAP = new Map(ALIASES.flatMap(([families, aliases]) => families.map(family => [fontNameKey(family), aliases] as const)))
 
-const ALIAS_MAP = mapOf(ALIASES)
-const SAME_WIDTHS_MAP = mapOf(SAME_WIDTHS)
-
-export function aliasesOf(family: string, platform = PLATFORM): readonly string[] {
-  const key = fontNameKey(family)
-  return [...(ALIAS_MAP.get(key) ?? []), ...((platform === 'linux' && SAME_WIDTHS_MAP.get(key)) || [])]
-}
-
-function mapOf(rows: typeof ALIASES): Map<string, readonly string[]> {
-  return new Map(rows.flatMap(([families, aliases]) => families.map(family => [fontNameKey(family), aliases] as const)))
+export function aliasesOf(family: string): readonly string[] {
+  return [...new Set([...(ALIAS_MAP.get(fontNameKey(family)) ?? []), ...familiesOfSameWidths(family)])]
 }

@@ -67,10 +67,10 @@ export class FontRegistry {
     const found =
       this.#tryFamily(fontFamily, request) ??
       this.#tryEmbedded(request) ??
-      this.#tryFamilies(aliasesOf(fontFamily, platform), request) ??
+      this.#tryFamilies(aliasesOf(fontFamily), request) ??
       this.#tryCloudPrefix(request)
     if (found) return found
-    const substitutes = substitutesFor(fontFamily, substScript, platform).flatMap(family => [family, ...aliasesOf(family, platform)])
+    const substitutes = substitutesFor(fontFamily, substScript, platform).flatMap(family => [family, ...aliasesOf(family)])
     const substitute = this.#tryFamilies(substitutes, request)
     return substitute && { ...substitute, substituted: true }
   }

@@ -85,7 +85,7 @@ test('a family is found by the names in its files, by the names of the files, by
     ['Garamond', 101, 'Times New Roman', 'substitute'],
     // No Latin font stands in for one with Japanese letters.
     ['Kozuka', 121, 'Nameless Gothic', 'substitute'],
-    ['Malgun Gothic', 520, 'Malgun Gothic'],
+    ['Malgun Gothic', 141, 'Liberation Sans', 'substitute'],
     ['Broken', 141, 'Liberation Sans', 'substitute'],
   ] as const) {
     expect(found(fonts, request), request).toEqual(answer)

@@ -11,16 +11,20 @@ test('families of the same kind stand in, by script, look and system', () => {
     ['ＭＳ 明朝', undefined, 'Hiragino Mincho ProN', 'Yu Mincho'],
     ['나눔고딕', undefined, 'Malgun Gothic', 'Malgun Gothic'],
     ['PingFang HK', undefined, 'PingFang TC', 'Microsoft JhengHei'],
-    ['Microsoft Sans Serif', undefined, 'Georgia', 'Georgia'],
+    ['Constantia', undefined, 'Georgia', 'Georgia'],
+    // No serifs, no typewriter.
+    ['Microsoft Sans Serif', undefined, 'Arial', 'Arial'],
+    ['Lucida Sans Unicode', undefined, 'Arial', 'Arial'],
+    ['Monotype Corsiva', undefined, 'Arial', 'Arial'],
     ['Source Code Serif', undefined, 'Courier New', 'Courier New'],
   ] as const) {
     expect([substitutesFor(family, script, 'mac')[0], substitutesFor(family, script, 'windows')[0]], family).toEqual([mac, others])
   }
 })
 
-test('other names of a family are tried in order; on Linux also those of fonts made to its widths', () => {
-  expect(aliasesOf('Calibri Light', 'windows')).toEqual(['Carlito', 'Arial'])
-  expect(aliasesOf('ＭＳ Ｐゴシック', 'mac')).toEqual(['MSGothic', 'ヒラギノ角ゴシック', 'ヒラギノ角ゴシック W3'])
-  expect(aliasesOf('Helvetica', 'linux')).toEqual(['Arial', 'Liberation Sans', 'Arimo'])
-  expect(aliasesOf('Arial', 'windows')).toEqual([])
+test('other names of a family are tried in order, and then fonts made to its widths', () => {
+  expect(aliasesOf('Calibri Light')).toEqual(['Carlito', 'Arial'])
+  expect(aliasesOf('ＭＳ Ｐゴシック')).toEqual(['MSGothic', 'ヒラギノ角ゴシック', 'ヒラギノ角ゴシック W3'])
+  expect(aliasesOf('Helvetica')).toEqual(['Arial', 'Liberation Sans', 'Arimo'])
+  expect(aliasesOf('Cambria')).toEqual(['Caladea'])
 })

@@ -1,7 +1,6 @@
 // Families of the same kind, for those that are not there under any name.
 
-import { PLATFORM } from '../../../common'
-import { SERIF_RE, classifyFamily } from '../family-kind'
+import { PLATFORM, classifyFamily, familiesAlike } from '../../../common'
 import type { SubstScript } from '../text-metrics'
 
 const JA_RE =
@@ -17,7 +16,6 @@ const SUBSTITUTES = {
   mono: ['Courier New'],
 }
 
-/** A font without the letters of the script would not help, so no Latin family follows. */
 const CJK_SUBSTITUTES: Record<SubstScript, Record<'serif' | 'sans', { mac: readonly string[]; others: readonly string[] }>> = {
   sc: {
     serif: { mac: ['Songti SC', 'SimSun'], others: ['SimSun'] },
@@ -37,11 +35,12 @@ const CJK_SUBSTITUTES: Record<SubstScript, Record<'serif' | 'sans', { mac: reado
   },
 }
 
-/** In the order in which they are tried. */
+/** In the order in which they are tried. Some of the last ones go with the program, so that every text has a face to be measured in. */
 export function substitutesFor(family: string, substScript?: SubstScript, platform = PLATFORM): readonly string[] {
   const script = substScript ?? classifyCjkScript(family)
-  if (!script) return SUBSTITUTES[classifyFamily(family)]
-  return CJK_SUBSTITUTES[script][SERIF_RE.test(family) ? 'serif' : 'sans'][platform === 'mac' ? 'mac' : 'others']
+  const kind = classifyFamily(family)
+  const ofScript = script ? CJK_SUBSTITUTES[script][kind === 'serif' ? 'serif' : 'sans'][platform === 'mac' ? 'mac' : 'others'] : []
+  return [...ofScript, ...familiesAlike(family), ...SUBSTITUTES[kind]]
 }
 
 /** Never "sc": names of simplified Chinese families tell it less surely than the text does. */

@@ -10,7 +10,7 @@ import {
   type ShapedWidths,
   type ShapingFont,
 } from '../shaping'
-import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
+import { HeuristicMetrics, OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
 import { styleKey } from './face-records'
 import type { FontMatch, FontRegistry } from './font-registry'
 import { measuredFont } from './measured-font'
@@ -31,7 +31,16 @@ const BOLD_FROM = 600
 export class SystemFontMetrics implements TextMetrics {
   readonly #entries = new Map<string, MetricsEntry | undefined>()
   #isShaping = false
-  readonly #plain = new OpentypeMetrics(style => this.#entryOf(style)?.font)
+  readonly #estimates = new HeuristicMetrics()
+  readonly #plain = new OpentypeMetrics(style => this.#entryOf(style)?.font, {
+    metrics: style => this.#estimates.metrics(style),
+    // Only the page knows which font it takes a missing letter from.
+    measure: (text, style) => {
+      const { bold, italic, fontSizePx } = style
+      const family = this.#entryOf(style)?.family ?? style.fontFamily
+      return this.shaped.inPage({ text, family, bold, italic }, fontSizePx, () => this.#estimates.measure(text, style))
+    },
+  })
 
   constructor(
     private readonly registry: FontRegistry,

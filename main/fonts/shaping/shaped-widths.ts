@@ -1,5 +1,5 @@
-// Widths of texts in scripts that need shaping. At first the shaping engine tells them; once a page has measured a text with its own
-// drawing, that counts.
+// Widths of texts that no sum of letters tells, because their script needs shaping or their font lacks a letter. At first the shaping
+// engine or an estimate tells them; once a page has measured a text with its own drawing, that counts.
 
 import { inFontFile, unlessUnreadable } from '../disk'
 import { MEASURED_PX, type TextToMeasure } from '../page-measuring'
@@ -77,13 +77,20 @@ export class ShapedWidths {
     if (!found) return undefined
     const { family, font } = found
     const { bold, italic } = style
-    const key = `${styleKey(style)}|${family}|${text}`
+    return this.inPage({ text, family, bold, italic }, fontSizePx, key => {
+      const units = this.#units.get(key) ?? font.unitsOf(text)
+      this.#units.set(key, units)
+      return (units / font.unitsPerEm) * fontSizePx
+    })
+  }
+
+  /** As a page has measured the text, and until one does, as `estimate` says. */
+  inPage(text: Omit<TextToMeasure, 'key'>, fontSizePx: number, estimate: (key: string) => number): number {
+    const key = `${styleKey(text)}|${text.family}|${text.text}`
     const measured = this.#measured.get(key)
     if (measured !== undefined) return (measured / MEASURED_PX) * fontSizePx
-    this.#pending.set(key, { key, text, family, bold, italic })
-    const units = this.#units.get(key) ?? font.unitsOf(text)
-    this.#units.set(key, units)
-    return (units / font.unitsPerEm) * fontSizePx
+    this.#pending.set(key, { key, ...text })
+    return estimate(key)
   }
 
   /** The family that the text is measured in, to draw it with. */
@@ -127,7 +134,7 @@ export class ShapedWidths {
   }
 }
 
-function styleKey({ bold, italic }: ShapedStyle): string {
+function styleKey({ bold, italic }: Pick<ShapedStyle, 'bold' | 'italic'>): string {
   return `${bold ? 'b' : ''}${italic ? 'i' : ''}`
 }
 

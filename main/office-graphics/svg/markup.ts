@@ -1,5 +1,6 @@
 // Writes SVG elements as text: thousands of them make a slide, and a page takes them in at once.
 
+import { fontStack } from '../../../common'
 import { escapeXmlAttr } from '../xml'
 
 export type Attributes = Record<string, string | number | undefined | false>
@@ -31,5 +32,5 @@ export function moved(x: number, y: number, rest = ''): string | undefined {
 
 /** A family of fonts as styles name it, and what to show without it. */
 export function fontList(family: string): string {
-  return `'${family.replaceAll(/['\\\n]/g, '')}',sans-serif`
+  return fontStack([family]) ?? 'sans-serif'
 }

@@ -1,12 +1,13 @@
 // The styles of the document: used by a press, made from the selection, and changed for all of their paragraphs at once.
 
+import { fontStack } from '../../../common'
 import { Plus } from 'lucide-react'
 import type { Node } from 'prosemirror-model'
 import { useDeferredValue, useMemo, useState, type CSSProperties } from 'react'
 import type { ListReference, PassthroughBlock, StyleMerge } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Button, Field, PanelGroup, PopoverButton, Segments, TextField } from '../../../page/ui'
-import { fontStack, useStore } from '../../shared'
+import { useStore } from '../../shared'
 import { lineOf } from '../contents/select-contents'
 import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'

@@ -1,9 +1,9 @@
 // A block of the document with what its neighbours decide: the space above it, and the numbers of its lists. The editor gets this as
 // decorations, the page layout and the printer as elements.
 
+import { fontStack } from '../../../common'
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
-import { fontStack } from '../../shared'
 import type { NewInk } from '../engine/messages'
 import { withColumnsOf } from '../look/column-fit'
 import { cssText, points } from '../look/css'

@@ -1,8 +1,7 @@
 // Text that is shown and not edited: in text boxes and beside them.
 
-import { PAGE_MARK } from '../../../common'
+import { PAGE_MARK, fontStack } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
-import { fontStack } from '../../shared'
 import { CHARACTERS_ALONE, isPageNumber } from '../model/runs'
 import type { Css } from './css'
 import { drawnImage } from './drawn-picture'

@@ -1,6 +1,6 @@
 // How high lines are in fonts.
 
-import { fontStack } from '../../shared'
+import { fontStack } from '../../../common'
 import { lineHeights } from './font-heights'
 
 const LINE_RATIO = 1.17

@@ -1,8 +1,8 @@
 // How the number of a list stands before its text.
 
+import { fontStack } from '../../../common'
 import type { TabStop } from '../../../main/docx'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
-import { fontStack } from '../../shared'
 import type { ShownDocument } from '../engine/messages'
 import { colour, cssText, points } from './css'
 import { DEFAULT_TAB_TWIPS } from './lengths'

@@ -1,12 +1,12 @@
 // The fonts that come with the program, for machines that have neither these nor those that they stand in for.
 
+import { fontStack } from '../../../common'
 import math from '@fontsource/noto-sans-math/files/noto-sans-math-latin-400-normal.woff2?url'
 import bold from '../../../resources/fonts/Carlito-Bold.ttf?url'
 import boldItalic from '../../../resources/fonts/Carlito-BoldItalic.ttf?url'
 import italic from '../../../resources/fonts/Carlito-Italic.ttf?url'
 import regular from '../../../resources/fonts/Carlito-Regular.ttf?url'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import { fontStack } from '../../shared'
 
 const FAMILY = 'Carlito'
 const FACES: readonly Face[] = [

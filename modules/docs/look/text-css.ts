@@ -1,8 +1,8 @@
 // How a stretch of text looks.
 
+import { fontStack } from '../../../common'
 import type { DocRun, StyleDisplay } from '../../../main/docx'
 import { colour, points, round, type Css } from './css'
-import { fontStack } from '../../shared'
 
 /** What is said by runs and by styles alike. */
 export type TextFormat = Omit<StyleDisplay, 'align'> &

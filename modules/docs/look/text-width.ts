@@ -1,6 +1,6 @@
 // How wide a text is in a font, without a place for it in the page.
 
-import { fontStack } from '../../shared'
+import { fontStack } from '../../../common'
 import { TWIPS_PER_PX } from './lengths'
 import type { TextFormat } from './text-css'
 

@@ -1,8 +1,8 @@
 // Draws pictures beside the page, which goes on answering the user meanwhile.
 
+import { fontStack } from '../../../common'
 import { drawMetafile, drawTiff, type Canvas, type DrawingTools } from '../../../main/office-graphics/metafile'
 import { fromBase64, toBase64 } from '../../../main/office-graphics/base64'
-import { fontStack } from '../font-stack'
 import type { PictureAnswer, PictureRequest } from './messages'
 
 const TOOLS: DrawingTools = {

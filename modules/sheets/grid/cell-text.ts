@@ -1,8 +1,8 @@
 // The text of a cell as it is drawn: in lines, each of pieces with one font and colour.
 
+import { fontStack } from '../../../common'
 import type { CellStyle, RichRun } from '../../../main/xlsx/contract'
 import { showValue, type FormatSettings } from '../../../main/xlsx/number-format'
-import { fontStack } from '../../shared'
 import type { Cell } from '../book/book'
 import type { TextMeasure } from './text-measure'
 

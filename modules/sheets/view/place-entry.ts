@@ -1,6 +1,6 @@
 // The field for entries over its cell. While nothing is typed it cannot be seen, but has the keys.
 
-import { fontStack } from '../../shared'
+import { fontStack } from '../../../common'
 import { textAlignment } from '../grid/paint-text'
 import type { Layout } from '../grid/layout'
 import { cellArea } from '../selection/selection'

@@ -1,6 +1,7 @@
 // Finds a font that has the letters of a text, as near as can be to the one that the page uses.
 
-import { classifyFamily, fontCoversText, identityCffCharset, type SubsetFont } from '../../../fonts/embedding'
+import { classifyFamily } from '../../../../common'
+import { fontCoversText, identityCffCharset, type SubsetFont } from '../../../fonts/embedding'
 import { readBytes, readUtf8, withAlloc, withBytes, type Pdfium } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
 import type { OpenDocument } from '../page-content'

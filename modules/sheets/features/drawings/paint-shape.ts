@@ -1,7 +1,8 @@
 // Shapes and text boxes.
 
+import { fontStack } from '../../../../common'
 import type { VisualObject } from '../../../../main/xlsx/contract'
-import { fontStack, outlineOf } from '../../../shared'
+import { outlineOf } from '../../../shared'
 import type { Box } from '../../grid/layout'
 import { frameOf } from './place'
 import { textPath } from './text-path'

@@ -1,8 +1,8 @@
 // The printed pages of a sheet, drawn by the code that draws the screen.
 
+import { fontStack } from '../../../../common'
 import type { CellArea } from '../../../../main/xlsx/contract'
 import { columnToLetters } from '../../../../main/xlsx/package'
-import { fontStack } from '../../../shared'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { Layout, type Pane } from '../../grid/layout'
 import { paintCells } from '../../grid/paint-cells'
