@@ -185,6 +185,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
   'modules/sheets': [
     ...MODULE,
+    'main/charts',
     'main/office-graphics',
     'main/xlsx/contract',
     'main/xlsx/features/names',

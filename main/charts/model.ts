@@ -47,6 +47,8 @@ export interface ChartModel {
   plotBorder?: ChartBorder
   bgFill?: Fill
   border?: ChartBorder
+  /** It says that it has none: others get one where programs draw it by themselves. */
+  isBorderless?: true
   /** The six accents, where the theme has them all. */
   themePalette?: string[]
   /** What texts look like that say nothing of themselves. */

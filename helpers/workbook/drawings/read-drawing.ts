@@ -73,8 +73,9 @@ async function readContent(
   if (content.name === 'graphicFrame') {
     const reference = child(content, 'graphic', 'graphicData', 'chart')?.attributes[':id']
     const chartPath = targetOf(reference, context)
-    const chart = chartPath === undefined ? undefined : await context.pack.parsed(chartPath, xml => readChart(xml, context.theme))
-    return chart ? [{ ...base, kind: 'chart', chart, chartPath }] : []
+    const read = (chartXml: string) => ({ chartXml, chart: readChart(chartXml, context.theme) })
+    const { chart, chartXml } = (chartPath === undefined ? undefined : await context.pack.parsed(chartPath, read)) ?? {}
+    return chart ? [{ ...base, kind: 'chart', chart, chartPath, chartXml }] : []
   }
   const frame = child(content, 'spPr', 'xfrm')
   const turned = { ...readTurn(frame), ...frameSize(frame) }

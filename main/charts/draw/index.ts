@@ -1,2 +1,3 @@
 export { drawChart } from './build-chart'
+export { paintChart } from './canvas'
 export { chartMarkup, chartSvg } from './svg'

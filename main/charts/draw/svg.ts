@@ -5,8 +5,8 @@ import { escapeXmlText } from '../../office-graphics/xml'
 import { Definitions, element, fillPaint, fontList, moved, pointList, short } from '../../office-graphics/svg'
 
 /** Letters begin so far below the upper edge of their text, in sizes. */
-const BASELINE = 0.95
-const HAIRLINE = 0.75
+export const BASELINE = 0.95
+export const HAIRLINE = 0.75
 
 /** A chart alone. `prefix` differs from that of every other drawing in the page. */
 export function chartSvg(chart: DrawnChart, prefix: string): string {
@@ -88,17 +88,22 @@ function polylineMarkup({ points, color, widthPx, closed, fill = 'none', smooth,
   })
 }
 
-/** Bends towards the points before and after each part. */
 function smoothPath(points: readonly number[]): string {
+  return `M${pointList(points.slice(0, 2))}${smoothCurves(points)
+    .map(curve => `C${pointList(curve)}`)
+    .join('')}`
+}
+
+/** From each point to the next, bent towards those before and after: two control points and the end. */
+export function smoothCurves(points: readonly number[]): number[][] {
   const last = points.length / 2 - 1
   const at = (index: number, axis: number): number => points[2 * Math.min(Math.max(index, 0), last) + axis]!
-  let d = `M${pointList(points.slice(0, 2))}`
-  for (let to = 1; to <= last; to++) {
-    const control = (near: number, from: number, until: number): number[] =>
-      [0, 1].map(axis => at(near, axis) + (at(until, axis) - at(from, axis)) / 6)
-    d += `C${pointList([...control(to - 1, to - 2, to), ...control(to, to + 1, to - 1), at(to, 0), at(to, 1)])}`
-  }
-  return d
+  const control = (near: number, from: number, until: number): number[] =>
+    [0, 1].map(axis => at(near, axis) + (at(until, axis) - at(from, axis)) / 6)
+  return Array.from({ length: Math.max(0, last) }, (_, from) => {
+    const to = from + 1
+    return [...control(from, from - 1, to), ...control(to, to + 1, from), at(to, 0), at(to, 1)]
+  })
 }
 
 function wedgeMarkup({ cx, cy, outerR, innerR, startDeg, sweepDeg, color }: ChartWedge): string {

@@ -1,7 +1,7 @@
 // All that the user changed in one chart, made in the text of its part.
 
 import type { ChartEdit } from './chart-edit'
-import { byPosition } from '../parts'
+import { byPosition, withUsualPrefix } from '../parts'
 import { convertChartType } from './convert-type'
 import { setDataLabelDetail, setDataLabels } from './data-labels'
 import { setLegend } from './legend'
@@ -9,7 +9,6 @@ import { setGapWidth, setGrouping, setHoleSize, setShowsHidden } from './plot-se
 import { setPointColors, setPointExplosions, setSeriesExplosion } from './points'
 import { replaceSeries, setSeriesColor, setSeriesData } from './series'
 import { setAxisTitle, setChartTitle } from './titles'
-import { withUsualPrefix } from './usual-prefix'
 import { setGridlines, setValueAxisBounds } from './value-axis'
 
 type Step = (chartXml: string, edit: ChartEdit) => string

@@ -2,9 +2,18 @@
 
 import { ElementFinder, intAttr, rawAttr, setAttrs, withoutElements, type MarkupElement } from '../../office-graphics/markup'
 import { applySplices, cutOut, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
-import { chartSettings, dateSerial, dateText, numberOf, readCellRun, seriesNameXml, textDataXml, writeCellRun } from '../parts'
+import {
+  chartSettings,
+  dateSerial,
+  dateText,
+  numberOf,
+  readCellRun,
+  seriesNameXml,
+  textDataXml,
+  writeCellRun,
+  withUsualPrefix,
+} from '../parts'
 import { ChartEditError, childrenNamed, withoutChildren } from './elements'
-import { withUsualPrefix } from './usual-prefix'
 
 export interface ChartData {
   categories: readonly string[]

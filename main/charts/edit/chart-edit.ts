@@ -37,7 +37,9 @@ export interface SeriesChange {
   index: number
   name?: string
   valuesRef?: string
-  values?: readonly number[]
+  /** Null is a gap. */
+  values?: readonly (number | null)[]
+  valuesFormat?: string
   categoriesRef?: string
   categories?: readonly string[]
 }

@@ -2,11 +2,10 @@
 
 import { editChild, editFirst, firstTagAttr, setAttrs, withoutElements } from '../../office-graphics/markup'
 import type { ChartEdit, EditableType } from './chart-edit'
-import { PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml } from '../parts'
+import { PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml, withUsualPrefix } from '../parts'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { LABELS_ORDER, SERIES_ORDER } from './schema-orders'
-import { withUsualPrefix } from './usual-prefix'
 
 type ChartType = NonNullable<ChartEdit['chartType']>
 

@@ -39,7 +39,10 @@ export function setSeriesColor(chartXml: string, index: number, color: string): 
 }
 
 /** Data come with the cells that hold them, or stand for themselves. */
-export function setSeriesData(chartXml: string, { index, name, categories, categoriesRef, values, valuesRef }: SeriesChange): string {
+export function setSeriesData(
+  chartXml: string,
+  { index, name, categories, categoriesRef, values, valuesRef, valuesFormat }: SeriesChange,
+): string {
   return editSeries(chartXml, index, series => {
     const valuesName = ['c:val', 'c:yVal'].find(one => childNamed(series, one) !== undefined)
     if (!valuesName && (categories || values)) throw new ChartEditError('Chart series has no value element.')
@@ -60,7 +63,7 @@ export function setSeriesData(chartXml: string, { index, name, categories, categ
       edited,
       SERIES_ORDER,
       valuesName!,
-      old => `<${valuesName}>${numberDataXml(values, valuesRef, formatOf(old))}</${valuesName}>`,
+      old => `<${valuesName}>${numberDataXml(values, valuesRef, valuesFormat ?? formatOf(old))}</${valuesName}>`,
     )
   })
 }

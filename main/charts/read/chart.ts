@@ -1,6 +1,6 @@
 // A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
 
-import { PositionRoom } from '../parts'
+import { PositionRoom, withUsualPrefix } from '../parts'
 import { ACCENT_SLOTS } from '../../office-graphics/colors'
 import { present } from '../../../common'
 import {
@@ -58,7 +58,7 @@ export function parseChartXml(
   theme: ChartTheme | undefined,
   resolveFill: FillReader = plainFills(theme),
 ): ChartModel | undefined {
-  const chartSpace = rootOf(xml)
+  const chartSpace = rootOf(withUsualPrefix(xml))
   const chart = 'c:chartSpace' in chartSpace ? at(chartSpace, 'c:chart') : {}
   const plotArea = at(chart, 'c:plotArea')
   const cartesian = cartesianPlots(plotArea)
@@ -90,8 +90,9 @@ export function parseChartXml(
     plotLayout: innerLayout(plotArea),
     plotFill: painted(resolveFill(at(plotArea, 'c:spPr'))),
     plotBorder: border(at(plotArea, 'c:spPr')),
-    bgFill: painted(resolveFill(chartSpPr)),
+    bgFill: resolveFill(chartSpPr),
     border: border(chartSpPr),
+    isBorderless: has(at(chartSpPr, 'a:ln'), 'a:noFill') || undefined,
     themePalette: palette,
     ...chartText(chartSpace, theme),
     ...titleOf(chart, series, theme),

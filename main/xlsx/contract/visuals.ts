@@ -96,6 +96,8 @@ export const visualObjectSchema = z.strictObject({
   anchor: drawingAnchorSchema,
   chart: chartInfoSchema.optional(),
   chartPath: z.string().optional(),
+  /** The text of that part, from which the chart is drawn. */
+  chartXml: z.string().optional(),
   mediaPath: z.string().optional(),
   mediaType: z.string().optional(),
   opacity: z.number().min(0).max(1).optional(),

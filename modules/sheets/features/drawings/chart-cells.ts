@@ -5,6 +5,7 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import { changeDrawing } from './add-drawing'
 import { readSeriesData } from './chart-data'
+import { withChart } from './charts/chart-drawings'
 
 export function referencesOf({ series }: ChartInfo): (string | undefined)[] {
   return [series.find(({ categoriesRef }) => categoriesRef)?.categoriesRef, ...series.map(({ valuesRef }) => valuesRef)]
@@ -24,5 +25,5 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
 }
 
 export function changeChart(editor: SheetsEditor, drawingId: string, change: (chart: ChartInfo) => ChartInfo): void {
-  changeDrawing(editor, drawingId, drawing => (drawing.chart ? { ...drawing, chart: change(drawing.chart) } : drawing))
+  changeDrawing(editor, drawingId, drawing => (drawing.chart ? withChart(drawing, change(drawing.chart)) : drawing))
 }

@@ -54,7 +54,7 @@ export class ChartData {
         const name = await readReference(this.#editor, one.nameRef, true)
         return {
           ...one,
-          ...(await readSeriesData(this.#editor, one, chart.showsHidden)),
+          ...(await readSeriesData(this.#editor, one, chart.showsHidden, Number.NaN)),
           ...(name?.[0] && { name: textOf(this.#editor, name[0]) }),
         }
       }),
@@ -68,17 +68,18 @@ function lacksFormat({ valuesRef, numberFormat = 'General' }: ChartSeries): bool
   return valuesRef !== undefined && numberFormat === 'General'
 }
 
-/** What the named cells hold. Nothing for anything but cells of this workbook. */
+/** What the named cells hold, with `gap` for empty ones. Nothing for anything but cells of this workbook. */
 export async function readSeriesData(
   editor: SheetsEditor,
   { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
   showsHidden = false,
+  gap = 0,
 ): Promise<Partial<Pick<ChartSeries, 'values' | 'categories' | 'numberFormat'>>> {
   const [values, categories] = await Promise.all([valuesRef, categoriesRef].map(reference => readReference(editor, reference, showsHidden)))
   const numberFormat = values?.find(({ value }) => typeof value === 'number')?.style.numberFormat
   return {
     ...(numberFormat && { numberFormat }),
-    ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : 0)) }),
+    ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : value === null ? gap : 0)) }),
     ...(categories && { categories: categories.map(cell => textOf(editor, cell)) }),
   }
 }

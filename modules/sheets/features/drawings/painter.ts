@@ -1,27 +1,28 @@
 // Draws charts, pictures and shapes, wherever they are shown.
 
+import { paintChart } from '../../../../main/charts/draw'
 import type { VisualObject } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Box } from '../../grid/layout'
 import type { Scene } from '../../grid/scene'
-import { accentColors } from '../../book/theme'
 import { ChartData } from './chart-data'
-import { paintChart } from './charts/paint-chart'
+import { ChartDrawings, stackOf } from './charts/chart-drawings'
 import { paintShape } from './paint-shape'
 import { frameOf } from './place'
 import { Pictures } from './pictures'
 import type { Drawing } from './state'
+import { textPath } from './text-path'
 
 export class DrawingPainter {
-  readonly #editor: SheetsEditor
   readonly #pictures: Pictures
   readonly #charts: ChartData
+  readonly #drawings: ChartDrawings
 
   /** `arrived`: something that was missing can be drawn by now. */
   constructor(editor: SheetsEditor, arrived: () => void) {
-    this.#editor = editor
     this.#pictures = new Pictures(editor.api, editor.file.sessionId, arrived)
     this.#charts = new ChartData(editor, arrived)
+    this.#drawings = new ChartDrawings(editor)
   }
 
   /** Something that was drawn is still to come. */
@@ -29,20 +30,19 @@ export class DrawingPainter {
     return this.#pictures.isLoading || this.#charts.isReading
   }
 
-  paint({ context, layout, palette, format }: Scene, drawing: Drawing, box: Box): void {
+  paint({ context, layout, palette }: Scene, drawing: Drawing, box: Box): void {
     const { zoom } = layout.options
     const { kind, chart, id, mediaDataUrl, opacity = 1, fillMediaPath } = drawing
     context.globalAlpha = opacity
     if (kind === 'chart' && chart) {
-      context.fillStyle = palette.surface
-      context.fillRect(box.x, box.y, box.width, box.height)
-      context.strokeStyle = palette.gridline
-      context.lineWidth = 1
-      context.strokeRect(Math.round(box.x) + 0.5, Math.round(box.y) + 0.5, Math.round(box.width) - 1, Math.round(box.height) - 1)
-      const colors = accentColors(this.#editor.book)
-      const { fontFamily } = getComputedStyle(document.body)
-      const pen = { context, zoom, format, colors, ink: palette.muted, line: palette.gridline, fontFamily }
-      paintChart(pen, this.#charts.of({ ...drawing, chart }), box)
+      const { width, height } = box
+      const drawn = this.#drawings.of({ ...drawing, chart }, this.#charts.of({ ...drawing, chart }), { width, height, zoom, palette })
+      if (drawn) {
+        context.save()
+        context.translate(box.x, box.y)
+        paintChart(context, drawn, { fontStack: stackOf, pathOf: textPath })
+        context.restore()
+      }
     } else if (kind === 'image') {
       const image = this.#pictures.image(id, mediaDataUrl)
       if (image) paintPicture(context, image, drawing, box, zoom)

@@ -1,0 +1,128 @@
+// Paints a drawn chart onto a canvas: sheets are painted so.
+
+import type { RenderFill } from '../../office-graphics/paints'
+import type { ChartBox, ChartLine, ChartPolyline, ChartWedge, DrawnChart } from './channels'
+import { BASELINE, HAIRLINE, smoothCurves } from './svg'
+
+export interface CanvasTools {
+  /** A family of fonts with what stands in for it. */
+  fontStack: (family: string) => string
+  pathOf: (d: string) => Path2D
+}
+
+const RADIANS = Math.PI / 180
+
+/** Its upper left corner lies where the context begins. */
+export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart, { fontStack, pathOf }: CanvasTools): void {
+  const { box, bgFill, border, plotRect } = chart
+  const rectangle = ({ x, y, w, h }: ChartBox & { x: number; y: number }, color: string): void => {
+    context.fillStyle = color
+    context.fillRect(x, y, w, h)
+  }
+  const outline = (x: number, y: number, { w, h }: ChartBox, color: string, width: number): void => {
+    setStroke(context, color, width)
+    context.strokeRect(x, y, w, h)
+  }
+  if (bgFill) paintArea(context, bgFill, 0, 0, box)
+  if (border) outline(0, 0, box, border.color, border.widthPx)
+  if (plotRect) {
+    if (plotRect.fill) paintArea(context, plotRect.fill, plotRect.x, plotRect.y, plotRect)
+    if (plotRect.borderColor) outline(plotRect.x, plotRect.y, plotRect, plotRect.borderColor, plotRect.borderWidthPx ?? HAIRLINE)
+  }
+  for (const line of chart.gridLines) strokeLine(context, line)
+  for (const { d, fill, stroke, dy = 0 } of chart.paths ?? []) {
+    context.save()
+    context.translate(0, dy)
+    const path = pathOf(d)
+    context.fillStyle = fill
+    context.fill(path)
+    if (stroke) {
+      setStroke(context, stroke, 1)
+      context.stroke(path)
+    }
+    context.restore()
+  }
+  for (const bar of chart.bars) rectangle(bar, bar.color)
+  for (const wedge of chart.wedges ?? []) fillWedge(context, wedge)
+  for (const line of chart.polylines) paintPolyline(context, line)
+  for (const line of chart.axisLines) strokeLine(context, line)
+  for (const { x, y, r, color } of chart.markers) {
+    context.fillStyle = color
+    context.beginPath()
+    context.arc(x, y, r, 0, 2 * Math.PI)
+    context.fill()
+  }
+  for (const swatch of chart.swatches) rectangle(swatch, swatch.color)
+  const family = fontStack(chart.fontFamily)
+  context.textAlign = 'start'
+  context.textBaseline = 'alphabetic'
+  for (const { text, x, y, fontSizePx, color, bold, italic, rotationDeg } of chart.labels) {
+    context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${fontSizePx}px ${family}`
+    context.fillStyle = color
+    if (!rotationDeg) {
+      context.fillText(text, x, y + BASELINE * fontSizePx)
+      continue
+    }
+    context.save()
+    context.translate(x, y)
+    context.rotate(rotationDeg * RADIANS)
+    context.fillText(text, 0, BASELINE * fontSizePx)
+    context.restore()
+  }
+}
+
+/** Pictures are left out, and patterns are seen from afar. */
+function paintArea(context: CanvasRenderingContext2D, fill: RenderFill, x: number, y: number, { w, h }: ChartBox): void {
+  if (fill.kind === 'none' || fill.kind === 'image') return
+  if (fill.kind === 'gradient') {
+    const angle = fill.angleDeg * RADIANS
+    const half = (Math.abs(w * Math.cos(angle)) + Math.abs(h * Math.sin(angle))) / 2
+    const [dx, dy] = [half * Math.cos(angle), half * Math.sin(angle)]
+    const [cx, cy] = [x + w / 2, y + h / 2]
+    const gradient = context.createLinearGradient(cx - dx, cy - dy, cx + dx, cy + dy)
+    for (const { pos, color } of fill.stops.toSorted((a, b) => a.pos - b.pos)) gradient.addColorStop(Math.min(1, Math.max(0, pos)), color)
+    context.fillStyle = gradient
+  } else context.fillStyle = fill.kind === 'solid' ? fill.color : fill.bg
+  context.fillRect(x, y, w, h)
+}
+
+function strokeLine(context: CanvasRenderingContext2D, { x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLine): void {
+  setStroke(context, color, widthPx, dash)
+  context.beginPath()
+  context.moveTo(x1, y1)
+  context.lineTo(x2, y2)
+  context.stroke()
+}
+
+function paintPolyline(context: CanvasRenderingContext2D, { points, color, widthPx, closed, fill, smooth, dash }: ChartPolyline): void {
+  context.beginPath()
+  context.moveTo(points[0]!, points[1]!)
+  if (smooth) for (const [x1, y1, x2, y2, x, y] of smoothCurves(points)) context.bezierCurveTo(x1!, y1!, x2!, y2!, x!, y!)
+  else for (let at = 2; at < points.length; at += 2) context.lineTo(points[at]!, points[at + 1]!)
+  if (closed) context.closePath()
+  if (fill && fill !== 'none') {
+    context.fillStyle = fill
+    context.fill()
+  }
+  if (widthPx <= 0) return
+  context.lineJoin = 'round'
+  setStroke(context, color, widthPx, dash)
+  context.stroke()
+}
+
+function fillWedge(context: CanvasRenderingContext2D, { cx, cy, outerR, innerR, startDeg, sweepDeg, color }: ChartWedge): void {
+  const [from, to] = [startDeg * RADIANS, (startDeg + sweepDeg) * RADIANS]
+  context.fillStyle = color
+  context.beginPath()
+  context.arc(cx, cy, outerR, from, to)
+  if (innerR > 0) context.arc(cx, cy, innerR, to, from, true)
+  else context.lineTo(cx, cy)
+  context.closePath()
+  context.fill()
+}
+
+function setStroke(context: CanvasRenderingContext2D, color: string, width: number, dash: readonly number[] = []): void {
+  context.strokeStyle = color
+  context.lineWidth = width
+  context.setLineDash(dash as number[])
+}
