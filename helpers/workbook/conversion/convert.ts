@@ -7,6 +7,7 @@ import { errorText } from '../../../common'
 import { CompoundFile, writeCompoundFile } from '../../../main/files/compound'
 import { ZipArchive } from '../../../main/files/zip'
 import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../main/xlsx/contract'
+import { formatSheetQualifier, parseA1Area } from '../../../main/xlsx/package'
 import { WorkbookError } from '../package'
 import { findLosses } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
@@ -25,6 +26,9 @@ export async function convertWorkbook({
   return { warnings }
 }
 
+/** The records that workbooks of the first four versions begin with. They had no container. */
+const OLDEST = [0x009, 0x209, 0x409]
+
 interface OldParts {
   workbook: OldWorkbook.WorkBook
   formats: OldFormats | undefined
@@ -33,11 +37,11 @@ interface OldParts {
 
 function readOld(bytes: Buffer): OldParts {
   try {
-    const file = new CompoundFile(bytes)
+    const file = OLDEST.includes(bytes.readUInt16LE(0)) ? undefined : new CompoundFile(bytes)
     // The first is of the format's last version, and some programs wrote both.
-    const stream = file.stream('Workbook') ?? file.stream('Book')
+    const stream = file ? (file.stream('Workbook') ?? file.stream('Book')) : bytes
     if (!stream) throw new Error('there is no workbook')
-    const workbook = OldWorkbook.read(writeCompoundFile({ Workbook: withMarkedLinks(stream) }), {
+    const workbook = OldWorkbook.read(file ? writeCompoundFile({ Workbook: withMarkedLinks(stream) }) : stream, {
       type: 'buffer',
       cellFormula: true,
       cellNF: true,
@@ -45,15 +49,25 @@ function readOld(bytes: Buffer): OldParts {
       cellHTML: false,
       dense: true,
     })
+    if (!file) nameOwnSheet(workbook)
     const { SheetNames: names, Sheets: sheets } = workbook
     if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')
     const warnings = findLosses(stream)
     if (keepResultsOfLinks(workbook)) warnings.unshift('links-lost')
-    if (file.has('_VBA_PROJECT_CUR')) warnings.unshift('macros-lost')
+    if (file?.has('_VBA_PROJECT_CUR')) warnings.unshift('macros-lost')
     return { workbook, formats: readOldFormats(stream), warnings }
   } catch (cause) {
     // The reader has no errors of its own, only texts.
     if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })
     throw new WorkbookError('damaged', 'The workbook is damaged.', { cause })
+  }
+}
+
+/** Workbooks had one sheet, and names of cells did without its name. */
+function nameOwnSheet({ SheetNames: [sheet = ''], Workbook: settings }: OldWorkbook.WorkBook): void {
+  for (const name of settings?.Names ?? []) {
+    if (!parseA1Area(name.Ref.replaceAll('$', ''))) continue
+    name.Ref = `${formatSheetQualifier(sheet)}!${name.Ref}`
+    if (name.Name.startsWith('_xlnm.')) name.Sheet = 0
   }
 }

@@ -2,6 +2,7 @@ export {
   MAX_PASSWORD_LENGTH,
   OfficeDecryptError,
   decryptOfficeFile,
+  decryptOpenWorkbook,
   encryptOfficeFile,
   hashDocumentPassword,
   isEncryptedOfficeFile,

@@ -13,6 +13,12 @@ export const MAX_PASSWORD_LENGTH = 255
 
 const ENCRYPTED_PART = Buffer.from('EncryptedPackage', 'utf16le')
 
+/**
+ * Where only the structure or the writing of a workbook is protected, programs encrypt it with this password, which the format's description
+ * names, and open it without a question.
+ */
+const PASSWORD_OF_ALL = 'VelvetSweatshop'
+
 const inWorker = workerCaller<EncryptionJobs>(import.meta.url, 'office-encryption')
 
 export function isEncryptedOfficeFile(bytes: Uint8Array): boolean {
@@ -34,5 +40,14 @@ export async function decryptOfficeFile(bytes: Uint8Array, password: string): Pr
   } catch (cause) {
     const code = errorCode(cause) === 'wrong-password' ? 'wrong-password' : 'damaged'
     throw new OfficeDecryptError(code, errorText(cause), { cause })
+  }
+}
+
+/** Undefined when the user's own password is needed. Old binary workbooks come as such. */
+export async function decryptOpenWorkbook(bytes: Uint8Array): Promise<Uint8Array | undefined> {
+  try {
+    return await inWorker('decrypt', bytes, PASSWORD_OF_ALL)
+  } catch {
+    return undefined
   }
 }

@@ -14,6 +14,8 @@ const jobs = {
 
   async decrypt(bytes: Uint8Array, password: string): Promise<Uint8Array> {
     const streams = readContainer(bytes)
+    // Binary documents are no packages, and their container stays.
+    if (!streams) return decryptOlderScheme(bytes, password)
     return isAgile(streams) ? decryptAgile(streams, password) : decryptOlderScheme(writeContainer(streams), password)
   },
 }

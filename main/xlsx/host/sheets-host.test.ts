@@ -14,6 +14,8 @@ test('workbooks of every kind are opened, read and calculated', async () => {
   for (const [path, expected] of [
     [desk.file('a.xlsx', book), { name: 'a.xlsx', needsSaveAs: false }],
     [desk.file('a.xlsm', book), { name: 'a.xlsm', needsSaveAs: false }],
+    // So programs encrypt what nobody has given a password.
+    [desk.file('shared.xlsx', await encryptOfficeFile(book, 'VelvetSweatshop')), { name: 'shared.xlsx', needsSaveAs: false }],
     [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv') }],
     [undefined, { needsSaveAs: true }],
   ] as const) {

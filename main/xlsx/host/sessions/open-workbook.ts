@@ -4,6 +4,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
+import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { offerCopy, readFailureText, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { KeptResult, WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
@@ -115,16 +116,41 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
   }
   if (extension === 'xls') {
-    const [{ warnings }] = await Promise.all([convertWorkbook(context.helper.binaryPath, { path, targetPath: snapshotPath }), fileHash])
+    const [warnings] = await Promise.all([convertOldWorkbook(context, path, bytes, snapshotPath), fileHash])
     return { format: 'old', snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
 
   void removeInterruptedWrites(path)
   const restored = await offerWork(context, view, path, status.mtimeMs)
-  await keep(restored ?? bytes)
-  if (!restored) return { format: 'workbook', snapshotPath, digest: fileHash }
+  const decrypted = !restored && isEncryptedOfficeFile(bytes) ? await decryptOpenWorkbook(bytes) : undefined
+  const other = restored ?? decrypted
+  await keep(other ?? bytes)
+  if (!other) return { format: 'workbook', snapshotPath, digest: fileHash }
   await fileHash
-  return { format: 'workbook', snapshotPath, digest: sha256Hex(restored), isRestored: true }
+  return { format: 'workbook', snapshotPath, digest: sha256Hex(other), isRestored: restored !== undefined }
+}
+
+async function convertOldWorkbook(
+  { helper, copies }: SheetsContext,
+  path: string,
+  bytes: Uint8Array,
+  targetPath: string,
+): Promise<readonly WorkbookWarning[]> {
+  const convert = async (from: string): Promise<readonly WorkbookWarning[]> =>
+    (await convertWorkbook(helper.binaryPath, { path: from, targetPath })).warnings
+  try {
+    return await convert(path)
+  } catch (error) {
+    const decrypted = errorCode(error) === 'password' ? await decryptOpenWorkbook(bytes) : undefined
+    if (!decrypted) throw error
+    const copy = copies.newPlace()
+    try {
+      await writeFile(copy, decrypted, { mode: 0o600, flag: 'wx' })
+      return await convert(copy)
+    } finally {
+      await copies.remove(copy)
+    }
+  }
 }
 
 /** What an earlier session, or a crashed page, has left unsaved, if the user wants it back. The page asks. */
