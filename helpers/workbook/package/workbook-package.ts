@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { CodedError, errorText, type ReadonlyBytes } from '../../../common'
 import { isCompoundFile } from '../../../main/files/compound/signature'
-import { ZipArchive, ZipError, isTextBomb, type ZipEntry } from '../../../main/files/zip'
+import { ZipArchive, ZipError, decodeXmlText, isTextBomb, type ZipEntry } from '../../../main/files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
 import { readElement, type Element } from './element'
@@ -71,10 +71,7 @@ export class WorkbookPackage {
 
   async text(path: string): Promise<string | undefined> {
     const bytes = await this.bytes(path)
-    if (!bytes) return undefined
-    const [first, second] = bytes
-    const encoding = first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
-    return new TextDecoder(encoding).decode(bytes)
+    return bytes && decodeXmlText(bytes)
   }
 
   /** Undefined when the part is missing. A failure names the part. */

@@ -1,6 +1,7 @@
 // A ZIP archive in memory. Entries keep their order; what nobody replaced is copied as it was stored.
 
 import { CodedError, type ReadonlyBytes } from '../../../common'
+import { decodeXmlText } from './xml-text'
 import { crc32, deflateRaw, inflateRaw, inflatedIncludes } from './deflate'
 
 export type ZipErrorCode = 'not-a-zip' | 'damaged' | 'encrypted' | 'unsupported'
@@ -73,7 +74,7 @@ export class ZipArchive {
 
   async text(path: string): Promise<string | undefined> {
     const bytes = await this.bytes(path)
-    return bytes && new TextDecoder().decode(bytes)
+    return bytes && decodeXmlText(bytes)
   }
 
   /** For entries that are too large to be unpacked into the memory. */

@@ -30,6 +30,16 @@ test('an archive keeps order, names, dates and content; replaced entries keep th
   expect(await again.text('2')).toBeUndefined()
 })
 
+test('parts in two-byte letters are read, and say that they are written like all others', async () => {
+  const xml = (encoding: string): string => `<?xml version="1.0" encoding="${encoding}"?><a>é</a>`
+  const little = Buffer.from(xml('UTF-16'), 'utf16le')
+  for (const bytes of [Buffer.concat([Buffer.from([0xff, 0xfe]), little]), little, Buffer.from(little).swap16()]) {
+    const archive = new ZipArchive()
+    archive.set('a.xml', bytes)
+    expect(await archive.text('a.xml')).toBe(xml('UTF-8'))
+  }
+})
+
 test('large contents, which are packed in pieces, come out whole', async () => {
   const numbers = Array.from({ length: 450_000 }, (_, at) => `${(at * 7919) % 100_003}`).join(' ')
   const archive = new ZipArchive()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { contentTypesXml, partPathForRels, relationshipsXml, relsPathFor, resolveRelTarget } from '.'
+import { contentTypesXml, parseRelationships, partPathForRels, relationshipsXml, relsPathFor, resolveRelTarget } from '.'
+import { RELATIONSHIPS_NS } from './namespaces'
 
 test('paths lead from a part to its relationships, and from their targets to other parts', () => {
   for (const [part, rels] of [
@@ -17,6 +18,11 @@ test('paths lead from a part to its relationships, and from their targets to oth
   ] as const) {
     expect(resolveRelTarget('word/document.xml', target)).toBe(path)
   }
+})
+
+test('relationships are found whatever prefix their part has', () => {
+  const part = `<n:Relationships xmlns:n="${RELATIONSHIPS_NS}"><n:Relationship Id="rId1" Type="x/styles" Target="styles.xml"/></n:Relationships>`
+  expect(parseRelationships(part)).toEqual([{ id: 'rId1', type: 'x/styles', target: 'styles.xml', external: false }])
 })
 
 test('new packages say what their parts are and where they lead', () => {

@@ -3,6 +3,7 @@
 import { ElementFinder, appendChildren, element, rawAttr, rawAttrs, readAttr, readRoot, type MarkupElement } from '../markup'
 import { cutOut } from '../xml'
 import { XML_DECLARATION } from './declaration'
+import { withDefaultNamespace } from './default-namespace'
 import { RELATIONSHIPS_NS, R_NS } from './namespaces'
 
 export interface Relationship {
@@ -56,7 +57,7 @@ export function removeRelationships(xml: string, isRemoved: (relationship: Relat
 }
 
 export function parseRelationships(xml: string): Relationship[] {
-  return relationshipElements(xml).flatMap(({ relationship }) => relationship ?? [])
+  return relationshipElements(withDefaultNamespace(xml)).flatMap(({ relationship }) => relationship ?? [])
 }
 
 /** The largest number N among the ids "rIdN". */
