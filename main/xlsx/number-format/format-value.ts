@@ -84,6 +84,8 @@ function numberIn(sections: readonly FormatSection[], value: number, { date1904 
   return sign && /^[^/]*[1-9]/.test(text) ? sign + text : text
 }
 
+const GENERAL = parseFormat('General')[0]!
+
 interface Choice {
   section: FormatSection
   /** The section is for negative numbers alone, and says so in its own way. */
@@ -100,6 +102,8 @@ function chooseSection(sections: readonly FormatSection[], value: number): Choic
         (section === first ? { operator: '>', limit: 0 } : numeric.length > 2 ? { operator: '<', limit: 0 } : undefined)
       if (!condition || holds(condition, value)) return { section, hidesSign: condition !== undefined && isNegativeOnly(condition) }
     }
+    // For what a single condition leaves over there is no other section.
+    if (!second) return { section: GENERAL, hidesSign: false }
     return third && { section: third, hidesSign: false }
   }
   if (value < 0 && second) return { section: second, hidesSign: true }

@@ -109,10 +109,13 @@ export function patchFormulaCachedValue(cell: string, value: CellScalar, array?:
   ])
 }
 
-/** Text in a cell. Characters that XML forbids have a form of their own there, and so has what looks like that form. */
+/**
+ * Text in a cell. Characters that XML forbids have a form of their own there, and so have returns, which a parser would turn into line
+ * feeds, and what looks like that form.
+ */
 export function escapeCellText(text: string): string {
   // oxlint-disable-next-line no-control-regex
-  return escapeXmlText(withMarks(text, /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g))
+  return escapeXmlText(withMarks(text, /[\u0000-\u0008\u000B-\u001F\uFFFE\uFFFF]/g))
 }
 
 /** The same for an attribute, not yet escaped: a parser would turn line breaks there into blanks. */
