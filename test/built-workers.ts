@@ -10,12 +10,13 @@ import { ROOT } from '../tools/prepare.mjs'
 /** From here they find the packages that they do not carry in themselves. */
 const CACHE = join(ROOT, 'node_modules/.cache')
 
-export async function setup(project: TestProject): Promise<() => void> {
+/** Without a project, for checks that run no tests. */
+export async function setup(project?: TestProject): Promise<() => void> {
   mkdirSync(CACHE, { recursive: true })
   const folder = mkdtempSync(join(CACHE, 'workers-'))
   const build = (): Promise<void> => buildForNode({ ...workersBelow('main'), ...workersBelow('test/fakes') }, folder)
   await build()
   process.env.BUILT_WORKERS = folder
-  project.onTestsRerun(build)
+  project?.onTestsRerun(build)
   return () => rmSync(folder, { recursive: true, force: true })
 }

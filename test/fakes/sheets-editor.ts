@@ -8,7 +8,11 @@ import type { SheetsDesk } from './sheets-desk'
 const FORMAT = { separators: { decimal: '.', group: ',' } }
 
 /** With all sheets read. */
-export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<SheetsEditor> {
+export async function openSheetsEditor(
+  desk: SheetsDesk,
+  path: string,
+  showError: (message: string) => void = () => undefined,
+): Promise<SheetsEditor> {
   const tab = await desk.openTab(path)
   const api = new Proxy(
     {},
@@ -20,7 +24,7 @@ export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<
     },
   ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')
-  const editor = new SheetsEditor({ api, record, format: () => FORMAT, showError: () => undefined })
+  const editor = new SheetsEditor({ api, record, format: () => FORMAT, showError })
   await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
   return editor
 }

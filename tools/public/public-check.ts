@@ -17,4 +17,6 @@ export interface PublicCheck {
   problems: (document: PublicDocument, office: Office) => Promise<string[]>
   /** Why some documents cannot come out alike, by name: damaged on purpose, a password, a fault of the other program. */
   explained: Readonly<Record<string, string>>
+  /** After the last document. */
+  close?: () => Promise<void>
 }

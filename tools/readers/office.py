@@ -1,8 +1,8 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
 Of a text that is its text, of a presentation the text and the number of tables, pictures and objects of each slide, of a workbook the
-values of its cells, all calculated anew. With "references" after a tab it is where everything in the workbook points to, and with
-"features" what it holds beside its cells, once the program has made the changes of rows and columns that follow. With "print" it is the
+values of its cells, all calculated anew. With "cells", "references" or "features" after a tab it is these values, where everything in the
+workbook points to, or what it holds beside its cells, once the program has made the changes of rows and columns that follow. With "print" it is the
 document as PDF, and what the program knows of it."""
 
 import base64
@@ -65,9 +65,10 @@ def opened(desktop, path):
     return document
 
 
-def cells_of(desktop, path):
+def cells_of(desktop, path, *changes):
     document = opened(desktop, path)
     try:
+        change_lines(document, changes)
         document.calculateAll()
         sheets = {}
         for sheet in document.Sheets:
@@ -225,6 +226,8 @@ with tempfile.TemporaryDirectory() as folder:
         try:
             if question == ["print"]:
                 answer = printed(desktop, path, folder)
+            elif question and question[0] == "cells":
+                answer = {"cells": cells_of(desktop, path, *question[1:])}
             elif question:
                 kind, *changes = question
                 tell = references_of if kind == "references" else features_by_place

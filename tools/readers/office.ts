@@ -89,9 +89,12 @@ export class Office {
     return (await this.#ask(bytes, 'pptx')).slides!
   }
 
-  /** The cells of a workbook by the names of its sheets, row by row from the first cell, all formulas calculated anew. */
-  async cellsOf(bytes: Uint8Array, extension: string): Promise<OfficeCells> {
-    return (await this.#ask(bytes, extension)).cells!
+  /**
+   * The cells of a workbook by the names of its sheets, row by row from the first cell, all formulas calculated anew after the program
+   * itself has inserted or removed rows or columns.
+   */
+  async cellsOf(bytes: Uint8Array, extension: string, changes: readonly LineChange[] = []): Promise<OfficeCells> {
+    return (await this.#ask(bytes, extension, ['cells', ...changes.flatMap(lineChange)])).cells!
   }
 
   /** Where formulas, names, rules and tables point to after the program itself has inserted or removed rows or columns. */

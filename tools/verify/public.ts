@@ -42,6 +42,7 @@ async function inGroups(kind: string, check: PublicCheck, wantedName: string): P
     }
   }
   desk.close()
+  await check.close?.()
   console.log(`  ${kind}: ${count} documents`)
   return [...groups]
     .toSorted(([, a], [, b]) => b.length - a.length)

@@ -1,0 +1,128 @@
+// Workbooks of other projects, each changed in one place as a user would: another program finds everything else as it was. Old binary
+// ones are converted first, and have to say the same afterwards.
+
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import { createServer } from 'vite'
+import { XlsxSidecarClient } from '../../main/xlsx/host'
+import { setup as buildWorkers } from '../../test/built-workers'
+import type * as WorkbookChanges from '../../test/fakes/workbook-changes'
+import type { ChangedWorkbook } from '../../test/fakes/workbook-changes'
+import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
+import { ROOT } from '../prepare.mjs'
+import { cellDifferences, featureDifferences, type LineChange, type Office, type OfficeCells, type OfficeFeatures } from '../readers/office'
+import type { PublicCheck } from './public-check'
+
+/** What the user is told instead: something would point at nothing, or a table would need another column. */
+const RIGHT_REFUSALS = /deletion aborted|shared formula anchor|Deleting columns of table/
+/**
+ * The other program's own ways: it builds pivot tables anew, hides a row that is inserted between hidden ones, gives new cells the rules
+ * of their neighbours, and forgets the conditions of a filter that loses a column.
+ */
+const ITS_OWN_WAYS = /^(?:pivot|hidden|validation|filter|format|frozen) /
+
+export const check: PublicCheck = {
+  folders: ['public/xlsx', 'public/xlsm', 'public/xls', 'xlsx'],
+  explained: {},
+  async problems({ name, bytes }, office) {
+    const extension = extname(name).toLowerCase()
+    if (!/^\.xls[xm]?$/.test(extension)) return []
+    const isOld = extension === '.xls'
+    const workbook = isOld ? await converted(bytes) : bytes
+    const problems = isOld ? await conversionProblems(bytes, workbook, office) : []
+    const { desk, changedWorkbooks } = await program()
+    for await (const changed of changedWorkbooks(desk, `document${isOld ? '.xlsx' : extension}`, workbook)) {
+      problems.push(...(await problemsOf(changed, workbook, office)))
+    }
+    return problems
+  },
+  async close() {
+    const { close } = (await started) ?? {}
+    await close?.()
+  },
+}
+
+type Program = typeof WorkbookChanges & { desk: Awaited<ReturnType<typeof WorkbookChanges.openSheetsDesk>>; close: () => Promise<void> }
+
+let started: Promise<Program> | undefined
+
+/** What a page does runs only where its texts are gathered as for the page. */
+function program(): Promise<Program> {
+  return (started ??= (async () => {
+    const removeWorkers = await buildWorkers()
+    const server = { middlewareMode: true, watch: null, hmr: false, ws: false as const }
+    const vite = await createServer({ root: ROOT, configFile: false, logLevel: 'error', appType: 'custom', server })
+    const changes = (await vite.ssrLoadModule('/test/fakes/workbook-changes.ts')) as typeof WorkbookChanges
+    const desk = await changes.openSheetsDesk()
+    const close = async (): Promise<void> => {
+      await desk.dispose()
+      await vite.close()
+      removeWorkers()
+    }
+    return { ...changes, desk, close }
+  })())
+}
+
+async function converted(bytes: Uint8Array): Promise<Uint8Array> {
+  const folder = mkdtempSync(join(tmpdir(), 'public-'))
+  const [path, targetPath] = [join(folder, 'old.xls'), join(folder, 'new.xlsx')]
+  const helper = new XlsxSidecarClient(await buildWorkbookHelper())
+  try {
+    writeFileSync(path, bytes)
+    await helper.request('convert_workbook', { path, targetPath })
+    return readFileSync(targetPath)
+  } finally {
+    helper.stop()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+async function conversionProblems(old: Uint8Array, workbook: Uint8Array, office: Office): Promise<string[]> {
+  const [before, after] = [await office.cellsOf(old, 'xls'), await office.cellsOf(workbook, 'xlsx')]
+  return cellDifferences(before, after, place => place).map(difference => `a converted cell differs: ${difference}`)
+}
+
+async function problemsOf({ kind, sheetName, lines, bytes, refusal = '' }: ChangedWorkbook, old: Uint8Array, office: Office) {
+  if (!bytes) return RIGHT_REFUSALS.test(refusal) ? [] : [`${kind} is refused: ${refusal}`]
+  const changes = lines ? [lines] : []
+  const before = await office.cellsOf(old, 'xlsx', changes).catch((error: Error) => error)
+  if (before instanceof Error) {
+    // It refuses some changes, too.
+    if (lines) return []
+    throw before
+  }
+  const after = await office.cellsOf(bytes, 'xlsx')
+  const differences = (one: OfficeCells, other: OfficeCells): string[] =>
+    kind === 'sorted' ? sortedDifferences(one, other, sheetName) : cellDifferences(one, other, place => place)
+  const found = differences(before, after)
+  // Some results are others each time.
+  const areSure = found.length > 0 && differences(before, await office.cellsOf(old, 'xlsx', changes)).length === 0
+  const features = kind === 'sorted' ? [] : await featureProblems(old, bytes, changes, office)
+  return [
+    ...(areSure ? found.map(difference => `a cell differs after ${kind}: ${difference}`) : []),
+    ...features.map(difference => `something else differs after ${kind}: ${difference}`),
+  ]
+}
+
+async function featureProblems(old: Uint8Array, bytes: Uint8Array, changes: readonly LineChange[], office: Office): Promise<string[]> {
+  const [expected, found] = [await office.featuresOf(old, changes), await office.featuresOf(bytes)].map(withoutItsWays)
+  return featureDifferences(expected!, found!).slice(0, 5)
+}
+
+function withoutItsWays(features: OfficeFeatures): OfficeFeatures {
+  return Object.fromEntries(Object.entries(features).filter(([place]) => !ITS_OWN_WAYS.test(place)))
+}
+
+/** The other sheets are as they were, and every row is still there. */
+function sortedDifferences(before: OfficeCells, after: OfficeCells, sheet: string): string[] {
+  const others = Object.fromEntries(Object.entries(before).filter(([name]) => name !== sheet))
+  const rowsOf = (cells: OfficeCells): string[] =>
+    (cells[sheet] ?? [])
+      .map(row => JSON.stringify(row.filter(value => value !== '')))
+      .filter(row => row !== '[]')
+      .toSorted()
+  const [old, now] = [rowsOf(before), rowsOf(after)]
+  const lost = old.filter((row, at) => row !== now[at]).slice(0, 2)
+  return [...cellDifferences(others, after, place => place), ...lost.map(row => `${row} is not as it was`)]
+}
