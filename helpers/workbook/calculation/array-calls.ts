@@ -1,15 +1,18 @@
 // Functions that the engine calculates for ranges, but not for what is worked out of them: "COUNT(IF(A1:A9>1,A1:A9))" is 0 there.
 
 import type { ValueWriting } from '../../../main/xlsx/number-format'
+import { toA1Address } from '../../../main/xlsx/package'
 import { rewriteCalls, type Call } from './function-calls'
-import { isArray } from './given'
+import { asRange, isArray, readReference } from './given'
 
 /** What letters with accents are sorted as. The engine has them after Z. */
 const PLAIN_LETTERS = 'ÁA ÀA ÂA ÃA ÄA ÅA ÇC ÉE ÈE ÊE ËE ÍI ÌI ÎI ÏI ÑN ÓO ÒO ÔO ÕO ÖO ÚU ÙU ÛU ÜU'.split(' ')
 
+const MOST_CELLS_NAMED = 30
+
 /** Goes through all values, one by one. */
 function each(start: string, values: string, step: string): string {
-  return `REDUCE(${start},${values},LAMBDA(sofar,one,${step}))`
+  return `REDUCE(${start},${asRange(values)},LAMBDA(sofar,one,${step}))`
 }
 
 /** Of the numbers among them. */
@@ -33,14 +36,36 @@ export function joinedTexts({ given: [separator = '', skipsEmpty = '', ...texts]
   const isRight = writing.separators.decimal !== ',' && /^\s*(?:FALSE|0)?\s*$/i.test(skipsEmpty)
   if (isRight && !texts.some(isArray)) return undefined
   const mark = separator.trim() || '""'
-  const step = `IF(AND(${skipsEmpty.trim() || 'FALSE'},one=""),sofar,sofar&${mark}&one)`
-  return `MID(${texts.map(values => each('""', values, step)).join('&')},LEN(${mark})+1,32767)`
+  const isSkipped = (text: string): string =>
+    /^\s*(?:TRUE|1)\s*$/i.test(skipsEmpty) ? `${text}=""` : `AND(${skipsEmpty.trim() || 'FALSE'},${text}="")`
+  const pieces = texts
+    .flatMap(cellsIn)
+    .map(text =>
+      isArray(text) || readReference(text)?.corners.length === 2
+        ? each('""', text, `IF(${isSkipped('one')},sofar,sofar&${mark}&one)`)
+        : `IF(${isSkipped(text)},"",${mark}&${text})`,
+    )
+  return `MID(${pieces.join('&')},LEN(${mark})+1,32767)`
 }
 
 export function allTexts({ given }: Call, { writing }: Surroundings): string | undefined {
-  return writing.separators.decimal === ',' || given.some(isArray)
-    ? `(${given.map(values => each('""', values, 'sofar&one')).join('&')})`
-    : undefined
+  if (writing.separators.decimal !== ',' && !given.some(isArray)) return undefined
+  const pieces = given.flatMap(cellsIn)
+  return `(${pieces.map(text => (isArray(text) || readReference(text)?.corners.length === 2 ? each('""', text, 'sofar&one') : text)).join('&')})`
+}
+
+/** A few cells are named one by one: going through a range takes the engine long, however short it is. */
+function cellsIn(text: string): string[] {
+  const range = readReference(text)
+  const [start, end] = range?.corners ?? []
+  if (start?.row === undefined || end?.row === undefined || start.column === undefined || end.column === undefined) return [text]
+  const [height, width] = [end.row - start.row + 1, end.column - start.column + 1]
+  if (height < 1 || width < 1 || height * width > MOST_CELLS_NAMED) return [text]
+  const qualifier = text.slice(0, range!.from).trim()
+  return Array.from(
+    { length: height * width },
+    (_, at) => qualifier + toA1Address(start.row! + Math.floor(at / width), start.column! + (at % width)),
+  )
 }
 
 /** How many rows, or columns. */

@@ -65,21 +65,21 @@ test('formulas are written so that the engine knows them', () => {
     ["Sales[it''s '[x']]", "'My data'!$C$3:$C$9"],
     ['Sales[[#This Row],[Q1]]+Sales[@c]', "'My data'!$B$5+'My data'!$D$5"],
     ['Sales[#All]&"Sales[Q1]"', `'My data'!$B$2:$D$10&"Sales[Q1]"`],
-    ['SUM(INDIRECT("Sales[Q1]"))&INDIRECT("Left")&INDIRECT("A1")', `SUM('My data'!$B$3:$B$9)&(A!D5*2)&INDIRECT("A1")`],
+    ['SUM(INDIRECT("Sales[Q1]"))+INDIRECT("Left")+INDIRECT("A1")', `SUM('My data'!$B$3:$B$9)+(A!D5*2)+INDIRECT("A1")`],
     ['Sales[gone]+[1]Jan!A1', 'Sales[gone]+[1]Jan!A1'],
     ['Left', '(A!D5*2)'],
     ['Jan!Left', '(7)'],
-    ['Twice+Left(B1,2)', '((A!D5*2)+(A!D5*2))+Left(B1,2)'],
+    ['Twice+Left("ab",2)', '((A!D5*2)+(A!D5*2))+Left("ab",2)'],
     ['SUM(Jan:Feb!A1:B2)', 'SUM(Jan!A1:B2,Feb!A1:B2)'],
     ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
     ['SUM(A1:B9 $B$2:C3 3:4)+A1:A2 B1', 'SUM(B3:B3)+#NULL!'],
-    ['SUM(--(A1:A3=1),--B1)-A1--B1&"(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1&"(--"'],
-    ['Round(ROUND(A1,1)*2,B1)&"ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)&"ROUND(1,2)"'],
+    ['SUM(--(A1:A3=1),--B1)-A1--B1="(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1="(--"'],
+    ['Round(ROUND(A1,1)*2,B1)="ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)="ROUND(1,2)"'],
     ['SHEETS()+SHEETS(A1)', '4+SHEETS(A1)'],
     ['VLOOKUP(9,Jan!B:D,2,FALSE)', 'XLOOKUP(9,Jan!$B:$B,Jan!$C:$C,,2)'],
     ['VLOOKUP(9,B:D,3)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)', 'XLOOKUP(9,$B:$B,$D:$D,,-1)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)'],
     ['INDEX(C:C,MATCH(9,B:B,0))+MATCH(9,B:B)+MATCH(9,B:B,-1)', 'INDEX(C:C,XMATCH(9,$B:$B,2))+XMATCH(9,$B:$B,-1)+XMATCH(9,$B:$B,1)'],
-    ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&MAX(1,2)', '((A1)&"(")&MAX(1,2)'],
+    ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&B2', '((A1)&"(")&B2'],
   ] as const)
     expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
   expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)
@@ -454,7 +454,9 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['DATEVALUE("05/03/2025")+MONTH(D4)', '45724'],
     ['COUNTIF(B2:B5,">1,000")&" of "&1.5', '2 of 1.5'],
     ['COUNTIF(B2:B5,">£1,000")', '2'],
-    ['TEXTJOIN("; ",TRUE,"a","","b")', 'a; b'],
+    ['TEXTJOIN("; ",TRUE,"a","",J9,B2:B3,"b")', 'a; 1000.5; 1000; b'],
+    ['LEN(99.99*1.5)&LEFT((99.99*1.5),9)&0.5', '7149.9850.5'],
+    ['COUNTIF(B2:B5,">="&"1,000")', '3'],
   ] as const
   for (const [locale, formulas] of [
     ['pt', portuguese],

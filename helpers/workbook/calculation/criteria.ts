@@ -3,7 +3,7 @@
 import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Call } from './function-calls'
-import { readReference } from './given'
+import { asRange, readReference } from './given'
 import { readCondition } from './written-values'
 
 interface Criterion {
@@ -87,12 +87,6 @@ function othersOf({ criterion, asText }: Criterion): [differs: string, goesOn: s
   if (than === undefined) return undefined
   const isText = `AND(${than}<>"",ISERROR((${than})*1))`
   return [`"<>"&${than}&IF(${isText},"*","")`, `${than}&"?*"`, [isText]]
-}
-
-/** The engine takes one cell for a value. */
-function asRange(text: string): string {
-  const cell = readReference(text)
-  return cell?.corners.length === 1 ? `${text.trimEnd()}:${text.slice(cell.from, cell.to)}` : text
 }
 
 /** What is summed begins where it says, but is as large as what is searched. */

@@ -15,6 +15,12 @@ export function readReference(text: string): ParsedFormula['references'][number]
   return /^\s*(?:[^()]*!)?$/.test(text.slice(0, reference.from)) ? reference : undefined
 }
 
+/** As an area, also when it is one cell: the engine takes that for a value, and an empty one for 0. */
+export function asRange(text: string): string {
+  const cell = readReference(text)
+  return cell?.corners.length === 1 ? `${text.trimEnd()}:${text.slice(cell.from, cell.to)}` : text
+}
+
 /** Several values that are not simply those of cells. Names may stand for such. */
 export function isArray(text: string): boolean {
   if (readReference(text)) return false

@@ -73,11 +73,9 @@ export function prepareFormula(
     // Names of its own mean something within the formula alone.
     referToText: (value, code) => (DECLARES_NAMES.test(plain) ? undefined : texts?.refer(value, code, sheet)),
   })
-  const hasCommas = writing.separators.decimal === ','
-  const known = hasCommas ? withNumbersInTexts(filled, writing.separators.group) : filled
+  const known = withReadConditions(withNumbersInTexts(filled, writing.separators), writing.separators.decimal)
   const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
-  const single = withEachValue(known, size, patience, oneOf)
-  return `=${withQuickLookups(hasCommas ? withReadConditions(single) : single)}`
+  return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`
 }
 
 /**

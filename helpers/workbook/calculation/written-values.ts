@@ -23,7 +23,8 @@ export function withWrittenValues(formula: string, writing: ValueWriting): strin
 /**
  * A condition in quotes as the engine reads it. Cells may also have a number as a text: `asText` finds those.
  */
-export function readCondition(criterion: string, writing: ValueWriting): { criterion: string; asText?: string } {
+export function readCondition(written: string, writing: ValueWriting): { criterion: string; asText?: string } {
+  const criterion = written.replace(/^\s*"([^"]*)"\s*&\s*"([^"]*)"\s*$/, '"$1$2"')
   if (!CONSTANTS.test(criterion)) return { criterion }
   const read = criterion.replaceAll(LITERAL, (whole, text: string) => englishCondition(text.replaceAll('""', '"'), writing) ?? whole)
   const hasText = /^\s*"=?[-+]?[\d.,\s]+"\s*$/.test(criterion) && /[,\s]/.test(criterion.trim()) && read !== criterion
@@ -31,27 +32,34 @@ export function readCondition(criterion: string, writing: ValueWriting): { crite
 }
 
 /**
- * What other conditions say is known only once the formula is calculated. The engine reads dates in them as the user does, but numbers
- * with a point alone. For languages that write a comma.
+ * What other conditions say is known only once the formula is calculated. The engine reads dates in them as the user does, but only plain
+ * numbers with a point. Those for each of many values stay as they are.
  */
-export function withReadConditions(formula: string): string {
-  return withCriteria(formula, criterion => {
-    if (CONSTANTS.test(criterion) || /^\s*-?[\d.]*\s*$/.test(criterion)) return criterion
-    const hasSigns = 'SUBSTITUTE(SUBSTITUTE(said,".",""),",","")<>said'
-    const signs =
-      'IF(OR(LEFT(said,2)="<>",LEFT(said,2)=">=",LEFT(said,2)="<="),2,IF(OR(LEFT(said,1)="<",LEFT(said,1)=">",LEFT(said,1)="="),1,0))'
-    const read = `LET(signs,${signs},IFERROR(LEFT(said,signs)&${numberIn('MID(said,signs+1,255)')},said))`
-    return `LET(said,${criterion},IF(ISTEXT(said),IF(${hasSigns},${read},said),said))`
+export function withReadConditions(formula: string, decimal: string): string {
+  if (!/IFS?\(/i.test(formula)) return formula
+  return rewriteCalls(formula, CRITERIA, ({ name, given }) => {
+    const written = given.map((text, at) => (isCriterion(name, at) && !isMany(text) ? readLater(text, decimal) : text))
+    return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
   })
 }
 
-function withCriteria(formula: string, write: (criterion: string) => string): string {
-  if (!/IFS?\(/i.test(formula)) return formula
-  return rewriteCalls(formula, CRITERIA, ({ name, given }) => {
-    const isCriterion = (at: number): boolean => (name.endsWith('S') ? at > 0 && at % 2 === (name === 'COUNTIFS' ? 1 : 0) : at === 1)
-    const written = given.map((text, at) => (isCriterion(at) ? write(text) : text))
-    return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
-  })
+export function isCriterion(name: string, argument: number): boolean {
+  if (!CRITERIA.has(name)) return false
+  return name.endsWith('S') ? argument > 0 && argument % 2 === (name === 'COUNTIFS' ? 1 : 0) : argument === 1
+}
+
+function readLater(criterion: string, decimal: string): string {
+  const compared = /^(\s*"(?:<>|[<>]=?|=)"\s*&)(.+)$/s.exec(criterion)
+  const value = (compared?.[2] ?? criterion).trim()
+  // Other texts and calculated numbers are what they are.
+  if (readReference(value)?.corners.length !== 1) return criterion
+  const plain = decimal === ',' ? `SUBSTITUTE(SUBSTITUTE(${value},".",""),",","")` : `SUBSTITUTE(${value},",","")`
+  if (compared) return `${compared[1]}IF(ISTEXT(${value}),IF(${plain}<>${value},IFERROR(${numberIn(value)},${value}),${value}),${value})`
+  // The signs may stand in the cell, too.
+  const after = (signs: number): string => `LEFT(${value},${signs})&${numberIn(`MID(${value},${signs + 1},255)`)}`
+  const isSign = (at: number): string => `ISNUMBER(FIND(MID(${value},${at},1),"<>="))`
+  const read = `IF(${isSign(1)},IF(${isSign(2)},${after(2)},${after(1)}),${numberIn(value)})`
+  return `IF(ISTEXT(${value}),IF(${plain}<>${value},IFERROR(${read},${value}),${value}),${value})`
 }
 
 /** In quotes. Undefined for one that the engine reads alike. */
