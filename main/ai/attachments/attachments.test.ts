@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import CFB from 'cfb'
+import { utils, write } from '@e965/xlsx'
 import { afterAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
 import { parseFileToText } from '.'
@@ -22,6 +23,13 @@ function attach(name: string, content: string | Uint8Array): string {
   return path
 }
 
+function oldWorkbook(): Uint8Array {
+  const book = utils.book_new()
+  const due = { t: 'n', v: 46_056, z: 'dd/mm/yyyy' }
+  utils.book_append_sheet(book, { '!ref': 'A1:C1', A1: { t: 's', v: 'Due' }, B1: due, C1: { t: 'n', v: 0.23, z: '0%' } }, 'Fees')
+  return write(book, { type: 'buffer', bookType: 'biff8' }) as Uint8Array
+}
+
 async function zip(parts: Record<string, string>): Promise<Uint8Array> {
   const archive = new ZipArchive()
   for (const [path, text] of Object.entries(parts)) archive.set(path, text)
@@ -33,7 +41,9 @@ test('the extension decides how a file is read, and every failure is an answer',
     ['/nowhere/SCAN.JPG', { ok: true, kind: 'image', mime: 'image/jpeg' }],
     [attach('rates.csv', 'a;b\n1;ü'), { ok: true, kind: 'text', text: 'a;b\n1;ü' }],
     [attach('deploy.YAML', 'a: 1'), { ok: true, kind: 'text', text: 'a: 1' }],
-    ['/nowhere/old.xls', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .xls' }],
+    [attach('older.csv', Buffer.from('premi\xe8re;1 \x80', 'latin1')), { ok: true, kind: 'text', text: 'première;1 €' }],
+    [attach('fees.xls', oldWorkbook()), { ok: true, kind: 'text', text: '# Fees\nDue | 2026-02-03 | 23%' }],
+    ['/nowhere/old.odt', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .odt' }],
     ['/nowhere.d/README', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .unknown' }],
     ['/nowhere/notes.txt', { ok: false, kind: 'text', code: 'ENOENT', error: expect.stringContaining('ENOENT') }],
     [attach('cut.pptx', 'PK'), { ok: false, kind: 'text', code: 'damaged', error: expect.not.stringContaining('zip') }],
@@ -77,7 +87,7 @@ const BOOK = {
 }
 const sheet = (cells: string) => ({ 'xl/one.xml': `<worksheet><sheetData><row>${cells}</row><row/></sheetData></worksheet>` })
 
-test('cells go to their columns and show what is stored', async () => {
+test('cells go to their columns, dates in one form and all else as stored', async () => {
   for (const [cells, row] of [
     ['<c r="A1" t="s"><v>0</v></c><c r="C1" t="s"><v>1</v></c>', 'Fee |  | Net sum'],
     ['<c t="b"><v> 1 </v></c><c t="b"><v>0</v></c><c t="s"><v>9</v></c><c t="s"/>', 'TRUE | FALSE |  | '],
@@ -87,6 +97,10 @@ test('cells go to their columns and show what is stored', async () => {
   ] as const) {
     expect(await xlsxToText(await zip({ ...BOOK, ...sheet(cells) }))).toBe(`# Fees\n${row}\n\n\n# Other\n7`)
   }
+  const styles =
+    '<styleSheet><numFmts><numFmt numFmtId="170" formatCode="dd/mm/yyyy"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="170"/><xf numFmtId="9"/></cellXfs></styleSheet>'
+  const dated = { ...BOOK, 'xl/styles.xml': styles, ...sheet('<c s="1"><v>46056</v></c><c s="2"><v>0.23</v></c><c s="0"><v>46056</v></c>') }
+  expect(await xlsxToText(await zip(dated))).toContain('# Fees\n2026-02-03 | 23% | 46056\n')
   await expect(xlsxToText(await zip({ 'xl/other.xml': '<a/>' }))).rejects.toThrow('Invalid xlsx: missing xl/workbook.xml')
 })
 

@@ -8,6 +8,7 @@ import { docToText } from './doc-text'
 import { pdfToText } from './pdf-text'
 import { pptToText } from './ppt-text'
 import { pptxToText } from './pptx-text'
+import { xlsToText } from './xls-text'
 import { xlsxToText } from './xlsx-text'
 
 const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>([
@@ -15,6 +16,7 @@ const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>
   ['docx', docxToText],
   ['ppt', pptToText],
   ['pptx', pptxToText],
+  ['xls', xlsToText],
   ['xlsx', xlsxToText],
   ['xlsm', xlsxToText],
   ['pdf', pdfToText],

@@ -1,7 +1,7 @@
 // A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
 
 import { stat } from 'node:fs/promises'
-import { CodedError, errorCode, errorText, imageTypeOf } from '../../../common'
+import { CodedError, decodeWindows1252, errorCode, errorText, imageTypeOf } from '../../../common'
 import { extensionOf, processCaller, readPlainFile } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
@@ -21,7 +21,7 @@ const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
 const TEXT_EXTS = new Set(
   'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' '),
 )
-const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xlsx', 'xlsm', 'pdf'])
+const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xls', 'xlsx', 'xlsm', 'pdf'])
 
 /** In the user's words; the file system's refusals keep their own. */
 const REFUSALS = new Map([
@@ -48,12 +48,22 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
   try {
     const { size } = await stat(filePath)
     if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
-    const text = TEXT_EXTS.has(ext) ? (await readPlainFile(filePath)).toString() : await apart('read', filePath, ext)
+    const text = TEXT_EXTS.has(ext) ? decoded(await readPlainFile(filePath)) : await apart('read', filePath, ext)
     return { ok: true, kind: 'text', text }
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'
     const words = REFUSALS.get(code)
     console.warn('[ai] an attached file cannot be read:', errorText(error))
     return { ok: false, kind: 'text', error: words ? tAi(words) : errorText(error), code }
+  }
+}
+
+/** Tables of older programs are in the letters of their system. */
+function decoded(bytes: Uint8Array): string {
+  const mark = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : 'utf-8'
+  try {
+    return new TextDecoder(mark, { fatal: true }).decode(bytes)
+  } catch {
+    return decodeWindows1252(bytes)
   }
 }

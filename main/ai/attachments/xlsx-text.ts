@@ -1,7 +1,9 @@
-// The text of a workbook: a heading for each sheet, a line for each row. Values are as stored, so a date is a number.
+// The text of a workbook: a heading for each sheet, a line for each row. Dates are told in one form, all other
+// numbers as stored.
 
 import { CodedError } from '../../../common'
 import { attrsOf, childrenOf, findChild, findChildren, nameOf, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
+import { builtInFormat, toldNumber } from '../../xlsx/number-format'
 import { openPackage } from './open-package'
 
 /** Cells beyond the last column that the format has, "XFD", are damage. */
@@ -18,6 +20,8 @@ export async function xlsxToText(bytes: Uint8Array): Promise<string> {
   const parts = new Map(findChildren(relationships, 'Relationship').map(relationship => partOf(attrsOf(relationship))))
   const sharedStrings = findChildren(rootOf((await zip.text('xl/sharedStrings.xml')) ?? '<sst/>'), 'si').map(sharedStringText)
 
+  const settings = { date1904: /^(?:1|true)$/.test(attrsOf(findChild(rootOf(workbook), 'workbookPr') ?? {}).date1904 ?? '') }
+  const numberText = numberTexts((await zip.text('xl/styles.xml')) ?? '<styleSheet/>', settings)
   const sections: string[] = []
   let length = 0
   const grow = (line: string): string => {
@@ -29,14 +33,14 @@ export async function xlsxToText(bytes: Uint8Array): Promise<string> {
     const xml = await zip.text(parts.get(relationshipId(sheet)) ?? '')
     if (xml === undefined) continue
     const rows = findChildren(findChild(rootOf(xml), 'sheetData') ?? {}, 'row')
-    sections.push([`# ${attrsOf(sheet).name ?? ''}`, ...rows.map(row => grow(rowText(row, sharedStrings)))].join('\n'))
+    sections.push([`# ${attrsOf(sheet).name ?? ''}`, ...rows.map(row => grow(rowText(row, { sharedStrings, numberText })))].join('\n'))
   }
   return sections.join('\n\n')
 }
 
 /** Some writers give the format's own names a prefix. */
 function rootOf(xml: string): XNode {
-  const prefix = /<([\w.-]+):(?:workbook|worksheet|sst)\b/.exec(xml)?.[1]
+  const prefix = /<([\w.-]+):(?:workbook|worksheet|sst|styleSheet)\b/.exec(xml)?.[1]
   const plainXml = prefix ? xml.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</') : xml
   return xmlParser.parse(plainXml).find(node => !nameOf(node)?.startsWith('?'))!
 }
@@ -50,14 +54,20 @@ function partOf({ Id = '', Target = '' }: Record<string, string>): [id: string, 
   return [Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`]
 }
 
-function rowText(row: XNode, sharedStrings: readonly string[]): string {
+interface Texts {
+  sharedStrings: readonly string[]
+  /** Of a number as it is stored, with the number of its cell's style. */
+  numberText: (stored: string, style: string | undefined) => string
+}
+
+function rowText(row: XNode, texts: Texts): string {
   const columns: string[] = []
   for (const cell of findChildren(row, 'c')) {
     const letters = /^[A-Z]+/.exec(attrsOf(cell).r ?? '')?.[0]
     const index = letters ? columnIndex(letters) : columns.length
     if (index >= COLUMNS) continue
     while (columns.length < index) columns.push('')
-    columns[index] = cellText(cell, sharedStrings)
+    columns[index] = cellText(cell, texts)
   }
   return columns.join(' | ')
 }
@@ -66,7 +76,7 @@ function columnIndex(letters: string): number {
   return letters.length > 3 ? COLUMNS : Array.from(letters).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
 }
 
-function cellText(cell: XNode, sharedStrings: readonly string[]): string {
+function cellText(cell: XNode, { sharedStrings, numberText }: Texts): string {
   const value = textOf(findChild(cell, 'v') ?? {})
   switch (attrsOf(cell).t) {
     case 'inlineStr':
@@ -75,8 +85,27 @@ function cellText(cell: XNode, sharedStrings: readonly string[]): string {
       return (value.trim() && sharedStrings[Number(value)]) || ''
     case 'b':
       return value.trim() === '1' ? 'TRUE' : 'FALSE'
-    default:
+    case 'str':
+    case 'e':
+    case 'd':
       return value
+    default:
+      return numberText(value, attrsOf(cell).s)
+  }
+}
+
+function numberTexts(stylesXml: string, settings: { date1904: boolean }): Texts['numberText'] {
+  const styles = rootOf(stylesXml)
+  const own = new Map(
+    findChildren(findChild(styles, 'numFmts') ?? {}, 'numFmt').map(format => [attrsOf(format).numFmtId, attrsOf(format).formatCode ?? '']),
+  )
+  const codes = findChildren(findChild(styles, 'cellXfs') ?? {}, 'xf').map(style => {
+    const id = attrsOf(style).numFmtId
+    return own.get(id) ?? builtInFormat(Number(id), 'en', 'yyyy-mm-dd') ?? ''
+  })
+  return (stored, style) => {
+    const code = codes[Number(style)] ?? ''
+    return (stored.trim() && code && toldNumber(Number(stored), code, settings)) || stored
   }
 }
 

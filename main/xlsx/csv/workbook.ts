@@ -21,7 +21,13 @@ export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
 
 /** From text with commas, as pages write it. */
 export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise<Uint8Array> {
-  return xlsxBufferFromRows(parseCsv(csv, ','), sheetName)
+  const rows = parseCsv(csv, ',')
+  const sample = rows.slice(0, SAMPLE_ROWS)
+  return xlsxBufferFromRows(rows, sheetName, {
+    withCommas: new Set(),
+    dates: dateWritingsOf(sample, undefined),
+    columns: columnsXml(sample),
+  })
 }
 
 /** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. */
@@ -45,7 +51,7 @@ interface FileWriting {
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
   /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
-  amountFormat: string
+  amountFormat?: string
   columns: string
 }
 

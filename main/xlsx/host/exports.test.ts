@@ -49,7 +49,7 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
 test('the assistant writes tables under free names, which nothing in them can lead elsewhere', async () => {
   const folder = await desk.shell.defaultSaveDir()
   const make = (type: 'csv' | 'xlsx', sheetName?: string) =>
-    createAiWorkbook(desk.shell, { type, title: '../Fees: 2026', content: 'a,1\n', sheetName })
+    createAiWorkbook(desk.shell, { type, title: '../Fees: 2026', content: 'a,1,2026-02-03\n', sheetName })
   // Whichever is first has the name itself.
   const tables = new Set(await Promise.all([make('csv'), make('csv')]))
   expect(tables).toEqual(new Set(['_Fees_ 2026.csv', '_Fees_ 2026-2.csv'].map(name => ({ ok: true, path: join(folder, name) }))))
@@ -60,6 +60,7 @@ test('the assistant writes tables under free names, which nothing in them can le
     const made = await make('xlsx', sheetName)
     if (!made.ok) throw new Error(made.error)
     expect(await ZipArchive.open(readFileSync(made.path)).text('xl/workbook.xml')).toContain(`<sheet name="${expected}"`)
+    expect(await ZipArchive.open(readFileSync(made.path)).text('xl/worksheets/sheet1.xml')).toMatch(/<c r="C1" s="\d+"><v>46056</)
   }
 })
 
