@@ -1,7 +1,7 @@
 // The colour that an element of a drawing holds: a fill, an outline, a stop of a gradient, a reference to a style. Documents,
 // workbooks, presentations and their charts all write it in the same way.
 
-import { attrsOf, childrenOf, integerOf, localName, nameOf, type XNode } from '../xml'
+import { attrsOf, childrenOf, localName, nameOf, thousandthsOf, type XNode } from '../xml'
 import { hexRgb, hueRgb, lumRgb, rgbHex, saturationModulate, shadeLight, tintLight, type Rgb } from './color-math'
 import { presetColorHex } from './preset-colors'
 import { schemeSlotOf, type ThemeColors } from './theme-colors'
@@ -74,7 +74,7 @@ function baseColor(color: XNode, palette: DrawingPalette): Rgb | undefined {
 }
 
 function modified(base: Rgb, modifiers: readonly XNode[]): DrawingColor {
-  const amounts = modifiers.map(modifier => [localName(nameOf(modifier) ?? ''), (integerOf(valueOf(modifier)) ?? 0) / 100_000] as const)
+  const amounts = modifiers.map(modifier => [localName(nameOf(modifier) ?? ''), (thousandthsOf(valueOf(modifier)) ?? 0) / 100_000] as const)
   const last = (name: string): number | undefined => amounts.findLast(([other]) => other === name)?.[1]
   let rgb = base
   let isLit = false

@@ -28,7 +28,7 @@ export function readFill(holder: XNode, palette: DrawingPalette): Fill | undefin
 export function readGradient(gradient: XNode, palette: DrawingPalette): GradientFill | undefined {
   const stops = findChildren(at(gradient, 'a:gsLst'), 'a:gs').flatMap(stop => {
     const color = colorOf(stop, palette)
-    return color ? [{ pos: fraction(intAttr(stop, 'pos')) ?? 0, color }] : []
+    return color ? [{ pos: fraction(stop, 'pos') ?? 0, color }] : []
   })
   if (stops.length === 0) return undefined
   const line = findChild(gradient, 'a:lin')
@@ -47,7 +47,7 @@ export function readGradient(gradient: XNode, palette: DrawingPalette): Gradient
 
 /** A missing side is 0. */
 export function sidesOf(node: XNode): Sides {
-  const side = (name: string): number => fraction(intAttr(node, name)) ?? 0
+  const side = (name: string): number => fraction(node, name) ?? 0
   return { l: side('l'), t: side('t'), r: side('r'), b: side('b') }
 }
 

@@ -13,6 +13,7 @@ export {
   nameOf,
   serializeXNode,
   textOf,
+  thousandthsOf,
   type XAttributes,
   type XNode,
 } from './tree'

@@ -98,6 +98,12 @@ export function integerOf(text: string | undefined): number | undefined {
   return Number.isNaN(value) ? undefined : value
 }
 
+/** Percentages are written in thousandths of a percent, but as "75%" in the strict form of the format. */
+export function thousandthsOf(text: string | undefined): number | undefined {
+  const percent = text?.endsWith('%') ? Number.parseFloat(text) : Number.NaN
+  return Number.isNaN(percent) ? integerOf(text) : Math.round(percent * 1000)
+}
+
 /** Nothing for a text that says neither yes nor no. */
 export function flagOf(text: string | undefined): boolean | undefined {
   if (text === '1' || text === 'true') return true

@@ -1,7 +1,7 @@
 // Short ways through the parsed XML of drawings. A missing element is `{}`, so that lookups chain.
 
 import { XmlError, xmlParser } from './parse'
-import { attrsOf, childrenOf, findChild, flagOf, integerOf, nameOf, type XNode } from './tree'
+import { attrsOf, childrenOf, findChild, flagOf, integerOf, nameOf, thousandthsOf, type XNode } from './tree'
 
 /** The root element of a part; `{}` for what is no XML, where a reader can do without it. */
 export function rootOf(xml: string): XNode {
@@ -57,7 +57,8 @@ export function isSet(node: XNode, name: string): boolean {
   return flagAttr(at(node, name), 'val') === true
 }
 
-/** Percentages are written in thousandths of a percent. */
-export function fraction(thousandths: number | undefined): number | undefined {
+/** Of a percentage. */
+export function fraction(node: XNode, name: string): number | undefined {
+  const thousandths = thousandthsOf(attrsOf(node)[name])
   return thousandths === undefined ? undefined : thousandths / 100_000
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pptxBytes, shapeXml, slideXml, type TestDeck } from '../../../test/fakes/pptx'
 import { openPptx, scanSlide, wasRead } from '.'
-import { DeckError, type Slide, type SlideElement, type TextParagraph } from '../model'
+import { DeckError, type ShapeElement, type Slide, type SlideElement, type TableElement, type TextParagraph } from '../model'
 
 async function slidesOf(deck: TestDeck): Promise<Slide[]> {
   return (await openPptx(await pptxBytes(deck))).deck.slides
@@ -87,7 +87,7 @@ test('an element that cannot be read stays, and is not taken for another', async
   expect(elements[1]!.anchor.originalXml).toBe(deep)
 })
 
-test('a placeholder takes its box, its text style and its fill from the closest likeness in layout and master', async () => {
+test('a placeholder takes its box, its text style and its fill from its own on the layout, and from its kind on the master', async () => {
   const level = (properties: string): string => `<a:bodyPr/><a:lstStyle><a:lvl1pPr>${properties}</a:lvl1pPr></a:lstStyle><a:p/>`
   const deck: TestDeck = {
     layout: {
@@ -115,12 +115,73 @@ test('a placeholder takes its box, its text style and its fill from the closest 
   expect(paragraph).toMatchObject({ align: 'center', level: 2, lineHeight: 90, pPrExplicit: {} })
   expect(paragraph).not.toHaveProperty('lineExact')
   expect(paragraph!.runs).toMatchObject([{ fontSize: 44, fontSizeImplicit: true, bold: true, boldImplicit: true, fontFamily: 'Head' }])
-  // The number finds the date's box, but how text stands in it comes from the placeholder of its own kind.
+  // The layout's date has the same number, and the text beside it says how text stands in it.
   expect(other).toMatchObject({
     placeholder: 'body',
-    transform: { offset: { x: 5 } },
+    transform: { offset: { x: 0 } },
     text: { anchor: 'middle', insets: { l: 9, t: 1, r: 91_440, b: 45_720 } },
   })
+})
+
+test('a text looks like the master text, however its number and its neighbours are', async () => {
+  const looks = (size: number, more = ''): string =>
+    `<a:bodyPr ${more}/><a:lstStyle><a:lvl1pPr><a:defRPr sz="${size}" b="1"/></a:lvl1pPr></a:lstStyle><a:p/>`
+  const deck: TestDeck = {
+    layout: {
+      shapes:
+        shapeXml({ placeholder: 'type="body" idx="1"', text: looks(2400, 'anchor="b"') }) + shapeXml({ placeholder: 'sz="half" idx="2"' }),
+    },
+    master: {
+      shapes:
+        shapeXml({ placeholder: 'type="body" idx="1"', text: '<a:p/>' }) +
+        shapeXml({ placeholder: 'type="dt" idx="2"', text: looks(1200) }),
+      end: '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:defRPr sz="3200"/></a:lvl1pPr><a:lvl2pPr><a:defRPr sz="2800"/></a:lvl2pPr></p:bodyStyle></p:txStyles>',
+    },
+  }
+  const text = '<a:p><a:r><a:t>x</a:t></a:r></a:p><a:p><a:pPr lvl="1"/><a:r><a:t>x</a:t></a:r></a:p>'
+  const shown = await elementsOf(
+    shapeXml({ placeholder: 'type="body" idx="1"', text }) + shapeXml({ placeholder: 'sz="half" idx="2"', text }),
+    deck,
+  )
+  const read = shown.map(element => {
+    const { anchor, paragraphs } = (element as ShapeElement).text!
+    return [anchor, ...paragraphs.map(({ runs }) => [runs[0]!.fontSize, runs[0]!.bold])]
+  })
+  expect(read).toEqual([
+    ['bottom', [24, true], [28, false]],
+    [undefined, [32, false], [28, false]],
+  ])
+})
+
+test("text that is no placeholder looks as the presentation's defaults say, in shapes and cells alike", async () => {
+  const style = '<a:defRPr sz="2400"><a:solidFill><a:schemeClr val="tx1"/></a:solidFill></a:defRPr>'
+  const presentation = (await openPptx(await pptxBytes({ slides: [''] }))).archive.readText('ppt/presentation.xml')!
+  const parts = {
+    'ppt/presentation.xml': presentation.replace(
+      '</p:presentation>',
+      `<p:defaultTextStyle><a:lvl1pPr>${style}</a:lvl1pPr></p:defaultTextStyle></p:presentation>`,
+    ),
+  }
+  const text = '<a:p><a:r><a:t>x</a:t></a:r></a:p>'
+  const table =
+    '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblGrid><a:gridCol w="9"/></a:tblGrid>' +
+    `<a:tr h="9"><a:tc><a:txBody><a:bodyPr/>${text}</a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const [shape, cells] = await elementsOf(shapeXml({ spPr: '<a:prstGeom prst="rect"/>', text }) + table, { parts })
+  const bodies = [(shape as ShapeElement).text, (cells as TableElement).rows[0]![0]!.text]
+  for (const body of bodies) expect(body!.paragraphs[0]!.runs[0]).toMatchObject({ fontSize: 24, color: '#111111' })
+})
+
+test('percentages count alike in both forms of the format', async () => {
+  const shape = (spacing: string, light: string): string =>
+    shapeXml({
+      text:
+        `<a:p><a:pPr><a:lnSpc><a:spcPct val="${spacing}"/></a:lnSpc></a:pPr><a:r><a:rPr><a:solidFill><a:schemeClr val="accent1">` +
+        `<a:lumMod val="${light}"/></a:schemeClr></a:solidFill></a:rPr><a:t>x</a:t></a:r></a:p>`,
+    })
+  const shown = [await paragraphOf(shape('90000', '75000')), await paragraphOf(shape('90%', '75%'))]
+  const [one, other] = shown.map(({ lineHeight, runs }) => [lineHeight, runs[0]!.color])
+  expect(other).toEqual(one)
+  expect(one![0]).toBe(90)
 })
 
 test('runs, breaks and fields keep their order, and each run tells what it states itself', async () => {

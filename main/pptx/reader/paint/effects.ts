@@ -30,8 +30,8 @@ export function parseShadow(holder: XNode, ctx: ColorContext): Shadow | undefine
     dist: intAttr(shadow, 'dist') ?? 0,
     dirDeg: degrees(intAttr(shadow, 'dir')) ?? 0,
     inner: outer ? undefined : true,
-    sx: fraction(intAttr(shadow, 'sx')),
-    sy: fraction(intAttr(shadow, 'sy')),
+    sx: fraction(shadow, 'sx'),
+    sy: fraction(shadow, 'sy'),
     kxDeg: skew('kx'),
     kyDeg: skew('ky'),
     algn: attr(shadow, 'algn'),
@@ -49,8 +49,8 @@ function parseReflection(holder: XNode): Reflection | undefined {
   if (!reflection) return undefined
   return {
     blurRad: intAttr(reflection, 'blurRad') ?? 0,
-    startA: fraction(intAttr(reflection, 'stA')) ?? 1,
-    endPos: fraction(intAttr(reflection, 'endPos')) ?? 1,
+    startA: fraction(reflection, 'stA') ?? 1,
+    endPos: fraction(reflection, 'endPos') ?? 1,
     dist: intAttr(reflection, 'dist') ?? 0,
   }
 }

@@ -62,7 +62,7 @@ export function pictureAdjustments(blip: XNode, ctx: ColorContext): PictureAdjus
 
 /** The opacity of a picture, where it is below 1. */
 export function blipAlpha(blip: XNode): number | undefined {
-  const alpha = fraction(intAttr(at(blip, 'a:alphaModFix'), 'amt'))
+  const alpha = fraction(at(blip, 'a:alphaModFix'), 'amt')
   return alpha !== undefined && alpha < 1 ? Math.max(0, alpha) : undefined
 }
 
@@ -98,8 +98,8 @@ function imageFill(node: XNode, ctx: FillContext): ImageFill | undefined {
     tile: tile && {
       tx: intAttr(tile, 'tx') ?? 0,
       ty: intAttr(tile, 'ty') ?? 0,
-      sx: fraction(intAttr(tile, 'sx')) ?? 1,
-      sy: fraction(intAttr(tile, 'sy')) ?? 1,
+      sx: fraction(tile, 'sx') ?? 1,
+      sy: fraction(tile, 'sy') ?? 1,
       algn: attr(tile, 'algn') ?? 'tl',
     },
     ...pictureAdjustments(blip, ctx),
@@ -141,7 +141,7 @@ function colorChangeOf(blip: XNode, ctx: ColorContext): PictureAdjustments['clrC
 
 function luminanceOf(blip: XNode): PictureAdjustments['lum'] {
   const node = at(blip, 'a:lum')
-  const amount = (name: string): number => Math.min(1, Math.max(-1, fraction(intAttr(node, name)) ?? 0))
+  const amount = (name: string): number => Math.min(1, Math.max(-1, fraction(node, name) ?? 0))
   const lum = { bright: amount('bright'), contrast: amount('contrast') }
   return lum.bright !== 0 || lum.contrast !== 0 ? lum : undefined
 }

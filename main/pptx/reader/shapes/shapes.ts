@@ -17,6 +17,7 @@ import {
   type PlaceholderRef,
 } from '../text/placeholders'
 import { parseTextBody } from '../text/text-body'
+import { ofAllLevels } from '../text/text-style'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
 import { customGeometryOf, parseAvLst } from './geometry'
@@ -85,9 +86,9 @@ function isTextBox(sp: XNode): boolean {
 
 function textOfShape(sp: XNode, txBody: XNode, placeholder: PlaceholderRef | undefined, ctx: ParseContext): TextBody {
   const color = styleRefTextColor(sp, ctx)
-  const chain: TextStyle[] = color ? [{ levels: [{ color }] }] : []
+  const chain: TextStyle[] = color ? [ofAllLevels({ color })] : []
   if (placeholder) chain.push(...placeholderStyleChain(ctx, ctx.masterTextStyles, placeholder))
-  else if (isTextBox(sp) && ctx.defaultTextStyle) chain.push(ctx.defaultTextStyle)
+  else if (ctx.defaultTextStyle) chain.push(ctx.defaultTextStyle)
   const text = parseTextBody(txBody, ctx, chain, placeholder && resolvePlaceholderInsets(ctx, placeholder))
   const anchor = text.anchor ?? (placeholder && resolvePlaceholderAnchor(ctx, placeholder))
   return anchor ? { ...text, anchor } : text

@@ -21,6 +21,7 @@ import { nonVisualOf } from '../shapes/non-visual'
 import { referencedFill } from '../shapes/styled'
 import { anchorOf } from '../text/placeholders'
 import { DEFAULT_BODY_INSETS, parseTextBody, verticalOf } from '../text/text-body'
+import { ofAllLevels } from '../text/text-style'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
 import { cellPartStyle, cellStyleBorders, tableRowGridCols } from './cell-styles'
@@ -102,7 +103,7 @@ function cellText(cell: XNode, ctx: ParseContext, { bold, textColor }: TableStyl
   const body = findChild(cell, 'a:txBody')
   if (!body) return undefined
   const style = presentOrNone({ bold, color: textColor })
-  const text = parseTextBody(body, ctx, style ? [{ levels: [style] }] : [])
+  const text = parseTextBody(body, ctx, [...(style ? [ofAllLevels(style)] : []), ...(ctx.defaultTextStyle ? [ctx.defaultTextStyle] : [])])
   const tcPr = at(cell, 'a:tcPr')
   return present<TextBody>({
     ...text,

@@ -23,6 +23,7 @@ const MOST_SHAPES = 1000
 
 const TITLE_TYPES = ['title', 'ctrTitle']
 const BODY_TYPES = ['body', 'subTitle', 'obj', '']
+const FURNITURE_TYPES = ['dt', 'ftr', 'sldNum', 'hdr']
 const PLACEHOLDER_FILL_TAGS = ['a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:noFill']
 
 const ANCHOR_MAP = new Map<string | undefined, TextAnchor>([
@@ -31,7 +32,7 @@ const ANCHOR_MAP = new Map<string | undefined, TextAnchor>([
   ['b', 'bottom'],
 ])
 
-/** Of a layout's or master's text. Placeholders that say nothing are left out; without XML there are none. */
+/** Of a layout's or master's text; without XML there are none. */
 export function parsePlaceholderMap(xml: string, theme?: Theme): PlaceholderMap {
   const shapes = findChildren(at(rootOf(xml), 'p:cSld', 'p:spTree'), 'p:sp').slice(0, MOST_SHAPES)
   return { entries: shapes.flatMap(shape => placeholderEntry(shape, theme) ?? []) }
@@ -53,18 +54,20 @@ export function ownInsets(bodyPr: XNode): Partial<Sides> {
 
 /** A copy: the slide's element may move. */
 export function resolvePlaceholderTransform(layers: PlaceholderLayers, ref: PlaceholderRef): ElementTransform | undefined {
-  const found = fromEitherLayer(layers, ref, 'transform')
+  const { layout, master } = placeholdersBehind(layers, ref)
+  const found = layout?.transform ?? master?.transform
   return found && { ...found, offset: { ...found.offset } }
 }
 
 export function resolvePlaceholderAnchor(layers: PlaceholderLayers, ref: PlaceholderRef): TextAnchor | undefined {
-  return fromEitherLayer(layers, ref, 'anchor')
+  const { layout, master } = placeholdersBehind(layers, ref)
+  return layout?.anchor ?? master?.anchor
 }
 
 /** Side by side: the layout's win. */
 export function resolvePlaceholderInsets(layers: PlaceholderLayers, ref: PlaceholderRef): Partial<Sides> {
-  const { layoutPlaceholders, masterPlaceholders } = layers
-  return { ...matchingField(masterPlaceholders, ref, 'insets'), ...matchingField(layoutPlaceholders, ref, 'insets') }
+  const { layout, master } = placeholdersBehind(layers, ref)
+  return { ...master?.insets, ...layout?.insets }
 }
 
 /** The layer tells whose picture relationships a picture fill goes by. */
@@ -72,16 +75,15 @@ export function resolvePlaceholderFillSpPr(
   layers: PlaceholderLayers,
   ref: PlaceholderRef,
 ): { fillSpPr: XNode; layer: 'layout' | 'master' } | undefined {
-  const layout = matchingEntry(layers.layoutPlaceholders, ref)?.fillSpPr
-  if (layout) return { fillSpPr: layout, layer: 'layout' }
-  const master = matchingEntry(layers.masterPlaceholders, ref)?.fillSpPr
-  return master && { fillSpPr: master, layer: 'master' }
+  const { layout, master } = placeholdersBehind(layers, ref)
+  if (layout?.fillSpPr) return { fillSpPr: layout.fillSpPr, layer: 'layout' }
+  return master?.fillSpPr && { fillSpPr: master.fillSpPr, layer: 'master' }
 }
 
 /** A placeholder of the layout decides even when it is a plain rectangle. */
 export function resolvePlaceholderPresetGeom(layers: PlaceholderLayers, ref: PlaceholderRef): PlaceholderEntry['presetGeom'] {
-  const entry = matchingEntry(layers.layoutPlaceholders, ref) ?? matchingEntry(layers.masterPlaceholders, ref)
-  return entry?.presetGeom
+  const { layout, master } = placeholdersBehind(layers, ref)
+  return (layout ?? master)?.presetGeom
 }
 
 /** The stronger style comes first. */
@@ -90,51 +92,45 @@ export function placeholderStyleChain(
   masterStyles: MasterTextStyles | undefined,
   ref: PlaceholderRef,
 ): TextStyle[] {
-  const type = ref.type ?? 'body'
+  const { layout, master } = placeholdersBehind(layers, ref)
+  const { type = 'body' } = layout ?? ref
   const family = TITLE_TYPES.includes(type) ? 'title' : BODY_TYPES.includes(type) ? 'body' : 'other'
-  return [
-    matchingField(layers.layoutPlaceholders, ref, 'textStyle'),
-    matchingField(layers.masterPlaceholders, ref, 'textStyle'),
-    masterStyles?.[family],
-  ].filter(style => style !== undefined)
+  return [layout?.textStyle, master?.textStyle, masterStyles?.[family]].filter(style => style !== undefined)
 }
 
-function fromEitherLayer<Field extends 'transform' | 'anchor'>(
+/** The placeholder of a layout that belongs to the slide's one, and to no other. */
+export function ownPlaceholder({ entries }: PlaceholderMap, ref: PlaceholderRef): PlaceholderEntry | undefined {
+  const candidates = entries.filter(entry => kindOf(entry) === kindOf(ref))
+  if (kindOf(ref) !== 'body') return candidates[0]
+  const numbered = candidates.filter(({ idx }) => (idx || '0') === (ref.idx || '0'))
+  return numbered.find(({ type }) => type === (ref.type ?? 'body')) ?? numbered[0]
+}
+
+/**
+ * Numbers tie a slide to its layout. Between a layout and its master they mean nothing: there the kind counts. What is found may say
+ * nothing of a field, which then comes from the master, and never from a neighbour.
+ */
+function placeholdersBehind(
   { layoutPlaceholders, masterPlaceholders }: PlaceholderLayers,
   ref: PlaceholderRef,
-  field: Field,
-): PlaceholderEntry[Field] {
-  return matchingField(layoutPlaceholders, ref, field) ?? matchingField(masterPlaceholders, ref, field)
+): { layout?: PlaceholderEntry; master?: PlaceholderEntry } {
+  const layout = layoutPlaceholders && (ownPlaceholder(layoutPlaceholders, ref) ?? similarPlaceholder(layoutPlaceholders, ref))
+  const master = masterPlaceholders?.entries.find(entry => kindOf(entry) === kindOf(layout ?? ref))
+  return present({ layout, master })
 }
 
-/** Among the placeholders that have this field. */
-function matchingField<Field extends 'transform' | 'textStyle' | 'anchor' | 'insets'>(
-  map: PlaceholderMap | undefined,
-  ref: PlaceholderRef,
-  field: Field,
-): PlaceholderEntry[Field] {
-  const candidates = map?.entries.filter(entry => entry[field] !== undefined) ?? []
-  // The number alone tells too little to hand down how text stands in its box.
-  return bestMatch(candidates, ref, field !== 'anchor' && field !== 'insets')?.[field]
-}
-
-function matchingEntry(map: PlaceholderMap | undefined, ref: PlaceholderRef): PlaceholderEntry | undefined {
-  return bestMatch(map?.entries ?? [], ref, true)
-}
-
-/** Tries from the closest likeness to the loosest. */
-function bestMatch(
-  candidates: readonly PlaceholderEntry[],
-  { type = 'body', idx = '' }: PlaceholderRef,
-  byNumberAlone: boolean,
-): PlaceholderEntry | undefined {
-  const family = [TITLE_TYPES, BODY_TYPES].find(types => types.includes(type))
+/** For what the layout has lost, or never had. */
+function similarPlaceholder({ entries }: PlaceholderMap, { type = 'body' }: PlaceholderRef): PlaceholderEntry | undefined {
   return (
-    candidates.find(entry => entry.type === type && entry.idx === idx) ??
-    (byNumberAlone && idx ? candidates.find(entry => entry.idx === idx) : undefined) ??
-    candidates.find(entry => entry.type === type) ??
-    candidates.find(entry => family?.includes(entry.type))
+    entries.find(entry => entry.type === type) ??
+    (BODY_TYPES.includes(type) ? entries.find(entry => BODY_TYPES.includes(entry.type)) : undefined)
   )
+}
+
+/** Which of a master's placeholders stands behind this one. */
+function kindOf({ type = 'body' }: PlaceholderRef): string {
+  if (TITLE_TYPES.includes(type)) return 'title'
+  return FURNITURE_TYPES.includes(type) ? type : 'body'
 }
 
 function placeholderEntry(shape: XNode, theme: Theme | undefined): PlaceholderEntry | undefined {
@@ -153,5 +149,5 @@ function placeholderEntry(shape: XNode, theme: Theme | undefined): PlaceholderEn
     fillSpPr: childrenOf(spPr).some(child => PLACEHOLDER_FILL_TAGS.includes(nameOf(child) ?? '')) ? spPr : undefined,
     presetGeom: prst && prst !== 'rect' ? present({ prst, avLstRaw: findChild(geometry, 'a:avLst') }) : undefined,
   })
-  return Object.keys(found).length > 0 ? { type: ref.type ?? 'body', idx: ref.idx ?? '', ...found } : undefined
+  return { type: ref.type ?? 'body', idx: ref.idx ?? '', ...found }
 }

@@ -1,7 +1,7 @@
 // A run of text with its look, and marks for what it states itself.
 
 import { present } from '../../../../common'
-import { at, attr, childrenOf, findChild, flagAttr, has, intAttr, nameOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, flagAttr, has, intAttr, nameOf, thousandthsOf, type XNode } from '../../../office-graphics/xml'
 import type { GradientFill, LevelStyle, TextRun } from '../../model'
 import { colorNodeXml, parseGradFill, resolveColorNode } from '../paint/fills'
 import { parseGlow, parseShadow } from '../paint/effects'
@@ -118,7 +118,7 @@ function outlineOf(rPr: XNode, ctx: ParseContext): TextRun['outline'] {
 }
 
 function baselineOf(rPr: XNode): number | undefined {
-  const baseline = intAttr(rPr, 'baseline')
+  const baseline = thousandthsOf(attr(rPr, 'baseline'))
   return baseline === undefined ? undefined : baseline / 1000
 }
 

@@ -1,7 +1,7 @@
 // Text styles: what each list level says, and how several styles in a row become one.
 
 import { joined, present, presentOrNone } from '../../../../common'
-import { at, attr, findChild, flagAttr, has, intAttr, rootOf, stated, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, flagAttr, has, intAttr, rootOf, stated, thousandthsOf, type XNode } from '../../../office-graphics/xml'
 import type { Bullet, LevelStyle, MasterTextStyles, ParagraphSpacing, Shadow, TextAlign, TextStyle, Theme } from '../../model'
 import { parseShadow } from '../paint/effects'
 import { resolveColorNodeWithTheme } from '../theme/colors'
@@ -44,11 +44,12 @@ export function parseLstStyleLevels(list: XNode, theme: Theme | undefined): Text
 }
 
 /**
- * The stronger style comes first. A layer that says nothing of a level lends what it says of the first. Bullets are taken whole,
- * and of each pair of spacings both come from the same layer.
+ * The stronger style comes first. A level of which no layer knows anything looks like the first. Bullets are taken whole, and of each
+ * pair of spacings both come from the same layer.
  */
 export function mergeTextStyleChain(chain: readonly (TextStyle | undefined)[], level: number): LevelStyle | undefined {
-  const layers = chain.flatMap(layer => layer?.levels[level] ?? layer?.levels[0] ?? [])
+  const known = chain.some(layer => layer?.levels[level]) ? level : 0
+  const layers = chain.flatMap(layer => layer?.levels[known] ?? [])
   if (layers.length === 0) return undefined
   const weakestFirst = layers.toReversed()
   const merged = joined<LevelStyle>(...weakestFirst)
@@ -62,6 +63,11 @@ export function mergeTextStyleChain(chain: readonly (TextStyle | undefined)[], l
   return merged
 }
 
+/** A style that says the same of all levels. */
+export function ofAllLevels(style: LevelStyle): TextStyle {
+  return { levels: LEVELS.map(() => style) }
+}
+
 export function alignOf(properties: XNode): TextAlign | undefined {
   return ALIGN_MAP.get(attr(properties, 'algn'))
 }
@@ -71,7 +77,7 @@ export function spacingOf(spacing: XNode | undefined): { percent?: number; point
   if (!spacing) return {}
   const percent = findChild(spacing, 'a:spcPct')
   const points = findChild(spacing, 'a:spcPts')
-  return { percent: percent && (intAttr(percent, 'val') ?? 0) / 1000, points: points && (intAttr(points, 'val') ?? 0) / 100 }
+  return { percent: percent && (thousandthsOf(attr(percent, 'val')) ?? 0) / 1000, points: points && (intAttr(points, 'val') ?? 0) / 100 }
 }
 
 /** Nothing when the properties name no bullet; "none" when they switch it off. */
@@ -82,7 +88,7 @@ export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) =
   const number = char ? undefined : findChild(properties, 'a:buAutoNum')
   if (!char && !number) return undefined
   const startAt = number && intAttr(number, 'startAt')
-  const size = intAttr(at(properties, 'a:buSzPct'), 'val')
+  const size = thousandthsOf(attr(at(properties, 'a:buSzPct'), 'val'))
   return present<Bullet>({
     type: char ? 'char' : 'number',
     char,

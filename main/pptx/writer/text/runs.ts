@@ -1,8 +1,8 @@
 // Runs of text. Each starts from the properties that it was read from, so only what an edit changed is written anew.
 
-import { editChild, element, intAttr, rawAttr, setAttrs, startTagOf, type AttributeChanges } from '../../../office-graphics/markup'
+import { editChild, element, rawAttr, setAttrs, startTagOf, type AttributeChanges } from '../../../office-graphics/markup'
 import { R_NS } from '../../../office-graphics/package'
-import { attrsOf, childrenOf, escapeXmlText, serializeXNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, escapeXmlText, serializeXNode, thousandthsOf } from '../../../office-graphics/xml'
 import type { TextRun } from '../../model'
 import { newGuid } from '../guid'
 import { recolored, solidFill, srgbClrXml } from '../shapes/colors'
@@ -75,7 +75,7 @@ function sourceXml({ source = {} }: TextRun, name: string): string {
 /** What the run inherits stays unsaid. */
 function attributesOf(run: TextRun, tag: string): AttributeChanges {
   const number = (name: string, value: number | undefined): number | undefined =>
-    value === undefined || intAttr(tag, name) === Math.round(value) ? undefined : Math.round(value)
+    value === undefined || thousandthsOf(rawAttr(tag, name)) === Math.round(value) ? undefined : Math.round(value)
   const flag = (value: boolean | undefined, isImplicit: true | undefined): number | undefined =>
     value === undefined || isImplicit ? undefined : Number(value)
   const line = (name: string, style: string | false | undefined, isOff: boolean | undefined, off: string): string | undefined =>
