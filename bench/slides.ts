@@ -12,7 +12,7 @@ import type { OpenedDeck, ShapeElement } from '../main/pptx/model'
 import { buildRenderSlide, layoutShapeText } from '../main/slides/render'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
 import { measure, row } from '../tools/measure'
-import { ROOT, isOnPath } from '../tools/prepare.mjs'
+import { ROOT, hasReaders } from '../tools/prepare.mjs'
 import { Office } from '../tools/readers/office'
 
 const SLIDES = 200
@@ -73,7 +73,7 @@ async function benchShapes(metrics: TextMetrics): Promise<void> {
   const bytes = await pptxBytes({ slides: [shapes.join('')] })
   const opened = await openPptx(bytes)
   const own = await measure(repeated(() => render(opened, metrics)))
-  if (!isOnPath('soffice')) return row(`100 times a slide of ${SHAPES} shapes`, own)
+  if (!hasReaders()) return row(`100 times a slide of ${SHAPES} shapes`, own)
   const office = new Office()
   try {
     const theirs = await measure(() => office.print(bytes, 'pptx'))

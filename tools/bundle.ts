@@ -76,7 +76,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4_000,
       // Of packages that are meant for servers as well: "use client" has no meaning here.
-      rolldownOptions: { checks: { moduleLevelDirective: false }, treeshake: ONLY_WHAT_IS_USED },
+      rolldownOptions: { checks: { moduleLevelDirective: false, bundlerTimings: false }, treeshake: ONLY_WHAT_IS_USED },
     },
     worker: { rolldownOptions: { treeshake: ONLY_WHAT_IS_USED } },
   })
@@ -179,6 +179,8 @@ function common(input: Record<string, string>): InputOptions {
     cwd: ROOT,
     input,
     logLevel: 'warn',
+    // On a slow machine every build would tell how long its parts took.
+    checks: { bundlerTimings: false },
     treeshake: ONLY_WHAT_IS_USED,
     transform: { define: { 'process.env.NODE_ENV': '"production"' } },
   }

@@ -8,6 +8,22 @@ import { fileURLToPath } from 'node:url'
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
 
+/** Programs of others that read what ours writes. */
+const READERS = [
+  // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
+  'libreoffice-writer',
+  'libreoffice-calc',
+  'libreoffice-impress',
+  'python3-uno',
+  'libxml2-utils',
+  'poppler-utils',
+  'qpdf',
+  // As wide as the fonts that most documents name, so that every program breaks their lines alike.
+  'fonts-crosextra-caladea',
+  'fonts-crosextra-carlito',
+  'fonts-liberation',
+]
+
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
 /** Runs `npm ci` when the lock file differs from the one that was installed last. */
@@ -15,8 +31,8 @@ export function installPackages() {
   const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8')
   const stamp = join(ROOT, 'node_modules', '.installed-lock')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
-  console.info('Installing the packages that the program stands on. This happens once and may take a minute…')
-  run('npm', ['ci', '--no-audit', '--no-fund'])
+  console.info('Fetching the packages that it stands on (about half a minute)…')
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, ['inherit', 'ignore', 'inherit'])
   writeFileSync(stamp, lock)
 }
 
@@ -28,11 +44,23 @@ export function installBrowser() {
   return false
 }
 
+/** Answers whether they are there now; if not, it has said what to install. */
+export function installReaders() {
+  if (installSystemPackages(READERS, hasReaders)) return true
+  console.error(`Other programs are needed to read with: install ${READERS.join(', ')} and start again.`)
+  return false
+}
+
+export function hasReaders() {
+  if (isOnPath('dpkg-query')) return arePackagesInstalled(READERS)
+  return ['soffice', 'xmllint', 'pdftoppm', 'qpdf'].every(isOnPath)
+}
+
 /** Asks the system's package manager, where that needs nobody's consent; answers whether all is there now. */
 export function installSystemPackages(packages, isThere) {
   if (isThere()) return true
   if (process.getuid?.() !== 0 || !isOnPath('apt-get')) return false
-  console.info(`Installing ${packages.join(', ')} from the system's packages…`)
+  console.info(`Installing ${packages.join(', ')} from the system's packages (a minute or two)…`)
   const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], quiet)
   spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...packages], quiet)
@@ -49,7 +77,7 @@ export function arePackagesInstalled(packages) {
 export function buildIfStale() {
   const stamp = join(ROOT, 'build', 'stamp')
   if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== sourceStamp()) {
-    console.info('Building the program…')
+    console.info('Putting the program together (about a quarter of a minute)…')
     // The test runner names an environment of its own, for which pages would get the slow code that helps developers.
     run('npx', ['tsx', 'tools/build.ts'], { NODE_ENV: 'production' })
   }
@@ -75,10 +103,10 @@ function sourceStamp() {
 }
 
 /** Runs a command in the project's folder with its output shown; a failure ends this process with its exit code. */
-export function run(command, args, env = {}) {
+export function run(command, args, env = {}, stdio = 'inherit') {
   const { status, error } = spawnSync(command, args, {
     cwd: ROOT,
-    stdio: 'inherit',
+    stdio,
     env: { ...process.env, ...env },
     shell: process.platform === 'win32',
   })

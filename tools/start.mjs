@@ -4,6 +4,7 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { ROOT, buildIfStale, installBrowser, installPackages } from './prepare.mjs'
 
@@ -12,6 +13,11 @@ const isDevelopment = given.includes('--dev')
 const only = given.includes('--only') ? given[given.indexOf('--only') + 1] : undefined
 const documents = given.filter(word => !['--dev', '--fake-service', '--only', only].includes(word))
 
+if (!existsSync(join(ROOT, 'build'))) {
+  console.info(
+    'This is the first start. The program fetches what it needs and puts itself together, which takes one to three minutes, once.',
+  )
+}
 installPackages()
 if (!installBrowser()) process.exit(1)
 buildIfStale()

@@ -68,7 +68,7 @@ const tabs = () =>
     .map(({ title, active }) => (active ? `[${title}]` : title))
 const recent = async (query?: unknown) => ((await ask('recents', query)) as RecentPage).entries.map(entry => entry.name)
 const warnings = () => runtime.shown.message.splice(0).map(({ message }) => message)
-const soon = (check: () => void) => vi.waitFor(check, { interval: 1, timeout: 10_000 })
+const soon = (check: () => void) => vi.waitFor(check, { interval: 1, timeout: 60_000 })
 const labels = (items: readonly MenuItem[] = []) => items.filter(item => !item.isHidden).map(item => item.label ?? '-')
 
 test('a document opens in a tab of its kind, once, and what cannot open is told', async () => {

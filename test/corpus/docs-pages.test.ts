@@ -77,7 +77,7 @@ const IN_EXACT_ROWS = ((): string => {
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
-test('pages after any edits are those of a document that was just opened', { timeout: 240_000 }, async () => {
+test('pages after any edits are those of a document that was just opened', async () => {
   const documents = VARIED.map(name => [name, readCorpusFile('docx', name)] as const)
   await inDocsPage(async page => {
     const clauses = await docxBytes(CLAUSE.repeat(120))
@@ -104,7 +104,7 @@ test('pages after any edits are those of a document that was just opened', { tim
   })
 })
 
-test('lines end alike on the screen, in print and in the PDF', { timeout: 240_000 }, async () => {
+test('lines end alike on the screen, in print and in the PDF', async () => {
   const files = [
     ['uneven columns', await docxBytes(IN_UNEVEN_COLUMNS)] as const,
     ['merged cells', await docxBytes(IN_MERGED_CELLS)] as const,
@@ -443,10 +443,7 @@ test('each column has the ground of its own lines when a paragraph goes on in th
   )
   const [others, edges] = await inDocsPage(page =>
     page.evaluate(async text => {
-      const { editor } = await globalThis.showDocument(text)
-      await editor.paged.whole()
-      editor.canvas.style.height = `${editor.canvas.scrollHeight}px`
-      editor.setZoom(1)
+      const { editor } = await globalThis.showAllPages(text)
       const range = document.createRange()
       const words = document.createTreeWalker(editor.view.dom.querySelector('[data-parted]')!, NodeFilter.SHOW_TEXT)
       const lines: DOMRect[] = []
@@ -464,7 +461,9 @@ test('each column has the ground of its own lines when a paragraph goes on in th
       return [lines.length - grounds.flatMap(linesOn).length, distances.map(px => Math.round(px / 3))]
     }, Buffer.from(bytes).toString('base64')),
   )
-  expect([others, edges]).toEqual([0, Array(10).fill(0)])
+  // The font decides how many columns it takes.
+  expect(edges.length).toBeGreaterThan(4)
+  expect([others, new Set(edges)]).toEqual([0, new Set([0])])
 })
 
 /** Each takes more than the half of a page that it may have there. */
@@ -488,10 +487,7 @@ function isWithin(line: string, drawn: string): boolean {
 
 /** Runs in the page: shows all pages of a document at once, and answers what goes to the printer. */
 async function printed(base64: string): Promise<string> {
-  const { editor } = await globalThis.showDocument(base64)
-  await editor.paged.whole()
-  editor.canvas.style.height = `${editor.canvas.scrollHeight}px`
-  editor.setZoom(1)
+  const { editor } = await globalThis.showAllPages(base64)
   return globalThis.printedPages(editor)
 }
 

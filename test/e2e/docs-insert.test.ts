@@ -88,7 +88,9 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
 })
 
 test('the buttons of a change decide on all of it, also when a word of it is selected', async () => {
-  await inText(page, 'payable in cash').dblclick()
+  await inText(page, 'payable in cash').click()
+  // Its last word: the first one has a comment, too.
+  await program.press('End', 'Control+Shift+ArrowLeft')
   await page.locator('.review-card').getByRole('button', { name: 'Accept' }).click()
   expect(await savedXml()).not.toContain('<w:ins ')
 })

@@ -21,7 +21,7 @@ beforeAll(async () => {
   // A browser by itself goes by the first three numbers.
   writeFileSync(join(fonts, 'tall.ttf'), fakeFont({ family: 'Tall', heights: { hhea: [800, -200, 0], win: [1200, 300] } }))
   writeFileSync(path, await docxBytes(TEXT, { 'word/fontTable.xml': FONT_TABLE }))
-  program = await startProgram({ userData })
+  program = await startProgram({ userData, env: { DOVETRAIL_FONTS: fonts } })
 })
 
 afterAll(() => program?.stop())

@@ -127,7 +127,7 @@ test('a program that ends without a word leaves the file as it was, and the work
     const copies = program.keptFiles('slides-autosave').map(async file => (await saved(file)).texts)
     return (await Promise.all(copies)).flat()
   }
-  await expect.poll(kept, { timeout: 60_000 }).toContain('Our offer to settle now')
+  await expect.poll(kept).toContain('Our offer to settle now')
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)

@@ -73,7 +73,7 @@ test('the program replaces itself by a new version that its maker has signed, an
   const box = await old.page('update')
   expect(await box.locator('strong').textContent()).toBe('0.2.0')
   await box.getByRole('button', { name: 'Update Now' }).click()
-  await box.getByRole('button', { name: 'Restart & Install' }).click({ timeout: 60_000 })
+  await box.getByRole('button', { name: 'Restart & Install' }).click()
   await old.ended
   expect(readlinkSync(join(installed, 'current'))).toBe('versions/0.2.0')
 

@@ -18,6 +18,8 @@ export interface ShownFile {
 declare global {
   /** Takes the place of the document that was shown before. */
   var showDocument: (base64: string) => Promise<ShownFile>
+  /** The same, with all of its pages drawn at once, which only those near the screen are otherwise. */
+  var showAllPages: (base64: string) => Promise<ShownFile>
   /** Of a document that tells where its pages ended. */
   var pageEndsOf: (base64: string) => Promise<PageEnd[]>
   /** The document as it goes to the printer. */
@@ -61,6 +63,22 @@ globalThis.showDocument = async base64 => {
     file,
     editor: new DocsEditor(opened, book, { title: () => 'Lease', author: () => 'Ana', copyImage: async () => false }),
   }
+}
+
+globalThis.showAllPages = async base64 => {
+  const shown = await globalThis.showDocument(base64)
+  const { canvas, paged, view } = shown.editor
+  const areAllDrawn = (): boolean => {
+    const { starts, near } = pagesOf(view.state)
+    return near[0] === 0 && near[1] === starts.length
+  }
+  do {
+    await new Promise(resolve => setTimeout(resolve))
+    await paged.whole()
+    canvas.style.height = `${canvas.scrollHeight}px`
+    shown.editor.setZoom(1)
+  } while (!areAllDrawn())
+  return shown
 }
 
 globalThis.printedPages = editor => printablePages(editor.printSource, 'Printed')

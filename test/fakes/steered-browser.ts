@@ -7,7 +7,8 @@ import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
 /** In its profile the browser tells here by which port it is steered. */
 export const PORT_FILE = 'DevToolsActivePort'
 
-const PATIENCE_MS = 60_000
+/** For what never comes: a busy machine takes its time. */
+const PATIENCE_MS = 120_000
 
 /** The profile of the running browser; it lies in a folder of any name. */
 export function runningProfile(folder: string): string | undefined {
@@ -22,8 +23,10 @@ export function readPort(profile: string): number | undefined {
 }
 
 /** No page may be on its way just then: it would never come. */
-export function attach(port: number): Promise<Browser> {
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+export async function attach(port: number): Promise<Browser> {
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: PATIENCE_MS })
+  for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS)
+  return browser
 }
 
 export function windowsOf(browser: Browser): Page[] {

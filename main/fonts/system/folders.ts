@@ -1,6 +1,6 @@
 // Where each system keeps its fonts.
 
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { PLATFORM, type Platform } from '../../../common'
 
 export interface FontFolders {
@@ -34,7 +34,10 @@ const FOLDERS: Record<Platform, FontFolders> = {
   linux: { installed: ['/usr/share/fonts', '/usr/local/share/fonts', '.fonts', '.local/share/fonts'], hidden: [], cloudCaches: [] },
 }
 
+/** The environment may name others, as tests do, which have to find the same fonts everywhere. */
 export function fontFolders(home: string, platform = PLATFORM): FontFolders {
+  const named = process.env.DOVETRAIL_FONTS
+  if (named) return { installed: named.split(delimiter), hidden: [], cloudCaches: [] }
   const inHome = (path: string): string => (/^(?:\/|[A-Z]:)/.test(path) ? path : join(home, path))
   const { installed, hidden, cloudCaches } = FOLDERS[platform]
   return { installed: installed.map(inHome), hidden: hidden.map(inHome), cloudCaches: cloudCaches.map(inHome) }

@@ -11,7 +11,7 @@ let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
 afterEach(() => desk.dispose())
 
-const soon = (check: () => void) => vi.waitFor(check, { interval: 1, timeout: 10_000 })
+const soon = (check: () => void) => vi.waitFor(check, { interval: 1, timeout: 60_000 })
 /** "File: New Document, -, Save" for each menu; a checked item has a star. */
 const menuLines = (items = desk.runtime.applicationMenu): string[] =>
   items.map(({ label, items }) => `${label}: ${items?.map(item => `${item.label ?? '-'}${item.isChecked ? ' *' : ''}`).join(', ')}`)
