@@ -25,23 +25,27 @@ export function commentElementId(id: string): string {
   return `comment-${id}`
 }
 
-/** By the index of the block, the comments that began before it or in it and end later or in it. */
-export function wideComments(blocks: readonly ShownBlock[]): Map<number, string[]> {
+/** By the index of the block. */
+export function wideComments(blocks: readonly ShownBlock[]): Map<number, ReadCommentEnds> {
   const ended = new Set(blocks.flatMap(block => ('runs' in block && block.commentEnds) || []))
   const open = new Set<string>()
-  const found = new Map<number, string[]>()
+  const found = new Map<number, ReadCommentEnds>()
   for (const block of blocks) {
     if (!('runs' in block)) continue
-    const { commentStarts = [], commentEnds = [], docxIndex } = block
-    for (const id of commentStarts) if (ended.has(id)) open.add(id)
-    if (open.size > 0) found.set(docxIndex, [...open])
-    for (const id of commentEnds) open.delete(id)
+    const { commentStarts = [], commentEnds: ends = [], docxIndex } = block
+    // A paragraph that only names a comment seems to begin it, too.
+    const starts = commentStarts.filter(id => !open.has(id))
+    for (const id of starts) if (ended.has(id)) open.add(id)
+    if (open.size + starts.length + ends.length > 0) found.set(docxIndex, { starts, ends, over: [...open] })
+    for (const id of ends) open.delete(id)
   }
   return found
 }
 
-export function withComments(runs: readonly DocRun[], ids: readonly string[]): readonly DocRun[] {
-  return ids.length > 0 ? runs.map(run => ({ ...run, commentIds: [...new Set([...(run.commentIds ?? []), ...ids])] })) : runs
+/** Those that go through the whole paragraph. Where they begin and end, the runs say it themselves. */
+export function withComments(runs: readonly DocRun[], { starts, ends, over }: ReadCommentEnds): readonly DocRun[] {
+  const through = over.filter(id => !starts.includes(id) && !ends.includes(id))
+  return through.length > 0 ? runs.map(run => ({ ...run, commentIds: [...new Set([...(run.commentIds ?? []), ...through])] })) : runs
 }
 
 /** Where the comments of the edited document begin and end that reach over several paragraphs. */
@@ -53,9 +57,12 @@ export class CommentPlaces {
   constructor(doc: Node, isHeir: (node: Node, at: number) => boolean) {
     const texts = new Map<string, { first: number; last: number }>()
     const held = new Map<string, { start?: number; end?: number }>()
+    /** In the file, their other end does not stand in a paragraph, or nowhere. */
+    const loose = new Set<string>()
     doc.descendants((node, at) => {
       if (!node.isTextblock) return true
-      const { starts = [], ends = [] } = (isHeir(node, at) && (node.attrs.commentEnds as ReadCommentEnds | null)) || {}
+      const { starts = [], ends = [], over = [] } = (isHeir(node, at) && (node.attrs.commentEnds as ReadCommentEnds | null)) || {}
+      for (const id of [...starts, ...ends]) if (!over.includes(id)) loose.add(id)
       for (const id of starts) held.set(id, { ...held.get(id), start: at })
       for (const id of ends) held.set(id, { ...held.get(id), end: at })
       node.forEach(child => {
@@ -68,10 +75,10 @@ export class CommentPlaces {
       const text = texts.get(id)
       const first = text ? Math.min(text.first, start ?? text.first) : start
       const last = text ? Math.max(text.last, end ?? text.last) : end
-      if (text && first === last) continue
+      if (text && first === last && !loose.has(id)) continue
       this.#wide.add(id)
-      if (first !== undefined) this.#endsAt(first).starts.push(id)
-      if (last !== undefined) this.#endsAt(last).ends.push(id)
+      if (first !== undefined && !(loose.has(id) && start === undefined)) this.#endsAt(first).starts.push(id)
+      if (last !== undefined && !(loose.has(id) && end === undefined)) this.#endsAt(last).ends.push(id)
     }
   }
 
@@ -87,13 +94,15 @@ export class CommentPlaces {
     return isSame('starts') && isSame('ends') && (old?.over ?? []).every(id => this.#wide.has(id))
   }
 
-  /** Without the comments that are told by their ends. */
-  narrow(runs: DocRun[]): DocRun[] {
+  /** Without the comments that go through the whole paragraph. */
+  narrow(runs: DocRun[], at: number): DocRun[] {
     if (this.#wide.size === 0) return runs
+    const { starts = [], ends = [] } = this.#ends.get(at) ?? {}
+    const isThrough = (id: string): boolean => this.#wide.has(id) && !starts.includes(id) && !ends.includes(id)
     return runs.map(run => {
-      if (!run.commentIds?.some(id => this.#wide.has(id))) return run
+      if (!run.commentIds?.some(isThrough)) return run
       const { commentIds, ...rest } = run
-      const left = commentIds.filter(id => !this.#wide.has(id))
+      const left = commentIds.filter(id => !isThrough(id))
       return left.length > 0 ? { ...rest, commentIds: left } : rest
     })
   }

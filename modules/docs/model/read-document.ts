@@ -49,11 +49,11 @@ class BlockReader {
   readonly #schema: DocsSchema
   readonly #keep: (node: Node) => Node
   readonly #story: Source
-  readonly #comments: readonly string[]
+  readonly #comments: ReadCommentEnds | undefined
   readonly #locked: ReadonlySet<Source>
 
-  /** `comments` lie over the whole paragraph. */
-  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, story: Source, comments: readonly string[] = []) {
+  /** `comments` are those that reach into other paragraphs. */
+  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, story: Source, comments: ReadCommentEnds | undefined) {
     this.#block = block
     this.#story = story
     this.#schema = schema
@@ -69,8 +69,8 @@ class BlockReader {
       case 'paragraph':
       case 'heading':
       case 'listItem': {
-        const { styleId, list, format = {}, blockRevision, markRevision, commentStarts: starts = [], commentEnds: ends = [] } = block
-        const over = this.#comments
+        const { styleId, list, format = {}, blockRevision, markRevision } = block
+        const comments = this.#comments
         const attrs = {
           source,
           styleId: styleId ?? null,
@@ -80,9 +80,10 @@ class BlockReader {
           formatChange: formatChangeOf(block),
           bookmarks: readBookmarks(block),
           runsIn: block.runsIn ?? false,
-          commentEnds: starts.length + ends.length + over.length > 0 ? ({ starts, ends, over } satisfies ReadCommentEnds) : null,
+          commentEnds: comments ?? null,
         }
-        const runs = withComments(withRevision(block.runs, blockRevision), over)
+        const shown = withRevision(block.runs, blockRevision)
+        const runs = comments ? withComments(shown, comments) : shown
         return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
       }
       case 'image': {

@@ -179,7 +179,7 @@ class Writer {
   }
 
   #paragraph(node: Node, at: number): SavedParagraph {
-    const runs = this.#comments.narrow(runsOf(node.content))
+    const runs = this.#comments.narrow(runsOf(node.content), at)
     const comments = this.#comments.at(at)
     const bookmarks = this.#bookmarkEdit(node, at)
     const { sectionEnd } = node.attrs

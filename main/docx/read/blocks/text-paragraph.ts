@@ -60,6 +60,7 @@ export function buildTextParagraph(
     withPictures,
     withFields,
     withFragments: true,
+    withWideComments: true,
     visitBookmark: recorder && ((mark, before) => recorder.visit(mark, before)),
   })
   if (withPictures) {

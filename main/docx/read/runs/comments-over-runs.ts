@@ -1,10 +1,12 @@
-// Which comments lie over each run of a paragraph. Ranges that begin or end in another paragraph are told by the block.
+// Which comments lie over each run of a paragraph. That a range begins or ends in another one is told by the block.
 
 import { attrsOf, collectNodes, type XNode } from '../../../office-graphics/xml'
 import type { DocRun } from '../../model'
 
 export interface CommentsOverRuns {
   paragraph: XNode
+  /** Also those that reach into other paragraphs. */
+  withWide: boolean
   /** Comments whose range begins and ends in the paragraph; found when the first begins. */
   complete?: ReadonlySet<string>
   open: Set<string>
@@ -15,18 +17,21 @@ export interface CommentsOverRuns {
 /** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
 const MAX_OPEN_COMMENTS = 100
 
-export function commentsOver(paragraph: XNode): CommentsOverRuns {
-  return { paragraph, open: new Set(), pending: [] }
+export function commentsOver(paragraph: XNode, withWide = false): CommentsOverRuns {
+  return { paragraph, withWide, open: new Set(), pending: [] }
 }
 
 export function openComment(comments: CommentsOverRuns, start: XNode): void {
-  comments.complete ??= completeIn(comments.paragraph)
   const id = attrsOf(start)['w:id']
-  if (id !== undefined && comments.complete.has(id) && comments.open.size < MAX_OPEN_COMMENTS) comments.open.add(id)
+  if (id === undefined || comments.open.size >= MAX_OPEN_COMMENTS) return
+  if (comments.withWide || (comments.complete ??= completeIn(comments.paragraph)).has(id)) comments.open.add(id)
 }
 
-export function closeComment({ open }: CommentsOverRuns, end: XNode): void {
-  open.delete(attrsOf(end)['w:id'] ?? '')
+/** `before` are the runs that were read so far. */
+export function closeComment({ withWide, open }: CommentsOverRuns, end: XNode, before: readonly DocRun[]): void {
+  const id = attrsOf(end)['w:id']
+  if (id === undefined || open.delete(id) || !withWide) return
+  for (const run of before) if ((run.commentIds?.length ?? 0) < MAX_OPEN_COMMENTS) run.commentIds = withIds(run.commentIds, [id])
 }
 
 /** One without a range lies over the run before it, or over the first. */

@@ -37,6 +37,8 @@ export interface RunOptions {
   withFields?: boolean
   /** Drawings that come with another one for older readers are never read as pictures, which would lose that. */
   withWholeChoices?: boolean
+  /** Comments that reach into other paragraphs lie on their runs, too. */
+  withWideComments?: boolean
   /** Called for every bookmark mark, with the runs read before it. */
   visitBookmark?(mark: XNode, runs: readonly DocRun[]): void
 }
@@ -63,7 +65,7 @@ export function extractRuns(paragraph: XNode, context: RunContext, options: RunO
     withPictures: options.withPictures ?? false,
     options,
     runs: [],
-    comments: commentsOver(paragraph),
+    comments: commentsOver(paragraph, options.withWideComments),
   }
   readNodes(childrenOf(paragraph), {}, reading)
   // A field that ends in a later paragraph: what it shows here is text of this one.
@@ -146,7 +148,7 @@ function readNode(node: XNode, name: string, enclosing: Enclosing, reading: Read
       openComment(comments, node)
       break
     case 'w:commentRangeEnd':
-      closeComment(comments, node)
+      closeComment(comments, node, reading.runs)
       break
     case 'w:bookmarkStart':
     case 'w:bookmarkEnd':

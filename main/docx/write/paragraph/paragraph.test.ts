@@ -248,7 +248,7 @@ test('content controls in a line stay around their text, and what would overrule
 
 test('bookmarks and comments that reach into other paragraphs stand around the text', () => {
   const xml = write({
-    runs: [{ text: 'abcd' }],
+    runs: [{ text: 'abcd', commentIds: ['1', '2'] }],
     bookmarks: ['plain'],
     hiddenBookmarks: ['_Toc1', '_Ref2', '_GoBack'],
     hiddenBookmarkSpans: { _Ref2: [2, 4] },

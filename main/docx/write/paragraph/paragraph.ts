@@ -28,13 +28,18 @@ function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationC
   const { spanning, placed, points } = splitSpanningBookmarks(untagged(block.hiddenBookmarks), block.hiddenBookmarkSpans)
   const named = bookmarks.flatMap(name => (bookmarkSpans[name] ? { name, from: bookmarkSpans[name][0], to: bookmarkSpans[name][1] } : []))
   const pointXml = [...points, ...bookmarks.filter(name => !bookmarkSpans[name])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
+  // A range that reaches into another paragraph covers the runs that name it. Where none does, it begins behind all of them, or ends before.
+  const { commentStarts = [], commentEnds = [] } = block
+  const covering = new Set(block.runs.flatMap(({ commentIds = [] }) => commentIds))
+  const empty = (ids: readonly string[]): string[] => ids.filter(id => !covering.has(id))
+  const runs = placeBookmarkSpans(block.runs, [...placed, ...named], bookmarkTags)
   return [
     ...spanning.map(bookmarkStartXml),
     ...pointXml,
-    ...(block.commentStarts ?? []).map(commentStartXml),
-    runsXml(placeBookmarkSpans(block.runs, [...placed, ...named], bookmarkTags), allocateHyperlinkRel),
+    ...empty(commentEnds).map(commentEndXml),
+    runsXml(runs, { allocateHyperlinkRel, commentStarts, commentEnds }),
     ...spanning.map(bookmarkEndXml),
-    ...(block.commentEnds ?? []).map(commentEndXml),
+    ...empty(commentStarts).map(commentStartXml),
   ].join('')
 }
 

@@ -18,9 +18,16 @@ const STANDS_OUTSIDE = /<w:(?:fldSimple|hyperlink)[\s>]/
 /** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */
 const FIRST_CHANGE_ID = 9001
 
-/** Without an allocator, a link to an outside address that the file did not have keeps its text only. */
-export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: HyperlinkAllocator): string {
-  const ranges = commentRanges(runs)
+interface Surroundings {
+  /** Without it, a link to an outside address that the file did not have keeps its text only. */
+  allocateHyperlinkRel?: HyperlinkAllocator
+  /** Comments that begin among these runs and end elsewhere, and the reverse. */
+  commentStarts?: readonly string[]
+  commentEnds?: readonly string[]
+}
+
+export function runsXml(runs: readonly DocRun[], { allocateHyperlinkRel, ...wide }: Surroundings = {}): string {
+  const ranges = commentRanges(runs, wide)
   let nextChangeId = FIRST_CHANGE_ID
   const openChange = (name: string, change: RevisionInfo): string =>
     openTag(element(name, changeAttributes(change, change.id ?? nextChangeId++)))
@@ -70,15 +77,16 @@ interface CommentRanges {
   ends: string[]
 }
 
-function commentRanges(runs: readonly DocRun[]): CommentRanges {
+function commentRanges(runs: readonly DocRun[], { commentStarts = [], commentEnds = [] }: Surroundings): CommentRanges {
   const spans = new Map<string, { first: number; last: number }>()
   runs.forEach((run, index) => {
     for (const id of run.commentIds ?? []) spans.set(id, { first: spans.get(id)?.first ?? index, last: index })
   })
   const ranges: CommentRanges = { starts: [], ends: [] }
   for (const [id, { first, last }] of spans) {
-    ranges.starts[first] = (ranges.starts[first] ?? '') + commentStartXml(id)
-    ranges.ends[last] = (ranges.ends[last] ?? '') + commentEndXml(id)
+    const [isStart, isEnd] = [commentStarts.includes(id), commentEnds.includes(id)]
+    if (isStart || !isEnd) ranges.starts[first] = (ranges.starts[first] ?? '') + commentStartXml(id)
+    if (isEnd || !isStart) ranges.ends[last] = (ranges.ends[last] ?? '') + commentEndXml(id)
   }
   return ranges
 }

@@ -14,6 +14,7 @@ import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
 import { withNamespaces, writeMainPart } from './body'
 import { withBookmarkEnds } from './bookmark-ends'
+import { withWholeCommentRanges } from './comment-ranges'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
@@ -58,7 +59,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const mainXml = await writeMainPart(document, blocks, options, { edit, media, references })
   const { watermark, evenAndOddHeaders = document.evenAndOddHeaders } = options
   const markedXml = watermark === undefined ? mainXml : await writeWatermark(edit, mainXml, watermark, evenAndOddHeaders)
-  edit.put(mainPath, finishedMainPart(markedXml, options))
+  edit.put(mainPath, finishedMainPart(markedXml, document.internal.documentXml, options))
   await writeSettings(edit, options)
   await edit.finishLists()
   await writeUntouchedParts(edit, options, savedAt)
@@ -145,8 +146,9 @@ async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { th
   await editPart(edit, THEME_PART_PATH, 'theme', stored => editedThemeXml(stored, themeFonts, themeColors), THEME_CONTENT_TYPE)
 }
 
-function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {
-  const marked = comments ? dropCommentMarkers(xml, new Set(comments.map(comment => comment.id))) : xml
+function finishedMainPart(xml: string, before: string, { comments, pageColor }: DocxSaveOptions): string {
+  const ranged = withWholeCommentRanges(xml, before)
+  const marked = comments ? dropCommentMarkers(ranged, new Set(comments.map(comment => comment.id))) : ranged
   return withNamespaces(withBookmarkEnds(pageColor === undefined ? marked : applyPageColor(marked, pageColor)))
 }
 

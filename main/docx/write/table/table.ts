@@ -148,7 +148,7 @@ function cellParagraphs({ richParas, paras, align, bold, color }: TableCellModel
 function cellParagraphXml(paragraph: CellParagraph, isLast: boolean, allocateHyperlinkRel?: HyperlinkAllocator): string {
   const { list, blockRevision, markRevision = blockRevision, runs } = paragraph
   const pPr = mergePPrFormat(element('w:pPr', {}, list && listReferenceXml(list.numId, list.ilvl)), paragraph)
-  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(markRevision, isLast))}${runsXml(runs, allocateHyperlinkRel)}</w:p>`
+  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(markRevision, isLast))}${runsXml(runs, { allocateHyperlinkRel })}</w:p>`
 }
 
 function spanOf(cell: Pick<TableCellModel, 'colSpan'>): number {
