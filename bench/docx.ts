@@ -3,6 +3,8 @@
 import {
   buildBlankDocx,
   generateTableModelXml,
+  lettersOf,
+  missingWords,
   parseDocx,
   saveDocx,
   type DocBlock,
@@ -12,7 +14,7 @@ import {
 } from '../main/docx'
 import { ZipArchive } from '../main/files/zip'
 import { xmlParser } from '../main/office-graphics/xml'
-import { measure, row } from '../tools/measure'
+import { measure, measureInTurns, row } from '../tools/measure'
 
 const PAGES = 300
 const MAIN = 'word/document.xml'
@@ -27,10 +29,16 @@ export async function bench(): Promise<void> {
   const parse = await measure(() => parseDocx(bytes))
   const document = await parseDocx(bytes)
   const blocks = withOneChange(document.blocks)
-  const save = await measure(() => saveDocx(document, blocks))
+  const saved = await saveDocx(document, blocks)
+  const words = { body: wordsOf(document.blocks), beside: [] }
+  const [save, readBack] = (await measureInTurns(
+    () => saveDocx(document, blocks),
+    () => missingWords(saved, words),
+  )) as [number, number]
   row('unzip, parse the XML once, zip', least)
   row('parseDocx', parse, least, 3)
   row('saveDocx with one changed paragraph', save, least, 2)
+  row('reading the saved words back', readBack, save, 0.25)
 }
 
 async function unzipParseZip(bytes: Uint8Array): Promise<unknown> {
@@ -38,6 +46,10 @@ async function unzipParseZip(bytes: Uint8Array): Promise<unknown> {
   const packed = new ZipArchive()
   for (const { path } of zip.entries()) packed.set(path, (await zip.bytes(path))!)
   return [xmlParser.parse((await zip.text(MAIN))!), await packed.write()]
+}
+
+function wordsOf(blocks: readonly DocBlock[]): string[] {
+  return blocks.flatMap(block => ('runs' in block ? [lettersOf(block.runs.map(({ text }) => text).join(''))] : []))
 }
 
 function withOneChange(blocks: readonly DocBlock[]): FinalBlock[] {

@@ -44,6 +44,7 @@ export type {
 export { parseDocx } from './read/parse-docx'
 export { themedFormat, type ThemedFormat } from './read/formats/character-format'
 export { docxToText } from './read/docx-to-text'
+export { lettersOf, missingWords, type ShownWords } from './read/missing-words'
 export { rawBool } from './markup/on-off'
 export { markRevisionOf } from './parts/revisions'
 export { applySectionSettings, applySectionStartType, applyTitlePg } from './parts/sections'

@@ -16,7 +16,7 @@ export interface PageBrowser {
   /** `script` is a source file, which runs in the page first, where one is needed. */
   readonly inPage: <Result>(script: string | undefined, use: UsePage<Result>, html?: string) => Promise<Result>
   /** The page of the docs editor without the program around it. */
-  readonly inDocsPage: <Result>(use: UsePage<Result>) => Promise<Result>
+  readonly inDocsPage: <Result>(use: UsePage<Result>, script?: string) => Promise<Result>
   readonly end: () => Promise<void>
 }
 
@@ -35,9 +35,9 @@ export function pageBrowser(): PageBrowser {
   }
   return {
     inPage,
-    inDocsPage: use => {
+    inDocsPage: (use, script = 'test/fakes/docs-page.ts') => {
       const [doctype] = readFileSync(join(ROOT, 'modules/docs/index.html'), 'utf8').split('\n')
-      return inPage('test/fakes/docs-page.ts', use, doctype)
+      return inPage(script, use, doctype)
     },
     end: async () => (await started)?.end(),
   }

@@ -1,12 +1,14 @@
 // The script of a page that shows documents as the docs editor does, for tests and checks of its layout in a real browser.
 
-import { parseDocx, type ParsedDocx } from '../../main/docx'
+import { missingWords, parseDocx, type ParsedDocx } from '../../main/docx'
 import { fromBase64 } from '../../main/office-graphics/base64'
 import documentCss from '../../modules/docs/document.css?inline'
 import editorCss from '../../modules/docs/editor.css?inline'
 import { DocsEditor } from '../../modules/docs/editing/editor'
+import { savedBytes } from '../../modules/docs/engine/saved-document'
 import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/pages'
 import { printablePages } from '../../modules/docs/layout/printable'
+import type { OpenedDocument } from '../../modules/docs/engine/engine'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
 import { pageEnds, type PageEnd } from './page-ends'
 
@@ -42,10 +44,11 @@ globalThis.showDocument = async base64 => {
   document.body.innerHTML = CANVAS
   const part = (name: string): HTMLElement => document.querySelector<HTMLElement>(`[data-part="${name}"]`)!
   const shown = shownDocument(file)
-  const opened = {
+  const opened: OpenedDocument = {
     shown,
     takeContent: () => shown,
-    bytes: () => Promise.reject(new Error('nothing is saved here')),
+    bytes: saved => savedBytes(file, structuredClone(saved)),
+    missingFrom: missingWords,
     styling: () => Promise.reject(new Error('no engine')),
     close: () => undefined,
   }

@@ -167,6 +167,7 @@ def text_of(desktop, path, out):
         # Plain text would leave out notes, comments and text boxes.
         export = settings(FilterName="OpenDocument Text Flat XML", Overwrite=True)
         document.storeToURL(uno.systemPathToFileUrl(out), export)
+        pages = document.CurrentController.PageCount
     finally:
         document.close(True)
     root = ElementTree.parse(out).getroot()
@@ -178,7 +179,7 @@ def text_of(desktop, path, out):
     for comment in root.iter(OFFICE + "annotation"):
         for child in comment:
             collect(child, pieces)
-    return "".join(pieces)
+    return {"text": "".join(pieces), "pages": pages}
 
 
 def slides_of(desktop, path, out):
@@ -237,7 +238,7 @@ with tempfile.TemporaryDirectory() as folder:
             elif path.endswith((".pptx", ".pptm", ".ppsx")):
                 answer = {"slides": slides_of(desktop, path, os.path.join(folder, "slides.odp"))}
             else:
-                answer = {"text": text_of(desktop, path, os.path.join(folder, "text.fodt"))}
+                answer = text_of(desktop, path, os.path.join(folder, "text.fodt"))
         except Exception as error:
             answer = {"error": str(error) or type(error).__name__}
         print(json.dumps(answer), flush=True)

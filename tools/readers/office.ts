@@ -49,6 +49,7 @@ export interface OfficeSlide {
 
 interface Answer {
   text?: string
+  pages?: number
   pdf?: string
   content?: string
   slides?: OfficeSlide[]
@@ -82,7 +83,12 @@ export class Office {
 
   /** The text of a document as the program shows it. Fails when the program does not open it. */
   async textOf(bytes: Uint8Array, extension: string): Promise<string> {
-    return (await this.#ask(bytes, extension)).text!
+    return (await this.textAndPagesOf(bytes, extension)).text
+  }
+
+  async textAndPagesOf(bytes: Uint8Array, extension: string): Promise<{ text: string; pages: number }> {
+    const { text, pages } = await this.#ask(bytes, extension)
+    return { text: text!, pages: pages! }
   }
 
   async slidesOf(bytes: Uint8Array): Promise<OfficeSlide[]> {

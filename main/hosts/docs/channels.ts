@@ -191,16 +191,19 @@ export const DOCS = channelTable('docs', {
     /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
     discardPasswords: form<(revision: number) => Ok>(),
 
-    /** An autosave asks the user nothing. */
-    save: form<(path: string, bytes: Uint8Array, isAutosave?: boolean) => SaveReply>(),
+    /**
+     * An autosave asks the user nothing. `missing` are words on the page that the bytes lack: the file then stays as it is, and the bytes are
+     * kept as a recovery copy.
+     */
+    save: form<(path: string, bytes: Uint8Array, isAutosave?: boolean, missing?: string) => SaveReply>(),
     /**
      * Keeps unsaved work in case that the program or the page ends: it is offered when the document is opened next, that of a document
      * without a file (null) when the program starts next. Refused while a first password waits for its save: save then.
      */
     writeRecovery: form<(path: string | null, bytes: Uint8Array) => Ok>(),
-    saveAs: form<(suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply>(),
+    saveAs: form<(suggestedName: string, bytes: Uint8Array, sourcePath: string | null, missing?: string) => SaveAsReply>(),
     /** The first save of a document without a file: into the user's folder for documents, without a question. */
-    saveAsNew: form<(suggestedName: string, bytes: Uint8Array) => SaveAsReply>(),
+    saveAsNew: form<(suggestedName: string, bytes: Uint8Array, missing?: string) => SaveAsReply>(),
     /** Newest first. */
     recentFiles: form<() => string[]>(),
 

@@ -74,14 +74,16 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       return { ok: true }
     }),
 
-    save: checked([text, bytes, optional(flag)], (view, path, document, isAutosave = false) =>
-      saveDocument(context, view, path, document, isAutosave),
+    save: checked([text, bytes, optional(flag), optional(text)], (view, path, content, isAutosave = false, missing) =>
+      saveDocument(context, view, path, { bytes: content, missing }, isAutosave),
     ),
     writeRecovery: checked([nullable(text), bytes], (view, path, document) => writeRecoveryCopy(context, view, path, document)),
-    saveAs: checked([text, bytes, nullable(text)], (view, name, document, sourcePath) =>
-      saveDocumentAs(context, view, name, document, sourcePath),
+    saveAs: checked([text, bytes, nullable(text), optional(text)], (view, name, content, sourcePath, missing) =>
+      saveDocumentAs(context, view, name, { bytes: content, missing }, sourcePath),
     ),
-    saveAsNew: checked([text, bytes], (view, name, document) => saveDocumentAsNew(context, view, name, document)),
+    saveAsNew: checked([text, bytes, optional(text)], (view, name, content, missing) =>
+      saveDocumentAsNew(context, view, name, { bytes: content, missing }),
+    ),
     recentFiles: () => shell.recentFiles(),
 
     pickImage: async () => {

@@ -29,6 +29,7 @@ import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { People } from '../look/people'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
+import { shownWords } from '../model/shown-words'
 import { bodyOf, storyAt } from '../model/stories'
 import { savedDocument } from '../model/write-document'
 import { selectOnPress } from '../objects/select-on-press'
@@ -37,7 +38,7 @@ import { followNewNumbers, followReferences } from '../references/follow'
 import { keepBookmarks } from '../references/keep-bookmarks'
 import { onlyBeginning } from './beginning'
 import { clipboardPlugin } from './clipboard/clipboard'
-import type { Comments } from './comments'
+import { commentsOf, type Comments } from './comments'
 import { emptyLines } from './empty-lines'
 import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
@@ -432,6 +433,11 @@ export class DocsEditor {
     const { doc } = this.view.state
     const saved = savedDocument(doc, { originals: this.#originals, lists: this.lists })
     return { version: doc, content: await this.#file.bytes({ ...saved, settings: { ...saved.settings, ...this.#recordingSetting() } }) }
+  }
+
+  /** The first words of what was read that its bytes lack. */
+  async missingFrom({ version, content }: { version: Node; content: Uint8Array }): Promise<string | undefined> {
+    return this.#file.missingFrom(content, shownWords(version, commentsOf(version, this.shown.comments)))
   }
 
   /** Tracking goes on with whoever opens the document next. It is no edit, so undo leaves it alone. */

@@ -1,7 +1,15 @@
 // Reads and writes documents beside the page, which goes on answering the user meanwhile.
 
 import { errorCode, errorText } from '../../../common'
-import { buildBlankDocx, parseDocx, readStyling, themedFormat, type ParsedDocx, type PictureConverters } from '../../../main/docx'
+import {
+  buildBlankDocx,
+  missingWords,
+  parseDocx,
+  readStyling,
+  themedFormat,
+  type ParsedDocx,
+  type PictureConverters,
+} from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
 import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
 import { savedBytes } from './saved-document'
@@ -26,6 +34,8 @@ async function run(request: EngineRequest, id: number): Promise<unknown> {
       return open(id, await buildBlankDocx(request.look, { hasTitle: true }))
     case 'save':
       return savedBytes(await opened(request.document), request.saved)
+    case 'read-back':
+      return missingWords(request.bytes, request.words)
     case 'styling': {
       const styling = await readStyling(await opened(request.document), request.edits)
       const formats = new Map(request.formats.map(rawRPr => [rawRPr, themedFormat(rawRPr, styling)]))

@@ -2,7 +2,7 @@
 
 import { CodedError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
-import type { StylingEdits } from '../../../main/docx'
+import type { ShownWords, StylingEdits } from '../../../main/docx'
 import type {
   DocumentFiles,
   EngineAnswer,
@@ -23,6 +23,8 @@ export interface OpenedDocument {
   /** For the one editor that shows it. The records go with it: most of the memory of a long document would be theirs. */
   takeContent(): ShownContent
   bytes(saved: SavedDocument): Promise<Uint8Array>
+  /** The first words that a saved file lacks. */
+  missingFrom(bytes: Uint8Array, words: ShownWords): Promise<string | undefined>
   /** `formats` are the properties of runs that may name fonts and colours of the theme. */
   styling(edits: StylingEdits, formats: readonly string[]): Promise<StylingAnswer>
   close(): void
@@ -101,6 +103,7 @@ export function startEngine(): Engine {
     return {
       ...parted(shown),
       bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
+      missingFrom: async (bytes, words) => (await ask({ kind: 'read-back', bytes, words })) as string | undefined,
       styling: async (edits, formats) => (await ask({ kind: 'styling', document, edits, formats })) as StylingAnswer,
       close: () => void (worker ? ask({ kind: 'close', document }) : files.delete(document)),
     }
@@ -128,5 +131,5 @@ function onlyShown(shown: OpenAnswer['shown']): OpenedDocument {
   const refuse = async (): Promise<never> => {
     throw new Error('the document is not there as a whole')
   }
-  return { ...parted(shown), bytes: refuse, styling: refuse, close: () => undefined }
+  return { ...parted(shown), bytes: refuse, missingFrom: refuse, styling: refuse, close: () => undefined }
 }

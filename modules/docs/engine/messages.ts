@@ -20,6 +20,7 @@ import type {
   RevisionRecord,
   RowEdit,
   SaveImage,
+  ShownWords,
   StoryKey,
   StyleUpsert,
   Styling,
@@ -187,6 +188,8 @@ export type EngineRequest =
   | { kind: 'blank'; look: DocumentDefaults }
   /** A document opened later leaves this one as it is. */
   | { kind: 'save'; document: number; saved: SavedDocument }
+  /** Answers the first words that a saved file lacks, if there are any. */
+  | { kind: 'read-back'; bytes: Uint8Array; words: ShownWords }
   /** How the document looks with other styles, and those of these `w:rPr` elements that name fonts and colours of the theme. */
   | { kind: 'styling'; document: number; edits: StylingEdits; formats: readonly string[] }
   | { kind: 'close'; document: number }

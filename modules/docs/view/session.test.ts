@@ -33,6 +33,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
   const editor = {
     view: { state: { doc: newDocument() } },
     read: async () => ({ version: editor.view.state.doc, content: new Uint8Array() }),
+    missingFrom: async () => undefined,
     subscribe: (listener: () => void) => {
       tell = listener
       return () => undefined

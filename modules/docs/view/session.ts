@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
-import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
+import { DocumentWork, Store, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { goOnFrom } from '../editing/beginning'
 import { untilComposed } from '../editing/input/composing'
 import type { DocsEditor } from '../editing/editor'
@@ -67,7 +67,7 @@ export class DocsSession {
         await this.#beginning?.whole
         return this.#editor?.read()
       },
-      save: ({ content }, target) => this.#save(content, target),
+      save: (reading, target) => this.#save(reading, target),
       keepSafe: async (bytes, path) => (await api.writeRecovery(path, bytes)).ok,
       isEqual: (one, other) => one.eq(other),
     })
@@ -209,13 +209,17 @@ export class DocsSession {
     this.store.change({ stage: { kind: 'open', file }, hasPassword: encrypted })
   }
 
-  async #save(bytes: Uint8Array, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Node>> {
+  async #save(reading: Reading<Node, Uint8Array>, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Node>> {
     const { api } = this.#options
+    const { content: bytes } = reading
+    const missing = await this.#editor?.missingFrom(reading)
     if (path !== null && !isSaveAs) {
-      const reply = await api.save(path, bytes)
+      const reply = await api.save(path, bytes, false, missing)
       return reply.ok ? { ok: true, mustRepeat: reply.passwordIntentPending } : reply
     }
-    const reply = isSaveAs ? await api.saveAs(this.#nameOf(path), bytes, path) : await api.saveAsNew(this.#suggestedName(), bytes)
+    const reply = isSaveAs
+      ? await api.saveAs(this.#nameOf(path), bytes, path, missing)
+      : await api.saveAsNew(this.#suggestedName(), bytes, missing)
     return reply.ok ? { ok: true, path: reply.path, mustRepeat: reply.passwordIntentPending } : reply
   }
 

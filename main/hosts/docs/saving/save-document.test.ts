@@ -196,6 +196,21 @@ test('a save that fails is told in words, loses nothing and leaves nothing behin
   expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toMatchObject(SAVED)
 })
 
+test('a file that lacks words of the page does not replace the old one, and is kept safe', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const before = readFileSync(path)
+  const bytes = await documentWith('half')
+  expect(await tab.ask('save', path, bytes, false, 'the other half')).toEqual({
+    ok: false,
+    error: 'The new version could not be read back, so your file was left as it was. Undo your last change and save again',
+  })
+  expect(readFileSync(path)).toEqual(before)
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  const again = await desk.openTab(path)
+  expect(await again.ask('pendingOpen')).toMatchObject({ recovered: true, data: new Uint8Array(bytes) })
+})
+
 test('on a full disk the old document stays whole', async ({ skip }) => {
   const disk = desk.path('disk')
   mkdirSync(disk)

@@ -2,6 +2,7 @@
 // been closed, or the file renamed.
 
 import { rm } from 'node:fs/promises'
+import { UnsoundFileError } from '../../../../common'
 import { withNewFile } from '../../../files'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { tm } from '../../../shell'
@@ -15,16 +16,23 @@ import { isSoundDocx } from '../sound-docx'
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
 const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
 
+/** As the page made it. */
+interface WrittenDocument {
+  bytes: Uint8Array
+  /** Words on the page that the bytes lack. */
+  missing?: string
+}
+
 /** In place. */
 export async function saveDocument(
   context: DocsContext,
   view: DocsView,
   path: string,
-  bytes: Uint8Array,
+  content: WrittenDocument,
   isAutosave: boolean,
 ): Promise<SaveReply> {
   if (!canDocWrite(view, path)) return REFUSED
-  if (!isSoundDocx(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
     const file = view.files.find(path)
@@ -32,7 +40,7 @@ export async function saveDocument(
     const snapshot = await writeDocument(context, view, {
       path,
       file,
-      bytes,
+      ...content,
       sourcePath: path,
       askedAt,
       // A file that has been renamed must not come back under its old name.
@@ -49,11 +57,11 @@ export async function saveDocumentAs(
   context: DocsContext,
   view: DocsView,
   suggestedName: string,
-  bytes: Uint8Array,
+  content: WrittenDocument,
   sourcePath: string | null,
 ): Promise<SaveAsReply> {
   if (isClosed(view)) return { ok: false }
-  if (!isSoundDocx(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
     title: tFiles('dlgSaveAs'),
@@ -61,7 +69,7 @@ export async function saveDocumentAs(
     filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
   })
   if (!path) return { ok: false }
-  return writeAs(context, view, { path, bytes, sourcePath, askedAt }).catch(failedSave)
+  return writeAs(context, view, { path, ...content, sourcePath, askedAt }).catch(failedSave)
 }
 
 /** The first save of a document without a file. */
@@ -69,15 +77,15 @@ export async function saveDocumentAsNew(
   context: DocsContext,
   view: DocsView,
   suggestedName: string,
-  bytes: Uint8Array,
+  content: WrittenDocument,
 ): Promise<SaveAsReply> {
   if (isClosed(view)) return { ok: false }
-  if (!isSoundDocx(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   try {
     const folder = await context.shell.defaultSaveDir()
     return await withNewFile(folder, suggestedName, async path => {
-      const reply = await writeAs(context, view, { path, bytes, sourcePath: null, askedAt })
+      const reply = await writeAs(context, view, { path, ...content, sourcePath: null, askedAt })
       // The user has given the document up while it was written.
       if (isClosed(view)) await rm(path, { force: true })
       return reply
@@ -87,9 +95,8 @@ export async function saveDocumentAsNew(
   }
 }
 
-interface NewFile {
+interface NewFile extends WrittenDocument {
   path: string
-  bytes: Uint8Array
   /** What the document was called before; nothing for one without a file. */
   sourcePath: string | null
   askedAt: number
@@ -121,7 +128,7 @@ interface Writing extends NewFile {
 async function writeDocument(
   { recovery }: DocsContext,
   { page, passwords, draftName }: DocsView,
-  { path, file, bytes, sourcePath, askedAt, mayReplace, whenChanged }: Writing,
+  { path, file, bytes, missing, sourcePath, askedAt, mayReplace, whenChanged }: Writing,
 ): Promise<DocPasswordSnapshot | undefined> {
   let snapshot: DocPasswordSnapshot | undefined
   let data = bytes
@@ -133,7 +140,10 @@ async function writeDocument(
       return data
     },
     // As the page made it: with a password it is another kind of file.
-    readBack: () => readBackOfficeFile(bytes, sourcePath ?? undefined),
+    async readBack() {
+      await readBackOfficeFile(bytes, sourcePath ?? undefined)
+      if (missing !== undefined) throw new UnsoundFileError('incomplete', `the file lacks "${missing}"`)
+    },
     async beforeReplace(mtimeMs) {
       const save = { by: page.id, askedAt }
       await recovery.dateLikeFile(path, mtimeMs, save)
