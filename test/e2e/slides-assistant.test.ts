@@ -126,6 +126,7 @@ test('a deck of another shape gets slides of that shape, and the model hears num
     .slice(messages.findLastIndex(({ role }) => role === 'user'))
     .flatMap(({ role, content }) => (role === 'tool' ? content : []))
   expect(refused).toContain('on slide 2')
+  expect(messages[0]!.content).toMatch(/Slide 1 of \d+ is shown, with the id s_1/)
   const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides
   const { cx, cy } = slide!.elements[0]!.box
   expect(cx / cy).toBeCloseTo(1, 2)

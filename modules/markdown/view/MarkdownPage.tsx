@@ -89,6 +89,12 @@ function Assistant({ api, workbench }: MarkdownPageProps & { workbench: Workbenc
       document={{
         name,
         readText: () => workbench.view.state.doc.toString(),
+        tellPlace() {
+          const { doc, selection } = workbench.view.state
+          const { from, to, head } = selection.main
+          const line = doc.lineAt(head)
+          return from === to ? `The cursor stands in line ${line.number}: ${line.text}` : `Selected:\n${doc.sliceString(from, to)}`
+        },
         insertPicture: picture => workbench.addPictures([picture]),
       }}
       onClose={() => workbench.store.change({ isAssistantOpen: false })}

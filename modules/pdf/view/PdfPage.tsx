@@ -35,6 +35,7 @@ import { PageDialogs } from './pages/PageDialogs'
 import { PagesPanel } from './pages/PagesPanel'
 import { PageColumn } from './PageColumn'
 import { PdfStatus } from './PdfStatus'
+import { readSelected } from './text-selection'
 import { PdfToolbar } from './PdfToolbar'
 import { SelectionBar } from './SelectionBar'
 import { SignDialog } from './signing/SignDialog'
@@ -112,7 +113,13 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
         right === 'comments' ? (
           <CommentsPanel desk={desk} onClose={closeSide} />
         ) : (
-          right && <AssistantSide api={api} document={{ name, readText: () => wholeText(desk) }} onClose={closeSide} />
+          right && (
+            <AssistantSide
+              api={api}
+              document={{ name, readText: () => wholeText(desk), tellPlace: () => toldPlace(desk) }}
+              onClose={closeSide}
+            />
+          )
         )
       }
       status={<PdfStatus desk={desk} commands={commands} />}
@@ -159,6 +166,15 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
     </EditorFrame>
   )
 }
+
+async function toldPlace(desk: PdfDesk): Promise<string> {
+  const { page, selection } = desk.view.snapshot
+  const pages = arrangedPages(desk)
+  const place = `Page ${pages.findIndex(shown => shown.page === page) + 1} of ${pages.length} is shown.`
+  return selection ? `${place} Selected:\n${(await readSelected(desk, selection)).slice(0, MOST_SELECTED)}` : place
+}
+
+const MOST_SELECTED = 8_000
 
 /** Each takes seconds, and somebody waits for the answer. */
 const MOST_SCANS = 20

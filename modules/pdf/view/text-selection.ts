@@ -108,7 +108,7 @@ export function selectAll(desk: PdfDesk): void {
 }
 
 /** Where it goes on over pages, their headers and footers stay behind, but for the header that it begins with. */
-async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
+export async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
   const { pdf, texts } = desk
   const order = arrangedPages(desk).map(({ page }) => page)
   const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])

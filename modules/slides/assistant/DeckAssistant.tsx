@@ -7,6 +7,7 @@ import { SLIDES_STRINGS } from '../strings'
 import { deckText } from '../view/deck-text'
 import type { SlidesDesk } from '../view/desk'
 import { StyleMenu } from './StyleMenu'
+import { toldPlace } from './told-place'
 import { useAssistantTools } from './tools'
 
 export function DeckAssistant({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
@@ -16,6 +17,7 @@ export function DeckAssistant({ desk, onClose }: { desk: SlidesDesk; onClose: ()
   const document = {
     name: fileNameOf(work.state.path ?? ''),
     readText: () => deckText(editor),
+    tellPlace: () => toldPlace(desk),
     choices: (ask: (question: string) => void) => <StyleMenu desk={desk} ask={ask} />,
     ...tools,
   }
