@@ -33,7 +33,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/files/compound/signature': [],
   'main/office-graphics': ['main/files/zip'],
   // What is drawn, read, changed and written of a chart, in all three kinds of files.
-  'main/charts': ['main/fonts/text-metrics', 'main/files/zip', 'main/office-graphics'],
+  'main/charts': ['main/fonts/text-metrics', 'main/files/zip', 'main/office-graphics', 'main/xlsx/number-format'],
   'main/charts/workbook': ['main/charts', 'main/files/zip', 'main/office-graphics', 'main/xlsx/package'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],

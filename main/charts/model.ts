@@ -69,6 +69,8 @@ export interface ChartModel {
   dataLabelCatName?: true
   dataLabelNoValue?: true
   dataLabelFmt?: string
+  /** Where the labels of bars and slices stand, when the chart says so. */
+  dataLabelPlace?: LabelPlace
   dataLabelPt?: number
   dataLabelBold?: true
   dataLabelColor?: string
@@ -82,6 +84,9 @@ export interface ChartModel {
   userLines?: ChartUserLine[]
 }
 
+/** In the middle, at either end inside, or behind the end. */
+export type LabelPlace = 'ctr' | 'inBase' | 'inEnd' | 'outEnd'
+
 export interface ChartSeriesModel {
   values: (number | null)[]
   /** The kind of the series' own plot, where a chart has several. */
@@ -94,7 +99,7 @@ export interface ChartSeriesModel {
   name?: string
   color?: string
   smooth?: true
-  /** Labels that were taken from cells. */
+  /** Labels with words of their own, or taken from cells; empty where a point has none. */
   pointLabels?: string[]
   dash?: string
   lineWidthPt?: number

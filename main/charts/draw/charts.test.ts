@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel } from '../model'
+import type { ChartModel, LabelPlace } from '../model'
 import { drawChart } from '.'
 import type { DrawnChart } from './channels'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
@@ -63,15 +63,16 @@ test('no more points are drawn than there are pixels, and the highest is among t
   ).toBeLessThan(1000)
 })
 
-test('numbers are written in the simple formats of charts', () => {
+test('numbers are written as cells show them', () => {
   expect([1234567, -1500, 2.5, -0, 1e-7].map(fmtNum)).toEqual(['1,234,567', '-1,500', '2.5', '0', '1e-7'])
   for (const [value, code, text] of [
     [0.256, '0.0%', '25.6%'],
     [1234.5, '#,##0.00', '1,234.50'],
     [1234.5, '#,##0', '1,235'],
-    [-1234567, '#,##0;[Red](#,##0)', '-1,234,567'],
-    [1500, '0.0" EUR"', '1500.0'],
-    [0.1 + 0.2, 'dd.mm.yy', '0.3'],
+    [-1234567, '#,##0;[Red](#,##0)', '(1,234,567)'],
+    [1500, '0.0" EUR"', '1500.0 EUR'],
+    [46_023, 'd/m/yy', '1/1/26'],
+    [0.1 + 0.2, 'General', '0.3'],
   ] as const) {
     expect(fmtDataLabel(value, code), code).toBe(text)
   }
@@ -305,4 +306,37 @@ test('a title takes its room from the drawing, unless it lies over it', () => {
   expect(titled.labels.slice(-2).map(({ text }) => text)).toEqual(['The rent of', 'all the flats'])
   expect(titled.bars[0]!.y).toBeGreaterThan(100)
   expect(draw({ ...chart, title: 'Rent', titleOverlay: true }).bars).toEqual(plain.bars)
+})
+
+test('names of many categories are thinned out once they are turned, and all values have their place', () => {
+  const categories = Array.from({ length: 60 }, (_, day) => `${String(day % 28).padStart(2, '0')}/01/2026`)
+  const { labels } = draw({ categories, series: series(categories.map((_, at) => at)) })
+  const turned = labels.filter(({ rotationDeg }) => rotationDeg)
+  expect(turned.length).toBeGreaterThan(15)
+  expect(turned.every(({ text }) => text.length === 10)).toBe(true)
+  for (const [at, { x }] of turned.slice(1).entries()) expect(x - turned[at]!.x).toBeGreaterThan(turned[at]!.fontSizePx)
+})
+
+test('labels stand where the chart wants them, with the words that somebody has written there', () => {
+  const model: Partial<ChartModel> = { categories: ['a'], series: series([7.3]), dataLabels: true }
+  const placed = (fields: Partial<ChartModel>) => {
+    const drawn = draw({ ...model, ...fields })
+    const [bar] = drawn.bars
+    const label = drawn.labels.find(({ text }) => text === '7.3')!
+    return { bar: bar!, middle: label.y + label.fontSizePx / 2, left: label.x }
+  }
+  for (const grouping of ['clustered', 'stacked']) {
+    const at = (dataLabelPlace: LabelPlace) => placed({ grouping, dataLabelPlace })
+    const { bar, middle } = at('ctr')
+    expect(Math.abs(middle - (bar.y + bar.h / 2))).toBeLessThan(4)
+    expect(at('inEnd').middle).toBeLessThan(bar.y + 20)
+    expect(at('inBase').middle).toBeGreaterThan(bar.y + bar.h - 20)
+  }
+  expect(placed({ dataLabelPlace: 'outEnd' }).middle).toBeLessThan(placed({}).bar.y)
+  const [lying, inside] = [placed({ barDir: 'bar' }), placed({ barDir: 'bar', dataLabelPlace: 'inBase' })]
+  expect(lying.left).toBeGreaterThan(lying.bar.x + lying.bar.w)
+  expect(inside.left).toBeLessThan(inside.bar.x + 10)
+  expect(texts(draw({ ...model, series: [{ values: [437.2], pointLabels: ['437 Mio.'] }] }))).toContain('437 Mio.')
+  const solid = { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, gapDepthPct: 150, serAxLabels: false }
+  expect(draw({ ...model, series: series([7.3]), bar3D: solid }).labels.filter(({ text }) => text === '7.3')).toHaveLength(1)
 })

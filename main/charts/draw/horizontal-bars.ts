@@ -2,7 +2,7 @@
 
 import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { DrawnChart } from './channels'
-import { majorGridColor, pointColor } from './looks'
+import { majorGridColor, pointColor, readableOn } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { DEFAULT_GAP_PCT, groupOf } from './bar-slots'
 import { ChartPen, type ChartInput, type Rect } from './pen'
@@ -58,7 +58,7 @@ export function buildHBarNode(chart: ChartInput): DrawnChart | undefined {
     if (gridColor && tick !== range.ticks[0]) {
       node.gridLines.push({ x1: x, y1: plot.y, x2: x, y2: plot.y + plot.h, color: gridColor, ...(valAxis?.gridDash && { dash: DASH }) })
     }
-    const text = fmtNum(tick) + (values.isPercent ? '%' : '')
+    const text = values.isPercent ? `${fmtNum(tick)}%` : valAxis?.numFmt ? fmtDataLabel(tick, valAxis.numFmt) : fmtNum(tick)
     pen.label(text, x, plot.y + plot.h + labelSize * 0.75, { size: labelSize, color: labelColor, align: 'center' })
   }
   pen.axisLine(plot.x, plot.y + plot.h, plot.x + plot.w, plot.y + plot.h)
@@ -84,8 +84,13 @@ export function buildHBarNode(chart: ChartInput): DrawnChart | undefined {
     const size = dataLabelSize
     const top = y + h / 2 - size * 0.55
     const isRight = value >= 0 !== (valAxis?.reversed === true)
-    if (values.isStacked) pen.label(text, left + w / 2, top, { size, color: model.dataLabelColor ?? '#FFFFFF', align: 'center' })
-    else {
+    const place = model.dataLabelPlace ?? (values.isStacked ? 'ctr' : 'outEnd')
+    if (values.isStacked || place !== 'outEnd') {
+      const isAtRight = (place === 'inEnd') === isRight
+      const align = place === 'inEnd' || place === 'inBase' ? (isAtRight ? 'right' : 'left') : 'center'
+      const x = align === 'center' ? left + w / 2 : isAtRight ? left + w - LABEL_GAP : left + LABEL_GAP
+      pen.label(text, x, top, { size, color: model.dataLabelColor ?? readableOn(pointColor(model, index, category)), align })
+    } else {
       const color = model.dataLabelColor ?? model.textColor ?? '#404040'
       pen.label(text, isRight ? left + w + LABEL_GAP : left - LABEL_GAP, top, { size, color, align: isRight ? 'left' : 'right' })
     }

@@ -1,5 +1,6 @@
 // The colours and dashes of charts. Their dashes are others than those of shapes.
 
+import { contrast, hexRgb } from '../../office-graphics/colors'
 import type { ChartAxisModel, ChartModel } from '../model'
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
@@ -58,4 +59,10 @@ export function shade(color: string, factor: number): string {
 export function withAlpha(color: string, alpha: number): string {
   const channels = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})/i.exec(color)?.slice(1)
   return channels ? `rgba(${[...channels.map(digits => Number.parseInt(digits, 16)), alpha].join(', ')})` : color
+}
+
+/** For texts that lie on a colour: white, unless that could not be read. */
+export function readableOn(color: string): string {
+  const ground = hexRgb(color.slice(1, 7))
+  return ground && contrast(ground, [255, 255, 255]) < 2 ? '#000000' : '#FFFFFF'
 }

@@ -1,13 +1,13 @@
 // Numbers as charts write them.
 
-import { numberSeparators } from '../../../common'
+import { getUiLang, htmlLang, numberSeparators } from '../../../common'
+import { formatValue } from '../../xlsx/number-format'
 import type { ChartModel } from '../model'
 import { round12 } from './ticks'
 
 const GROUPED = new Intl.NumberFormat('en-US')
-const QUOTED = /"[^"]*"/g
-/** Whole digits, decimals, percent; sections for other numbers count for nothing. */
-const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?(?:;[^]*)?$/
+/** Whole digits, decimals, percent. */
+const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?$/
 const MOST_DECIMALS = 100
 const THOUSANDS = /\B(?=(?:\d{3})+(?!\d))/g
 
@@ -15,10 +15,13 @@ export function fmtNum(value: number): string {
   return local(Number.isInteger(value) ? GROUPED.format(value + 0) : String(value))
 }
 
-/** Under a format of the kind "#,##0.00"; others count as none. */
+/** As cells show it. */
 export function fmtDataLabel(value: number, code = ''): string {
-  const [isSimple, digits = '', decimals = '', percent = ''] = SIMPLE_FORMAT.exec(code.replace(QUOTED, '').trim()) ?? []
-  if (isSimple === undefined) return fmtNum(round12(value))
+  const [isSimple, digits = '', decimals = '', percent = ''] = SIMPLE_FORMAT.exec(code.trim()) ?? []
+  if (isSimple === undefined) {
+    if (code === '' || code === 'General') return fmtNum(round12(value))
+    return formatValue(value, code, { locale: htmlLang(getUiLang()), separators: numberSeparators() }).trim()
+  }
   const text = (percent ? value * 100 : value).toFixed(Math.min(decimals.length, MOST_DECIMALS))
   const [whole = '', rest] = text.split('.')
   const grouped = digits.includes(',') ? whole.replace(THOUSANDS, ',') : whole
@@ -31,8 +34,10 @@ function local(number: string): string {
   return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
 }
 
-/** With the names of the series and the category, where the chart shows them. */
+/** With the names of the series and the category, where the chart shows them; or what somebody has written there. */
 export function composeDataLabel(model: ChartModel, series: number, category: number, value: string): string {
+  const typed = model.series[series]?.pointLabels?.[category]
+  if (typed) return typed
   const parts = [
     model.dataLabelSerName && model.series[series]?.name,
     model.dataLabelCatName && model.categories[category],

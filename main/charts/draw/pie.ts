@@ -3,8 +3,8 @@
 import type { ChartModel } from '../model'
 import { emuToPx } from '../../office-graphics/geometry'
 import type { DrawnChart, ChartPath, ChartWedge } from './channels'
-import { chartPalette, shade } from './looks'
-import { composeDataLabel, fmtNum } from './numbers'
+import { chartPalette, readableOn, shade } from './looks'
+import { composeDataLabel, fmtDataLabel } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { pieLegend, sideLegendWidth } from './pie-legend'
 import { most } from './ticks'
@@ -64,12 +64,18 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
   if (disc.depth > 0) node.paths = [...slices.flatMap(slice => walls(slice, disc)), ...slices.map(slice => tiltedSlice(slice, disc))]
   node.wedges = disc.depth > 0 ? [] : slices.map(slice => flatSlice(slice, disc))
   if (series!.dataLabels ?? model.dataLabels) {
-    const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : 0.66
+    const isOutside = model.dataLabelPlace === 'outEnd' && disc.innerR === 0
+    const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : isOutside ? 1.12 : model.dataLabelPlace === 'inEnd' ? 0.82 : 0.66
     const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
     for (const slice of slices) {
-      const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtNum(slice.value)
+      const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtDataLabel(slice.value, model.dataLabelFmt)
       const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
-      const look = { size: labelSize, color: model.dataLabelColor ?? '#FFFFFF', bold: model.dataLabelBold, align: 'center' } as const
+      const look = {
+        size: labelSize,
+        color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
+        bold: model.dataLabelBold,
+        align: 'center',
+      } as const
       pen.label(composeDataLabel(model, 0, slice.index, value), x, y - labelSize * 0.55, look)
     }
   }

@@ -143,8 +143,49 @@ test('a change writes what it says and nothing else', () => {
       ),
       { chartType: 'line' },
       plots(
-        `<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${series('<c:dPt><c:idx val="1"/></c:dPt><c:val/><c:smooth val="0"/>')}` +
+        `<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${series('<c:marker><c:symbol val="none"/></c:marker><c:dPt><c:idx val="1"/></c:dPt><c:val/><c:smooth val="0"/>')}` +
           `<c:dLbls><c:showVal val="1"/></c:dLbls><c:marker val="1"/>${axes}</c:lineChart><c:catAx><c:axId val="1"/></c:catAx>`,
+      ),
+    ],
+    // What filled the columns colours the lines, and the other way round.
+    [
+      bars(
+        `${series(`<c:spPr>${fill('00AA00')}<a:ln w="9"><a:noFill/></a:ln><a:effectLst/></c:spPr><c:dLbls><c:spPr>${fill('FFFFFF')}</c:spPr></c:dLbls>`)}${axes}`,
+      ),
+      { chartType: 'line' },
+      plots(
+        `<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${series(
+          `<c:spPr><a:ln w="28575" cap="rnd">${fill('00AA00')}<a:round/></a:ln><a:effectLst/></c:spPr><c:marker><c:symbol val="none"/></c:marker>` +
+            `<c:dLbls><c:spPr>${fill('FFFFFF')}</c:spPr></c:dLbls><c:smooth val="0"/>`,
+        )}<c:marker val="1"/>${axes}</c:lineChart>`,
+      ),
+    ],
+    [
+      plots(
+        `<c:lineChart>${series(`<c:spPr><a:ln w="28575">${fill('00AA00')}</a:ln></c:spPr><c:marker><c:spPr>${fill('FFFFFF')}</c:spPr></c:marker>`)}${axes}</c:lineChart>`,
+      ),
+      { chartType: 'area' },
+      plots(
+        `<c:areaChart><c:grouping val="standard"/><c:varyColors val="0"/>${series(`<c:spPr>${fill('00AA00')}</c:spPr>`)}${axes}</c:areaChart>`,
+      ),
+    ],
+    // A new colour leaves a line as wide as it was.
+    [
+      plots(`<c:lineChart>${series(`<c:spPr><a:ln w="9">${fill('00AA00')}<a:prstDash val="dot"/></a:ln></c:spPr>`)}</c:lineChart>`),
+      { seriesColors: { 0: '#112233' } },
+      plots(
+        `<c:lineChart>${series(`<c:spPr>${fill('112233')}<a:ln w="9">${fill('112233')}<a:prstDash val="dot"/></a:ln></c:spPr>`)}</c:lineChart>`,
+      ),
+    ],
+    // A title that nobody had typed looks as before.
+    [
+      part(
+        '<c:title><c:overlay val="0"/><c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr b="0"/></a:pPr><a:endParaRPr/></a:p></c:txPr></c:title><c:plotArea/>',
+      ),
+      { title: 'N' },
+      part(
+        '<c:title><c:tx><c:rich><a:bodyPr/><a:p><a:pPr><a:defRPr b="0"/></a:pPr><a:r><a:t>N</a:t></a:r></a:p></c:rich></c:tx><c:overlay val="0"/></c:title>' +
+          '<c:autoTitleDeleted val="0"/><c:plotArea/>',
       ),
     ],
     [

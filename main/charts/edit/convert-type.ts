@@ -1,11 +1,22 @@
 // A chart that becomes one of another type. Its series stay, as far as the new plot can hold what they say.
 
-import { editChild, editFirst, firstTagAttr, setAttrs, withoutElements } from '../../office-graphics/markup'
+import {
+  ElementFinder,
+  addChildren,
+  editChild,
+  editFirst,
+  element,
+  firstTagAttr,
+  setAttrs,
+  withoutElements,
+} from '../../office-graphics/markup'
+import { applySplices } from '../../office-graphics/xml'
 import type { ChartEdit, EditableType } from './chart-edit'
-import { PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml, withUsualPrefix } from '../parts'
+import { LINE_WIDTH_EMU, PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml, withUsualPrefix } from '../parts'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
-import { LABELS_ORDER, SERIES_ORDER } from './schema-orders'
+import { FILLS } from './points'
+import { LABELS_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
 type ChartType = NonNullable<ChartEdit['chartType']>
 
@@ -19,6 +30,9 @@ const HAS_AXES = new Set(['c:barChart', 'c:lineChart', 'c:areaChart'])
 const AXES = ['c:catAx', 'c:valAx', 'c:dateAx', 'c:serAx']
 const CATEGORY_AXIS = 900_000_001
 const VALUE_AXIS = 900_000_002
+
+const LINE_FILLS = ['a:solidFill', 'a:gradFill', 'a:pattFill']
+const NO_MARKER = `<c:marker>${chartSettings({ symbol: 'none' })}</c:marker>`
 
 /** What a series and its points say of one look only. */
 const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explosion']
@@ -48,7 +62,7 @@ export function convertChartType(chartXml: string, type: ChartType): string {
 function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
   const target = PLOT_OF[type]
   const grouping = firstTagAttr(plotXml, 'c:grouping', 'val')
-  const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, target, grouping))
+  const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
   if (series.length === 0) throw new ChartEditError('This chart has no series to convert.')
   const labels = editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => undefined)
   const start = plotStartXml(type, grouping) + series.join('') + labels + chartSettings(endSettings(type, grouping))
@@ -61,10 +75,41 @@ function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
 }
 
 /** Without what the schema or the look of the new plot has no place for. */
-function fittingSeries(series: string, target: string, grouping: string | undefined): string {
-  const plain = withoutUnfitPositions(withoutElements(series, LOOK), target, grouping)
-  if (target === 'c:lineChart') return putSetting(withoutChildren(plain, ['c:pictureOptions']), SERIES_ORDER, 'smooth', 0)
-  return HAS_AXES.has(target) ? plain : withoutChildren(plain, OF_AXES)
+function fittingSeries(series: string, plot: string, target: string, grouping: string | undefined): string {
+  const painted = (plot === 'c:lineChart') === (target === 'c:lineChart') ? series : repainted(series, target === 'c:lineChart')
+  const plain = withoutUnfitPositions(withoutElements(painted, LOOK), target, grouping)
+  if (target !== 'c:lineChart') return HAS_AXES.has(target) ? plain : withoutChildren(plain, OF_AXES)
+  const unmarked = editChild(withoutChildren(plain, ['c:pictureOptions']), SERIES_ORDER, 'c:marker', () => NO_MARKER)
+  return putSetting(unmarked, SERIES_ORDER, 'smooth', 0)
+}
+
+/** What filled an area colours the line, and the reverse. Areas mostly have no line, and lines none around what they become. */
+function repainted(series: string, becomesLine: boolean): string {
+  const shapes = new ElementFinder(series)
+  const places = [...shapes.all('c:spPr')].filter(({ from }) => !isInLabels(shapes, from))
+  return applySplices(
+    series,
+    places.map(({ from, to }) => ({ from, to, insert: becomesLine ? asLine(series.slice(from, to)) : asArea(series.slice(from, to)) })),
+  )
+}
+
+function asLine(shape: string): string {
+  const fill = LINE_FILLS.map(name => childNamed(shape, name)).find(Boolean) ?? ''
+  const line = element('a:ln', { w: LINE_WIDTH_EMU, cap: 'rnd' }, `${fill}<a:round/>`)
+  return addChildren(withoutChildren(shape, [...FILLS, 'a:ln']), SHAPE_ORDER, 'a:ln', line)
+}
+
+function asArea(shape: string): string {
+  const line = childNamed(shape, 'a:ln') ?? ''
+  const fill = line && LINE_FILLS.map(name => childNamed(line, name)).find(Boolean)
+  const bare = withoutChildren(shape, [...FILLS, 'a:ln'])
+  return fill ? addChildren(bare, SHAPE_ORDER, 'a:solidFill', fill) : bare
+}
+
+function isInLabels(finder: ElementFinder, at: number): boolean {
+  return ['c:dLbls', 'c:marker', 'c:trendline', 'c:errBars'].some(name =>
+    [...finder.all(name)].some(({ from, to }) => from < at && at < to),
+  )
 }
 
 function endSettings(type: ChartType, grouping: string | undefined): Record<string, number | undefined> {

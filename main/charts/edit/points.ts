@@ -8,7 +8,7 @@ import { POINT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
 type ByPosition<T> = Readonly<Record<string, T>>
 
-const FILLS = ['a:noFill', 'a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:grpFill']
+export const FILLS = ['a:noFill', 'a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:grpFill']
 
 export function setPointColors(chartXml: string, seriesIndex: number, colors: ByPosition<string>): string {
   return editSeries(chartXml, seriesIndex, series => editPoints(series, colors, setFill))

@@ -37,3 +37,6 @@ export const SCALING_ORDER = words('logBase orientation max min extLst')
 
 /** Of shape properties, up to the line. */
 export const SHAPE_ORDER = ['a:xfrm', 'a:custGeom', 'a:prstGeom', 'a:solidFill', 'a:ln']
+
+/** Of a line, up to its dashes. */
+export const LINE_ORDER = ['a:solidFill', 'a:prstDash', 'a:custDash']

@@ -6,7 +6,8 @@ import type { ChartEdit } from './chart-edit'
 import { fillXml, numberDataXml, seriesColorXml, seriesDataXml, seriesNameXml, seriesStartXml, textDataXml } from '../parts'
 import { ChartEditError, childNamed, editSeries, withoutChildren } from './elements'
 import { editOnlyPlot } from './plots'
-import { PLOT_ORDER, SERIES_ORDER } from './schema-orders'
+import { FILLS } from './points'
+import { LINE_ORDER, PLOT_ORDER, SERIES_ORDER } from './schema-orders'
 
 type SeriesChange = NonNullable<ChartEdit['series']>[number]
 type NewSeries = NonNullable<ChartEdit['seriesSet']>[number]
@@ -32,10 +33,15 @@ function newSeriesXml(series: NewSeries, index: number, plot: string): string {
   return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml(series, plot)}</c:ser>`
 }
 
-/** Fill and line get one colour; whatever else the series said of its look goes. Points keep theirs. */
+/** Fill and line get one colour; a line keeps its width and dashes. Whatever else the series said of its look goes. Points keep theirs. */
 export function setSeriesColor(chartXml: string, index: number, color: string): string {
-  const shape = `<c:spPr>${fillXml(color)}<a:ln>${fillXml(color)}</a:ln></c:spPr>`
-  return editSeries(chartXml, index, series => editChild(series, SERIES_ORDER, 'c:spPr', () => shape))
+  return editSeries(chartXml, index, series =>
+    editChild(series, SERIES_ORDER, 'c:spPr', old => {
+      const line = (old && childNamed(old, 'a:ln')) ?? '<a:ln/>'
+      const colored = addChildren(withoutChildren(line, FILLS), LINE_ORDER, 'a:solidFill', fillXml(color))
+      return `<c:spPr>${fillXml(color)}${colored}</c:spPr>`
+    }),
+  )
 }
 
 /** Data come with the cells that hold them, or stand for themselves. */

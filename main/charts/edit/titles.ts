@@ -1,16 +1,21 @@
 // The titles of a chart and of its axes.
 
-import { editChild, findElements } from '../../office-graphics/markup'
+import { addChildren, editChild, findElements } from '../../office-graphics/markup'
 import { applySplices, escapeXmlText } from '../../office-graphics/xml'
 import { chartTitleXml } from '../parts'
 import { editAxis, type AxisName } from './axes'
-import { editFirstOf, putSetting } from './elements'
+import { childNamed, editFirstOf, putSetting, withoutChildren } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
-/** A title that was typed keeps its look; one that a cell tells becomes a plain one. */
+/** A title keeps its look, also where nobody has typed one before; one that a cell tells becomes a plain one. */
 export function setChartTitle(chartXml: string, title: string): string {
   return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart => {
-    const titled = editChild(chart, CHART_ORDER, 'c:title', old => (old && retyped(old, title)) ?? chartTitleXml(title))
+    const titled = editChild(
+      chart,
+      CHART_ORDER,
+      'c:title',
+      old => (old && (retyped(old, title) ?? firstTyped(old, title))) ?? chartTitleXml(title),
+    )
     return putSetting(titled, CHART_ORDER, 'autoTitleDeleted', 0)
   })
 }
@@ -20,6 +25,18 @@ export function setAxisTitle(chartXml: string, axis: AxisName, title: string | n
   return editAxis(chartXml, axis, axisXml =>
     editChild(axisXml, AXIS_ORDER, 'c:title', () => (title === null ? undefined : chartTitleXml(title))),
   )
+}
+
+/** An automatic title says in its defaults how it looks, and those stand inside the text of others. */
+function firstTyped(titleXml: string, title: string): string | undefined {
+  const look = childNamed(titleXml, 'c:txPr')
+  if (!look || childNamed(titleXml, 'c:tx')) return undefined
+  const run = `<a:r><a:t>${escapeXmlText(title)}</a:t></a:r>`
+  const rich = editChild(look, ['a:p'], 'a:p', (paragraph = '<a:p/>') =>
+    addChildren(withoutChildren(paragraph, ['a:endParaRPr']), ['a:pPr', 'a:r'], 'a:r', run),
+  )
+  const text = `<c:tx>${rich.replace(/^<c:txPr/, '<c:rich').replace(/c:txPr>$/, 'c:rich>')}</c:tx>`
+  return addChildren(withoutChildren(titleXml, ['c:txPr']), ['c:tx'], 'c:tx', text)
 }
 
 /** The first run takes the whole text, the others none. Nothing for a title without runs. */

@@ -14,7 +14,17 @@ export {
 export { dateSerial, dateText, formatDateSerial } from './dates'
 export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendXml, type LegendPlace } from './legend'
-export { byPosition, fillXml, pointXml, seriesColorXml, seriesDataXml, seriesNameXml, seriesStartXml, type SeriesData } from './new-series'
+export {
+  LINE_WIDTH_EMU,
+  byPosition,
+  fillXml,
+  pointXml,
+  seriesColorXml,
+  seriesDataXml,
+  seriesNameXml,
+  seriesStartXml,
+  type SeriesData,
+} from './new-series'
 export { PLOT_OF, admitsLabelPosition, isRound, isStacked, plotStartXml, type ChartGrouping, type PlainChartType } from './plots'
 export { readCellRun, writeCellRun, type CellRun } from './references'
 export { withUsualPrefix } from './usual-prefix'

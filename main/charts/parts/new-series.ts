@@ -10,6 +10,8 @@ export interface SeriesData {
   categoriesRef?: string
 }
 
+/** Without one, some programs draw a hairline. */
+export const LINE_WIDTH_EMU = 28_575
 const LINE_PLOTS = ['c:lineChart', 'c:radarChart', 'c:scatterChart']
 
 /** Records name series and points by their positions, as digits. */
@@ -33,7 +35,7 @@ export function fillXml(color: string): string {
 
 /** A line shows no fill. */
 export function seriesColorXml(color: string, plot: string): string {
-  return `<c:spPr>${LINE_PLOTS.includes(plot) ? `<a:ln>${fillXml(color)}</a:ln>` : fillXml(color)}</c:spPr>`
+  return `<c:spPr>${LINE_PLOTS.includes(plot) ? `<a:ln w="${LINE_WIDTH_EMU}" cap="rnd">${fillXml(color)}</a:ln>` : fillXml(color)}</c:spPr>`
 }
 
 /** What a series ends with. Lines are smooth unless they say that they are not. */

@@ -16,6 +16,7 @@ import {
   stated,
   valOf,
   type XNode,
+  textOf,
 } from '../../office-graphics/xml'
 import type { ChartBorder, LegendLayout, ChartKind, ChartModel } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
@@ -78,6 +79,8 @@ export function parseChartXml(
     theme,
   )
   const axes = readAxes(plotArea, main.kind, secondary, theme)
+  const valuesFormat = formatOfValues(main)
+  const isLinked = valuesFormat !== undefined && hasLinkedFormat(plotArea)
   const border = (spPr: XNode): ChartBorder | undefined => borderOf(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
   return present<ChartModel>({
@@ -97,9 +100,25 @@ export function parseChartXml(
     ...chartText(chartSpace, theme),
     ...titleOf(chart, series, theme),
     ...dataLabels,
-    dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && axes.valAxis?.numFmt),
+    dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat),
     ...axes,
+    ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
   })
+}
+
+/** That of the cells, as far as the part remembers it. */
+function formatOfValues({ kind, node }: Plot): string | undefined {
+  const values = at(node, 'c:ser', kind === 'scatter' ? 'c:yVal' : 'c:val')
+  const cache = findChild(at(values, 'c:numRef'), 'c:numCache') ?? at(values, 'c:numLit')
+  const format = textOf(at(cache, 'c:formatCode'))
+  return format && format !== 'General' ? format : undefined
+}
+
+/** Without a format of its own, the first value axis writes numbers as the cells do. */
+function hasLinkedFormat(plotArea: XNode): boolean {
+  const [axis] = findChildren(plotArea, 'c:valAx')
+  const format = axis && findChild(axis, 'c:numFmt')
+  return axis !== undefined && (!format || flagAttr(format, 'sourceLinked') === true)
 }
 
 export function themePalette(theme: ChartTheme | undefined): string[] | undefined {

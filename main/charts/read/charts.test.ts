@@ -134,7 +134,7 @@ test('dates among the categories are written in their format', () => {
     expect(formatDateSerial(45_292.5, format)).toBe(text)
   }
   const dates = `<c:numRef><c:numCache><c:formatCode>m/d/yyyy</c:formatCode>${points([45_292])}</c:numCache></c:numRef>`
-  expect(read(`<c:barChart>${series(`<c:cat>${dates}</c:cat>`)}</c:barChart>`)?.categories).toEqual(['1/1/2024'])
+  expect(read(`<c:barChart>${series(`<c:cat>${dates}</c:cat>`)}</c:barChart>`)?.categories).toEqual(['1/1/2024', ''])
   const levels = `<c:lvl>${points(['a', 'b'])}</c:lvl><c:lvl><c:pt idx="1"><c:v>II</c:v></c:pt><c:pt idx="0"><c:v>I</c:v></c:pt></c:lvl>`
   const grouped = read(
     `<c:barChart>${series(`<c:cat><c:multiLvlStrRef><c:multiLvlStrCache>${levels}</c:multiLvlStrCache></c:multiLvlStrRef></c:cat>`)}</c:barChart>`,
@@ -172,4 +172,22 @@ test('lines that were drawn onto a chart are kept, other shapes are not', () => 
     `<a:ln><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`
   const lines = parseChartUserLines(`<c:userShapes>${shape('ellipse')}${shape('line')}</c:userShapes>`, theme)
   expect(lines).toEqual([{ x1: 0.25, y1: 1, x2: 0.5, y2: 0, color: '#ED7D31', widthEmu: 9525 }])
+})
+
+test('labels and axes write numbers as the cells do, unless they say otherwise', () => {
+  const values =
+    '<c:val><c:numRef><c:numCache><c:formatCode>0.0%</c:formatCode><c:pt idx="0"><c:v>5</c:v></c:pt></c:numCache></c:numRef></c:val>'
+  const plot = (labels: string): string =>
+    `<c:barChart><c:ser>${values}</c:ser><c:dLbls>${labels}<c:dLblPos val="inEnd"/><c:showVal val="1"/></c:dLbls></c:barChart>`
+  const axis = (format: string): string => `<c:valAx>${format}</c:valAx>`
+  const percent = '<c:numFmt formatCode="0%" sourceLinked="0"/>'
+  expect(read(plot('') + axis(percent))).toMatchObject({ dataLabelFmt: '0.0%', dataLabelPlace: 'inEnd', valAxis: { numFmt: '0%' } })
+  expect(read(plot(percent) + axis(''))).toMatchObject({ dataLabelFmt: '0%', valAxis: { numFmt: '0.0%' } })
+})
+
+test('a point may have a label of its own', () => {
+  const label =
+    '<c:dLbls><c:dLbl><c:idx val="1"/><c:tx><c:rich><a:p><a:r><a:t>437 </a:t></a:r><a:r><a:t>Mio.</a:t></a:r></a:p></c:rich></c:tx></c:dLbl></c:dLbls>'
+  const values = '<c:val><c:numLit><c:pt idx="0"><c:v>5</c:v></c:pt><c:pt idx="1"><c:v>437.2</c:v></c:pt></c:numLit></c:val>'
+  expect(read(`<c:barChart><c:ser>${label}${values}</c:ser></c:barChart>`)?.series[0]?.pointLabels).toEqual(['', '437 Mio.'])
 })

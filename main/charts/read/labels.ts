@@ -1,9 +1,11 @@
 // The labels at the points of a chart.
 
-import { at, attr, findChildren, flagAttr, isSet, stated, type XNode } from '../../office-graphics/xml'
-import type { ChartModel } from '../model'
+import { at, attr, findChildren, flagAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
+import type { ChartModel, LabelPlace } from '../model'
 import { type ChartTheme } from './colors'
 import { defaultRunProperties, pointSize, textColor } from './texts'
+
+const PLACES: readonly LabelPlace[] = ['ctr', 'inBase', 'inEnd', 'outEnd']
 
 /** Plots and series may each have labels: the first that shows any decides for the chart. */
 export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefined): Partial<ChartModel> {
@@ -22,6 +24,7 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
     dataLabelPt: first.sizePt ?? labels.find(({ sizePt }) => sizePt)?.sizePt,
     dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
     dataLabelColor: first.color,
+    dataLabelPlace: first.place,
   }
 }
 
@@ -41,6 +44,7 @@ function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
     isShown: Object.values(shown).includes(true),
     format: format && format !== 'General' ? format : undefined,
     sizePt: pointSize(text),
+    place: PLACES.find(place => place === valOf(labels, 'c:dLblPos')),
     isBold: flagAttr(text, 'b') ?? false,
     color: textColor(text, theme),
   }

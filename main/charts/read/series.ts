@@ -8,6 +8,7 @@ import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
 import { above } from './axes'
 import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+import { collectAT } from './texts'
 
 export interface Plot {
   kind: ChartKind
@@ -42,7 +43,9 @@ export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick
       if (groups.length > 0) categoryGroups = groups
     }
   }
-  if (categories.length === 0) categories = Array<string>(Math.max(0, ...series.map(({ values }) => values.length))).fill('')
+  // Values without a name are shown, too.
+  const longest = series.reduce((count, { values }) => Math.max(count, values.length), 0)
+  if (categories.length < longest) categories = [...categories, ...Array<string>(longest - categories.length).fill('')]
   return { series, categories, ...(categoryGroups && { categoryGroups }) }
 }
 
@@ -76,7 +79,7 @@ function readOneSeries(
     name: readStrPoints(at(node, 'c:tx'), room)[0],
     color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
     smooth: isSet(node, 'c:smooth') || undefined,
-    pointLabels: cellLabels(node, room),
+    pointLabels: cellLabels(node, room) ?? typedLabels(node, room),
     dash: dash === 'solid' ? undefined : dash,
     lineWidthPt: width && width / EMU_PER_PT,
     lineHidden: has(line, 'a:noFill') || undefined,
@@ -104,6 +107,16 @@ function cellLabels(node: XNode, room: PositionRoom): string[] | undefined {
   const areShown = extensions(at(node, 'c:dLbls')).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
   const labels = cache && areShown ? readPoints(cache, room).map(text => text ?? '') : []
   return labels.some(label => label !== '') ? labels : undefined
+}
+
+/** Of single points, where somebody has written something else than the value. */
+function typedLabels(node: XNode, room: PositionRoom): string[] | undefined {
+  const typed = findChildren(at(node, 'c:dLbls'), 'c:dLbl').flatMap(label => {
+    const index = intAttr(at(label, 'c:idx'), 'val')
+    const text = isSet(label, 'c:delete') ? '' : collectAT(at(label, 'c:tx', 'c:rich'))
+    return index === undefined || text.trim() === '' ? [] : [[index, text] as const]
+  })
+  return typed.length > 0 ? placed(typed, room).map(text => text ?? '') : undefined
 }
 
 function showsLabels(labels: XNode): boolean {

@@ -6,7 +6,7 @@ import type { ChartLine } from '../channels'
 import { dashArray, majorGridColor, minorGridColor } from '../looks'
 import type { ChartPen } from '../pen'
 import { MOST_TICKS } from '../ticks'
-import { labelSkip } from './category-labels'
+import { drawCategoryLabel } from './category-labels'
 import { showsLabels, type CartesianLayout } from './layout'
 
 const THINNEST_GRID = 0.75
@@ -113,21 +113,13 @@ function drawCategoryLabels(model: ChartModel, pen: ChartPen, layout: CartesianL
   const { catLabelSize: size, catLabelColor: color } = pen
   const look = { size, color, bold: model.catAxis?.labelBold }
   const bottom = plot.y + plot.h
-  for (let index = 0; index < model.categories.length; index += labelSkip(model)) {
-    const center = slotX(index) + slot / 2
-    const { angleDeg } = categories
-    if (angleDeg !== 0) {
-      const width = pen.width(model.categories[index]!, size)
-      const angle = (Math.abs(angleDeg) * Math.PI) / 180
-      // A text that rises ends at its category, one that falls begins there.
-      const [dx, dy] = angleDeg < 0 ? [width * Math.cos(angle), width * Math.sin(angle)] : [0, 0]
-      pen.label(model.categories[index]!, center - dx - size * 0.5, bottom + size * 0.15 + dy, { ...look, rotationDeg: angleDeg })
-      continue
-    }
-    const lines = categories.lines[index]!
+  for (let index = 0; index < model.categories.length; index += categories.skip) {
+    const x = slotX(index) + slot / 2
     const isAbove = hangsAtZero && model.valAxis?.reversed
-    const top = isAbove ? zeroY - size * (1.75 + LINE * (lines.length - 1)) : (hangsAtZero ? zeroY : bottom) + size * 0.75
-    for (const [line, text] of lines.entries()) pen.label(text, center, top + line * size * LINE, { ...look, align: 'center' })
+    const place = isAbove
+      ? { x, y: zeroY, gap: -1.75 - LINE * (categories.lines[index]!.length - 1) }
+      : { x, y: hangsAtZero ? zeroY : bottom, gap: 0.75 }
+    drawCategoryLabel(pen, categories, index, place, look)
   }
 }
 

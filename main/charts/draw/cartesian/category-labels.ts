@@ -1,17 +1,20 @@
 // Category labels wrap where they do not fit beside each other, and are turned where wrapping does not help.
 
 import type { ChartModel } from '../../model'
-import { wrapToWidth, type ChartPen } from '../pen'
+import { wrapToWidth, type ChartPen, type LabelLook } from '../pen'
 
 export interface CategoryLabels {
   /** Of each category. */
   lines: readonly (readonly string[])[]
   angleDeg: number
+  /** One of so many is shown. */
+  skip: number
   /** What they take below the plot. */
   height: number
 }
 
 const LINE = 1.2
+const TURNED_LINE = 1.4
 const MOST_LINES = 3
 /** Labels may touch their neighbours a little. */
 const TOLERANCE = 1.05
@@ -20,12 +23,10 @@ const CROWDED = 1.3
 const SLANT_DEG = -45
 const MOST_HEIGHT = 0.35
 
-export function labelSkip({ catAxis }: ChartModel): number {
-  return Math.max(catAxis?.tickLblSkip ?? 1, 1)
-}
-
-/** `room` is what each label has of the width. */
-export function fitCategoryLabels({ categories, catAxis }: ChartModel, pen: ChartPen, room: number): CategoryLabels {
+/** `slot` is the width of a category. */
+export function fitCategoryLabels({ categories, catAxis }: ChartModel, pen: ChartPen, slot: number): CategoryLabels {
+  const statedSkip = Math.max(catAxis?.tickLblSkip ?? 1, 1)
+  const room = slot * statedSkip
   const size = pen.catLabelSize
   const widest = Math.max(pen.widest(categories, size), 1)
   const stated = catAxis?.labelRotDeg
@@ -36,8 +37,32 @@ export function fitCategoryLabels({ categories, catAxis }: ChartModel, pen: Char
   return {
     lines,
     angleDeg,
+    // Turned texts need no more than their height, but many categories leave not even that.
+    skip: angleDeg === 0 || catAxis?.tickLblSkip !== undefined ? statedSkip : Math.max(1, Math.ceil((size * TURNED_LINE) / slot)),
     height: angleDeg === 0 ? size * (0.9 + LINE * mostLines(lines)) : turnedHeight(angleDeg, widest, size, pen.node.box.h),
   }
+}
+
+/** Below the middle of its category, so many sizes from the plot. */
+export function drawCategoryLabel(
+  pen: ChartPen,
+  { lines, angleDeg }: CategoryLabels,
+  index: number,
+  { x, y, gap }: { x: number; y: number; gap: number },
+  look: LabelLook,
+): void {
+  const { size } = look
+  const own = lines[index] ?? []
+  if (angleDeg === 0) {
+    for (const [line, text] of own.entries()) pen.label(text, x, y + (gap + line * LINE) * size, { ...look, align: 'center' })
+    return
+  }
+  const text = own.join(' ')
+  const width = pen.width(text, size)
+  const angle = (Math.abs(angleDeg) * Math.PI) / 180
+  // A text that rises ends at its category, one that falls begins there.
+  const [dx, dy] = angleDeg < 0 ? [width * Math.cos(angle), width * Math.sin(angle)] : [0, 0]
+  pen.label(text, x - dx - size * 0.5, y + size * 0.15 + dy, { ...look, rotationDeg: angleDeg })
 }
 
 function wrap(categories: readonly string[], pen: ChartPen, widest: number, room: number): string[][] | undefined {

@@ -7,7 +7,7 @@ import type { ChartPen, Rect } from '../pen'
 import { legendColumn, legendRowHeight } from '../series-legend'
 import { clampTo, least, most, ppTicks, shareOf, type Ticks } from '../ticks'
 import { DEFAULT_GAP_PCT } from '../bar-slots'
-import { fitCategoryLabels, labelSkip, type CategoryLabels } from './category-labels'
+import { fitCategoryLabels, type CategoryLabels } from './category-labels'
 import type { PlottedSeries } from './plotted-series'
 
 /** What an axis shows, and the room that it takes. */
@@ -60,7 +60,7 @@ export function layoutCartesian(model: ChartModel, pen: ChartPen, series: Plotte
   const right = box.w - pad - beside - column.right
 
   const count = Math.max(model.categories.length, 1)
-  const roomOf = (width: number): number => (Math.max(width, 10) / count) * labelSkip(model)
+  const roomOf = (width: number): number => Math.max(width, 10) / count
   const provisional = fitCategoryLabels(model, pen, roomOf(right - left))
   const crossesZero = first.range.min < 0 && first.range.max > 0
   const hangsAtZero = crossesZero && hasCategoryRoom && provisional.angleDeg === 0 && !categoryGroups && !manual && !pseudo3D
@@ -132,7 +132,7 @@ function secondAxis({ valAxis2 }: ChartModel, pen: ChartPen, values: readonly nu
   const range = ppTicks({ ...bounds, maxIntervals, majorUnit })
   const size = labelSizePt === undefined ? pen.labelSize : pen.px(labelSizePt)
   const color = valAxis2?.labelColor ?? pen.labelColor
-  const texts = range.ticks.map(fmtNum)
+  const texts = range.ticks.map(tick => (valAxis2?.numFmt ? fmtDataLabel(tick, valAxis2.numFmt) : fmtNum(tick)))
   return { range, texts, size, color, width: pen.widest(texts, size), title: axisTitle(valAxis2, pen, size, color, 0.7) }
 }
 

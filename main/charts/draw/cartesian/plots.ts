@@ -2,7 +2,7 @@
 
 import type { ChartModel } from '../../model'
 import { DEFAULT_GAP_PCT, groupOf } from '../bar-slots'
-import { dashArray, pointColor, seriesColor } from '../looks'
+import { dashArray, pointColor, readableOn, seriesColor } from '../looks'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import type { ChartPen } from '../pen'
 import { clampTo } from '../ticks'
@@ -46,7 +46,13 @@ export class Plots {
       const x = slotX(category) + (slot - w) / 2
       for (const { series: index, from, to } of stack.segments(category)) {
         this.#bar(index, category, x, w, yOf(from), yOf(to))
-        this.#label(index, category, x + w / 2, (yOf(from) + yOf(to)) / 2 - this.#labelSize * 0.55, true)
+        const [near, far] = [yOf(from), yOf(to)]
+        const edge = {
+          inBase: near + Math.sign(far - near) * this.#labelSize * 0.65,
+          inEnd: far - Math.sign(far - near) * this.#labelSize * 0.65,
+        }
+        const middle = { ctr: (near + far) / 2, outEnd: (near + far) / 2, ...edge }[this.model.dataLabelPlace ?? 'ctr']
+        this.#label(index, category, x + w / 2, middle - this.#labelSize * 0.55, true)
       }
     }
   }
@@ -62,8 +68,13 @@ export class Plots {
         const y = yOf(value)
         this.#bar(index, category, x, w, y, base)
         const isAbove = value >= 0 !== (this.model.valAxis?.reversed === true)
-        const top = Math.min(y, base) - this.#labelSize * 1.15 - depth
-        this.#label(index, category, x + w / 2, isAbove ? top : Math.max(y, base) + this.#labelSize * 0.15 + depth, false)
+        const [top, bottom] = [Math.min(y, base), Math.max(y, base)]
+        const place = this.model.dataLabelPlace ?? 'outEnd'
+        const isAtTop = (place === 'inBase') !== isAbove
+        const inside =
+          place === 'ctr' ? (top + bottom - this.#labelSize) / 2 : isAtTop ? top + this.#labelSize * 0.15 : bottom - this.#labelSize * 1.15
+        const outside = isAbove ? top - this.#labelSize * 1.15 - depth : bottom + this.#labelSize * 0.15 + depth
+        this.#label(index, category, x + w / 2, place === 'outEnd' ? outside : inside, place !== 'outEnd')
       }
     }
   }
@@ -156,7 +167,9 @@ export class Plots {
     if (!(model.series[index]!.dataLabels ?? model.dataLabels)) return
     const value = model.series[index]!.values[category]!
     const bold = model.dataLabelBold
-    const color = model.dataLabelColor ?? (isInside ? '#FFFFFF' : (model.textColor ?? (bold ? '#000000' : '#404040')))
+    const color =
+      model.dataLabelColor ??
+      (isInside ? readableOn(pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
     const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
     pen.label(text, x, y, { size: this.#labelSize, color, bold, align: 'center' })
   }

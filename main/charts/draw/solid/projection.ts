@@ -4,6 +4,7 @@ import type { ChartModel } from '../../model'
 import type { ChartPen, Rect } from '../pen'
 import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from '../series-legend'
 import { shareOf, type Ticks } from '../ticks'
+import { drawCategoryLabel, fitCategoryLabels } from '../cartesian/category-labels'
 
 export interface ViewAngles {
   rotX: number
@@ -61,6 +62,8 @@ export class ChartRoom {
 }
 
 const SMALLEST = 20
+/** Of the free room, what the floor takes of its width. */
+const FLOOR_SHARE = 0.8
 
 export interface AxisLabels {
   texts: readonly string[]
@@ -87,7 +90,9 @@ export function freeRoom(pen: ChartPen, model: ChartModel, labels: AxisLabels, h
   const x = pad + labels.width + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
   const right = node.box.w - pad - legendWidth(pen, model) - behind
-  const bottom = node.box.h - pad - (hasCategories ? catLabelSize * 1.6 : 0) - (legendPos === 'b' ? row : 0)
+  const slot = Math.max(right - x, SMALLEST) / Math.max(model.categories.length, 1)
+  const names = Math.max(catLabelSize * 1.6, fitCategoryLabels(model, pen, slot * FLOOR_SHARE).height)
+  const bottom = node.box.h - pad - (hasCategories ? names : 0) - (legendPos === 'b' ? row : 0)
   return { x, y, w: Math.max(right - x, SMALLEST), h: Math.max(bottom - y, SMALLEST) }
 }
 
@@ -131,9 +136,11 @@ export function drawFloorLabels(
   seriesZ: ((index: number) => number) | undefined,
 ): void {
   const { catLabelSize: size, catLabelColor: color } = pen
-  for (const [index, text] of categoryX ? model.categories.entries() : []) {
-    const [x, y] = room.project(categoryX!(index), room.height, 0)
-    if (text) pen.label(text, x, y + size * 0.4, { size, color, align: 'center' })
+  const count = model.categories.length
+  const labels = fitCategoryLabels(model, pen, (room.project(room.width, 0, 0)[0] - room.x0) / Math.max(count, 1))
+  for (let index = 0; categoryX && index < count; index += labels.skip) {
+    const [x, y] = room.project(categoryX(index), room.height, 0)
+    drawCategoryLabel(pen, labels, index, { x, y, gap: 0.4 }, { size, color })
   }
   for (const [index, { name }] of seriesZ ? model.series.entries() : []) {
     const [x, y] = room.project(room.width, room.height, seriesZ!(index))
