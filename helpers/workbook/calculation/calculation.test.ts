@@ -46,6 +46,7 @@ test('formulas are written so that the engine knows them', () => {
   }
   const context = {
     filteredSheets: new Set<string>(),
+    hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
     size: 0,
     usedRows: { count: 1000, isAsked: false },
@@ -265,6 +266,7 @@ test('a result for each cell is refused where it would take minutes', () => {
     tables: [],
     names: [],
     filteredSheets: new Set<string>(),
+    hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
     size: 40_000_000,
     usedRows: { count: 1000, isAsked: false },
@@ -295,6 +297,11 @@ test('what the engine lacks or gets wrong is written so that it gets it right', 
     ['BINOM.INV(0,0.9,0.9)', '0'],
     ['ROUND(YEARFRAC(37622,36893,1),3)', '1.997'],
     ['AGGREGATE(9,6,B2:B4)+AGGREGATE(14,6,B2:B4/(C2:C4=1),2)', '80'],
+    ['AGGREGATE(3,6,A2:B5)+AGGREGATE(9,6,A2:A4,B2)', '45'],
+    ['INDIRECT("R2C1",FALSE)+INDIRECT("R[2]C2",0)+INDIRECT("B3",TRUE)', '23'],
+    ['SUM(A!A2:B4 A!B3:C9)', '30'],
+    ['TEXT("15","0.00")&TEXT(5,A9)&TEXT("007","@")', '15.00007'],
+    ['DATEDIF(A9,B9,"M")', '0'],
     ['SUMIF(A3,1.5,B3)', '10'],
     ['SUM(A2:INDEX(A2:A4,2))', '4.5'],
     ['SUM(XLOOKUP(1.5,A2:A4,B2:D4))', '46050'],
@@ -401,6 +408,17 @@ test('texts show values as cells do, in the language of who stored them, and fol
     typed.map((formula, at) => input(`${'ABCDEF'[at]}1`, `=${formula}`)),
   )
   expect(shown!.shown).toEqual(['3', '1.234,50 €', '15.03.2023', 'março', 'x', '#DIV/0!'])
+})
+
+test('a total of totals counts nothing twice, or says that it cannot', async () => {
+  const rows = ['2', '3', '<f>SUBTOTAL(9,A2:A3)</f><v>5', '4'].map((value, at) => {
+    const content = value.startsWith('<') ? value : `<v>${value}`
+    return `<row r="${at + 2}"><c r="A${at + 2}">${content}</v></c></row>`
+  })
+  const sheets = { A: `${rows.join('')}<row r="9"><c r="A9" t="e"><v>#N/A</v></c></row>` }
+  const formulas = ['AGGREGATE(9,0,A2:A5)', 'AGGREGATE(9,2,A2:A5)', 'AGGREGATE(9,4,A2:A5)', 'AGGREGATE(9,2,A2:A9)', 'AGGREGATE(9,6,A2:A9)']
+  const shown = await show({ sheets }, ...formulas.map(formula => [input('A1', `=${formula}`)]))
+  expect(shown.map(answer => answer.shown[0])).toEqual(['9', '9', '14', '#N/IMPL!', '14'])
 })
 
 test('totals leave out the rows that a filter hides, and count those that somebody hid', async () => {

@@ -91,7 +91,7 @@ export class Calculation {
     this.#workbook = workbook
     this.#untried = untried
     this.#engine = engine
-    this.#texts = new TextCalls(engine, formulas.sheets.length + 1, workbook.date1904, locale)
+    this.#texts = new TextCalls(engine, formulas.sheets.length + 1, formulas.writing)
     engine.onCalculated = again => this.#texts.settle(again)
     this.#formulaContext = { ...formulas, texts: this.#texts }
     this.#context = context

@@ -28,7 +28,10 @@ export function dateOf({ given: [year = '', month = '', day = ''] }: Call): stri
 /** Days beside whole months or years count from the last such day before the end. Where a month lacks it, it lies in the next one. */
 export function daysBeside({ given: [start = '', end = '', unit = ''] }: Call): string | undefined {
   const kind = TEXT_LITERAL.exec(unit)?.[1]?.toLowerCase()
-  if ((kind !== 'md' && kind !== 'yd') || isMany(start) || isMany(end)) return undefined
+  if (isMany(start) || isMany(end)) return undefined
+  // Two empty cells are the same day, which the engine does not know.
+  if (kind !== 'md' && kind !== 'yd')
+    return readReference(start) && readReference(end) ? `IF(${start}=${end},0,DATEDIF(${start},${end},${unit}))` : undefined
   const last =
     kind === 'md'
       ? `DATE(YEAR(${end}),MONTH(${end})-(DAY(${start})>DAY(${end})),DAY(${start}))`

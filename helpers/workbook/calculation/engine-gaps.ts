@@ -18,7 +18,7 @@ import { withCriteria } from './criteria'
 import { LITTLE_TIME, dateOf, daysBeside, earlyDay, laterTime, partOfYear } from './date-calls'
 import { isMany } from './each-value'
 import { rewriteCalls, type Call } from './function-calls'
-import { TEXT_LITERAL, isArray, readReference } from './given'
+import { TEXT_LITERAL, asRange, isArray, readReference } from './given'
 
 /** The engine rounds 2.5 to 2, and 1.005 to 1. */
 const LITTLE_MORE = '(1+1E-14)'
@@ -26,12 +26,18 @@ const LITTLE_MORE = '(1+1E-14)'
 const FORMAT_PIECE = /"[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General|[#0?.,%/+\-:;()*_@ $€dmyhsaE]|./gi
 const LOCALE = /^\[\$-[0-9A-F]+\]$/i
 const TOTALS = 'AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SUM VAR.S VAR.P MEDIAN MODE.SNGL'.split(' ')
+/** What the engine does not do, and says so. */
+const UNKNOWN = 'INDIRECT("A1",TRUE)'
+/** So many of them have a number for SUBTOTAL, too. */
+const SUBTOTALS = 11
 /** They are told which one of all. */
 const PLACES = 'LARGE SMALL PERCENTILE.INC QUARTILE.INC PERCENTILE.EXC QUARTILE.EXC'.split(' ')
 
 interface Surroundings {
   /** The formula's sheet has a filter. */
   isFiltered: boolean
+  /** The workbook has some. */
+  hasSubtotals: boolean
   writing: ValueWriting
   /** What stands for a call of TEXT, unless the engine must calculate it. */
   referToText: (value: string, code: string) => string | undefined
@@ -182,17 +188,27 @@ function plainFormat(code: string): string {
   })
 }
 
-/** Over values with errors, or all of them. */
-function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: Call): string | undefined {
-  const name = [...TOTALS, ...PLACES][Number(kind) - 1]
+/** Over values with errors, or all of them. Totals within the range count only where they are asked for, as SUBTOTAL has it. */
+function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: Call, { hasSubtotals }: Surroundings): string | undefined {
+  const number = Number(kind)
+  const name = [...TOTALS, ...PLACES][number - 1]
+  if (!name) return undefined
   const leavesOut = options.trim() || '0'
-  // Hidden rows are nothing to functions but one, which numbers the first eleven alike.
-  if (['1', '5'].includes(leavesOut) && Number(kind) <= 11 && readReference(values)) return `SUBTOTAL(${100 + Number(kind)},${values})`
-  if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && !PLACES.includes(name))) return undefined
-  if (leavesOut === '0' || leavesOut === '4') return `${name}(${[values, ...rest].join(',')})`
-  const given = [`IFERROR(${values},"")`, ...rest]
+  const [ranges, place] = PLACES.includes(name) ? [[values], rest] : [[values, ...rest], []]
+  const areCells = ranges.every(readReference)
+  const total = number <= SUBTOTALS && areCells ? (hidden: number) => `SUBTOTAL(${hidden + number},${ranges.join(',')})` : undefined
+  if ('15'.includes(leavesOut)) return total?.(100)
+  if (leavesOut === '0' && total) return total(0)
+  // Here nobody tells totals from other cells.
+  const isSure = !hasSubtotals || !areCells || '46'.includes(leavesOut)
+  if (leavesOut === '4' || (leavesOut === '0' && isSure)) return `${name}(${[...ranges, ...place].join(',')})`
+  if (!'26'.includes(leavesOut)) return undefined
+  if (!isSure) return total && `IFERROR(${total(0)},${UNKNOWN})`
+  if (name === 'COUNTA')
+    return `(${ranges.map(range => `SUM(MAP(${asRange(range)},LAMBDA(one,IF(ISERROR(one),0,1-ISBLANK(one)))))`).join('+')})`
+  const given = [...ranges.map(range => `IFERROR(${range},"")`), ...place]
   if (name === 'COUNT') return countOf({ name, given, isCorner: false })
-  return name === 'COUNTA' ? undefined : `${name}(${given.join(',')})`
+  return (name === 'PRODUCT' && productOf({ name, given, isCorner: false })) || `${name}(${given.join(',')})`
 }
 
 /** Nothing is found for an empty cell, but the engine finds other empty ones. */

@@ -7,6 +7,7 @@ import type { Engine } from './engine'
 import { isFixedReference } from './formula-names'
 import type { FormulaContext } from './prepare-formula'
 
+const TOTAL = /<f[^<]*(?:SUBTOTAL|AGGREGATE)\(/
 const CONTENT = /<(?:v|f|is)[\s/>]/
 /** What formulas with whole columns look at below the last filled row, so that a list can grow. */
 const ROOM_ROWS = 1000
@@ -35,9 +36,12 @@ function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['na
 }
 
 /** Its size, rows and tables, and the sheets on which a filter hides rows. */
-async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'size' | 'usedRows'>> {
+async function sheetContext(
+  workbook: OpenWorkbook,
+): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'hasSubtotals' | 'size' | 'usedRows'>> {
   const tables: FormulaContext['tables'][number][] = []
   const filteredSheets = new Set<string>()
+  let hasSubtotals = false
   let size = 0
   let count = 0
   for (const place of workbook.sheets) {
@@ -48,9 +52,10 @@ async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext
     }
     const { frame, xml, rows } = await workbook.worksheet(place)
     size += xml.length
+    hasSubtotals ||= TOTAL.test(xml)
     // Formatted rows often go on without end.
     count = Math.max(count, (rows.findLast(({ element }) => CONTENT.test(xml.slice(element.contentFrom, element.to)))?.row ?? -1) + 1)
     if (found.some(({ isFiltered }) => isFiltered) || child(frame, 'autoFilter', 'filterColumn')) filteredSheets.add(sheet)
   }
-  return { tables, filteredSheets, size, usedRows: { count, isAsked: false } }
+  return { tables, filteredSheets, hasSubtotals, size, usedRows: { count, isAsked: false } }
 }

@@ -27,6 +27,7 @@ export interface FormulaContext {
   names: readonly CalculationName[]
   /** By name. */
   filteredSheets: ReadonlySet<string>
+  hasSubtotals: boolean
   /** The text of all worksheets, in characters: some functions take the longer, the more there is. */
   size: number
   usedRows: UsedRows
@@ -48,20 +49,21 @@ const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
 const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP|INDEX|AGGREGATE)\(/i
 const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
 const QUOTED_NAME = /^\s*"([\p{L}_][\p{L}\p{N}_.]*(?:\[[^"]*\])?)"\s*$/u
+const BY_NUMBER = /^\s*"((?:'[^'"]+'|[\p{L}\p{N}_.]+)!)?R(\[-?\d+\]|\d+)?C(\[-?\d+\]|\d+)?(:R(\[-?\d+\]|\d+)?C(\[-?\d+\]|\d+)?)?"\s*$/iu
 const WHOLE_LINES = /(?<![\p{L}\p{N}_.])\$?(?:[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)(?![\p{L}\p{N}_.(])/iu
 const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets, size, usedRows, writing, texts }: FormulaContext,
+  { sheets, tables, names, filteredSheets, hasSubtotals, size, usedRows, writing, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
   { isSingle = false, patience = { left: Infinity } } = {},
 ): string {
   if (formula.length > LONGEST) return `=${REFUSED}`
-  const named = withoutFutureFunctionMarkers(withoutNames(withoutQuotedNames(formula), names, sheet, row, column))
+  const named = withoutFutureFunctionMarkers(withoutNames(withoutQuotedNames(formula, row, column), names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const short = withUsedRows(withoutCrossings(text), usedRows)
@@ -69,6 +71,7 @@ export function prepareFormula(
   const read = withWrittenValues(plain, writing)
   const filled = withoutGaps(read, {
     isFiltered: filteredSheets.has(sheet),
+    hasSubtotals,
     writing,
     // Names of its own mean something within the formula alone.
     referToText: (value, code) => (DECLARES_NAMES.test(plain) ? undefined : texts?.refer(value, code, sheet)),
@@ -124,11 +127,25 @@ function cellOf(corners: ParsedFormula['references'][number]['corners'], row: nu
 }
 
 /** INDIRECT of a name or of a table's column is the same as those themselves. Of texts the engine knows addresses alone. */
-function withoutQuotedNames(formula: string): string {
+function withoutQuotedNames(formula: string, row: number, column: number): string {
   return rewriteCalls(formula, 'INDIRECT', ({ given: [text = '', ...more] }) => {
+    if (/^\s*(?:TRUE|1)\s*$/i.test(more[0] ?? '')) return `INDIRECT(${text})`
+    if (/^\s*(?:FALSE|0)?\s*$/i.test(more[0] ?? 'x')) return cellsByNumber(text, row, column)
     const name = QUOTED_NAME.exec(text)?.[1]
     return name !== undefined && more.length === 0 && parseFormula(name).references.length === 0 ? name : undefined
   })
+}
+
+/** "R[-1]C" and "R1C2:R9C2", as some write addresses. */
+function cellsByNumber(text: string, row: number, column: number): string | undefined {
+  const corners = BY_NUMBER.exec(text)
+  if (!corners) return undefined
+  const [sheet = '', ...places] = corners.slice(1)
+  const place = (written: string | undefined, own: number): number =>
+    written ? (written.startsWith('[') ? own + Number(written.slice(1, -1)) : Number(written) - 1) : own
+  const cells = [places.slice(0, 2), ...(places[2] === undefined ? [] : [places.slice(3)])]
+  const addresses = cells.map(([down, across]) => [place(down, row), place(across, column)] as const)
+  return addresses.flat().some(at => at < 0) ? '#REF!' : sheet + addresses.map(([down, across]) => toA1Address(down, across)).join(':')
 }
 
 /** The engine takes "--" for nothing, though it makes numbers of truth values. Where it stands, multiplying by one does the same. */
@@ -155,11 +172,11 @@ function withDecimalRounding(formula: string): string {
 
 /** "A1:B9 B2:C3" are the cells that both ranges have. The engine takes the first. */
 function withoutCrossings(formula: string): string {
-  if (!/\w\s+\$?\w/.test(formula)) return formula
+  if (!/\w\s+[$']?\w/.test(formula)) return formula
   let out = ''
   let copiedTo = 0
   /** The last range, or what is left of it; nothing when they have no cell in common. */
-  let last: { from: number; to: number; area: CellArea | undefined; isCrossed: boolean } | undefined
+  let last: { from: number; to: number; sheet: string | undefined; area: CellArea | undefined; isCrossed: boolean } | undefined
   const write = (): void => {
     if (!last?.isCrossed) return
     out += formula.slice(copiedTo, last.from) + (last.area ? rangeText(last.area) : '#NULL!')
@@ -167,11 +184,11 @@ function withoutCrossings(formula: string): string {
   }
   for (const { from, to, sheet, corners } of parseFormula(formula).references) {
     const area = areaOf(corners)
-    if (last && sheet === undefined && /^\s+$/.test(formula.slice(last.to, from))) {
-      last = { from: last.from, to, area: last.area && commonArea(last.area, area), isCrossed: true }
+    if (last && sheet === last.sheet && /^\s+$/.test(formula.slice(last.to, from).replace(SHEET_BEFORE, ''))) {
+      last = { ...last, to, area: last.area && commonArea(last.area, area), isCrossed: true }
     } else {
       write()
-      last = sheet === undefined ? { from, to, area, isCrossed: false } : undefined
+      last = { from, to, sheet, area, isCrossed: false }
     }
   }
   write()

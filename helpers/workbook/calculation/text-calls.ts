@@ -3,9 +3,10 @@
 // What each call is given stands on a sheet of its own, and so does its result, to which the formula refers instead. After the engine has
 // calculated, results that have changed are entered, and it calculates again until none has.
 
+import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
 import type { FormulaCell } from './cells'
 import { isMany } from './each-value'
-import type { Engine } from './engine'
+import type { Engine, EngineValue } from './engine'
 import { ERRORS } from './engine-cells'
 import { TEXT_LITERAL } from './given'
 import { textInFormat } from './local-format'
@@ -37,6 +38,7 @@ const MOST_ROUNDS = 20
 export class TextCalls {
   readonly #engine: Engine
   readonly #sheet: number
+  readonly #writing: ValueWriting
   readonly #date1904: boolean
   /** In the order of their rows. */
   readonly #calls: TextCall[] = []
@@ -46,11 +48,12 @@ export class TextCalls {
   /** For the names of months and days. */
   language: string
 
-  constructor(engine: Engine, sheet: number, date1904: boolean, language: string) {
+  constructor(engine: Engine, sheet: number, writing: ValueWriting) {
     this.#engine = engine
     this.#sheet = sheet
-    this.#date1904 = date1904
-    this.language = language
+    this.#writing = writing
+    this.#date1904 = writing.date1904
+    this.language = writing.locale
   }
 
   /** The reference that takes the call's place. Undefined for one that must stay where it is. `sheet`: that of the formula. */
@@ -65,7 +68,15 @@ export class TextCalls {
       row = this.#calls.push({ source, code: literal }) - 1
       this.#rows.set(source, row)
       for (const [column, formula] of formulas.entries()) {
-        this.#new.push({ sheet: this.#sheet, row, column, formula: `=${formula}`, stored: null, spills: false })
+        // An empty cell is no code.
+        this.#new.push({
+          sheet: this.#sheet,
+          row,
+          column,
+          formula: column === CODE ? `=(${formula})&""` : `=${formula}`,
+          stored: null,
+          spills: false,
+        })
       }
     }
     return `'${CALLS_SHEET}'!$C$${row + 1}`
@@ -98,6 +109,11 @@ export class TextCalls {
     for (let round = 0; round < MOST_ROUNDS && this.#enterResults(); round++) calculate()
   }
 
+  /** A text that says a number or a date is shown as that, unless the code is for texts. */
+  #numberIn(value: EngineValue, code: string): EngineValue {
+    return typeof value === 'string' && !code.includes('@') ? (readValue(value, this.#writing)?.value ?? value) : value
+  }
+
   /** Answers whether some have changed. */
   #enterResults(): boolean {
     let isChanged = false
@@ -107,7 +123,9 @@ export class TextCalls {
       const known = `${typeof value} ${value} ${code} ${this.language}`
       if (known === call.known) continue
       call.known = known
-      const result = [value, code].map(String).find(text => ERRORS.has(text)) ?? textInFormat(value, code, this.#date1904, this.language)
+      const result =
+        [value, code].map(String).find(text => ERRORS.has(text)) ??
+        textInFormat(this.#numberIn(value, code), code, this.#date1904, this.language)
       if (result === call.result) continue
       call.result = result
       this.#engine.setConstant(this.#sheet, row, RESULT, result)
