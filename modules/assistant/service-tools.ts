@@ -136,6 +136,7 @@ const REFUSALS: Record<string, string> = {
   reauthorize: 'This device must be authorised again in the account settings; tell the user',
   offline: 'The service does not answer; the connection may be down',
   'not-found': 'There is no such thing at the service',
+  'not-ready': 'The service still reads this document; try again in a minute',
   busy: 'Too many requests in a row; wait a minute',
   limit: 'The user’s plan is used up; tell him',
   'too-long': 'The document is too long for a review',

@@ -61,6 +61,19 @@ test('the text of a document, with marks of its structure', async () => {
   }
 })
 
+test('clauses have the numbers by which they are cited', async () => {
+  const level = (ilvl: number, sign: string, format: string) =>
+    `<w:lvl w:ilvl="${ilvl}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${sign}"/></w:lvl>`
+  const numbering = `<w:numbering xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}${level(1, '%1.%2', 'decimal')}${level(2, '\u2022', 'bullet')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const clause = (ilvl: number, words: string) => paragraph(text(words), `<w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr>`)
+  const bytes = await docxBytes(clause(0, 'Rent') + clause(1, 'It is 900') + clause(2, 'monthly') + clause(0, 'Deposit'), {
+    'word/numbering.xml': numbering,
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/numbering" Target="numbering.xml"/></Relationships>',
+  })
+  expect(await docxToText(bytes)).toBe('1. Rent\n1.1 It is 900\n- monthly\n2. Deposit')
+})
+
 test('the first and the last paragraph of a content control are there, also with a field', async () => {
   const field = (result: string): string =>
     `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>SEQ a</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${result}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`

@@ -2,12 +2,14 @@
 // so do the numbers of notes: beside a figure they would read as part of it.
 
 import { withoutElements } from '../../office-graphics/markup'
+import { computeListMarkers } from '../../office-graphics/lists'
 import { collectTopNodes } from '../../office-graphics/xml'
 import type {
   DocBlock,
   DocRun,
   DocTextbox,
   ImageBlock,
+  ParagraphBlock,
   ParsedDocx,
   PassthroughBlock,
   RunContext,
@@ -33,11 +35,20 @@ export async function docxToText(bytes: Uint8Array): Promise<string> {
   return documentText(await parseDocx(bytes))
 }
 
-export function documentText({ blocks, styles }: ParsedDocx): string {
-  return blocks
-    .filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
-    .flatMap(block => linesOf(block, styles))
-    .join('\n')
+export function documentText({ blocks, styles, numbering }: ParsedDocx): string {
+  const shown = blocks.filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
+  const listed = shown.filter(block => 'list' in block && block.list !== undefined)
+  const markers = computeListMarkers(
+    listed.map(block => (block as ParagraphBlock).list!),
+    numbering,
+  )
+  const numbers = new Map(listed.map((block, index) => [block, numberOf(block as ParagraphBlock, markers[index])]))
+  return shown.flatMap(block => linesOf(block, styles, numbers.get(block))).join('\n')
+}
+
+/** Clauses are cited by their numbers; all bullets are alike. */
+function numberOf({ list }: ParagraphBlock, marker = ''): string {
+  return list!.kind === 'ordered' && marker.trim() ? marker.trim() : '-'
 }
 
 function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
@@ -48,12 +59,14 @@ function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
     .replaceAll(SOFT_HYPHEN, '')
 }
 
-function linesOf(block: DocBlock, styles: StyleMap): string[] {
+function linesOf(block: DocBlock, styles: StyleMap, number?: string): string[] {
   switch (block.type) {
     case 'heading':
-      return [`${'#'.repeat(Math.min(block.level ?? 1, MAX_HEADING_MARKS))} ${runText(block)}`]
+      return [
+        `${'#'.repeat(Math.min(block.level ?? 1, MAX_HEADING_MARKS))} ${number && number !== '-' ? `${number} ` : ''}${runText(block)}`,
+      ]
     case 'listItem':
-      return [`- ${runText(block)}`]
+      return [`${number ?? '-'} ${runText(block)}`]
     case 'paragraph':
       return [runText(block)]
     case 'table':

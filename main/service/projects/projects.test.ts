@@ -101,6 +101,7 @@ test('a project is searched, and its documents are read in pieces', async () => 
   for (const [fault, code] of [
     [{ status: 403, code: 'insufficient_scope' }, 'reauthorize'],
     [{ status: 500 }, 'failed'],
+    [{ status: 409 }, 'not-ready'],
     ['cut', 'offline'],
     [{ status: 401 }, 'signed-out'],
   ] as const) {

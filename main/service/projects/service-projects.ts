@@ -33,7 +33,7 @@ const SHORTEST_TEXT = 200
 const LONGEST_TEXT = 40_000
 
 const NOT_FOUND = { ok: false, code: 'not-found' } as const
-const FAILURES: Record<string, ProjectFailureCode> = { '403 insufficient_scope': 'reauthorize', 404: 'not-found' }
+const FAILURES: Record<string, ProjectFailureCode> = { '403 insufficient_scope': 'reauthorize', 404: 'not-found', 409: 'not-ready' }
 
 export class ServiceProjects {
   readonly #client: KestroClient

@@ -49,6 +49,7 @@ export interface ProjectDocumentText {
   [field: string]: unknown
 }
 
-export type ProjectFailureCode = 'signed-out' | 'reauthorize' | 'not-found' | 'offline' | 'failed'
+/** "not-ready": the service still reads the document. */
+export type ProjectFailureCode = 'signed-out' | 'reauthorize' | 'not-found' | 'not-ready' | 'offline' | 'failed'
 
 export type ProjectResult<Value> = { ok: true; value: Value } | { ok: false; code: ProjectFailureCode }

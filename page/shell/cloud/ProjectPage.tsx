@@ -23,6 +23,7 @@ const CONTEXT_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
   offline: 'ktErrNetwork',
   'not-found': 'ktProjectError',
   failed: 'ktProjectError',
+  'not-ready': 'ktProjectError',
 }
 
 const OPEN_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
@@ -31,6 +32,7 @@ const OPEN_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
   offline: 'ktProjectOpenOffline',
   'not-found': 'ktProjectOpenNotFound',
   failed: 'ktProjectOpenError',
+  'not-ready': 'ktProjectOpenError',
 }
 
 export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onBack: () => void }) {
