@@ -89,6 +89,8 @@ export type LabelPlace = 'ctr' | 'inBase' | 'inEnd' | 'outEnd'
 
 export interface ChartSeriesModel {
   values: (number | null)[]
+  /** Its place among all series of the part, where that is another than here. */
+  partIndex?: number
   /** The kind of the series' own plot, where a chart has several. */
   plotKind?: ChartKind
   paletteIdx?: number

@@ -67,7 +67,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
   const old = readChartData(chartXml)
   if (!old) throw new ChartEditError('The data of this chart are no table.')
   if (data.series.length === 0) throw new ChartEditError('A chart needs a series.')
-  const xml = withSeriesCount(withUsualPrefix(chartXml), data.series.length)
+  const xml = withSeriesCount(withUsualPrefix(chartXml), old, data)
   const series = seriesPlaces(xml)!
   const changes = series.flatMap((one, index): Splice[] => {
     const { name, values } = data.series[index]!
@@ -236,7 +236,8 @@ function listChanges(xml: string, list: PointList, texts: readonly (string | nul
       changes.push({ from: at, to: at, insert: pointXml })
     }
   }
-  if (texts.length === length) return changes
+  // A list may end before others do.
+  if (texts.length >= length && texts.slice(length).every(text => text === null)) return changes
   if (count) changes.push({ from: count.from, to: count.to, insert: setAttrs(xml.slice(count.from, count.to), { val: texts.length }) })
   const now = reference && textIn(xml, reference)
   if (now && resized(now, texts.length) !== now) {
@@ -257,14 +258,29 @@ function resized(reference: string, count: number): string {
   return run && count > 0 ? writeCellRun({ ...run, runsDown: run.runsDown || run.count === 1, count }) : reference
 }
 
-function withSeriesCount(xml: string, count: number): string {
+function withSeriesCount(xml: string, old: ChartData, data: ChartData): string {
+  const count = data.series.length
   const series = [...new ElementFinder(xml).all('c:ser')]
-  if (series.length > count) return withoutEmptyPlots(cutOut(xml, series.slice(count)))
+  if (series.length > count)
+    return withoutEmptyPlots(
+      cutOut(
+        xml,
+        goneFrom(old, data).map(index => series[index]!),
+      ),
+    )
   if (series.length === count) return xml
   const last = series.at(-1)!
   const next = Math.max(...series.map(({ from, to }) => numberIn(xml.slice(from, to), 'c:idx')), series.length - 1) + 1
   const added = Array.from({ length: count - series.length }, (_, at) => seriesLike(xml.slice(last.from, last.to), next + at, at + 1))
   return applySplices(xml, [{ from: last.to, to: last.to, insert: added.join('') }])
+}
+
+/** Those that are missing where all others stand as before, else the last ones. */
+function goneFrom(old: ChartData, data: ChartData): number[] {
+  const count = old.series.length - data.series.length
+  let at = 0
+  const gone = old.series.flatMap(({ name }, index) => (data.series[at]?.name === name ? (at++, []) : [index]))
+  return gone.length === count ? gone : Array.from({ length: count }, (_, index) => data.series.length + index)
 }
 
 /** In the cells beside those of the series, and in the colour that its number gives it. */

@@ -6,15 +6,16 @@ import { type ChartGrouping, type LabelMode, type LabelPosition, type LegendPlac
 export interface ChartEdit {
   title?: string
   chartType?: EditableType
-  seriesColors?: Readonly<Record<string, string>>
+  /** Null leaves the colour to the theme. */
+  seriesColors?: Readonly<Record<string, string | null>>
   legend?: LegendPlace
   dataLabels?: LabelMode
   dataLabelPosition?: LabelPosition
   dataLabelFormat?: string
   /** Null removes the title. */
   axisTitles?: { category?: string | null; value?: string | null }
-  /** By series, then by point. */
-  pointColors?: Readonly<Record<string, Readonly<Record<string, string>>>>
+  /** By series, then by point; null gives a point the colour of the others. */
+  pointColors?: Readonly<Record<string, Readonly<Record<string, string | null>>>>
   grouping?: Exclude<ChartGrouping, 'standard'>
   gridlines?: boolean
   showsHidden?: boolean

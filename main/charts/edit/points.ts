@@ -10,7 +10,7 @@ type ByPosition<T> = Readonly<Record<string, T>>
 
 export const FILLS = ['a:noFill', 'a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:grpFill']
 
-export function setPointColors(chartXml: string, seriesIndex: number, colors: ByPosition<string>): string {
+export function setPointColors(chartXml: string, seriesIndex: number, colors: ByPosition<string | null>): string {
   return editSeries(chartXml, seriesIndex, series => editPoints(series, colors, setFill))
 }
 
@@ -45,8 +45,8 @@ function editPoints<T>(series: string, changes: ByPosition<T>, edit: (point: str
 }
 
 /** Its line and effects stay. */
-function setFill(point: string, color: string): string {
+function setFill(point: string, color: string | null): string {
   return editChild(point, POINT_ORDER, 'c:spPr', (shape = '<c:spPr/>') =>
-    addChildren(withoutChildren(shape, FILLS), SHAPE_ORDER, 'a:solidFill', fillXml(color)),
+    addChildren(withoutChildren(shape, FILLS), SHAPE_ORDER, 'a:solidFill', color === null ? '' : fillXml(color)),
   )
 }

@@ -34,12 +34,13 @@ function newSeriesXml(series: NewSeries, index: number, plot: string): string {
 }
 
 /** Fill and line get one colour; a line keeps its width and dashes. Whatever else the series said of its look goes. Points keep theirs. */
-export function setSeriesColor(chartXml: string, index: number, color: string): string {
+export function setSeriesColor(chartXml: string, index: number, color: string | null): string {
+  const fill = color === null ? '' : fillXml(color)
   return editSeries(chartXml, index, series =>
     editChild(series, SERIES_ORDER, 'c:spPr', old => {
       const line = (old && childNamed(old, 'a:ln')) ?? '<a:ln/>'
-      const colored = addChildren(withoutChildren(line, FILLS), LINE_ORDER, 'a:solidFill', fillXml(color))
-      return `<c:spPr>${fillXml(color)}${colored}</c:spPr>`
+      const colored = addChildren(withoutChildren(line, FILLS), LINE_ORDER, 'a:solidFill', fill)
+      return `<c:spPr>${fill}${colored}</c:spPr>`
     }),
   )
 }

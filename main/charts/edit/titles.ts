@@ -7,8 +7,13 @@ import { editAxis, type AxisName } from './axes'
 import { childNamed, editFirstOf, putSetting, withoutChildren } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
-/** A title keeps its look, also where nobody has typed one before; one that a cell tells becomes a plain one. */
+/** An empty text takes it away. A title keeps its look, also where nobody has typed one before; one that a cell tells becomes a plain one. */
 export function setChartTitle(chartXml: string, title: string): string {
+  if (title === '') {
+    return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart =>
+      putSetting(withoutChildren(chart, ['c:title']), CHART_ORDER, 'autoTitleDeleted', 1),
+    )
+  }
   return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart => {
     const titled = editChild(
       chart,

@@ -70,7 +70,13 @@ export function parseChartXml(
   const plots = hasSeveralPlots ? cartesian : [main]
   const secondary = hasSeveralPlots ? secondaryAxisOf(plotArea) : undefined
   const secondaryAxisId = secondary && valOf(secondary, 'c:axId')
-  const { series, ...labels } = readSeries(plots, { theme, room: new PositionRoom(), secondaryAxisId, hasSeveralPlots })
+  const { series, ...labels } = readSeries(plots, {
+    theme,
+    room: new PositionRoom(),
+    secondaryAxisId,
+    hasSeveralPlots,
+    inPart: childrenOf(plotArea).flatMap(plot => findChildren(plot, 'c:ser')),
+  })
   if (series.length === 0) return undefined
 
   const palette = themePalette(theme)

@@ -22,6 +22,8 @@ export interface SeriesReading {
   /** By its id, where the chart has several plots. */
   secondaryAxisId: string | undefined
   hasSeveralPlots: boolean
+  /** All series, in the order of the part. */
+  inPart: readonly XNode[]
 }
 
 /** Of a plot. Other programs let a whole chart have no more. */
@@ -36,7 +38,8 @@ export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick
     for (const node of findChildren(plot.node, 'c:ser').slice(0, MOST_SERIES)) {
       const read = readOneSeries(node, plot, reading)
       if (!read) continue
-      series.push(read)
+      const partIndex = reading.inPart.indexOf(node)
+      series.push(partIndex === series.length ? read : { ...read, partIndex })
       const labels = at(node, 'c:cat')
       if (categories.length === 0) categories = readStrPoints(labels, reading.room)
       const groups = categoryGroups ? [] : readCategoryGroups(labels)

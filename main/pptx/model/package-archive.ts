@@ -138,9 +138,9 @@ export class PackageArchive {
 
   /**
    * The package as it stands when this is called, with other texts for some of its parts. Parts that are as they were opened are
-   * copied as they were stored.
+   * copied as they were stored. `finish` may still change what takes longer.
    */
-  write(changed: ReadonlyMap<string, string> = new Map()): Promise<Uint8Array> {
+  async write(changed: ReadonlyMap<string, string> = new Map(), finish?: (zip: ZipArchive) => Promise<void>): Promise<Uint8Array> {
     const zip = new ZipArchive()
     for (const [path, bytes] of this.entries) {
       const text = changed.get(path)
@@ -148,6 +148,7 @@ export class PackageArchive {
       else if (!this.isChanged(path)) zip.copy(path, this.#opened)
       else zip.set(path, bytes)
     }
+    await finish?.(zip)
     return zip.write()
   }
 

@@ -14,7 +14,15 @@ export {
 } from './bundles/slide-bundles'
 export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
-export { addChart, editChartElement, getChartElementData, isChartEditable, markChartEditable, type ChartElementData } from './charts/charts'
+export {
+  addChart,
+  editChartElement,
+  getChartElementData,
+  isChartEditable,
+  keepsChartDetails,
+  markChartEditable,
+  type ChartElementData,
+} from './charts/charts'
 export { cleanupSupersededSlideResources, removePartWithOwnedResources } from './cleanup'
 export { addSlideComment, deleteSlideComment, getSlideComments, type SlideComment } from './comments'
 export {

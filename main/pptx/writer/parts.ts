@@ -1,5 +1,6 @@
 // New parts of a presentation, and what makes them count: relationships and content types.
 
+import type { ReadonlyBytes } from '../../../common'
 import {
   CONTENT_TYPES_PATH,
   XML_DECLARATION,
@@ -29,7 +30,7 @@ export function addNumberedPart(
   archive: PackageArchive,
   before: string,
   after: string,
-  content: string | Uint8Array,
+  content: string | ReadonlyBytes,
   contentType: string,
 ): string {
   const path = nextPartPath(archive.entries.keys(), before, after)

@@ -1,13 +1,22 @@
 // An opened presentation back to a file. Only slides that were edited are written anew; all other parts keep their bytes.
 
+import { followChart } from '../../charts/workbook'
 import type { OpenedDeck, Slide } from '../model'
+import { changedCharts } from './charts/in-place'
 import { wasRead } from '../reader'
 import { setElementXml } from './durable-ids'
 import { clearEditMarks, isEdited, patchedElementXml } from './patched-element'
 
 /** The presentation as it stands when this is called; what is marked as edited stays so. */
 export async function savePptx({ deck, archive }: OpenedDeck): Promise<Uint8Array> {
-  return archive.write(new Map(deck.slides.filter(slideIsDirty).map(slide => [slide.path, patchSlideXml(slide)])))
+  const changed = new Map(deck.slides.filter(slideIsDirty).map(slide => [slide.path, patchSlideXml(slide)]))
+  const charts = changedCharts(archive)
+  return archive.write(changed, async zip => {
+    for (const { xml, workbookPath, workbook } of charts) {
+      const followed = await followChart(workbook, xml)
+      if (followed !== workbook) zip.set(workbookPath, followed)
+    }
+  })
 }
 
 /**

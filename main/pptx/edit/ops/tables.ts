@@ -111,7 +111,9 @@ export const setChart: Operation = (op, ctx) => {
   needs(op, isFields(op.patch), '"patch": a chart edit object.')
   const patch = readChartPatch(op, op.patch)
   return () => {
-    const isEdited = markChartEditable(slide, el.id) && editChartElement(ctx.opened, index, el.id, patch)
+    const edit = (): boolean => editChartElement(ctx.opened, index, el.id, patch)
+    // What takes a new chart needs the mark of those that may be written anew.
+    const isEdited = edit() || (markChartEditable(slide, el.id) && edit())
     ensure(op, isEdited, `chart "${el.id}" rejected the edit.`)
     refreshElement(ctx.opened, slide, el.id)
     return { after: op.patch }

@@ -1,12 +1,23 @@
 // The data and the look of charts as ops bring them.
 
-import type { ChartEditPatch, ChartSpecSeries } from '../../writer'
+import type { OpenedDeck, Slide } from '../../model'
+import { keepsChartDetails, type ChartEditPatch, type ChartSpecSeries } from '../../writer'
 import type { EditOp } from './edit-op'
 import { between, isFields, listOf, oneOf, readFields, requireBoolean, requireHexColor, requireText, type FieldCheck } from './fields'
-import { ensure } from './refusals'
+import { GuidedError, ensure } from './refusals'
 
 /** Points beyond this are nobody's. */
 const MAX_POINTS = 100_000
+
+/** Whether the chart can take the edit without being written anew. One that says nothing sensible is refused later. */
+export function keepsChart(opened: OpenedDeck, slide: Slide, elementId: string, op: EditOp): boolean {
+  try {
+    return keepsChartDetails(opened, slide, elementId, readChartPatch(op, op.patch))
+  } catch (error) {
+    if (error instanceof GuidedError) return true
+    throw error
+  }
+}
 
 export function readChartPatch(op: EditOp, patch: unknown): ChartEditPatch {
   const { categories, series } = isFields(patch) ? patch : {}

@@ -40,7 +40,7 @@ export function categoriesOf({ kind, categories, series }: ChartModel): string[]
   return places.length > 0 ? categories.map((_, index) => String(places[index] ?? '')) : [...categories]
 }
 
-function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): string {
+export function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): string {
   if (kind === 'pie') return holePct > 0 ? 'doughnut' : pseudo3D ? 'pie3D' : 'pie'
   if (kind !== 'bar') return kind
   if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'

@@ -143,12 +143,34 @@ test('charts of other programs are written anew only when that was agreed to', a
   opened.deck.slides[0]!.elements[0]!.anchor.originalXml = xml
   const slide = materializeSlide(opened, 0)!
   const { id } = chartOf(opened)
-  expect(editChartElement(opened, 0, id, {})).toBe(false)
+  expect(editChartElement(opened, 0, id, { kind: 'radar' })).toBe(false)
   expect([markChartEditable(slide, id), markChartEditable(slide, 'other')]).toEqual([true, false])
-  expect(editChartElement(opened, 0, id, {})).toBe(true)
+  expect(editChartElement(opened, 0, id, { kind: 'radar' })).toBe(true)
   const funnel = chartOf(opened)
   funnel.chart.kind = 'funnel'
   expect([editChartElement(opened, 0, id, {}), markChartEditable(slide, id)]).toEqual([false, false])
   expect(addChart(opened, 9, { ...SPEC, offset: OFFSET })).toBeNull()
   expect(addChart(opened, 0, { ...SPEC, categories: [], offset: OFFSET })).toBeNull()
+})
+
+test('an edit of a chart of another program leaves everything else of it as it was, and its workbook follows', async () => {
+  const opened = await deckWith({ ...SPEC, kind: 'comboBarLine' })
+  const { archive, deck } = opened
+  const path = [...archive.entries.keys()].find(part => part.startsWith('ppt/charts/'))!
+  // Its line stands before its columns, and has something that no model knows.
+  const own = archive
+    .readText(path)!
+    .replace(/(<c:barChart>.*<\/c:barChart>)(<c:lineChart>.*<\/c:lineChart>)/, '$2$1')
+    .replace('<c:marker val="1"/>', '<c:dropLines/><c:marker val="1"/>')
+  archive.writeText(path, own)
+  deck.slides[0]!.elements[0]!.anchor.originalXml = chartOf(opened).anchor.originalXml.replace(' descr="veltrane-chart"', '')
+  materializeSlide(opened, 0)
+  const { categories, series } = getChartElementData(deck.slides[0]!, chartOf(opened).id)!
+  expect(series.map(({ name }) => name)).toEqual(['A', 'B'])
+  const changed = series.with(0, { ...series[0]!, values: [1, 77, 3] })
+  edited(opened, { categories, series: changed })
+  expect(archive.readText(path)).toBe(own.replace('<c:pt idx="1"><c:v>2</c:v>', '<c:pt idx="1"><c:v>77</c:v>'))
+  const saved = ZipArchive.open(await savePptx(opened))
+  const book = ZipArchive.open((await saved.bytes(saved.entries().find(entry => entry.path.endsWith('.xlsx'))!.path))!)
+  expect(await book.text('xl/worksheets/sheet1.xml')).toContain('<v>77</v>')
 })

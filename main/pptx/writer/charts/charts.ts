@@ -1,5 +1,5 @@
-// Charts on slides. An edit writes the whole part anew, so it is allowed only for charts that carry the program's mark: others
-// would lose what the model does not know.
+// Charts on slides. Most edits are made in the text of their part. Others write the whole part anew, so they are allowed only for charts
+// that carry the program's mark: others would lose what the model does not know.
 
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
@@ -13,6 +13,7 @@ import { addNumberedPart, addRelationship, dropRelationships, relatePart } from 
 import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
+import { WORKBOOK_CONTENT_TYPE, copyChartPart, editedInPlace } from './in-place'
 import { buildChartSpaceXml, chartWorkbook, type ChartSpec } from './chart-space'
 
 export interface ChartElementData {
@@ -27,7 +28,6 @@ export interface ChartElementData {
 
 /** Stands in the place of the alternative text. */
 const EDITABLE_MARK = 'veltrane-chart'
-const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 /** Nothing without a slide, categories or series. */
 export function addChart(
@@ -43,23 +43,47 @@ export function addChart(
   return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
 }
 
-/** False when there is no such chart, or none that may be written anew. The slide has to be read again to show the edit. */
+/**
+ * In the text of its part, else written anew. False when there is no such chart, or none that may be written anew. The slide has to be
+ * read again to show the edit.
+ */
 export function editChartElement(opened: OpenedDeck, slideIndex: number, elementId: string, patch: ChartEditPatch): boolean {
-  const slide = opened.deck.slides[slideIndex]
-  const chart = slide && rewritableChart(slide, elementId)
-  if (!chart || chart.descr !== EDITABLE_MARK) return false
-  const relId = firstTagAttr(chart.anchor.originalXml, 'c:chart', 'r:id')
-  const relationship = relId === undefined ? undefined : opened.archive.readRels(slide.path).get(relId)
-  if (!relationship) return false
-  const path = resolveRelTarget(slide.path, relationship.target)
-  const xml = opened.archive.readText(path)
-  if (xml === null) return false
-
+  const { archive, deck } = opened
+  const slide = deck.slides[slideIndex]
+  const found = slide && chartPartOf(archive, slide, elementId)
+  if (!slide || !found) return false
+  const { chart, relId, path, xml } = found
+  const inPlace = editedInPlace(xml, chart.chart, patch)
+  if (inPlace === undefined && chart.descr !== EDITABLE_MARK) return false
   const spec = { ...editedSpec(chart.chart, patch), textXml: textPropertiesIn(xml) }
-  if (isShared(opened.archive, slide, path)) pointToOwnPart(opened.archive, slide, chart, relId!, spec)
-  else writeChart(opened.archive, path, spec)
+  if (isShared(archive, slide, path)) {
+    pointToOwnPart(
+      archive,
+      slide,
+      chart,
+      relId,
+      inPlace === undefined ? addChartPart(archive, spec) : copyChartPart(archive, path, inPlace),
+    )
+  } else if (inPlace === undefined) writeChart(archive, path, spec)
+  else archive.writeText(path, inPlace)
   slide.structureDirty = true
   return true
+}
+
+/** Whether the edit leaves everything else of the chart as it is. */
+export function keepsChartDetails(opened: OpenedDeck, slide: Slide, elementId: string, patch: ChartEditPatch): boolean {
+  const found = chartPartOf(opened.archive, slide, elementId)
+  return found !== undefined && editedInPlace(found.xml, found.chart.chart, patch) !== undefined
+}
+
+function chartPartOf(archive: PackageArchive, slide: Slide, elementId: string) {
+  const chart = rewritableChart(slide, elementId)
+  const relId = chart && firstTagAttr(chart.anchor.originalXml, 'c:chart', 'r:id')
+  const relationship = relId === undefined ? undefined : archive.readRels(slide.path).get(relId)
+  if (!chart || !relationship) return undefined
+  const path = resolveRelTarget(slide.path, relationship.target)
+  const xml = archive.readText(path)
+  return xml === null ? undefined : { chart, relId: relId!, path, xml }
 }
 
 /** This program has made it, or the user has agreed. */
@@ -137,8 +161,7 @@ function framesOf(slide: Slide, relIds: readonly string[]): number {
   return frames.filter(tag => relIds.includes(rawAttr(tag, 'r:id') ?? '')).length
 }
 
-function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartElement, relId: string, spec: ChartSpec): void {
-  const path = addChartPart(archive, spec)
+function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartElement, relId: string, path: string): void {
   if (framesOf(slide, [relId]) > 1) {
     const id = relatePart(archive, slide.path, 'chart', path)
     setElementXml(

@@ -1,6 +1,6 @@
 // Edits that a page asks for. Some need the user's consent.
 
-import { OP_DOCS, opUsage } from '../../../pptx/edit'
+import { OP_DOCS, keepsChart, opUsage } from '../../../pptx/edit'
 import type { OpenedDeck } from '../../../pptx/model'
 import { isChartEditable, matchesElementRef, slideDurableId } from '../../../pptx/writer'
 import { tm } from '../../../shell'
@@ -19,13 +19,15 @@ export function listOperations(): string[] {
   return Object.entries(OP_DOCS).flatMap(([name, { aiCallable }]) => (aiCallable === false ? [] : (opUsage(name) ?? [])))
 }
 
-/** Charts of other programs are written anew when their data changes, with what is known here of their look. */
-function losesChartDetails({ deck }: OpenedDeck, ops: readonly EditOp[]): boolean {
+/** Some edits of charts of other programs write them anew, with what is known here of their look. */
+function losesChartDetails(opened: OpenedDeck, ops: readonly EditOp[]): boolean {
+  const { deck } = opened
   return ops.some(op => {
     if (op?.op !== 'setChart') return false
     const slide = deck.slides.find((candidate, index) => op.target?.slide === index || op.target?.slide === slideDurableId(candidate))
     const chart = slide?.elements.find(element => matchesElementRef(element, String(op.target?.el)))
-    return chart?.type === 'chart' && !isChartEditable(chart)
+    if (!slide || chart?.type !== 'chart' || isChartEditable(chart)) return false
+    return !keepsChart(opened, slide, chart.id, op)
   })
 }
 

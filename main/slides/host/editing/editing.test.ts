@@ -80,7 +80,7 @@ test('a table takes one of the looks of this program, and the deck defines it', 
   ])
 })
 
-test('a chart of another program changes with the consent of the user, who is asked once', async () => {
+test('a chart of another program is written anew only with the consent of the user, who is asked once', async () => {
   const made = await openDeck()
   const chart = { kind: 'bar', categories: ['2025', '2026'], series: [{ name: 'Fees', values: [1, 2] }] }
   await made.edit({ op: 'addChart', target: { slide: 's_1' }, offset: { x: 0, y: 0, cx: 5e6, cy: 3e6 }, ...chart })
@@ -92,12 +92,14 @@ test('a chart of another program changes with the consent of the user, who is as
   await tab.ask('openDeck')
 
   const [{ durableId }] = (await nodes(tab)) as [RenderNode]
-  const titled = (title: string) => ({ ops: [{ op: 'setChart', target: { slide: 's_1', el: durableId }, patch: { title } }] })
+  const changed = (patch: object) => ({ ops: [{ op: 'setChart', target: { slide: 's_1', el: durableId }, patch }] })
   const [consent, cancel] = [0, 1]
   desk.runtime.answers.message.push(cancel, consent)
   const applied: boolean[] = []
-  for (const title of ['No', 'Fees', 'Costs']) applied.push((await tab.ask('edit', titled(title))).applied)
-  expect([applied, desk.runtime.shown.message.length]).toEqual([[false, true, true], 2])
+  for (const patch of [{ title: 'Fees' }, { kind: 'radar' }, { kind: 'radar' }, { kind: 'scatter' }, { title: 'Costs' }]) {
+    applied.push((await tab.ask('edit', changed(patch))).applied)
+  }
+  expect([applied, desk.runtime.shown.message.length]).toEqual([[true, false, true, true, true], 2])
   expect(await tab.ask('readChart', 's_1', durableId!)).toMatchObject({ title: 'Costs', categories: chart.categories })
 })
 

@@ -1,0 +1,144 @@
+// Edits in the text of a chart's part, which leave all that they do not name as it was.
+
+import type { ReadonlyBytes } from '../../../../common'
+import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartData, type ChartEdit } from '../../../charts/edit'
+import type { ChartModel } from '../../../charts/model'
+import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { newRelationshipsPart, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
+import type { PackageArchive } from '../../model'
+import { addNumberedPart } from '../parts'
+import { hex6 } from '../shapes/colors'
+import { specKindOf, type ChartEditPatch } from './chart-edits'
+
+export const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
+/** The kinds that a chart can be turned into where it is. */
+const KINDS = new Map<string, Pick<ChartEdit, 'chartType' | 'grouping'>>([
+  ['bar', { chartType: 'column', grouping: 'clustered' }],
+  ['barStacked', { chartType: 'column', grouping: 'stacked' }],
+  ['barPercentStacked', { chartType: 'column', grouping: 'percentStacked' }],
+  ['line', { chartType: 'line' }],
+  ['area', { chartType: 'area' }],
+  ['pie', { chartType: 'pie' }],
+  ['doughnut', { chartType: 'doughnut' }],
+])
+const LEGENDS = { none: 'none', b: 'bottom', r: 'right', t: 'top', l: 'left' } as const
+
+/** Nothing for what takes a new chart, such as columns that become a net. */
+export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartEditPatch): string | undefined {
+  const kind = kindEdit(chart, patch)
+  const old = readChartData(chartXml)
+  if (!kind || !old) return undefined
+  const data = editedData(old, chart, patch)
+  const places = chart.series.map(({ partIndex }, index) => partIndex ?? index)
+  const at = (series: string | number): number => places[Number(series)] ?? Number(series)
+  const { legendPos, dataLabels, catAxisTitle, valAxisTitle, colorScheme } = patch
+  const pointColors = patch.pointColors ?? (patch.switchRowCol ? switchedColors(chart) : {})
+  const isRound = ['pie', 'doughnut'].includes(kind.chartType ?? specKindOf(chart))
+  const paint = (index: number): string | null =>
+    colorScheme!.length === 0 ? null : `#${hex6(colorScheme![index % colorScheme!.length]!)}`
+  const colors = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [index, paint(index)]))
+  const titles = { category: catAxisTitle === '' ? null : catAxisTitle, value: valAxisTitle === '' ? null : valAxisTitle }
+  const edit: ChartEdit = {
+    ...kind,
+    title: patch.title,
+    legend: legendPos === undefined ? undefined : LEGENDS[legendPos as keyof typeof LEGENDS],
+    dataLabels: dataLabels === undefined ? undefined : dataLabels ? 'value' : 'none',
+    gridlines: patch.gridlines,
+    axisTitles: titles.category === undefined && titles.value === undefined ? undefined : titles,
+    gapWidthPct: patch.gapWidthPct === undefined ? undefined : Math.round(patch.gapWidthPct),
+    ...(colorScheme && (isRound ? { pointColors: { 0: colors(data.categories.length) } } : { seriesColors: colors(data.series.length) })),
+  }
+  const own = Object.entries(pointColors).map(([series, points]) => [
+    at(series),
+    Object.fromEntries(Object.entries(points).map(([point, color]) => [point, color === null ? null : `#${hex6(color)}`])),
+  ])
+  try {
+    const filled = setChartData(chartXml, data)
+    const painted = applyChartEdit(filled, edit)
+    return own.length === 0 ? painted : applyChartEdit(painted, { pointColors: Object.fromEntries(own) })
+  } catch (error) {
+    if (error instanceof ChartEditError) return undefined
+    throw error
+  }
+}
+
+/** Single points keep their colours when series and categories change places. */
+function switchedColors({ series }: ChartModel): Record<number, Record<number, string | null>> {
+  const old = series.map(({ pointColors = [] }) => pointColors)
+  const size = Math.max(series.length, ...old.map(colors => colors.length))
+  const indexes = Array.from({ length: size }, (_, index) => index)
+  return Object.fromEntries(
+    indexes.flatMap(row => {
+      const colors = indexes.filter(column => old[row]?.[column] || old[column]?.[row]).map(column => [column, old[column]?.[row] ?? null])
+      return colors.length > 0 ? [[row, Object.fromEntries(colors)]] : []
+    }),
+  )
+}
+
+/** The same chart in a part of its own, with everything that belongs to it. */
+export function copyChartPart(archive: PackageArchive, path: string, xml: string): string {
+  const copy = addNumberedPart(archive, 'ppt/charts/chart', '.xml', xml, CHART_CONTENT_TYPE)
+  const relationships = Array.from(archive.readRels(path).values(), ({ id, type, target, external }) => {
+    const old = external ? target : resolveRelTarget(path, target)
+    const workbook = type === CHART_WORKBOOK_REL_TYPE && !external ? archive.readBytes(old) : null
+    const own = workbook ? addNumberedPart(archive, 'ppt/embeddings/workbook', '.xlsx', workbook, WORKBOOK_CONTENT_TYPE) : old
+    return { id, kind: type, target: external ? target : relativeTarget(copy, own), isExternal: external }
+  })
+  if (relationships.length > 0) archive.writeText(relsPathFor(copy), newRelationshipsPart(relationships))
+  return copy
+}
+
+/** Their workbooks have yet to follow, which takes unpacking. */
+export function changedCharts(archive: PackageArchive): { xml: string; workbookPath: string; workbook: ReadonlyBytes }[] {
+  return [...archive.entries.keys()].flatMap(path => {
+    if (!/^ppt\/charts\/[^/]*\.xml$/.test(path) || !archive.isChanged(path)) return []
+    const data = [...archive.readRels(path).values()].find(({ type, external }) => type === CHART_WORKBOOK_REL_TYPE && !external)
+    const workbookPath = data && resolveRelTarget(path, data.target)
+    const workbook = workbookPath === undefined ? null : archive.readBytes(workbookPath)
+    return workbook ? [{ xml: archive.readText(path)!, workbookPath: workbookPath!, workbook }] : []
+  })
+}
+
+/** Nothing for kinds that a chart cannot be turned into; empty where it stays what it is. */
+function kindEdit(chart: ChartModel, { kind, barDir }: ChartEditPatch): Pick<ChartEdit, 'chartType' | 'grouping'> | undefined {
+  const now = specKindOf(chart)
+  const wanted = kind ?? now
+  const runsSideways = (barDir ?? (kind === undefined || kind === now ? chart.barDir : 'col')) === 'bar'
+  if (wanted === now && runsSideways === (chart.barDir === 'bar')) return {}
+  const edit = KINDS.get(wanted)
+  return edit && { ...edit, ...(edit.chartType === 'column' && runsSideways && { chartType: 'bar' }) }
+}
+
+/** The page knows the series that are drawn, and gaps as 0. */
+function editedData(old: ChartData, chart: ChartModel, { categories, series, switchRowCol }: ChartEditPatch): ChartData {
+  const drawn = chart.series.map(({ partIndex }, index) => partIndex ?? index)
+  const hidden = old.series.filter((_, index) => !drawn.includes(index))
+  const shown = drawn.map(index => old.series[index]!)
+  const edited = series?.map(({ name, values }, at) => ({
+    name,
+    values: values.map((value, row) => (value === 0 && shown[at]?.values[row] === null ? null : value)),
+  }))
+  const data: ChartData = {
+    categories: categories ?? old.categories,
+    series: edited ? inPartOrder(edited, drawn, hidden, old.series.length) : old.series,
+  }
+  if (!switchRowCol) return data
+  return {
+    categories: data.series.map(({ name }) => name),
+    series: data.categories.map((name, row) => ({ name, values: data.series.map(({ values }) => values[row] ?? null) })),
+  }
+}
+
+function inPartOrder(
+  edited: ChartData['series'],
+  drawn: readonly number[],
+  hidden: ChartData['series'],
+  count: number,
+): ChartData['series'] {
+  // Where some came or went, their order is that of the page.
+  if (edited.length !== drawn.length) return [...edited, ...hidden]
+  const places = new Map(drawn.map((place, at) => [place, edited[at]!]))
+  const rest = [...hidden]
+  return Array.from({ length: count }, (_, place) => places.get(place) ?? rest.shift()!)
+}
