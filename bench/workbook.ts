@@ -11,6 +11,9 @@ import { Model, initSync } from '@ironcalc/wasm'
 import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
 import type { WorkbookChanges } from '../main/xlsx/package'
+import { readBackOfficeFile } from '../main/hosts/shared'
+import { saveOf } from '../test/fakes/save-request'
+import { setup as buildWorkers } from '../test/built-workers'
 import { buildWorkbookHelper, buildWorkbookHost } from '../test/fakes/workbook-helper'
 import { buildXlsx } from '../test/fakes/xlsx'
 import { measure, measureInTurns, row } from '../tools/measure'
@@ -46,6 +49,7 @@ const FEATURE_CHANGES: WorkbookChanges = {
 
 export async function bench(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-workbook-'))
+  const removeWorkers = await buildWorkers()
   const host = await buildWorkbookHost()
   const client = new host.XlsxSidecarClient(await buildWorkbookHelper())
   try {
@@ -53,11 +57,12 @@ export async function bench(): Promise<void> {
     await benchCalculating(client, folder)
   } finally {
     client.stop()
+    removeWorkers()
     rmSync(folder, { recursive: true })
   }
 }
 
-async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
+async function benchSaving({ readBackWorkbook, saveWorkbook }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
   const sourcePath = join(folder, 'million.xlsx')
   writeFileSync(sourcePath, await workbook(100_000, millionCells))
   const memory = new MemoryWatch(client.binaryPath)
@@ -85,6 +90,32 @@ async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidec
   row('copy, with the changed part packed by zlib', least!)
   row('save with one changed cell', one!, least, 1.5)
   row('save with a new table, filter and chart', features!, least, 1.5)
+  await saveWorkbook(order)
+  const saved = readFileSync(order.targetPath)
+  const openSaved = () => client.request('open', { path: order.targetPath, locale: 'en' })
+  const opened = await openSaved()
+  const request = requestOf(opened.sessionId, opened.sheets[0]!.id, edit)
+  const names = new Map(opened.sheets.map(({ id, name }) => [id, name]))
+  // The helper opens the new workbook in any case, and the package is looked through meanwhile.
+  const [opening, back] = await measureInTurns(
+    async () => client.close((await openSaved()).sessionId),
+    async () => {
+      const [{ sessionId: id }] = await Promise.all([openSaved(), readBackOfficeFile(saved, sourcePath)])
+      await readBackWorkbook(client, opened, request, names)
+      await client.close(id)
+    },
+  )
+  row('read the saved workbook back', Math.max(0, back! - opening!), one, 0.25)
+  await client.close(opened.sessionId)
+}
+
+function requestOf(
+  sessionId: string,
+  sheetId: string,
+  { row: at, column, writeValue, cell }: { row: number; column: number; writeValue: boolean; cell: object },
+): Host.PackedRequest {
+  const { edits, ...request } = saveOf({ sessionId }, { edits: [{ sheetId, row: at, column, writeValue, value: null, ...cell }] })
+  return { ...request, editTexts: [JSON.stringify(edits)] }
 }
 
 async function benchCalculating(client: Host.XlsxSidecarClient, folder: string): Promise<void> {

@@ -22,5 +22,6 @@ export {
   stateOf,
   type DiskState,
   type KnownFile,
+  type Replacement,
 } from './saving'
 export { WORD_PICTURE_EXTS, pickWordPicture } from './word-pictures'

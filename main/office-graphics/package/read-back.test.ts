@@ -24,6 +24,8 @@ test('what other programs would refuse does not take the place of a file', async
     '<a/><b/>',
     'text<a/>',
     '<a><!-- </a>',
+    '<a><c r="A1" s="1"><v>1</v></c><c r="A2" r="A2"/></a>',
+    '<a><c r="A1"><v>\x01</v></c></a>',
     '',
   ]) {
     await expect(
@@ -35,6 +37,7 @@ test('what other programs would refuse does not take the place of a file', async
     '\ufeff<?xml version="1.0"?>\n<!-- R&D --><p:a xmlns:p="p" p:x=\'"&amp;\' >&#xA0;<![CDATA[ <&\x20]]><b xml:space="preserve" /></p:a >\n',
     '<!DOCTYPE a [<!ENTITY b "c">]><a>&b;</a>',
     '<a><b xmlns:p="p"><p:c p:d=""/></b>></a>',
+    '<a><c r="A1" s="1" t="s"><v>1</v></c><c r="B1"/><c r="C1"><f>1</f></c></a>',
   ]) {
     await expect(readBackPackage(await packed({ 'a.xml': xml })), xml).resolves.toBeInstanceOf(ZipArchive)
   }

@@ -12,6 +12,9 @@ const COLON = 58
 /** Whatever may not stand in a text: control characters, and an "&" that begins no reference. */
 const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|&(?!(?:[a-z]+|#\d+|#x[\da-f]+);)/gi
 
+/** Cells, as nearly all programs write nearly all of them. A large sheet has millions, and is passed over three times as fast. */
+const USUAL_CELLS = /(?:<c r="[A-Z]{1,3}\d+"(?: s="\d+")?(?: t="\w+")?(?:\/>|><v>[^<]*<\/v><\/c>)){1,32}/y
+
 const ASIDES = [
   ['<?', '?>'],
   ['<!--', '-->'],
@@ -33,6 +36,13 @@ export function xmlFault(xml: string): string | undefined {
     const textEnd = tag < 0 ? xml.length : tag
     if (open.length === 0 && xml.slice(at, textEnd).trim() !== '') return `text outside of the root at ${at}`
     if (tag < 0) break
+    if (open.length > 0 && xml.startsWith('<c r="', tag)) {
+      USUAL_CELLS.lastIndex = tag
+      if (USUAL_CELLS.test(xml)) {
+        at = USUAL_CELLS.lastIndex
+        continue
+      }
+    }
     const sign = xml[tag + 1]
     if (sign === '!' || sign === '?') {
       const end = endOfAside(xml, tag)

@@ -1,7 +1,8 @@
 // Turns text files into workbooks, and back, beside the event loop: some have a million rows.
 
 import { answerWorkerCall } from '../../files'
-import { csvToXlsxBuffer, decodeCsvBuffer, sheetCsvToXlsxBuffer, updateCsv, type CsvChanges } from '../csv'
+import type { CellScalar } from '../contract'
+import { csvToXlsxBuffer, decodeCsvBuffer, parseCsv, partCsv, sheetCsvToXlsxBuffer, updateCsv, type CsvChanges } from '../csv'
 import { unpackEdits } from './saving/packed-request'
 
 /** The cells are those that the edits of a save request write into this sheet. */
@@ -23,6 +24,21 @@ const jobs = {
       if (id === sheetId) cells.push(...values.map((value, at) => ({ row, column: column + at, isText: typeof value === 'string' })))
     }
     return updateCsv(file, sheet, { ...changes, cells }, charset)
+  },
+  /** The first text that an edit has entered and the file lacks. */
+  missingText(file: Uint8Array, editTexts: readonly string[], sheetId: string, charset: string | undefined): string | undefined {
+    const { delimiter, content } = partCsv(decodeCsvBuffer(file, charset).text)
+    const rows = parseCsv(content, delimiter)
+    const texts = new Map<string, { row: number; column: number; value: CellScalar }>()
+    for (const edit of unpackEdits(editTexts).edits) {
+      if (edit.sheetId === sheetId && edit.writeValue)
+        texts.set(`${edit.row} ${edit.column}`, edit.formula ? { ...edit, value: null } : edit)
+    }
+    for (const { row, column, value } of texts.values()) {
+      const field = rows[row]?.[column] ?? ''
+      if (typeof value === 'string' && Buffer.from(value).toString() !== field) return value
+    }
+    return undefined
   },
 }
 

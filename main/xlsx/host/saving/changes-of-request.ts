@@ -28,6 +28,13 @@ export function changesOfRequest(request: UnpackedRequest, stored: SheetNames, s
   return isMoved && hasLast ? [first, { edits: [], ...last(finalNames), shortDateFormat, hasAllResults }] : [{ ...first, ...last(names) }]
 }
 
+/** As the workbook has them after the save, in their order. */
+export function sheetsAfter(request: Pick<WorkbookSaveRequest, 'sheetOps' | 'sheetOrder'>, stored: SheetNames): SheetNames {
+  if (request.sheetOps.length === 0) return stored
+  const { finalNames } = planSheets(request, stored)
+  return new Map(request.sheetOrder.map(id => [id, nameOf(finalNames, id)]))
+}
+
 interface PlannedSheets {
   /** By which the save knows the sheets: as the file calls them, and by stand-ins for those that it adds. */
   names: SheetNames
@@ -35,7 +42,7 @@ interface PlannedSheets {
   sheetPlan?: SheetPlan
 }
 
-function planSheets({ sheetOps, sheetOrder }: WorkbookSaveRequest, stored: SheetNames): PlannedSheets {
+function planSheets({ sheetOps, sheetOrder }: Pick<WorkbookSaveRequest, 'sheetOps' | 'sheetOrder'>, stored: SheetNames): PlannedSheets {
   if (sheetOps.length === 0) return { names: stored, finalNames: stored }
   const names = new Map(stored)
   const finalNames = new Map(stored)

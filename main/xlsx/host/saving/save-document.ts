@@ -3,8 +3,17 @@
 
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { getUiLang } from '../../../../common'
-import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import { UnsoundFileError, forReading, getUiLang, type ReadonlyBytes } from '../../../../common'
+import {
+  readBackOfficeFile,
+  readBackText,
+  replaceFile,
+  tFiles,
+  sha256Hex,
+  writeFailureText,
+  type KnownFile,
+  type Replacement,
+} from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
@@ -12,6 +21,7 @@ import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '.
 import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from './make-workbook'
 import { packRequest, type PackedRequest } from './packed-request'
+import { readBackWorkbook } from './read-back'
 import { describeWorkbook, legacyCsvCharset } from '../sessions/open-workbook'
 import { closeSession, openSession } from '../sessions/sessions'
 import { tSheets } from '../texts'
@@ -77,13 +87,21 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   const { request, workbook, chosenPath, askedAt } = saving
   const { snapshotPath, touchedEntries } = await makeWorkbook(context, view, request)
   const bytes = await readFile(snapshotPath)
+  const isText = chosenPath === undefined && workbook.csv !== undefined
+  // While the helper opens it.
+  const soundness = isText ? undefined : readBackOfficeFile(bytes, workbook.session.snapshotPath, touchedEntries)
+  soundness?.catch(() => undefined)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
   const oldPath = view.path
-  const isText = chosenPath === undefined && workbook.csv !== undefined
   const textFile = isText ? await readTextFile(view, workbook) : undefined
   try {
-    if (!isText) await replaceUserFile(context, view, saving, async () => bytes)
-    else if (request.csvContent !== undefined) await replaceUserFile(context, view, saving, () => csvBytes(context, saving, textFile))
+    if (!isText) {
+      const readBack = () => Promise.all([soundness, readBackWorkbook(context.helper, file, request, workbook.session.sheetNames)])
+      await replaceUserFile(context, view, saving, { makeBytes: async () => bytes, readBack })
+    } else if (request.csvContent !== undefined) {
+      const readBack = (made: ReadonlyBytes): Promise<void> => readBackCsv(saving, made, textFile)
+      await replaceUserFile(context, view, saving, { makeBytes: () => csvBytes(context, saving, textFile), readBack })
+    }
   } catch (error) {
     await closeSession(context, view, session.id)
     throw error
@@ -123,19 +141,17 @@ async function replaceUserFile(
   { recovery }: SheetsContext,
   view: SheetsView,
   { workbook, chosenPath, askedAt }: Saving,
-  makeBytes: () => Promise<Uint8Array>,
+  { makeBytes, readBack }: { makeBytes: () => Promise<Uint8Array>; readBack: Replacement['readBack'] },
 ): Promise<void> {
   const by = view.page.id
   const file: KnownFile = chosenPath === undefined ? view.file : {}
-  const isText = chosenPath === undefined && workbook.csv !== undefined
   for (;;) {
     const path = chosenPath ?? view.path!
     let bytes: Uint8Array | undefined
     try {
       await replaceFile(path, file, {
         makeBytes: async () => (bytes = await makeBytes()),
-        // Text files are decoded by `csvBytes`, which changes single fields of the old one.
-        readBack: async made => (isText ? undefined : readBackOfficeFile(made, workbook.session.snapshotPath)),
+        readBack,
         whenChanged: () => Promise.reject(new Error(tSheets('errDiskChanged'))),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
@@ -179,4 +195,12 @@ async function csvBytes({ helper }: SheetsContext, { request, workbook }: Saving
     formulas: formulas.map(({ row, column }) => ({ row, column })),
   }
   return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()))
+}
+
+async function readBackCsv({ request, workbook }: Saving, made: ReadonlyBytes, old: Uint8Array | undefined): Promise<void> {
+  const { csvContent = '', editTexts } = request
+  const text = `\ufeff${csvContent}`
+  if (!old) return readBackText(made, text)
+  const missing = await inCsvWorker('missingText', forReading(made), editTexts, workbook.csv!.sheetId, legacyCsvCharset(getUiLang()))
+  if (missing !== undefined) throw new UnsoundFileError('incomplete', `the text file lacks "${missing.slice(0, 100)}"`)
 }
