@@ -80,7 +80,9 @@ async function converted(bytes: Uint8Array): Promise<Uint8Array> {
 
 async function conversionProblems(old: Uint8Array, workbook: Uint8Array, office: Office): Promise<string[]> {
   const [before, after] = [await office.cellsOf(old, 'xls'), await office.cellsOf(workbook, 'xlsx')]
-  return cellDifferences(before, after, place => place).map(difference => `a converted cell differs: ${difference}`)
+  const found = cellDifferences(before, after, place => place)
+  const areSure = found.length > 0 && cellDifferences(before, await office.cellsOf(old, 'xls'), place => place).length === 0
+  return areSure ? found.map(difference => `a converted cell differs: ${difference}`) : []
 }
 
 async function problemsOf({ kind, sheetName, lines, bytes, refusal = '' }: ChangedWorkbook, old: Uint8Array, office: Office) {

@@ -6,6 +6,7 @@ import { utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../../main/files/zip'
 import { convertWorkbook } from '.'
+import { withQuotedSheets } from './other-workbooks'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
 const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
@@ -58,6 +59,10 @@ test('a formula that leads to another workbook keeps its result, and never becom
   expect(linked).toEqual({ warnings: ['links-lost'], sheet: expect.stringContaining('<c r="A2"><v>7</v></c>') })
   const own = await convert([[WORKBOOK, 1, 0x401], [SHEETS_OF_WORKBOOKS, 1, 0, 0, 0], formula])
   expect(own).toEqual({ warnings: [], sheet: expect.stringContaining('<c r="A2"><f>+A!A1</f><v>7</v></c>') })
+})
+
+test('names of sheets stand in apostrophes where other programs would take them for something else', () => {
+  expect(withQuotedSheets(`SUM(2024!A1,Fees!A1,'a b'!A1,"2024!A1")`)).toBe(`SUM('2024'!A1,Fees!A1,'a b'!A1,"2024!A1")`)
 })
 
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {

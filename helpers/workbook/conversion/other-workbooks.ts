@@ -2,7 +2,7 @@
 // the own "Rates!B1". Such formulas keep their results alone.
 
 import type { CellObject, WorkBook } from '@e965/xlsx'
-import { formulaWords } from '../../../main/xlsx/package'
+import { formatSheetQualifier, formulaWords } from '../../../main/xlsx/package'
 
 const [WORKBOOK, NAME] = [0x1ae, 0x23]
 /** In place of another workbook's name: this workbook, and the functions that came with the program. */
@@ -48,6 +48,18 @@ export function keepResultsOfLinks({ Sheets: sheets, Workbook: settings }: WorkB
     }
   }
   return isAny || leadingOut.size > 0
+}
+
+/** The reader leaves the apostrophes away from names such as "2024", which other programs then take for numbers. */
+export function withQuotedSheets(formula: string): string {
+  let out = ''
+  let copiedTo = 0
+  for (const { from, to, kind } of formulaWords(formula)) {
+    if (kind !== 'sheet' || formula[from] === "'") continue
+    out += `${formula.slice(copiedTo, from)}${formatSheetQualifier(formula.slice(from, to - 1))}!`
+    copiedTo = to
+  }
+  return out + formula.slice(copiedTo)
 }
 
 /** Whether one of the names is used; they are in small letters. */

@@ -10,14 +10,16 @@ export interface MadeWorkbook {
   /** A private file, which whoever asked for it removes. */
   snapshotPath: string
   touchedEntries: string[]
+  /** The same with those that came and went. */
+  changedEntries: string[]
 }
 
 export async function makeWorkbook(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<MadeWorkbook> {
   const { snapshotPath: sourcePath, sheetNames } = sessionOf(view, request.sessionId)
   const snapshotPath = context.copies.newPlace()
   const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context) }
-  const { touchedEntries } = await saveRequestedWorkbook(order)
-  return { snapshotPath, touchedEntries }
+  const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order)
+  return { snapshotPath, touchedEntries, changedEntries: [...touchedEntries, ...addedEntries, ...removedEntries] }
 }
 
 export async function makeWorkbookBytes(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<Uint8Array> {

@@ -85,11 +85,11 @@ async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { for
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
   const { request, workbook, chosenPath, askedAt } = saving
-  const { snapshotPath, touchedEntries } = await makeWorkbook(context, view, request)
+  const { snapshotPath, touchedEntries, changedEntries } = await makeWorkbook(context, view, request)
   const bytes = await readFile(snapshotPath)
   const isText = chosenPath === undefined && workbook.csv !== undefined
   // While the helper opens it.
-  const soundness = isText ? undefined : readBackOfficeFile(bytes, workbook.session.snapshotPath, touchedEntries)
+  const soundness = isText ? undefined : readBackOfficeFile(bytes, workbook.session.snapshotPath, changedEntries)
   soundness?.catch(() => undefined)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
   const oldPath = view.path
