@@ -18,6 +18,8 @@ export interface EditorFrameProps {
   message?: ReactNode
   /** A `SidePanel` or an `AssistantSide`. */
   side?: ReactNode
+  /** What is clicked there changes the document, which gets the keys back. */
+  isSideOfTools?: boolean
   status?: ReactNode
   /** Their keys work everywhere on the page. */
   commands?: Commands
@@ -27,7 +29,17 @@ export interface EditorFrameProps {
   children: ReactNode
 }
 
-export function EditorFrame({ toolbar, rows, message, side, status, commands, focusContent, children }: EditorFrameProps) {
+export function EditorFrame({
+  toolbar,
+  rows,
+  message,
+  side,
+  isSideOfTools = false,
+  status,
+  commands,
+  focusContent,
+  children,
+}: EditorFrameProps) {
   const t = useStrings(EDITOR_STRINGS)
   const onFocusContent = useEffectEvent(() => focusContent?.())
   const runOwn = useEffectEvent(
@@ -67,7 +79,7 @@ export function EditorFrame({ toolbar, rows, message, side, status, commands, fo
           {children}
         </div>
         {side && (
-          <aside className="editor-side" data-region="side">
+          <aside className="editor-side" data-region={isSideOfTools ? BAR : 'side'}>
             {side}
           </aside>
         )}

@@ -1,42 +1,60 @@
 // Copying and pasting on the canvas: letters while a text is open, else elements, which other decks take too.
 
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
+import type { RenderNode } from '../../../main/slides/render/channels'
+import { isOtherTextField } from '../../shared'
+import { fillCells } from '../deck/filling-cells'
 import { insertFilledTable, insertText } from '../deck/inserting'
 import { insertPicture } from '../deck/media'
 import { deleteSelected } from '../deck/selected'
-import { selectedText } from '../text/edited-text'
+import { selectedText, textOf } from '../text/edited-text'
+import { copiedParagraphs, pasting } from '../text/pasted-text'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import { copiedHtml, copiedLines } from './copied-html'
-import { readPasted } from './pasted-html'
+import { readPasted, type PastedParagraph } from './pasted-html'
+import { SLIDES } from './slide-clipboard'
 
 const ELEMENTS = 'application/x-slide-elements'
-/** A copy on the same slide stands beside what it was made of. */
+const TEXT = 'application/x-slide-text'
+/** Copies of one thing on one slide lie beside each other. */
 const ASIDE_EMU = 180_000
 
-/** Answers what ends it. */
+interface CopiedElements {
+  items: ElementClipboardItem[]
+  /** Missing for what was cut: it comes back to its place. */
+  slideId?: string
+}
+
+/** Answers what ends it. `field` has the keys of the canvas; what is pasted goes there from wherever the focus is. */
 export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => void {
   const { api, editor, text } = desk
   /** The host has the elements, and the clipboard takes only what is there at once. So they are fetched, and copied again. */
-  let fetched: { items: ElementClipboardItem[]; slideId: string } | undefined
+  let fetched: { copied: CopiedElements; nodes: readonly RenderNode[] } | undefined
+  /** How often the copy was pasted, by slide. */
+  let pastes = { copy: '', counts: new Map<string, number>() }
 
   const onCopy = (event: ClipboardEvent): void => {
     const { clipboardData, type } = event
+    if (fetched) {
+      // The user may have gone on to the list of slides meanwhile, which copies too.
+      event.stopImmediatePropagation()
+      event.preventDefault()
+      clipboardData!.setData(ELEMENTS, JSON.stringify(fetched.copied))
+      clipboardData!.setData('text/html', copiedHtml(fetched.nodes, fetched.copied.items))
+      clipboardData!.setData('text/plain', copiedLines(fetched.nodes))
+      fetched = undefined
+      return
+    }
+    if (event.target !== field) return
     const letters = text.text && selectedText(text.text.paragraphs, text.text.range)
     // Where nothing is selected, the clipboard keeps what it has.
     if (letters === '') return
     event.preventDefault()
     if (letters !== undefined) {
       clipboardData!.setData('text/plain', letters)
+      clipboardData!.setData(TEXT, JSON.stringify(copiedParagraphs(text.text!.paragraphs, text.text!.range)))
       if (type === 'cut') text.edit(typing(''))
-      return
-    }
-    if (fetched) {
-      clipboardData!.setData(ELEMENTS, JSON.stringify(fetched))
-      const nodes = editor.selection.map(({ node }) => node)
-      clipboardData!.setData('text/html', copiedHtml(nodes, fetched.items))
-      clipboardData!.setData('text/plain', copiedLines(nodes))
-      fetched = undefined
       return
     }
     void copyElements(type === 'cut')
@@ -44,26 +62,34 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
   const copyElements = async (isCut: boolean): Promise<void> => {
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
+    const nodes = selection.map(({ node }) => node)
     const items = await api.copyElements(shown.id, [...editor.snapshot.selected])
     if (items.length === 0) return
-    fetched = { items, slideId: shown.id }
+    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, nodes }
     document.execCommand('copy')
     if (isCut) await deleteSelected(editor)
   }
   const onPaste = (event: ClipboardEvent): void => {
-    event.preventDefault()
     const data = event.clipboardData!
-    const [plain, html, elements] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
+    // Slides go to their list.
+    if (isOtherTextField(event.target) || document.querySelector('.ui-dialog') || data.getData(SLIDES)) return
+    event.preventDefault()
+    const [plain, html, copy] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
-    if (editor.snapshot.parts && !text.text) return
-    if (text.text) text.edit(typing(plain.replaceAll(/\r\n?/g, '\n')))
-    else if (elements) void pasteElements(desk, JSON.parse(elements))
-    else void pasteForeign(desk, html, plain, picture)
+    if (text.focus) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
+    if (editor.snapshot.parts) return
+    if (!copy) return void pasteForeign(desk, html, plain, picture)
+    const copied = JSON.parse(copy) as CopiedElements
+    const slideId = editor.snapshot.slideId ?? ''
+    if (pastes.copy !== copy) pastes = { copy, counts: new Map() }
+    const before = pastes.counts.get(slideId) ?? Number(copied.slideId === slideId)
+    pastes.counts.set(slideId, before + 1)
+    void pasteElements(desk, copied.items, before * ASIDE_EMU)
   }
   const ending = new AbortController()
   const { signal } = ending
-  for (const type of ['copy', 'cut'] as const) field.addEventListener(type, onCopy, { signal })
-  field.addEventListener('paste', onPaste, { signal })
+  for (const type of ['copy', 'cut'] as const) document.addEventListener(type, onCopy, { signal, capture: true })
+  document.addEventListener('paste', onPaste, { signal })
   return () => ending.abort()
 }
 
@@ -71,17 +97,45 @@ export async function duplicateSelected(desk: SlidesDesk): Promise<void> {
   const { shown } = desk.editor
   if (!shown) return
   const items = await desk.api.copyElements(shown.id, [...desk.editor.snapshot.selected])
-  if (items.length > 0) await pasteElements(desk, { items, slideId: shown.id })
+  if (items.length > 0) await pasteElements(desk, items, ASIDE_EMU)
 }
 
-async function pasteElements(
-  { editor }: SlidesDesk,
-  { items, slideId }: { items: ElementClipboardItem[]; slideId: string },
-): Promise<void> {
+async function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], aside: number): Promise<void> {
   const { shown } = editor
   if (!shown) return
-  const aside = shown.id === slideId ? ASIDE_EMU : 0
   editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+}
+
+/** A range of cells fills those of a table. */
+function pasteIntoText(desk: SlidesDesk, { plain, html, own }: Record<'plain' | 'html' | 'own', string>): void {
+  const { text } = desk
+  const lines = plain.replaceAll(/\r\n?/g, '\n')
+  const { paragraphs, tables } = own ? { paragraphs: JSON.parse(own) as PastedParagraph[], tables: [] } : readPasted(html)
+  const [table] = tables
+  if (text.focus?.cell && table && paragraphs.length === 0) {
+    void fillCells(
+      desk,
+      table.map(cells => cells.map(cell => cell.map(textOf).join('\n'))),
+    )
+  } else if (text.focus?.cell && html === '' && lines.includes('\t')) {
+    const rows = lines.replace(/\n$/, '').split('\n')
+    void fillCells(
+      desk,
+      rows.map(row => row.split('\t')),
+    )
+  } else if (paragraphs.length === 0 || tables.length > 0) text.edit(typing(lines))
+  else text.edit(pasting(own ? paragraphs : withBlanksOf(lines, paragraphs)))
+}
+
+/** Those at the ends of HTML mostly mean nothing; the plain text tells which do. */
+function withBlanksOf(plain: string, paragraphs: readonly PastedParagraph[]): PastedParagraph[] {
+  const [before, after] = [/^ */.exec(plain)![0], / *$/.exec(plain)![0]]
+  const [first, last] = [paragraphs[0]!, paragraphs.at(-1)!]
+  const padded = [...paragraphs]
+  padded[0] = { ...first, runs: [{ text: before }, ...first.runs] }
+  const end = padded.length === 1 ? padded[0] : last
+  padded[padded.length - 1] = { ...end, runs: [...end.runs, { text: after }] }
+  return padded
 }
 
 /** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */

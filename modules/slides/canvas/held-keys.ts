@@ -1,7 +1,7 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
 import { isOtherTextField, regionOf } from '../../shared'
-import type { PanelName, SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../view/desk'
 import type { FieldText } from './field-text'
 
 /** What an input method or a dead key hands over comes as text. */
@@ -13,7 +13,7 @@ const CLIPBOARD_KEYS = /^[cvx]$/i
 const PATIENCE_MS = 5_000
 
 /** `field` has the keys of the canvas. Answers what ends it. */
-export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElement, fieldText: FieldText): () => void {
+export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fieldText: FieldText): () => void {
   const held: Held[] = []
   let isPressing = false
   let patience: ReturnType<typeof setTimeout> | undefined
@@ -26,7 +26,7 @@ export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElemen
   const onKeyDown = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey, isComposing } = event
     // The letter itself follows there.
-    if (meansSlide(event, view.snapshot.panel)) field.focus({ preventScroll: true })
+    if (meansSlide(event)) field.focus({ preventScroll: true })
     if (!mustWait(event) || isComposing || key === 'Process' || key === 'Dead' || ((ctrlKey || metaKey) && CLIPBOARD_KEYS.test(key))) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -79,11 +79,11 @@ export function focusCanvas(): void {
  * Whoever writes after a click on a tool means the slide. Not so beside a chat, comments and words to look for; blanks press buttons, and
  * what lies over the page has no region.
  */
-function meansSlide(event: KeyboardEvent, panel: PanelName | undefined): boolean {
+function meansSlide(event: KeyboardEvent): boolean {
   const { target, key } = event
   if (!isLetter(event) || key === ' ' || !(target instanceof Element) || isOtherTextField(target)) return false
   const region = regionOf(target)
-  return region === 'bar' || region === 'slides' || (region === 'side' && (panel === 'format' || panel === 'animation'))
+  return region === 'bar' || region === 'slides'
 }
 
 /** AltGr counts as Control and Alt at once. */

@@ -1,25 +1,28 @@
 // Copying and pasting whole slides in their list, across decks too.
 
 import type { SlideBundle } from '../../../main/slides/host/channels'
-import { deleteSlides, pasteSlides } from '../deck/slide-edits'
+import { isOtherTextField } from '../../shared'
+import { cutSlides, pasteSlides } from '../deck/slide-edits'
 import type { SlidesDesk } from '../view/desk'
 
-const SLIDES = 'application/x-slides'
+export const SLIDES = 'application/x-slides'
 
 /** Answers what ends it. */
 export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement): () => void {
   /** As with elements: they are fetched, and copied again. */
   let fetched: SlideBundle[] | undefined
+  /** The slide that stands where others were cut: they come back before it, as long as nobody goes elsewhere. */
+  let gap: string | undefined
   // Without selected words the events go to the whole page, whatever has the focus.
   const isOurs = (): boolean => list.contains(document.activeElement) && !(document.activeElement instanceof HTMLInputElement)
 
   const copy = async (isCut: boolean): Promise<void> => {
     fetched = await editor.api.copySlides([...editor.snapshot.slideIds])
     document.execCommand('copy')
-    if (isCut) await deleteSlides(editor)
+    if (isCut) gap = await cutSlides(editor)
   }
   const onCopy = (event: ClipboardEvent): void => {
-    if (!isOurs()) return
+    if (!fetched && !isOurs()) return
     event.preventDefault()
     if (!fetched) return void copy(event.type === 'cut')
     event.clipboardData!.setData(SLIDES, JSON.stringify(fetched))
@@ -27,13 +30,21 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   }
   const onPaste = (event: ClipboardEvent): void => {
     const slides = event.clipboardData!.getData(SLIDES)
-    if (!isOurs() || !slides) return
+    if (!slides || isOtherTextField(event.target) || document.querySelector('.ui-dialog')) return
     event.preventDefault()
-    void pasteSlides(editor, JSON.parse(slides)).then(pasted => view.change({ pasted }))
+    const isGap = gap !== undefined && gap === editor.snapshot.slideId
+    void pasteSlides(editor, JSON.parse(slides), 'deck', isGap ? 'before' : 'behind').then(pasted => view.change({ pasted }))
   }
+  const endWatch = editor.store.watch(
+    ({ slideId }) => slideId,
+    slideId => slideId !== gap && (gap = undefined),
+  )
   const ending = new AbortController()
   const { signal } = ending
   for (const type of ['copy', 'cut'] as const) document.addEventListener(type, onCopy, { signal })
   document.addEventListener('paste', onPaste, { signal })
-  return () => ending.abort()
+  return () => {
+    endWatch()
+    ending.abort()
+  }
 }

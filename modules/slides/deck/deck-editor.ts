@@ -187,9 +187,10 @@ export class DeckEditor {
     const ids = new Set(deck.slides.map(({ id }) => id))
     const left = slideIds.filter(id => ids.has(id))
     if (!parts && (slideId === undefined || !ids.has(slideId))) {
-      // The slide that stands in its place now.
-      const at = before.slides.findIndex(({ id }) => id === slideId)
-      this.showSlide(deck.slides[Math.min(Math.max(0, at), deck.slides.length - 1)]?.id)
+      // The slide that stands in its place now; some before it may be gone as well.
+      const place = before.slides.findIndex(({ id }) => id === slideId)
+      const at = before.slides.slice(0, Math.max(0, place)).filter(({ id }) => ids.has(id)).length
+      this.showSlide(deck.slides[Math.min(at, deck.slides.length - 1)]?.id)
     } else if (!parts && left.length < slideIds.length) this.store.change({ slideIds: left })
     const gone = before.slides.flatMap(({ id }) => (ids.has(id) ? [] : id))
     if (gone.length > 0) this.slides.forget(gone)

@@ -68,6 +68,15 @@ export async function deleteSlides(editor: DeckEditor): Promise<void> {
   await editor.edit(editor.snapshot.slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
 }
 
+/** Answers the slide that took their place; nothing where none follows. */
+export async function cutSlides(editor: DeckEditor): Promise<string | undefined> {
+  const { slideIds, deck } = editor.snapshot
+  const ids = deck.slides.map(({ id }) => id)
+  const next = ids.slice(ids.findLastIndex(id => slideIds.includes(id)) + 1)[0]
+  await deleteSlides(editor)
+  return next
+}
+
 /** `before` is missing at the end. */
 export async function moveSlides(editor: DeckEditor, moved: readonly string[], before: string | undefined): Promise<void> {
   const order = editor.snapshot.deck.slides.map(({ id }) => id)
@@ -88,51 +97,61 @@ export async function toggleHidden(editor: DeckEditor): Promise<void> {
   await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
 }
 
-/** In the look of this deck, in their own, or over what the slide shows. */
+/** In the look of this deck, in their own, or as pictures. */
 export type PasteMode = 'deck' | 'source' | 'picture'
 
 export interface PastedSlides {
   bundles: readonly SlideBundle[]
-  /** The slide behind which they came. */
-  behind: string | undefined
+  /** The slide that was shown. */
+  beside: string | undefined
+  side: 'behind' | 'before'
   mode: PasteMode
   /** That of the deck right after it. */
   state: number
 }
 
-/** Behind the slide that is shown. Answers what `pasteAgain` takes. */
+/** Beside the slide that is shown. Answers what `pasteAgain` takes. */
 export async function pasteSlides(
   editor: DeckEditor,
   bundles: readonly SlideBundle[],
   mode: PasteMode = 'deck',
+  side: 'behind' | 'before' = 'behind',
 ): Promise<PastedSlides | undefined> {
-  const { slideId: behind, deck } = editor.snapshot
-  const at = deck.slides.findIndex(({ id }) => id === behind)
+  const { slideId, deck } = editor.snapshot
+  const shownAt = deck.slides.findIndex(({ id }) => id === slideId)
+  const areSlides = mode !== 'picture' || bundles.length > 1
+  const at = Math.max(shownAt - Number(side === 'before'), mode === 'picture' ? 0 : -1)
   const ops = await Promise.all(
-    bundles.map(async (bundle, index): Promise<EditOp> => {
-      const op = { op: 'pasteSlide', afterIndex: at + index, mode }
-      if (mode !== 'picture') return { ...op, bundle }
+    bundles.map(async (bundle, index): Promise<EditOp[]> => {
+      if (mode !== 'picture') return [{ op: 'pasteSlide', afterIndex: at + index, mode, bundle }]
       const png = await editor.api.drawCopiedSlide(bundle)
-      return { ...op, afterIndex: at, png: png && (await dataUrlOf(new Blob([new Uint8Array(png)]))).split(',')[1] }
+      const data = png && (await dataUrlOf(new Blob([new Uint8Array(png)]))).split(',')[1]
+      const picture = { op: 'pasteSlide', mode, png: data }
+      // One lies on the slide that is shown; several would hide each other there.
+      if (!areSlides) return [{ ...picture, afterIndex: shownAt }]
+      return [
+        { op: 'addBlankSlide', target: { slide: at } },
+        { ...picture, afterIndex: at + 1 },
+      ]
     }),
   )
-  const result = ops.length > 0 ? await editor.edit(ops) : { applied: false }
+  const result = ops.length > 0 ? await editor.edit(mode === 'picture' ? ops.toReversed().flat() : ops.flat()) : { applied: false }
   if (!result.applied) return undefined
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
-  if (mode === 'picture') editor.selectCreated(result)
+  if (!areSlides) editor.selectCreated(result)
   else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
-  return { bundles, behind, mode, state: editor.snapshot.deck.state }
+  return { bundles, beside: slideId, side, mode, state: editor.snapshot.deck.state }
 }
 
 /** Takes the paste back, which has to be the last change. */
 export async function pasteAgain(
   editor: DeckEditor,
-  { bundles, behind }: PastedSlides,
+  { bundles, beside, side }: PastedSlides,
   mode: PasteMode,
 ): Promise<PastedSlides | undefined> {
   await editor.undo()
-  if (behind !== undefined) editor.showSlide(behind)
-  return pasteSlides(editor, bundles, mode)
+  if (beside !== undefined) editor.showSlide(beside)
+  return pasteSlides(editor, bundles, mode, side)
 }
 
 /** It begins with the first of the selected slides. Answers its id. */

@@ -7,7 +7,8 @@ import type { DeckEditor } from './deck-editor'
 import { editSelected, restyleSelected } from './selected'
 
 export function setLook({ editor, text }: { editor: DeckEditor; text: TextEditing }, look: TextLook): void {
-  if (text.text) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
+  // It may still be opening.
+  if (text.focus) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
   void restyleSelected(editor, { kind: 'style', style: { ...look } })
 }
 
@@ -26,11 +27,11 @@ function ofWholePrompt(edit: TextEdit): TextEdit {
 export type ParagraphLook = Omit<EditedParagraph, 'srcPara' | 'runs' | 'level'>
 
 export function setParagraphs({ editor, text }: { editor: DeckEditor; text: TextEditing }, format: ParagraphLook): void {
-  if (text.text) text.edit(paragraphFormat(() => format))
+  if (text.focus) text.edit(paragraphFormat(() => format))
   else void editSelected(editor, { op: 'setParagraphFormat', format })
 }
 
 export function indent({ editor, text }: { editor: DeckEditor; text: TextEditing }, by: 1 | -1): void {
-  if (text.text) text.edit(indenting(by))
+  if (text.focus) text.edit(indenting(by))
   else void editSelected(editor, { op: 'setParagraphFormat', format: { indentDelta: by } })
 }

@@ -1,10 +1,12 @@
 // The numbers of a chart, in a small table.
 
 import { ChevronDown, Plus } from 'lucide-react'
+import type { ClipboardEvent } from 'react'
 import type { ChartElementData } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
+import { copiedRange, withRange } from './pasted-data'
 
 type Series = ChartElementData['series'][number]
 
@@ -47,9 +49,29 @@ export function ChartData({ chart: { categories, series }, place, onPlace, onEdi
       series: now.series.toSpliced(place.series, 1),
       pointColors: coloursWithout(now, { series: place.series }),
     }))
+  const onPaste = (event: ClipboardEvent<HTMLDivElement>): void => {
+    const range = copiedRange(event.clipboardData.getData('text/plain'))
+    const field = [...event.currentTarget.querySelectorAll('input')].indexOf(event.target as HTMLInputElement)
+    if (!range || field < 0) return
+    event.preventDefault()
+    // What the field held before would be applied once more when it is left.
+    ;(event.target as HTMLInputElement).blur()
+    // The names of the series stand first, and each row begins with its category.
+    const [inRows, width] = [field - series.length, series.length + 1]
+    const start = inRows < 0 ? { row: -1, col: field } : { row: Math.floor(inRows / width), col: (inRows % width) - 1 }
+    const names = {
+      series: (number: number) => t('seriesName', { number }),
+      category: (number: number) => t('categoryName', { number }),
+    }
+    onEdit(now => withRange(now, range, start, names))
+  }
   return (
     <PanelGroup title={t('chartData')}>
-      <div className="chart-data" style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}>
+      <div
+        className="chart-data"
+        onPaste={onPaste}
+        style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}
+      >
         <span />
         {series.map((one, at) => (
           <AppliedText

@@ -139,15 +139,23 @@ export function paragraphFields(paragraphs: readonly EditedParagraph[], before: 
   })
 }
 
-/** What goes into the clipboard. */
+/** What goes into the clipboard as plain text. */
 export function selectedText(paragraphs: readonly Pick<EditedParagraph, 'runs'>[], range: TextRange): string {
+  return selectedPart(paragraphs, range).map(textOf).join('\n')
+}
+
+/** What of each paragraph is selected. */
+export function selectedPart<Paragraph extends { runs: readonly { text: string }[] }>(
+  paragraphs: readonly Paragraph[],
+  range: TextRange,
+): Paragraph[] {
   const [from, to] = inOrder(range)
-  return paragraphs
-    .slice(from.para, to.para + 1)
-    .map((paragraph, index, all) =>
-      textOf(paragraph).slice(index === 0 ? from.offset : 0, index === all.length - 1 ? to.offset : undefined),
-    )
-    .join('\n')
+  return paragraphs.slice(from.para, to.para + 1).map((paragraph, index, all) => {
+    const end = index === all.length - 1 ? to.offset : Infinity
+    const [, rest] = splitRuns(paragraph.runs, index === 0 ? from.offset : 0)
+    const [runs] = splitRuns(rest, end - (index === 0 ? from.offset : 0))
+    return { ...paragraph, runs }
+  })
 }
 
 export function lookOf({ bold, italic, underline, strike, fontSize, fontFamily, color, baseline }: TextRun): TextLook {
@@ -155,9 +163,9 @@ export function lookOf({ bold, italic, underline, strike, fontSize, fontFamily, 
   return Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined))
 }
 
-function splitRuns(runs: readonly EditedRun[], offset: number): [before: EditedRun[], after: EditedRun[]] {
-  const before: EditedRun[] = []
-  const after: EditedRun[] = []
+function splitRuns<Run extends { text: string }>(runs: readonly Run[], offset: number): [before: Run[], after: Run[]] {
+  const before: Run[] = []
+  const after: Run[] = []
   let at = 0
   for (const run of runs) {
     const cut = Math.min(run.text.length, Math.max(0, offset - at))

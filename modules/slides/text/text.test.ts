@@ -3,6 +3,7 @@ import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/
 import type { TextParagraph } from '../../../main/slides/host/channels'
 import { caretAt, placeAt, placeLines, rangeRects } from './caret-places'
 import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
+import { copiedParagraphs, pasting } from './pasted-text'
 import { paragraphFormat } from './text-keys'
 
 const at = (para: number, offset: number): TextPlace => ({ para, offset })
@@ -131,4 +132,28 @@ test('a date goes on following the calendar while others change the text around 
     )
   expect(sent(0, 6, 'Porto')).toEqual(['Porto, ', '12/16/2016'])
   expect(sent(8, 16, '5 May')).not.toContain('12/16/2016')
+})
+
+test('text that is copied here and pasted there keeps its emphasis and its lists, and goes on with the line of the cursor', () => {
+  const copied = copiedParagraphs(
+    [
+      { runs: [{ text: 'Pay ' }, { text: 'now', bold: true }] },
+      { runs: [{ text: 'or wait' }], level: 1, bullet: { type: 'char' }, pPrExplicit: { bullet: true } },
+    ],
+    range(at(0, 2), at(1, 2)),
+  )
+  const now = { paragraphs: editedText(paragraphs), lines: [], range: range(at(1, 4)), look: undefined }
+  const changed = pasting(copied).run(now)!
+  expect(changed.range).toEqual(range(at(2, 2)))
+  expect(paragraphFields(changed.paragraphs!, paragraphs).slice(1)).toEqual([
+    {
+      srcPara: 1,
+      level: 0,
+      runs: [
+        { text: 'Waity ', srcRun: 0 },
+        { text: 'now', srcRun: 0, bold: true },
+      ],
+    },
+    { srcPara: 1, level: 1, bullet: 'char', runs: [{ text: 'or', srcRun: 0 }] },
+  ])
 })

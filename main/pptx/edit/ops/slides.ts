@@ -1,6 +1,8 @@
 // Slides that come, go and move.
 
 import { fromBase64 } from '../../../office-graphics/base64'
+import { pictureSize } from '../../../office-graphics/pictures'
+import type { Offset, SlideSize } from '../../model'
 import { addPicture, continueHeaderFooter, moveSlide as move, promoteSlideBackground, slideDurableId } from '../../writer'
 import { isSlideBundle } from '../script/bundles'
 import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
@@ -125,13 +127,21 @@ function inOrder({ opened }: OpContext, change: () => OpResult): () => OpResult 
   return () => changeSlides(opened, change)
 }
 
-/** Over the whole page of the slide that is there. */
+/** Over the slide that is there, as large as the page allows. */
 function pastePicture(op: EditOp, { opened }: OpContext, afterIndex: number, bytes: Uint8Array): OpResult {
   const { slides, size } = opened.deck
   const index = Math.min(slides.length - 1, Math.max(0, Math.trunc(afterIndex)))
   const slide = slides[index]
   ensure(op, slide, 'no anchor slide for the bitmap.')
-  const picture = bytes.length > 0 && addPicture(opened, slide, { bytes, ext: 'png', offset: { x: 0, y: 0, ...size } })
+  const picture = bytes.length > 0 && addPicture(opened, slide, { bytes, ext: 'png', offset: fitted(bytes, size) })
   ensure(op, picture, 'the slide bitmap could not be placed.')
   return { created: [picture.id], after: { index } }
+}
+
+/** In its own proportions, in the middle. */
+function fitted(picture: Uint8Array, { cx, cy }: SlideSize): Offset {
+  const { width, height } = pictureSize(picture) ?? { width: cx, height: cy }
+  const scale = Math.min(cx / width, cy / height)
+  const size = { cx: Math.round(width * scale), cy: Math.round(height * scale) }
+  return { x: Math.round((cx - size.cx) / 2), y: Math.round((cy - size.cy) / 2), ...size }
 }

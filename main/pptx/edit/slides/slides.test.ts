@@ -264,6 +264,8 @@ test('pages and copied slides come with all that they show', async () => {
   expect(wordsOf(opened)).toEqual(['page', 'a', 'b'])
   const { records } = await editDeck(opened, { op: 'pasteSlide', afterIndex: 99, mode: 'picture', png: PNG })
   expect(records[0]!.after).toEqual({ index: 2 })
+  // The picture is a square.
+  expect(opened.deck.slides[2]!.elements.at(-1)!.transform.offset).toEqual({ x: 2_667_000, y: 0, cx: 6_858_000, cy: 6_858_000 })
   await mergeSlideFromPptx(opened, bytes)
   expect(wordsOf(opened)).toEqual(['page', 'a', 'b', 'page'])
 })

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { copiedRange, withRange } from './pasted-data'
+
+const names = { series: (number: number) => `Series ${number}`, category: (number: number) => `Category ${number}` }
+const chart = { categories: ['Q1', 'Q2'], series: [{ name: 'Fees', values: [1, 2] }] }
+
+test('a copied range fills the data of a chart from the chosen field on, one value each', () => {
+  for (const [range, field, categories, series] of [
+    [
+      '3\t4\n5\t6',
+      { row: 1, col: 0 },
+      ['Q1', 'Q2', 'Category 3'],
+      [
+        ['Fees', 1, 3, 5],
+        ['Series 2', 0, 4, 6],
+      ],
+    ],
+    ['May\nJune\n', { row: 0, col: -1 }, ['May', 'June'], [['Fees', 1, 2]]],
+    // With the names of both sides it stands where they belong, wherever the cursor is.
+    [
+      '\t2024\t2025\nLisbon\t€ 1,234.50\t(7)\nPorto\t1.234,5\t12%',
+      { row: 0, col: 0 },
+      ['Lisbon', 'Porto'],
+      [
+        ['2024', 1234.5, 1234.5],
+        ['2025', -7, 12],
+      ],
+    ],
+    ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, 2]]],
+  ] as const) {
+    const filled = withRange(chart, copiedRange(range)!, field, names)
+    expect([filled.categories, filled.series.map(({ name, values }) => [name, ...values])]).toEqual([categories, series])
+  }
+  expect(copiedRange('12')).toBeUndefined()
+})

@@ -1,0 +1,78 @@
+// What is copied in a presentation arrives on the slide that is shown, wherever the last click was.
+
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openPptx, type SlideElement } from '../../main/pptx'
+import { pptxBytes, shapeXml } from '../fakes/pptx'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
+
+const userData = testFolder()
+const path = join(userData, 'pitch.pptx')
+const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'
+const box = (words: string): string => shapeXml({ id: 2, spPr: PLACE, text: `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>` })
+
+let program: StartedProgram
+let page: Frame
+beforeAll(async () => {
+  writeFileSync(path, await pptxBytes({ slides: ['One', 'Two', 'Three', 'Four', 'Five'].map(box) }))
+  program = await startProgram({ userData })
+  page = await program.open(path)
+  await page.locator('.slide-canvas [data-text] text').first().waitFor()
+})
+afterAll(() => program?.stop())
+
+const wordsOf = (element: SlideElement): string =>
+  ('text' in element && element.text?.paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join('/')) || ''
+const savedSlides = async () => {
+  await program.save()
+  return (await openPptx(readFileSync(path))).deck.slides.map(({ elements }) => elements)
+}
+const list = (name: RegExp) => page.getByRole('option', { name })
+
+test('a shape goes to the slide that was clicked in the list, and each copy one step further', async () => {
+  await program.press('Tab', 'Control+c')
+  await list(/^Slide 2/).click()
+  await page.getByText('Slide 2 of 5').waitFor()
+  await program.press('Control+v')
+  await expect.poll(() => page.locator('.slide-canvas [data-node]').count()).toBe(2)
+  await program.press('Control+v')
+  await expect.poll(() => page.locator('.slide-canvas [data-node]').count()).toBe(3)
+  const [, second] = await savedSlides()
+  expect(second!.map(wordsOf)).toEqual(['Two', 'One', 'One'])
+  expect(second!.map(({ transform }) => transform.offset.x)).toEqual([952_500, 952_500, 1_132_500])
+})
+
+test('after a click in the panel the keys belong to the selected shape', async () => {
+  await page.getByRole('button', { name: 'Align bottom' }).click()
+  await program.press('Delete')
+  await expect.poll(() => page.locator('.slide-canvas [data-node]').count()).toBe(2)
+})
+
+test('slides that are cut come back to their place', async () => {
+  await list(/^Slide 3/).click()
+  await list(/^Slide 4/).click({ modifiers: ['Shift'] })
+  await program.press('Control+x')
+  await page.getByText('Slide 3 of 3').waitFor()
+  await program.press('Control+v')
+  await page.getByText(/Slide \d of 5/).waitFor()
+  expect((await savedSlides()).map(([first]) => wordsOf(first!))).toEqual(['One', 'Two', 'Three', 'Four', 'Five'])
+})
+
+test('copied cells fill the cells of a table', async () => {
+  await list(/^Slide 5/).click()
+  const copy = async (text: string): Promise<void> => {
+    await page.getByRole('textbox', { name: 'Notes' }).fill(text)
+    await program.press('Control+a', 'Control+c')
+  }
+  await copy('Negotiate\t4\nSue\t9')
+  await page.getByRole('button', { name: 'Table', exact: true }).click()
+  await program.press('Enter')
+  await page.getByText('Rows and columns').waitFor()
+  await program.press('Enter')
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  await program.press('Control+v')
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Negotiate', '4', 'Sue', '9'])
+})
