@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { firstPageOf } from '../test/fakes/pdfium'
 import type { OwnDialogs } from './dialogs'
 import type { PrintOrder } from './frame/print-dialog'
 import { createPrinting } from './printing'
@@ -58,10 +59,10 @@ test('a document is printed as it stands: no script runs, nothing is fetched', a
       printing.toPdf('', { paper: { width: 11, height: 8.5 } }),
       printing.toPdf('', { paper: { width: 8.5, height: 11 }, isLandscape: true, margin, footer }),
     ])
-    expect(await readPdf(usual!)).toEqual({ size: [595, 841], text: 'Straße ж' })
-    expect((await readPdf(own!)).size).toEqual([150, 75])
-    expect((await readPdf(wide!)).size).toEqual([792, 612])
-    expect(await readPdf(numbered!)).toEqual({ size: [792, 612], text: '1 of 1' })
+    expect(await firstPageOf(usual!)).toEqual({ size: [595, 841], text: 'Straßeж' })
+    expect((await firstPageOf(own!)).size).toEqual([150, 75])
+    expect((await firstPageOf(wide!)).size).toEqual([792, 612])
+    expect(await firstPageOf(numbered!)).toEqual({ size: [792, 612], text: '1of1' })
     expect(asked).toEqual([])
   } finally {
     server.close()
@@ -108,15 +109,4 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies a
 function install(name: string, script: string): void {
   writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`)
   chmodSync(join(folder, name), 0o755)
-}
-
-async function readPdf(bytes: Uint8Array): Promise<{ size: number[]; text: string }> {
-  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
-  const file = getDocument({ data: Uint8Array.from(bytes), verbosity: 0 })
-  const page = await (await file.promise).getPage(1)
-  const { items } = await page.getTextContent()
-  const text = items.map(item => ('str' in item ? item.str : '')).join('')
-  const { width, height } = page.getViewport({ scale: 1 })
-  await file.destroy()
-  return { size: [Math.floor(width), Math.floor(height)], text }
 }

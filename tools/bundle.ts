@@ -9,15 +9,7 @@ import { wordsInDocuments } from './page-words'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
-export const EXTERNAL = [
-  '@embedpdf/pdfium',
-  '@ironcalc/wasm',
-  '@napi-rs/keyring',
-  'harfbuzzjs',
-  'officecrypto-tool',
-  'pdfjs-dist',
-  'word-extractor',
-]
+export const EXTERNAL = ['@embedpdf/pdfium', '@ironcalc/wasm', '@napi-rs/keyring', 'harfbuzzjs']
 
 /** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
 const ONLY_WHAT_IS_USED = { moduleSideEffects: [{ test: /\/main\/xlsx\/contract\//, sideEffects: false }] }

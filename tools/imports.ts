@@ -148,7 +148,17 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
   // Types only: what the service tells of, as pages get it.
   'main/service/records': ['common/service-input'],
-  'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics', 'main/xlsx/number-format'],
+  'main/ai': [
+    SYSTEM,
+    'runtime',
+    'main/files',
+    'main/web',
+    'main/docx',
+    'main/office-graphics',
+    'main/pdf/installed-pdfium',
+    'main/pdf/pdfium',
+    'main/xlsx/number-format',
+  ],
   'main/shell': [SYSTEM, 'runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.
   'main/shell/printing': ['runtime'],

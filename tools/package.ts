@@ -43,10 +43,10 @@ rmSync(root, { recursive: true })
 console.info(join(dist, `${name}.tar.gz`))
 
 function writeProgram(folder: string): void {
-  cpSync(join(ROOT, 'build'), join(folder, 'build'), { recursive: true, filter: path => !path.endsWith('.map') })
+  cpSync(join(ROOT, 'build'), join(folder, 'build'), { recursive: true, filter: isUsed })
   copyFileSync(process.execPath, join(folder, 'node'))
   for (const name of shippedPackages()) {
-    cpSync(join(ROOT, 'node_modules', name), join(folder, 'node_modules', name), { recursive: true, dereference: true })
+    cpSync(join(ROOT, 'node_modules', name), join(folder, 'node_modules', name), { recursive: true, dereference: true, filter: isUsed })
   }
   const analytics = process.env.DOVETRAIL_ANALYTICS
   const { productName } = BUILD_BRAND
@@ -60,6 +60,11 @@ function writeProgram(folder: string): void {
       ...(analytics && { dovetrailAnalytics: JSON.parse(analytics) }),
     }),
   )
+}
+
+/** Not what only helps developers. */
+function isUsed(path: string): boolean {
+  return !/\.(?:map|d\.[cm]?ts)$/.test(path)
 }
 
 /** The packages that the build leaves outside, with all that they need. */

@@ -46,3 +46,15 @@ export function linesOfPdf(pdfium: Pdfium, bytes: Uint8Array): string[] {
     }).flat(),
   )
 }
+
+/** Its size in points, and its text without blanks. */
+export async function firstPageOf(bytes: Uint8Array): Promise<{ size: number[]; text: string }> {
+  const pdfium = await testPdfium()
+  const size = withPdfDocument(pdfium, bytes, doc => {
+    const page = pdfium.FPDF_LoadPage(doc, 0)
+    const sides = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)].map(Math.floor)
+    pdfium.FPDF_ClosePage(page)
+    return sides
+  })
+  return { size, text: linesOfPdf(pdfium, bytes).join('') }
+}

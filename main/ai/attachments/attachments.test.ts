@@ -8,7 +8,6 @@ import { afterAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
 import { parseFileToText } from '.'
 import { docToText } from './doc-text'
-import { AffineMatrix } from './dom-matrix'
 import { pdfToText } from './pdf-text'
 import { pptToText } from './ppt-text'
 import { pptxToText } from './pptx-text'
@@ -43,6 +42,8 @@ test('the extension decides how a file is read, and every failure is an answer',
     [attach('deploy.YAML', 'a: 1'), { ok: true, kind: 'text', text: 'a: 1' }],
     [attach('older.csv', Buffer.from('premi\xe8re;1 \x80', 'latin1')), { ok: true, kind: 'text', text: 'première;1 €' }],
     [attach('fees.xls', oldWorkbook()), { ok: true, kind: 'text', text: '# Fees\nDue | 2026-02-03 | 23%' }],
+    [attach('letter.doc', doc('Свидетель\r')), { ok: true, kind: 'text', text: 'Свидетель\n' }],
+    [attach('lease.pdf', pdf(['BT /F 12 Tf 10 100 Td (Rent) Tj ET'])), { ok: true, kind: 'text', text: 'Rent' }],
     ['/nowhere/old.odt', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .odt' }],
     ['/nowhere.d/README', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .unknown' }],
     ['/nowhere/notes.txt', { ok: false, kind: 'text', code: 'ENOENT', error: expect.stringContaining('ENOENT') }],
@@ -115,15 +116,12 @@ test('a small workbook cannot unfold into an endless text', async () => {
   await expect(xlsxToText(bytes)).rejects.toMatchObject({ code: 'too-large' })
 })
 
-test('pages of a PDF keep their places, empty ones too; a matrix stands in for the browser’s', async () => {
+test('pages of a PDF keep their places, empty ones too, and lines end where they end on the page', async () => {
   const page = (text: string) => `BT /F 12 Tf 10 100 Td (${text}) Tj 0 -20 Td (more) Tj ET`
   expect(await pdfToText(pdf([page('First'), '', page('Third')]))).toBe('First\nmore\n\n\n\nThird\nmore')
+  const divided = 'BT /F 12 Tf 10 100 Td (pays the land-) Tj 0 -14 Td (lord each month) Tj ET'
+  expect(await pdfToText(pdf([divided]))).toBe('pays the land-\nlord each month')
   await expect(pdfToText(new TextEncoder().encode('%PDF-1.7 nothing'))).rejects.toThrow()
-
-  const matrix = new AffineMatrix([2, 0, 0, 4, 10, 20]).translate(1, 1).scale(3)
-  expect(matrix.transformPoint({ x: 1, y: 1 })).toMatchObject({ x: 18, y: 36 })
-  expect(matrix.multiply(matrix.inverse()).isIdentity).toBe(true)
-  expect(new AffineMatrix([0, 0, 0, 0, 1, 1]).inverse().a).toBeNaN()
 })
 
 test('a binary presentation gives the texts of its last save, slide by slide', () => {

@@ -1,61 +1,36 @@
 // The text of a PDF, page by page.
 
-import { createRequire } from 'node:module'
-import { dirname, join, sep } from 'node:path'
-import type * as PdfReader from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { CodedError } from '../../../common'
-import { installDomMatrixPolyfill } from './dom-matrix'
+import { startInstalledPdfium } from '../../pdf/installed-pdfium'
+import { PdfLoadError, readPlainText, withPdfDocument, type Pdfium } from '../../pdf/pdfium'
+
+/** As PDFium tells a word that goes on in the next line, with or without the end of its line. */
+const DIVIDED = /[\u0002\ufffe](?:\r\n)?/g
+
+/** Fonts without a list of their letters give some, and each line ends in two. */
+const CONTROLS = /[\0-\u0008\u000b-\u001f]/g
 
 export async function pdfToText(bytes: Uint8Array): Promise<string> {
-  const { getDocument, VerbosityLevel } = await loadReader()
-  // A copy, since the reader takes its buffer over.
-  const loading = getDocument({
-    data: Uint8Array.from(bytes),
-    useSystemFonts: true,
-    verbosity: VerbosityLevel.ERRORS,
-    standardFontDataUrl: readersFolder('standard_fonts'),
-    // Chinese, Japanese and Korean texts may name their letters by lists that are not in the file.
-    cMapUrl: readersFolder('cmaps'),
-    cMapPacked: true,
-  })
+  const pdfium = await startInstalledPdfium()
   try {
-    const pdf = await loading.promise
-    const pages: string[] = []
-    for (let number = 1; number <= pdf.numPages; number++) {
-      const page = await pdf.getPage(number)
-      const { items } = await page.getTextContent()
-      pages.push(
-        items
-          .map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : ''))
-          .join('')
-          .trim(),
-      )
-      page.cleanup()
-    }
-    return pages.join('\n\n')
+    return withPdfDocument(pdfium, bytes, doc => {
+      const pages = Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => pageText(pdfium, doc, index))
+      return pages.join('\n\n')
+    })
   } catch (cause) {
-    if (cause instanceof Error && cause.name === 'PasswordException')
+    if (cause instanceof PdfLoadError && cause.code === 'password-required')
       throw new CodedError('encrypted', 'The file has a password', { cause })
     throw cause
-  } finally {
-    await loading.destroy()
   }
 }
 
-/** The reader looks for a matrix when it is loaded, and for its worker's code on the global object before it starts one. */
-async function loadReader(): Promise<typeof PdfReader> {
-  installDomMatrixPolyfill()
-  const scope = globalThis as { pdfjsWorker?: unknown }
-  scope.pdfjsWorker ??= await import('pdfjs-dist/legacy/build/pdf.worker.mjs' as string)
-  return import('pdfjs-dist/legacy/build/pdf.mjs')
-}
-
-/** Undefined where it was not installed: the reader then goes without. */
-function readersFolder(name: string): string | undefined {
+function pageText(pdfium: Pdfium, doc: number, index: number): string {
+  const page = pdfium.FPDF_LoadPage(doc, index)
+  const text = pdfium.FPDFText_LoadPage(page)
   try {
-    const entry = createRequire(import.meta.url).resolve('pdfjs-dist/legacy/build/pdf.mjs')
-    return join(dirname(entry), '../..', name) + sep
-  } catch {
-    return undefined
+    return readPlainText(pdfium, text).replaceAll(DIVIDED, '-\n').replaceAll(CONTROLS, '').trim()
+  } finally {
+    pdfium.FPDFText_ClosePage(text)
+    pdfium.FPDF_ClosePage(page)
   }
 }
