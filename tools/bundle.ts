@@ -14,6 +14,9 @@ export const EXTERNAL = ['@embedpdf/pdfium', '@ironcalc/wasm', '@napi-rs/keyring
 /** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
 const ONLY_WHAT_IS_USED = { moduleSideEffects: [{ test: /\/main\/xlsx\/contract\//, sideEffects: false }] }
 
+/** On a slow machine every build would tell how long its parts took. */
+const CHECKS = { bundlerTimings: false }
+
 /** `input` tells the names of the programs and their files. */
 export async function buildForNode(input: Record<string, string>, folder: string): Promise<void> {
   await bundle({
@@ -68,9 +71,9 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4_000,
       // Of packages that are meant for servers as well: "use client" has no meaning here.
-      rolldownOptions: { checks: { moduleLevelDirective: false, bundlerTimings: false }, treeshake: ONLY_WHAT_IS_USED },
+      rolldownOptions: { checks: { ...CHECKS, moduleLevelDirective: false }, treeshake: ONLY_WHAT_IS_USED },
     },
-    worker: { rolldownOptions: { treeshake: ONLY_WHAT_IS_USED } },
+    worker: { rolldownOptions: { checks: CHECKS, treeshake: ONLY_WHAT_IS_USED } },
   })
 }
 
@@ -171,8 +174,7 @@ function common(input: Record<string, string>): InputOptions {
     cwd: ROOT,
     input,
     logLevel: 'warn',
-    // On a slow machine every build would tell how long its parts took.
-    checks: { bundlerTimings: false },
+    checks: CHECKS,
     treeshake: ONLY_WHAT_IS_USED,
     transform: { define: { 'process.env.NODE_ENV': '"production"' } },
   }
