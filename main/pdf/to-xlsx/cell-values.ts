@@ -38,10 +38,11 @@ const COMMA_AMOUNT =
  * How a column of a table is read that holds dates, or in which all texts below the header are amounts, and at least one has a decimal
  * comma beyond doubt: that settles the others as well. Nothing for other columns.
  */
-export function columnReader(texts: readonly string[]): ((text: string) => CellValue) | undefined {
+export function columnReader(texts: readonly string[], hasDecimalComma = true): ((text: string) => CellValue) | undefined {
   const filled = texts.filter(text => text.trim() !== '')
   const readDate = dateReader(filled)
   if (readDate) return readDate
+  if (!hasDecimalComma) return undefined
   const amounts = filled.slice(filled.findIndex(text => parseCommaAmount(text)))
   const isSettled = amounts.some(text => text.includes(',') && !readings(text)[0])
   if (!isSettled || !amounts.every(text => parseCommaAmount(text))) return undefined

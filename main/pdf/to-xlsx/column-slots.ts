@@ -1,7 +1,7 @@
 // The columns of a sheet: positions on its pages at which something begins.
 
 import type { IrPage, IrTable, Rect } from '../layout'
-import { tablesOf } from './page-groups'
+import { repeatsHead, tablesOf } from './page-groups'
 
 const SAME_PT = 1.5
 
@@ -10,6 +10,8 @@ export interface PlacedTable {
   edges: readonly number[]
   /** It runs on from the page before, and stands where it began. */
   isContinued: boolean
+  /** Its head stands there already. */
+  hasHeadAgain: boolean
 }
 export type TableBounds = ReadonlyMap<IrTable, PlacedTable>
 
@@ -19,11 +21,15 @@ export type ColumnSlots = ReadonlyMap<number, number>
 export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
   const bounds = new Map<IrTable, PlacedTable>()
   let edges: readonly number[] = []
+  let first: IrTable | undefined
   for (const [index, page] of pages.entries()) {
     for (const [at, table] of tablesOf(page).entries()) {
       const isContinued = index > 0 && at === 0
-      if (!isContinued) edges = edgesOf(table)
-      bounds.set(table, { edges, isContinued })
+      if (!isContinued) {
+        edges = edgesOf(table)
+        first = table
+      }
+      bounds.set(table, { edges, isContinued, hasHeadAgain: isContinued && repeatsHead(first!, table) })
     }
   }
   return bounds
@@ -32,7 +38,8 @@ export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
 /** What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. */
 export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): ColumnSlots {
   const texts = pages.flatMap(({ blocks, footnotes = [] }) => [
-    ...blocks.filter(block => block.kind === 'text'),
+    // Rules have no lines.
+    ...blocks.filter(block => block.kind === 'text').filter(({ lines }) => lines.length > 0),
     ...footnotes.flatMap(note => note.blocks),
   ])
   // Long texts end with the page's content, so that is where a column ends as well.

@@ -103,6 +103,68 @@ test('a statement without rules is one sheet, though its amounts are wider on so
   })
 })
 
+/** Rows `pitch` apart from the top of the page, each text at the left or the right edge of its column. */
+function wideTable(pitch: number, rows: readonly (readonly string[])[]): string {
+  const [lefts, rights] = [
+    [50, 130, 290, 370, 450],
+    [120, 280, 360, 440, 530],
+  ]
+  return rows
+    .flatMap((row, at) =>
+      row.map((words, column) => {
+        const isAmount = /^\d[\d,]*\.\d\d$/.test(words)
+        return words && text(isAmount ? rights[column]! - 5 * words.length : lefts[column]!, 740 - at * pitch, words)
+      }),
+    )
+    .join('')
+}
+
+test('a statement adds up, whatever its pages leave empty and however far apart its rows stand', async () => {
+  const head = ['Date', 'Details', 'Out', 'In', 'Balance']
+  const entry = (day: number, at: number): string[] => {
+    const amount = `${day}.50`
+    return [`${String(day).padStart(2, '0')}/03/2026`, 'Transfer', ...(at % 3 === 0 ? ['', amount] : [amount, '']), `${1000 + day}.00`]
+  }
+  // Only the last page tells that the day comes first.
+  const pages = [0, 1, 2, 3].map(page => [head, ...Array.from({ length: 7 }, (_, at) => entry(page * 7 + at + 1, at))])
+  for (const pitch of [14, 31]) {
+    const { sheets } = await sheetsOf(pages.map(rows => wideTable(pitch, rows)))
+    expect(Object.keys(sheets), `${pitch}`).toEqual(['Pages 1-4'])
+    const [found, ...rows] = Object.values(sheets)[0]!
+    expect([found, rows.length], `${pitch}`).toEqual([head, 28])
+    expect(rows.every(([date, , , , balance]) => typeof date === 'number' && typeof balance === 'number')).toBe(true)
+    const sum = (column: number): number => rows.reduce((total, row) => total + Number(row[column] ?? 0), 0)
+    expect([sum(2), sum(3)], `${pitch}`).toEqual([240, 180])
+  }
+})
+
+test('headings between the rows of a bill leave its amounts where they are, and rows of numbers are no head', async () => {
+  const bill = [
+    ['Work', '', 'Hours', 'Fee'],
+    ['Court'],
+    ['Claim', '', '6.50', '1300.00'],
+    ['Costs'],
+    ['Copies', '', '', '32.50'],
+    ['Total', '', '6.50', '1332.50'],
+  ]
+  const { sheets } = await sheetsOf([wideTable(14, bill)])
+  expect(Object.values(sheets)[0]).toEqual([
+    ['Work', 'Hours', 'Fee'],
+    ['Court'],
+    ['Claim', 6.5, 1300],
+    ['Costs'],
+    ['Copies', null, 32.5],
+    ['Total', 6.5, 1332.5],
+  ])
+  const row = ['1', '4', '7']
+  const numbers = await sheetsOf([table(row, ['2', '5', '8']), table(row, ['3', '6', '9'])])
+  expect(
+    Object.values(numbers.sheets)
+      .flat()
+      .filter(([first]) => first === 1),
+  ).toHaveLength(2)
+})
+
 test('dates are days where their column tells which part is the month', () => {
   const day = { number: 46_155 }
   for (const [texts, read] of [

@@ -20,7 +20,10 @@ export async function rebuildXlsx(document: IrDocument, { fonts }: RebuildXlsxOp
   applyOutputFontSubstitutions(pages, [], family => fonts.isFamilyInstalled(family), document.fontKinds)
   const hasDecimalComma = usesDecimalComma(pages.flatMap(textBlocksOf).map(block => blockText(block)))
   const readValue = (text: string): CellValue => (hasDecimalComma && isAmbiguous(text) ? { text } : parseCellValue(text))
-  const sheets = planPageGroups(pages).map(group => ({ ...layOutSheet(group, readValue), ...printOf(group[0]!, pages, running) }))
+  const sheets = planPageGroups(pages).map(group => ({
+    ...layOutSheet(group, readValue, hasDecimalComma),
+    ...printOf(group[0]!, pages, running),
+  }))
   const hasTables = pages.some(page => tablesOf(page).length > 0)
   const isMissed = !hasTables && pages.some(page => !page.scanned && !page.degraded)
   return {

@@ -38,7 +38,7 @@ export interface SheetCell {
 
 type ReadValue = (text: string) => CellValue
 
-export function layOutSheet(pages: readonly IrPage[], readValue: ReadValue): Sheet {
+export function layOutSheet(pages: readonly IrPage[], readValue: ReadValue, hasDecimalComma: boolean): Sheet {
   const [first, last] = [pages[0]!, pages.at(-1)!]
   const name = first === last ? `Page ${first.index + 1}` : `Pages ${first.index + 1}-${last.index + 1}`
   if (first.scanned || first.degraded) {
@@ -48,7 +48,7 @@ export function layOutSheet(pages: readonly IrPage[], readValue: ReadValue): She
   }
   const bounds = boundsOfTables(pages)
   const slots = planColumnSlots(pages, bounds)
-  const writer = new SheetWriter({ ...emptySheet(name), colWidthsPt: slotWidthsPt(slots) }, { bounds, slots, readValue })
+  const writer = new SheetWriter({ ...emptySheet(name), colWidthsPt: slotWidthsPt(slots) }, { bounds, slots, readValue, hasDecimalComma })
   for (const page of pages) writer.write(page)
   return writer.sheet
 }
@@ -61,6 +61,8 @@ interface SheetPlan {
   bounds: TableBounds
   slots: ColumnSlots
   readValue: ReadValue
+  /** Where these pages come from. */
+  hasDecimalComma: boolean
 }
 
 class SheetWriter {
@@ -69,6 +71,8 @@ class SheetWriter {
   /** The next free one. */
   #row = 0
   #isAfterTable = false
+  /** Of the columns of the last table that began. */
+  #readers: readonly ReadValue[] = []
 
   constructor(sheet: Sheet, plan: SheetPlan) {
     this.sheet = sheet
@@ -108,8 +112,8 @@ class SheetWriter {
 
   /** One that runs on follows what was written before, without its header. */
   #writeTable(whole: IrTable, marks: NoteMarks): void {
-    const { edges, isContinued } = this.#plan.bounds.get(whole)!
-    const table = splitBandRows(isContinued ? { ...whole, rows: whole.rows.slice(1) } : whole)
+    const { edges, isContinued, hasHeadAgain } = this.#plan.bounds.get(whole)!
+    const table = splitBandRows(hasHeadAgain ? { ...whole, rows: whole.rows.slice(1) } : whole)
     if (this.#isAfterTable && !isContinued) this.#row++
     this.#isAfterTable = true
     const columns = edges.map(x => this.#plan.slots.get(x)!)
@@ -117,12 +121,29 @@ class SheetWriter {
       const needed = Math.max(height, ...table.rows[index]!.map(heightNeeded))
       this.sheet.rowHeightsPt.set(this.#row + index, Math.min(needed, MAX_ROW_HEIGHT_PT))
     }
-    const readers = columns.map((_, column) => columnReader(textsOfColumn(table, column, marks)) ?? this.#plan.readValue)
+    // What one page leaves open, such as which number of a date is the month, the others tell.
+    const parts = isContinued ? [] : [table, ...this.#continuationsOf(whole)]
+    if (!isContinued) {
+      this.#readers = columns.map((_, column) => {
+        const texts = parts.flatMap(part => textsOfColumn(part, column, marks))
+        return columnReader(texts, this.#plan.hasDecimalComma) ?? this.#plan.readValue
+      })
+    }
+    const readers = this.#readers
     for (const [index, row] of table.rows.entries()) {
       const starts = columnStarts(row)
       for (const [at, cell] of row.entries()) this.#writeCell(table, cell, { row: index, start: starts[at]!, columns, readers }, marks)
     }
     this.#row += table.rows.length
+  }
+
+  #continuationsOf(table: IrTable): IrTable[] {
+    const tables = [...this.#plan.bounds]
+    const after = tables.slice(tables.findIndex(([other]) => other === table) + 1)
+    const end = after.findIndex(([, { isContinued }]) => !isContinued)
+    return after
+      .slice(0, end < 0 ? undefined : end)
+      .map(([part, { hasHeadAgain }]) => (hasHeadAgain ? { ...part, rows: part.rows.slice(1) } : part))
   }
 
   #writeCell(table: IrTable, cell: IrTableCell, { row, start, columns, readers }: GridPlace, marks: NoteMarks): void {

@@ -2,12 +2,16 @@
 
 import { median, rectHeight, rectUnionAll, rectWidth } from '../measures'
 import type { UnitRow } from '../records'
+import { isAmount } from '../units'
 
 export const STREAM_MIN_ROWS = 2
 const STREAM_MIN_COLS = 2
 /** White between rows, in heights of the higher one. */
 export const ROW_GAP_MAX_RATIO = 1.6
 const SPARSE_GAP_MAX_RATIO = 3.5
+/** Rows with fewer pieces may stand as far apart when they follow each other evenly. */
+const WIDE_ROW_MIN_UNITS = 3
+const SAME_PITCH = 0.1
 const KV_GAP_MAX_RATIO = 4
 const KV_MIN_UNIT_GAP_EMS = 2.5
 /** Rows with so many pieces are hardly anything but a table. */
@@ -37,12 +41,14 @@ export function findRuns(rows: readonly UnitRow[], options: RunOptions): UnitRow
     const closed = withoutTail(run)
     if (closed.length >= STREAM_MIN_ROWS) runs.push(closed)
   }
-  for (const row of rows) {
+  for (const [at, row] of rows.entries()) {
     const isStrong = isStrongRun(run)
-    const isNear = isNextRow(run, row, isStrong, options)
+    const isNear = isNextRow(run, row, isStrong, options) || isWideRow([run.at(-2), run.at(-1), row, rows[at + 1]])
     const joins = isTableRow(row)
       ? run.length === 0 || isNear
-      : run.length > 0 && isNear && (isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)
+      : run.length > 0 &&
+        isNear &&
+        (((isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)) || isHeadingWithin(row, run, rows[at + 1]))
     if (joins) run.push(row)
     else {
       close()
@@ -73,11 +79,36 @@ function isNextRow(run: readonly UnitRow[], row: UnitRow, isStrong: boolean, { m
   return isStrong && pitch > 0 && previous.box.y1 - row.box.y1 <= PITCH_CONT_RATIO * pitch
 }
 
+/** Whether the third row stands as far below the second as others with as many pieces stand apart. */
+function isWideRow([first, second, third, fourth]: (UnitRow | undefined)[]): boolean {
+  const hasPieces = (row: UnitRow | undefined): row is UnitRow => row !== undefined && row.units.length >= WIDE_ROW_MIN_UNITS
+  if (!hasPieces(second) || !hasPieces(third)) return false
+  const pitch = second.baseline - third.baseline
+  const others = [
+    ...(hasPieces(first) ? [first.baseline - second.baseline] : []),
+    ...(hasPieces(fourth) ? [third.baseline - fourth.baseline] : []),
+  ]
+  const gap = (second.box.y0 - third.box.y1) / Math.max(rectHeight(second.box), rectHeight(third.box))
+  return gap <= SPARSE_GAP_MAX_RATIO && others.some(other => Math.abs(other / pitch - 1) <= SAME_PITCH)
+}
+
 /** Labels with values far from them. */
 function isKeyValueRow({ units }: UnitRow): boolean {
   const em = median(units.map(unit => unit.fontSize)) || 12
   const gaps = units.slice(1).map((unit, index) => unit.box.x0 - units[index]!.box.x1)
   return gaps.length > 0 && Math.min(...gaps) >= KV_MIN_UNIT_GAP_EMS * em
+}
+
+/** A row with a label only, such as "Expenses" in a bill, between others that begin where it does. */
+function isHeadingWithin(row: UnitRow, run: readonly UnitRow[], next: UnitRow | undefined): boolean {
+  const before = run.findLast(isTableRow)
+  const isBeside = (other: UnitRow | undefined) =>
+    other !== undefined &&
+    isTableRow(other) &&
+    Math.abs(other.units[0]!.box.x0 - row.box.x0) <= ABSORB_X_TOL_PT &&
+    row.box.x1 < other.box.x1
+  const hasAmounts = ({ units }: UnitRow) => units.length > 2 || isAmount(units.at(-1)!)
+  return isBeside(before) && isBeside(next) && hasAmounts(before!) && hasAmounts(next!)
 }
 
 /** A cell that runs on in a line of its own. */

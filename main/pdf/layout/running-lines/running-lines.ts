@@ -120,7 +120,7 @@ interface Run {
 
 /** On all pages at one place, else on those of one side: books have other heads at the left than at the right. */
 function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
-  if (isTableHead(slot)) return []
+  if (isOfTable(slot)) return []
   const sides = (['odd', 'even'] as const)
     .map((side, rest) => ({
       lines: slot.filter(({ page }) => page % 2 === rest),
@@ -132,9 +132,9 @@ function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
   return isRunning(slot, textPages) && !isMirrored ? [{ lines: slot, pages: textPages }] : sides
 }
 
-/** The head of a table that runs on over the pages, with other rows on each. */
-function isTableHead(slot: readonly BandLine[]): boolean {
-  return 2 * new Set(slot.flatMap(line => line.rowBelow ?? [])).size > slot.length
+/** The first or last row of a table that runs on over the pages, with other rows on each. */
+function isOfTable(slot: readonly BandLine[]): boolean {
+  return 2 * new Set(slot.flatMap(line => line.nextRow ?? [])).size > slot.length
 }
 
 function areApart(one: BandLine, other: BandLine): boolean {

@@ -11,6 +11,7 @@ const DOUBLE_DRAW_MAX_DIST_RATIO = 0.3
 const DOUBLE_DRAW_MIN_SIZE_RATIO = 0.8
 const DOUBLE_DRAW_MAX_SIZE_RATIO = 1.25
 const DOUBLE_DRAW_MIN_BOX_OVERLAP = 0.5
+const NEXT_LETTER_MIN_EMS = 0.15
 /** Of two copies the larger stays, and the later one when neither is this much larger. */
 const LARGER_COPY_RATIO = 1.01
 
@@ -43,7 +44,7 @@ export function dedupeDoubleDrawnChars(chars: ExtractedChar[]): void {
   for (const [a, b] of nearPairs(chars)) {
     if (dropped.has(a) || dropped.has(b)) continue
     const [first, second] = [chars[a]!, chars[b]!]
-    if (!isDrawnTwice(first, second) || (b - a === 1 && isLigature(first, second))) continue
+    if (!isDrawnTwice(first, second) || (b - a === 1 && (isLigature(first, second) || isNextLetter(first, second)))) continue
     dropped.add(sizeOf(first) > LARGER_COPY_RATIO * sizeOf(second) ? b : a)
   }
   if (dropped.size > 0) keepOnly(chars, index => !dropped.has(index))
@@ -165,6 +166,11 @@ function isDrawnTwice(a: ExtractedChar, b: ExtractedChar): boolean {
 function isLigature(a: ExtractedChar, b: ExtractedChar): boolean {
   const isOneObject = a.textObjId === undefined || b.textObjId === undefined || a.textObjId === b.textObjId
   return isOneObject && isSameBox(a.box, b.box)
+}
+
+/** Letters of italics reach over each other; what is drawn twice hardly moves. */
+function isNextLetter(a: ExtractedChar, b: ExtractedChar): boolean {
+  return a.textObjId === b.textObjId && b.originX - a.originX >= NEXT_LETTER_MIN_EMS * sizeOf(a)
 }
 
 function sizeOf(char: ExtractedChar): number {

@@ -102,7 +102,11 @@ export function lineBoxOf(units: readonly TextUnit[]): Rect {
 
 /** Several numbers side by side: a row, however near they stand to the one above. */
 export function areAmounts(units: readonly TextUnit[]): boolean {
-  return units.length > 1 && units.every(({ chars }) => AMOUNT.test(chars.map(char => char.text).join('')))
+  return units.length > 1 && units.every(isAmount)
+}
+
+export function isAmount({ chars }: TextUnit): boolean {
+  return AMOUNT.test(chars.map(char => char.text).join(''))
 }
 
 export function wordCountOf({ chars }: TextUnit): number {

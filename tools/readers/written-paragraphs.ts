@@ -1,0 +1,85 @@
+// The paragraphs of a text as its next editor finds them: what they are, and not only what they say. Takes flat OpenDocument markup.
+
+import { attrsOf, childrenOf, collectNodes, findChild, nameOf, xmlParser, type XNode } from '../../main/office-graphics/xml'
+
+export interface WrittenParagraph {
+  text: string
+  isHeading: boolean
+  isJustified: boolean
+  /** Begins a page by itself. */
+  hasBreak: boolean
+  /** Of the numbering by which it is counted, with its fellows. */
+  numbering?: string
+  isInTable: boolean
+}
+
+interface Style {
+  parent?: string
+  align?: string
+  break?: string
+  hasPage: boolean
+}
+
+const APART = ['office:annotation', 'text:note', 'text:tracked-changes', 'draw:frame', 'draw:custom-shape']
+
+export function readWrittenParagraphs(content: string): WrittenParagraph[] {
+  const root = xmlParser.parse(content)
+  const styles = new Map(collectNodes(root, 'style:style').map(style => [attrsOf(style)['style:name']!, styleOf(style)]))
+  const bullets = new Set(
+    collectNodes(root, 'text:list-style')
+      .filter(style => findChild(style, 'text:list-level-style-bullet') && !findChild(style, 'text:list-level-style-number'))
+      .map(style => attrsOf(style)['style:name']!),
+  )
+  const found: WrittenParagraph[] = []
+  let [lists, lastStyle] = [0, '']
+  const alignOf = (name = ''): string | undefined => {
+    const style = styles.get(name)
+    return style?.align ?? (style?.parent === undefined ? undefined : alignOf(style.parent))
+  }
+  const visit = (nodes: readonly XNode[], place: { numbering?: string; isInTable: boolean }): void => {
+    for (const node of nodes) {
+      const name = nameOf(node) ?? ''
+      if (APART.includes(name)) continue
+      const attributes = attrsOf(node)
+      if (name === 'text:p' || name === 'text:h') {
+        const text = textOf(node).replaceAll(/\s+/g, ' ').trim()
+        const own = styles.get(attributes['text:style-name'] ?? '')
+        const { numbering, isInTable } = place
+        found.push({
+          text,
+          isHeading: name === 'text:h',
+          isJustified: alignOf(attributes['text:style-name']) === 'justify',
+          hasBreak: own?.break === 'page' || own?.hasPage === true,
+          ...(numbering !== undefined && { numbering }),
+          isInTable,
+        })
+      } else if (name === 'text:list') {
+        const style = attributes['text:style-name'] ?? ''
+        const isGoingOn =
+          place.numbering !== undefined || attributes['text:continue-numbering'] === 'true' || attributes['text:continue-list']
+        if (!isGoingOn || (style !== '' && style !== lastStyle && !attributes['text:continue-list'])) lists++
+        if (style !== '') lastStyle = style
+        visit(childrenOf(node), bullets.has(lastStyle) ? place : { ...place, numbering: place.numbering ?? `${lastStyle} ${lists}` })
+      } else visit(childrenOf(node), { ...place, isInTable: place.isInTable || name === 'table:table' })
+    }
+  }
+  visit(childrenOf(collectNodes(root, 'office:text')[0] ?? {}), { isInTable: false })
+  return found.filter(({ text, hasBreak }) => text !== '' || hasBreak)
+}
+
+function styleOf(style: XNode): Style {
+  const [attributes, own] = [attrsOf(style), attrsOf(findChild(style, 'style:paragraph-properties') ?? {})]
+  return {
+    parent: attributes['style:parent-style-name'],
+    align: own['fo:text-align'],
+    break: own['fo:break-before'],
+    hasPage: Boolean(attributes['style:master-page-name']),
+  }
+}
+
+function textOf(node: XNode): string {
+  const name = nameOf(node) ?? ''
+  if (node['#text'] !== undefined) return node['#text']
+  if (APART.includes(name)) return ''
+  return name === 'text:s' || name === 'text:tab' || name === 'text:line-break' ? ' ' : childrenOf(node).map(textOf).join('')
+}
