@@ -8,6 +8,7 @@ import { PdfLoadError } from '../../main/pdf/pdfium'
 import type { FormField, ShownPdf } from '../../modules/pdf/engine/messages'
 import { OpenPdf } from '../../modules/pdf/engine/open-pdf'
 import { NO_CHANGES, saveRequestOf, type Changes } from '../../modules/pdf/marking/changes'
+import type { Drawing } from '../../modules/pdf/marking/drawings'
 import { markText } from '../../modules/pdf/marking/marks'
 import { FONT_PLACES } from '../../test/fakes/font-places'
 import type { PublicCheck } from './public-check'
@@ -15,6 +16,7 @@ import type { PublicCheck } from './public-check'
 const LOOK: { author: string; color: [number, number, number] } = { author: 'Ana', color: [1, 0.87, 0.45] }
 const WRITTEN = 'Dovetrail'
 const MOST_PAGES = 40
+const LEAST_WIDTH_PT = 100
 
 interface PdfChange {
   name: string
@@ -33,16 +35,19 @@ function changesOf(pdf: OpenPdf, { pages }: ShownPdf): PdfChange[] {
   const { height, width } = pages[0]!
   const top = Math.min(20, height / 4)
   const onFirst = { id: 'a', page: 0, toView: pdf.readText(0).toView, box: [5, top, 105, top + 20] as const }
-  const sizePt = Math.min(12, width / 10)
   const order = pages.map((_, page) => ({ page, turns: 0 as 0 | 1 }))
   const changes: PdfChange[] = [
     {
       name: 'a note',
       changes: { drawings: [{ ...onFirst, kind: 'note', color: LOOK.color, text: 'Checked', author: LOOK.author, createdMs: 0 }] },
     },
-    { name: 'a text', changes: { drawings: [{ ...onFirst, kind: 'text', color: [0, 0, 0], text: WRITTEN, sizePt }] }, written: WRITTEN },
     { name: 'a turned page', changes: { pages: order.with(0, { page: 0, turns: 1 }) } },
   ]
+  // Some pages hold a single picture and are no larger than a letter.
+  if (width >= LEAST_WIDTH_PT) {
+    const drawing = { ...onFirst, kind: 'text', color: [0, 0, 0], text: WRITTEN, sizePt: 10 } satisfies Drawing
+    changes.push({ name: 'a text', changes: { drawings: [drawing] }, written: WRITTEN })
+  }
   if (pages.length > 1) changes.push({ name: 'a deleted page', changes: { pages: order.slice(1) }, deletedPage: 0 })
 
   const [word] = places.flatMap(page => {
@@ -83,6 +88,14 @@ export const check: PublicCheck = {
       'its drawings name fonts that they do not have, and only poppler looks for them elsewhere',
     'pdf/annotations-free-text.pdf': 'poppler stumbles over a text of 8,000 letters that its writer has put there for itself',
     'public/pdf/pdf.js__poppler-937-0-fuzzed.pdf': 'damaged on purpose: its page can be marked, but not written on',
+    'pdf/broken/page-tree-references.pdf': 'damaged on purpose: one page that is named twice',
+    'pdf/broken/decompression-bomb.pdf': 'the other programs unpack all of it, which takes minutes',
+    ...Object.fromEntries(
+      ['bug1770750', 'bug1802506', 'issue15092', 'issue19389'].map(name => [
+        `public/pdf/pdf.js__${name}.pdf`,
+        'its field shows other letters than it holds, and these go with the old value',
+      ]),
+    ),
   },
   async problems({ bytes }) {
     const tools = await startTools()

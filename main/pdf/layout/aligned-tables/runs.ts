@@ -12,6 +12,7 @@ const SPARSE_GAP_MAX_RATIO = 3.5
 /** Rows with fewer pieces may stand as far apart when they follow each other evenly. */
 const WIDE_ROW_MIN_UNITS = 3
 const SAME_PITCH = 0.1
+const GOES_ON = /^\s*\p{Ll}/u
 const KV_GAP_MAX_RATIO = 4
 const KV_MIN_UNIT_GAP_EMS = 2.5
 /** Rows with so many pieces are hardly anything but a table. */
@@ -108,7 +109,10 @@ function isHeadingWithin(row: UnitRow, run: readonly UnitRow[], next: UnitRow | 
     Math.abs(other.units[0]!.box.x0 - row.box.x0) <= ABSORB_X_TOL_PT &&
     row.box.x1 < other.box.x1
   const hasAmounts = ({ units }: UnitRow) => units.length > 2 || isAmount(units.at(-1)!)
-  return isBeside(before) && isBeside(next) && hasAmounts(before!) && hasAmounts(next!)
+  if (!isBeside(before) || !isBeside(next) || !hasAmounts(before!) || !hasAmounts(next!)) return false
+  // The second line of a cell stands nearer to the first, or goes on in the middle of a sentence.
+  const isEven = Math.abs((run.at(-1)!.baseline - row.baseline) / (row.baseline - next!.baseline) - 1) <= SAME_PITCH
+  return isEven && !GOES_ON.test(row.units[0]!.chars.map(({ text }) => text).join(''))
 }
 
 /** A cell that runs on in a line of its own. */
