@@ -22,6 +22,10 @@ const CALCULATION_LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
 /** Afterwards the memory of a calculated workbook is given back. */
 const IDLE_MS = 10_000
 
+/** After a workbook was opened, until the next one gets its thread; and how long that waits for it. */
+const SETTLED_MS = 300
+const SPARE_MS = 120_000
+
 interface CalculationThread {
   /** How the workbook was opened that it calculated last. Opened again, it is another one: its file may have changed. */
   workbook: SidecarRequests['open']
@@ -33,6 +37,9 @@ type Answers = { [Command in SidecarCommand]: (fields: SidecarRequests[Command],
 export class WorkbookDesk {
   readonly #running = new Map<string, AbortController>()
   readonly #workbooks = new Map<string, { request: SidecarRequests['open']; thread: Thread }>()
+  /** Started for the next workbook. */
+  #spare: Thread | undefined
+  #spareTimer: NodeJS.Timeout | undefined
   #engine: WebAssembly.Module | undefined
   #calculation: CalculationThread | undefined
   #lastCalculation: Promise<unknown> = Promise.resolve()
@@ -55,7 +62,7 @@ export class WorkbookDesk {
 
   readonly #answers: Answers = {
     open: async (fields, signal) => {
-      const thread = new Thread('workbook', WORKBOOK_LIMITS)
+      const thread = this.#takeThread()
       const { sessionId = randomUUID() } = fields
       try {
         const result = await thread.run('open', { ...fields, sessionId }, signal)
@@ -98,6 +105,21 @@ export class WorkbookDesk {
       this.#running.get(targetRequestId)?.abort(new RequestError('cancelled', 'The request was cancelled.'))
       return '{}'
     },
+  }
+
+  /** The next one starts while nobody waits: a row that is inserted opens a draft, and most of its time would be spent on a thread. */
+  #takeThread(): Thread {
+    const thread = this.#spare ?? new Thread('workbook', WORKBOOK_LIMITS)
+    this.#spare = undefined
+    clearTimeout(this.#spareTimer)
+    this.#spareTimer = setTimeout(() => {
+      this.#spare = new Thread('workbook', WORKBOOK_LIMITS)
+      this.#spareTimer = setTimeout(() => {
+        this.#spare?.close()
+        this.#spare = undefined
+      }, SPARE_MS)
+    }, SETTLED_MS)
+    return thread
   }
 
   /** After a failure the thread is replaced: an engine that broke down stays broken. */

@@ -1,6 +1,6 @@
 // Saves a workbook in a thread of its own: neither the windows nor the reading of other tabs wait for it.
 
-import { answerWorkerCall } from '../../../files'
+import { answerWorkerCalls } from '../../../files'
 import { changesOfRequest } from './changes-of-request'
 import { unpackEdits, type PackedRequest } from './packed-request'
 import { writeWorkbook, type WorkbookSaveOrder } from './write-workbook'
@@ -23,4 +23,4 @@ const jobs = {
 
 export type WorkbookSaveJobs = typeof jobs
 
-answerWorkerCall(jobs)
+answerWorkerCalls(jobs)
