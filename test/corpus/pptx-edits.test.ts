@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openPptx, savePptx, type OpenedDeck, type Slide } from '../../main/pptx'
+import { runTxn } from '../../main/pptx/edit'
 import { listSlideLayouts, reparseDeck } from '../../main/pptx/reader'
 import {
   TABLE_STYLE_PRESETS,
@@ -16,6 +17,7 @@ import {
   ensureTableStyle,
   getSlideAnimations,
   getSlideNotes,
+  hasWords,
   importSourceLayout,
   materializeSlideBundle,
   nextSlidePath,
@@ -77,6 +79,40 @@ test.each(corpusFiles('pptx', /^smartart\.pptx$/))('the diagrams of %s go with a
   for (const slide of opened.deck.slides) deleteAll(opened, slide)
   expect([...opened.archive.entries.keys()].filter(path => path.startsWith('ppt/diagrams/'))).toEqual([])
 })
+
+test.each(corpusFiles('pptx', /^(?:layouts|placeholders-populated)\.pptx$/))(
+  'no other layout lays the texts of %s over each other',
+  async name => {
+    const bytes = readCorpusFile('pptx', name)
+    const { deck, archive } = await openPptx(bytes)
+    for (const { path } of listSlideLayouts(archive)) {
+      const opened = await openPptx(bytes)
+      for (const slide of deck.slides.keys()) {
+        const before = coveredTexts(opened.deck.slides[slide]!)
+        // As the page does it.
+        const ops = [{ layoutPath: path }, {}].map(fields => ({ op: 'setSlideLayout', target: { slide }, ...fields }))
+        expect(runTxn(opened, { ops, now: new Date(0) }).failures).toBeUndefined()
+        const shown = opened.deck.slides[slide]!
+        expect(coveredTexts(shown), `slide ${slide + 1} on ${path}`).toBeLessThanOrEqual(before)
+      }
+    }
+  },
+)
+
+/** Pairs of placeholders whose texts share more than their edges. */
+function coveredTexts({ elements }: Slide): number {
+  const texts = elements.filter(
+    el => 'placeholder' in el && el.placeholder && !/^(?:dt|ftr|sldNum)$/.test(el.placeholder) && el.text && hasWords(el.text),
+  )
+  const boxes = texts.map(({ transform }) => transform.offset)
+  return boxes.flatMap((a, at) =>
+    boxes.slice(at + 1).filter(b => {
+      const width = Math.min(a.x + a.cx, b.x + b.cx) - Math.max(a.x, b.x)
+      const height = Math.min(a.y + a.cy, b.y + b.cy) - Math.max(a.y, b.y)
+      return width > Math.min(a.cx, b.cx) / 5 && height > Math.min(a.cy, b.cy) / 5
+    }),
+  ).length
+}
 
 /** Some files have shapes that share an id, and copies of their slides have them too. */
 async function problemsOf(opened: OpenedDeck): Promise<string[]> {

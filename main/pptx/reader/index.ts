@@ -2,9 +2,9 @@ export { listEmbeddedFonts } from './embedded-fonts'
 export { renumberDecorations } from './decorations'
 export { cloneSlide, overwriteSlide, wasRead } from './late-slide'
 export {
-  hasPlace,
   listMasterParts,
   listSlideLayouts,
+  ownPlace,
   parseLayoutPlaceholders,
   placeByLayout,
   placeholderHint,

@@ -5,6 +5,7 @@ import { relationshipKind, resolveRelTarget } from '../../office-graphics/packag
 import { at, findChildren, rootOf } from '../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
 import {
+  ownPlaceholder,
   parsePlaceholderMap,
   placeholderRef,
   resolvePlaceholderTransform,
@@ -72,9 +73,11 @@ export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: str
   })
 }
 
-/** Whether a placeholder that says nothing of its place has one on this layout. */
-export function hasPlace(archive: PackageArchive, layoutPath: string, placeholder: PlaceholderRef): boolean {
-  return resolvePlaceholderTransform(layersOf(archive, layoutPath), placeholder) !== undefined
+/** Where the layout wants the placeholder; nothing where it has none for it. */
+export function ownPlace(archive: PackageArchive, layoutPath: string, placeholder: PlaceholderRef): ElementTransform | undefined {
+  const layers = layersOf(archive, layoutPath)
+  const own = layers.layoutPlaceholders && ownPlaceholder(layers.layoutPlaceholders, placeholder)
+  return own && resolvePlaceholderTransform(layers, own)
 }
 
 /** The same by the texts of a layout and its master, which need not be in a package. */

@@ -3,7 +3,6 @@
 import type { EditOp, SlideBundle } from '../../../main/slides/host/channels'
 import { dataUrlOf } from '../../shared'
 import type { DeckEditor } from './deck-editor'
-import { isUnfilled, nameOf, ownNodes } from './nodes'
 
 /** Behind the slide that is shown, which gives way to the new one. */
 export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
@@ -38,22 +37,13 @@ export async function addSameSlide(editor: DeckEditor, clearText: boolean): Prom
   if (slideId !== undefined) await editAndShow(editor, slideId, { op: 'duplicateSlide', target: { slide: slideId }, clearText })
 }
 
-/**
- * What is written moves to the places that the new layout has for it, and free places of the old one go. The host adds those that are
- * missing.
- */
+/** What is written moves to the places that the new layout has for it. */
 export async function changeLayout(editor: DeckEditor, layoutPath: string): Promise<void> {
-  const { slideIds, drawings } = editor.snapshot
-  const opsFor = (slide: string): EditOp[] => {
-    const drawn = drawings.get(slide)
-    const free = drawn ? ownNodes(drawn.slide).filter(isUnfilled) : []
-    return [
-      ...free.map(node => ({ op: 'deleteElement', target: { slide, el: nameOf(node) } })),
-      { op: 'setSlideLayout', target: { slide }, layoutPath },
-      { op: 'setSlideLayout', target: { slide } },
-    ]
-  }
-  await editor.edit(slideIds.flatMap(opsFor))
+  const ops = editor.snapshot.slideIds.flatMap((slide): EditOp[] => [
+    { op: 'setSlideLayout', target: { slide }, layoutPath },
+    { op: 'setSlideLayout', target: { slide } },
+  ])
+  await editor.edit(ops)
 }
 
 export async function duplicateSlides(editor: DeckEditor): Promise<void> {

@@ -1,12 +1,22 @@
 // The layout of a slide that is there.
 
-import { firstTag, rawAttr } from '../../../office-graphics/markup'
+import { firstTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { relationshipKind, relativeTarget } from '../../../office-graphics/package'
-import { LAYOUTS_FOLDER, type ElementTransform, type OpenedDeck, type PackageArchive, type Slide, type SlideElement } from '../../model'
-import { hasPlace, parseLayoutPlaceholders, type PlaceholderRef } from '../../reader'
+import {
+  LAYOUTS_FOLDER,
+  type ElementTransform,
+  type Offset,
+  type OpenedDeck,
+  type PackageArchive,
+  type ShapeElement,
+  type Slide,
+  type SlideElement,
+} from '../../model'
+import { ownPlace, parseLayoutPlaceholders, type LayoutPlaceholder, type PlaceholderRef } from '../../reader'
 import {
   addRelationship,
   appendRawElements,
+  deleteElement,
   dropRelationships,
   editShapeProperty,
   hasOwnPlace,
@@ -19,45 +29,72 @@ import {
 import { editElement } from '../elements/edit-element'
 
 /** These fill no place of a layout. */
-const FUNCTION_TYPES = ['ftr', 'sldNum', 'dt']
+const FURNITURE = ['ftr', 'sldNum', 'dt']
+/** What text may stand in; all others hold pictures and the like. */
+const TEXT_TYPES = ['title', 'ctrTitle', 'body', 'subTitle', 'obj', '']
 
 export function isLayout(archive: PackageArchive, path: string): boolean {
   return path.startsWith(`${LAYOUTS_FOLDER}slideLayout`) && archive.has(path)
 }
 
-/** The slide keeps what it has, and gets the placeholders that it lacks. */
+/**
+ * Each text takes a place of its own on the new layout, and one that finds none stays where it stands. Empty places that the layout does
+ * not know go, and those that the slide lacks come.
+ */
 export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: string): void {
   const { deck, archive } = opened
   const slide = deck.slides[index]!
   const { layoutPath: oldLayout = '' } = slide
-  const hadPlace = (ref: PlaceholderRef): boolean => hasPlace(archive, oldLayout, ref)
-  // What the old layout had no place for goes to the one that it has now.
-  clearPlaces(opened, slide, ref => !hadPlace(ref) && hasPlace(archive, layoutPath, ref))
-  keepPlaces(opened, slide, layoutPath, (el, ref) => (hadPlace(ref) ? el.transform : undefined))
+  const slots = parseLayoutPlaceholders(archive, layoutPath)
+  for (const el of slide.elements.filter(isEmptyPlace)) {
+    if (!slots.some(slot => isSameSlot(slot, placeholderOf(el)!))) deleteElement(opened, slide, el.id)
+  }
+  const texts = slide.elements.filter(isPlacedText)
+  const taken = assignSlots(texts, slots)
+  const moved = thatMayMove(texts, el => taken.get(el))
+  let number = Math.max(0, ...[...slots, ...slide.elements.flatMap(el => placeholderOf(el) ?? [])].map(({ idx }) => Number(idx) || 0))
+  for (const el of texts) {
+    const ref = placeholderOf(el)!
+    // The number of one that is left over may be that of another's place by now.
+    const isClaimed = !taken.has(el) && [...taken.values()].some(other => isSameSlot(other, ref))
+    const slot = taken.get(el) ?? { ...asSlot(ref), ...(isClaimed && { idx: String(++number) }) }
+    const hadPlace = ownPlace(archive, oldLayout, ref) !== undefined
+    editElement(opened, { slide, el }, xml => {
+      const named = isSameSlot(slot, ref) ? xml : inSlot(xml, slot)
+      if (!moved.has(el)) return hasOwnPlace(xml) ? named : patchElementXfrm({ transform: el.transform }, named)
+      // What the old layout had no place for goes to the one that it has now.
+      return hadPlace ? named : withoutPlace(named)
+    })
+  }
   const old = Array.from(archive.readRels(slide.path)).find(([, { type }]) => relationshipKind(type) === 'slideLayout')
   if (old) dropRelationships(archive, slide.path, new Set([old[0]]))
   const target = relativeTarget(slide.path, layoutPath)
   addRelationship(archive, slide.path, { ...(old && { id: old[0] }), kind: 'slideLayout', target })
 
-  const placeholders = slide.elements.flatMap(({ anchor }) => firstTag(anchor.originalXml, 'p:ph') ?? [])
-  const filled = placeholders
-    .map(tag => ({ type: rawAttr(tag, 'type') ?? '', idx: rawAttr(tag, 'idx') ?? '' }))
-    .filter(({ type }) => !FUNCTION_TYPES.includes(type))
-    .map(slotOf)
-  const missing = parseLayoutPlaceholders(archive, layoutPath).filter(placeholder => !filled.includes(slotOf(placeholder)))
+  const filled = slide.elements.flatMap(el => placeholderOf(el) ?? [])
+  const missing = slots.filter(slot => !filled.some(ref => isSameSlot(slot, ref)))
   const id = nextCNvPrId(slide)
   const added = missing.map((placeholder, at) => placeholderSpXml(placeholder, id + at))
   if (!appendRawElements(opened, index, added)) materializeSlide(opened, index)
 }
 
-/** Placeholders stand where their layout has them again. One that it lacks stays where it is. */
+/** Placeholders stand where their layout has them again. One that it lacks stays where it is, and nothing comes to lie on its text. */
 export function resetSlideLayout(opened: OpenedDeck, index: number): void {
   const slide = opened.deck.slides[index]!
   const { layoutPath = '' } = slide
-  clearPlaces(opened, slide, ref => hasPlace(opened.archive, layoutPath, ref))
+  const texts = slide.elements.filter(isPlacedText)
+  const placeOf = (el: SlideElement): Offset | undefined => ownPlace(opened.archive, layoutPath, placeholderOf(el)!)?.offset
+  const moved = thatMayMove(texts, el => {
+    const isFirst = texts.find(other => isSameSlot(asSlot(placeholderOf(other)!), placeholderOf(el)!)) === el
+    return isFirst ? placeOf(el) : undefined
+  })
+  for (const el of slide.elements) {
+    const isMeant = isPlacedText(el) ? moved.has(el) : isEmptyPlace(el) && placeOf(el) !== undefined
+    if (isMeant && hasOwnPlace(el.anchor.originalXml)) editElement(opened, { slide, el }, withoutPlace)
+  }
 }
 
-/** What is filled, and finds no place of its kind on the layout, stands where `placeOf` says. */
+/** What is filled, and finds no place of its own on the layout, stands where `placeOf` says. */
 export function keepPlaces(
   opened: OpenedDeck,
   slide: Slide,
@@ -66,30 +103,93 @@ export function keepPlaces(
 ): void {
   for (const el of slide.elements) {
     const ref = placeholderOf(el)
-    const isFilled = (el.type !== 'text' && el.type !== 'shape') || hasWords(el.text)
-    if (!ref || !isFilled || hasOwnPlace(el.anchor.originalXml) || hasPlace(opened.archive, layoutPath, ref)) continue
+    if (!ref || isEmptyPlace(el) || hasOwnPlace(el.anchor.originalXml) || ownPlace(opened.archive, layoutPath, ref)) continue
     const transform = placeOf(el, ref)
     if (transform) editElement(opened, { slide, el }, xml => patchElementXfrm({ transform }, xml))
   }
 }
 
-function clearPlaces(opened: OpenedDeck, slide: Slide, isMeant: (ref: PlaceholderRef) => boolean): void {
-  for (const el of slide.elements) {
-    const ref = placeholderOf(el)
-    if ((el.type !== 'text' && el.type !== 'shape') || !ref || !isMeant(ref)) continue
-    editElement(opened, { slide, el }, xml => {
-      const placed = editShapeProperty(xml, 'a:xfrm', () => undefined)
-      return placed === xml ? undefined : placed
-    })
+/** Texts of one kind stay in their order; those that are left over take what is free. */
+function assignSlots(texts: readonly ShapeElement[], slots: readonly LayoutPlaceholder[]): Map<SlideElement, LayoutPlaceholder> {
+  const taken = new Map<SlideElement, LayoutPlaceholder>()
+  const free = slots.filter(({ type }) => TEXT_TYPES.includes(type))
+  const take = (el: SlideElement, slot: LayoutPlaceholder | undefined): void => {
+    if (!slot) return
+    taken.set(el, slot)
+    free.splice(free.indexOf(slot), 1)
   }
+  for (const kind of new Set(texts.map(el => kindOf(placeholderOf(el)!)))) {
+    const alike = texts.filter(el => kindOf(placeholderOf(el)!) === kind)
+    const offered = free.filter(slot => kindOf(slot) === kind)
+    const own = alike.map(el => offered.find(slot => isSameSlot(slot, placeholderOf(el)!)))
+    const areOwn = own.every((slot, at) => slot && own.indexOf(slot) === at)
+    alike.forEach((el, at) => take(el, (areOwn ? own : offered)[at]))
+  }
+  for (const el of texts) {
+    const isTitle = kindOf(placeholderOf(el)!) === 'title'
+    if (!taken.has(el) && !isTitle) {
+      take(
+        el,
+        free.find(slot => kindOf(slot) !== 'title'),
+      )
+    }
+  }
+  return taken
 }
 
+/** Those whose new place covers none that stays where it is. */
+function thatMayMove(texts: readonly ShapeElement[], newPlace: (el: SlideElement) => Offset | undefined): ReadonlySet<SlideElement> {
+  const moved = new Set<SlideElement>(texts.filter(el => newPlace(el)))
+  for (let isSettled = false; !isSettled;) {
+    const staying = texts.filter(el => !moved.has(el))
+    const covering = [...moved].filter(el => staying.some(({ transform }) => areOver(newPlace(el)!, transform.offset)))
+    for (const el of covering) moved.delete(el)
+    isSettled = covering.length === 0
+  }
+  return moved
+}
+
+/** More than their edges. */
+function areOver(a: Offset, b: Offset): boolean {
+  const [width, height] = [Math.min(a.x + a.cx, b.x + b.cx) - Math.max(a.x, b.x), Math.min(a.y + a.cy, b.y + b.cy) - Math.max(a.y, b.y)]
+  return width > Math.min(a.cx, b.cx) / 10 && height > Math.min(a.cy, b.cy) / 10
+}
+
+function inSlot(xml: string, { type, idx }: Pick<LayoutPlaceholder, 'type' | 'idx'>): string {
+  const tag = firstTag(xml, 'p:ph')!
+  return xml.replace(tag, () => setAttrs(tag, { type: type || null, idx: idx || null, sz: null }))
+}
+
+function withoutPlace(xml: string): string {
+  return editShapeProperty(xml, 'a:xfrm', () => undefined)
+}
+
+function isEmptyPlace(el: SlideElement): boolean {
+  return placeholderOf(el) !== undefined && (el.type === 'text' || el.type === 'shape') && !hasWords(el.text)
+}
+
+function isPlacedText(el: SlideElement): el is ShapeElement {
+  return placeholderOf(el) !== undefined && (el.type === 'text' || el.type === 'shape') && hasWords(el.text)
+}
+
+/** Of what stands in a place of the layout. */
 function placeholderOf({ anchor }: SlideElement): PlaceholderRef | undefined {
   const tag = firstTag(anchor.originalXml, 'p:ph')
-  return tag === undefined ? undefined : { type: rawAttr(tag, 'type'), idx: rawAttr(tag, 'idx') }
+  const type = rawAttr(tag, 'type')
+  return tag === undefined || FURNITURE.includes(type ?? '') ? undefined : { type, idx: rawAttr(tag, 'idx') }
+}
+
+function asSlot({ type = '', idx = '' }: PlaceholderRef): Pick<LayoutPlaceholder, 'type' | 'idx'> {
+  return { type, idx }
 }
 
 /** What text stands in goes by its number, but there is one title. */
-function slotOf({ type, idx }: { type: string; idx: string }): string {
-  return type === 'title' || type === 'ctrTitle' ? 'title' : idx
+function isSameSlot(slot: Pick<LayoutPlaceholder, 'type' | 'idx'>, ref: PlaceholderRef): boolean {
+  const areTitles = [slot, ref].map(({ type }) => kindOf({ type }) === 'title')
+  return areTitles[0] || areTitles[1] ? areTitles[0] === areTitles[1] : (slot.idx || '0') === (ref.idx || '0')
+}
+
+function kindOf({ type = '' }: PlaceholderRef): string {
+  if (type === 'title' || type === 'ctrTitle') return 'title'
+  return type === '' ? 'obj' : type
 }

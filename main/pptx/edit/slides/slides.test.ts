@@ -170,18 +170,13 @@ test('a slide on another layout gets the placeholders that it lacks, and may sta
   const layout = {
     shapes: ph(2, 'type="title"', 1) + ph(3, 'idx="1"', 2) + ph(4, 'type="body" idx="2"', 3) + ph(5, 'type="ftr" idx="3"', 4),
   }
-  // The layout has no place for the last one.
+  // The layout has no place for the last one, and nobody has written in it.
   const slides = [ph(2, 'type="ctrTitle"', 7) + ph(9, 'type="obj" idx="1"', 8) + ph(10, 'type="chart" idx="7"', 9)]
   const { opened, shapes } = await editDeck({ slides, layout }, { op: 'setSlideLayout', ...at(0), layoutPath: LAYOUT })
-  expect(shapes().match(/<p:ph [^>]*>/g)).toEqual([
-    '<p:ph type="ctrTitle"/>',
-    '<p:ph type="obj" idx="1"/>',
-    '<p:ph type="chart" idx="7"/>',
-    '<p:ph type="body" idx="2"/>',
-  ])
+  expect(shapes().match(/<p:ph [^>]*>/g)).toEqual(['<p:ph type="ctrTitle"/>', '<p:ph type="obj" idx="1"/>', '<p:ph type="body" idx="2"/>'])
   const ids = opened.deck.slides[0]!.elements.map(({ id }) => id)
   await editDeck(opened, { op: 'setSlideLayout', ...at(0) })
-  expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset.x)).toEqual([1, 2, 9, 3])
+  expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset.x)).toEqual([1, 2, 3])
   expect(opened.deck.slides[0]!.elements.map(({ id }) => id)).toEqual(ids)
 })
 
