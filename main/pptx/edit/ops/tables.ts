@@ -38,9 +38,7 @@ export const setTableCell: Operation = (op, ctx) => {
   const { row, col, paragraphs } = op
   needs(op, typeof row === 'number' && typeof col === 'number' && Array.isArray(paragraphs), '"row", "col" and "paragraphs".')
   const edited = readParagraphs(ctx, op, paragraphs)
-  // A page tells what its paragraphs go on with; all others stand in the place of the old text and its look.
-  const isContinued = edited.some(({ srcPara }) => srcPara !== undefined)
-  const old = isContinued ? (target.el.rows[row]?.[col]?.text?.paragraphs ?? []) : []
+  const old = target.el.rows[row]?.[col]?.text?.paragraphs ?? []
   const text = { row, col, paragraphs: applyEditParagraphs(old, edited) }
   return tableEdit(op, ctx, target, `cell (${row}, ${col}) does not exist on table "${target.el.id}".`, xml => {
     ensureRunLinkRels(ctx.opened, target.slide, text.paragraphs)

@@ -88,7 +88,7 @@ test('the frame of a table is as large as its columns and rows', async () => {
     expect(sizeOf(await editDeck({ slides: [xml] }, { op, target, ...fields }))).toMatchObject(size)
 })
 
-test('the text of a cell is replaced, or continued where the edit says so', async () => {
+test('the new text of a cell goes on with the look of the old one', async () => {
   const slides = [tableXml([cell('a') + cell('b', ' gridSpan="2"') + cell('', ' hMerge="1"')], { columns: 3 })]
   const write = (col: number, paragraphs: unknown) => ({ op: 'setTableCell', target, row: 0, col, paragraphs })
   const edited = await editDeck(
@@ -99,7 +99,7 @@ test('the text of a cell is replaced, or continued where the edit says so', asyn
     { op: 'setFont', target, font: { italic: true } },
   )
   expect(rowsOf(edited)[0]).toBe(
-    '<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr i="1"/><a:t>x</a:t></a:r></a:p></a:txBody><a:tcPr marL="5" anchor="ctr"/></a:tc>' +
+    '<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr b="1" i="1"/><a:t>x</a:t></a:r></a:p></a:txBody><a:tcPr marL="5" anchor="ctr"/></a:tc>' +
       '<a:tc gridSpan="2"><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr b="1" i="1"/><a:t>y</a:t></a:r></a:p></a:txBody>' +
       `<a:tcPr marL="5"/></a:tc>${cell('', ' hMerge="1"')}`,
   )

@@ -10,7 +10,7 @@ type GivenFormat = Pick<ParagraphFormat, 'align' | 'bullet' | 'bulletChar' | 'li
 
 export interface EditParagraph extends GivenFormat {
   runs: EditRun[]
-  /** The paragraph that this one goes on with; without it, that at the same place. */
+  /** The paragraph that this one goes on with; without it, that at the same place, or the last: a line that is added to a list is one of it. */
   srcPara?: number
   /** Of its list. */
   level?: number
@@ -39,7 +39,7 @@ const FONT_ALIAS = new Map([
 
 export function applyEditParagraphs(current: readonly TextParagraph[], edited: readonly EditParagraph[]): TextParagraph[] {
   return edited.map(({ runs, srcPara, level, align, ...format }, index) => {
-    const source = current[srcPara ?? index]
+    const source = srcPara === undefined ? (current[index] ?? current.at(-1)) : current[srcPara]
     const paragraph: TextParagraph = { ...source, runs: runs.map((run, at) => editedRun(sourceRun(source, run, at), run)) }
     return withParagraphFormat(paragraph, {
       ...format,

@@ -21,29 +21,29 @@ export interface Replaced {
 }
 
 /**
- * Answers how many places it replaced, and where. A place lies within one run, so that the new text has one look. Fields, notes, charts and
- * groups inside of groups stay.
+ * Answers how many places it replaced, and where. The new text looks like the first letter of the old one, which spelling checks may
+ * have cut into several runs. Fields, notes, charts and groups inside of groups stay.
  */
 export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: string, options: ReplaceOptions = {}): Replaced {
   const { matchCase = false, firstOnly = false, slideIndex, elementId } = options
   const wanted = matchCase ? find : upperCase(find)
   let count = 0
   const slides: Slide[] = []
-  const replaced = (run: TextRun): TextRun => {
-    if (run.field !== undefined) return run
-    const searched = matchCase ? run.text : upperCase(run.text)
-    let text = ''
-    let from = 0
-    for (let at = searched.indexOf(wanted); at >= 0 && !(firstOnly && count > 0); at = searched.indexOf(wanted, from)) {
-      text += run.text.slice(from, at) + replacement
-      from = at + find.length
+  const placesIn = (text: string): number[] => {
+    const places: number[] = []
+    const searched = matchCase ? text : upperCase(text)
+    for (let at = searched.indexOf(wanted); at >= 0 && !(firstOnly && count > 0); at = searched.indexOf(wanted, at + find.length)) {
+      places.push(at)
       count++
     }
-    return from === 0 ? run : { ...run, text: text + run.text.slice(from) }
+    return places
   }
   const edit = (paragraph: TextParagraph): TextParagraph => {
     const before = count
-    const runs = paragraph.runs.map(replaced)
+    const runs = stretchesOf(paragraph.runs).flatMap(stretch => {
+      const places = stretch[0]!.field === undefined ? placesIn(stretch.map(({ text }) => text).join('')) : []
+      return places.reduceRight((left, at) => withText(left, at, at + find.length, replacement), stretch)
+    })
     return count === before ? paragraph : { ...paragraph, runs }
   }
   for (const [index, slide] of opened.deck.slides.entries()) {
@@ -54,6 +54,31 @@ export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: 
     if (count > before) slides.push(slide)
   }
   return { count, slides }
+}
+
+/** Runs that follow each other; each field stands by itself. */
+function stretchesOf(runs: readonly TextRun[]): TextRun[][] {
+  const stretches: TextRun[][] = []
+  for (const run of runs) {
+    const last = stretches.at(-1)
+    if (last && run.field === undefined && last[0]!.field === undefined) last.push(run)
+    else stretches.push([run])
+  }
+  return stretches
+}
+
+function withText(runs: readonly TextRun[], from: number, to: number, text: string): TextRun[] {
+  let start = 0
+  let isWritten = false
+  return runs.flatMap(run => {
+    const [first, last] = [Math.max(from - start, 0), Math.min(to - start, run.text.length)]
+    start += run.text.length
+    if (last <= first) return run
+    const changed = { ...run, text: run.text.slice(0, first) + (isWritten ? '' : text) + run.text.slice(last) }
+    const isLeftOver = isWritten && changed.text === ''
+    isWritten = true
+    return isLeftOver ? [] : changed
+  })
 }
 
 function placesOf(slide: Slide, el: SlideElement): ElementPlace[] {

@@ -205,5 +205,11 @@ test('find and replace takes letters as they are meant, in shapes, groups and ta
     'Deal',
   ])
   expect(await texts({ find: 'Aße', replace: '' })).toEqual([{ count: 1, slideIds: ['s_1'] }, 'a.b DEAL aaaa str', 'deal', 'deal', 'Deal'])
+  const cut = `<a:p><a:r><a:rPr b="1"/><a:t>For Mar</a:t></a:r><a:r><a:rPr err="1"/><a:t>low</a:t></a:r><a:r><a:t> Shipping, London</a:t></a:r></a:p>`
+  const { shapes } = await editDeck(
+    { slides: [shapeXml({ text: cut })] },
+    { op: 'findReplace', find: 'Marlow Shipping', replace: 'Ardent' },
+  )
+  expect(Array.from(shapes(0).matchAll(/<a:t>([^<]*)/g), ([, word]) => word)).toEqual(['For Ardent', ', London'])
   expect(await texts({ find: 'b.a', replace: '' })).toBe('op "findReplace": "b.a" was not found anywhere in the deck.')
 })
