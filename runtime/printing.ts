@@ -107,7 +107,7 @@ export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_
 }
 
 async function print(browser: Session, html: string, options: PdfOptions): Promise<Uint8Array> {
-  const { paper, isLandscape, margin = 0, scale, header, footer } = options
+  const { paper, isLandscape, margin = 0, scale, header, footer, isTagged = true } = options
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
   try {
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
@@ -127,6 +127,7 @@ async function print(browser: Session, html: string, options: PdfOptions): Promi
       paperHeight: height,
       landscape: isLandscape,
       scale,
+      generateTaggedPDF: isTagged,
       marginTop: top,
       marginBottom: bottom,
       marginLeft: left,

@@ -362,6 +362,8 @@ export interface PdfOptions {
   /** HTML drawn in the margins, with the page's number in elements of the class "pageNumber" and the count in "totalPages". */
   header?: string
   footer?: string
+  /** Whether the PDF tells headings, lists and texts from each other, for those who hear it; true when not given. */
+  isTagged?: boolean
 }
 
 export interface Margins {

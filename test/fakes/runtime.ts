@@ -218,6 +218,8 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
     printing: {
       toPdf: async html => {
         runtime.printed.push(html)
+        // For tests of what the user does meanwhile.
+        if (html === 'endless') await new Promise(() => undefined)
         return new TextEncoder().encode('%PDF-1.7\n')
       },
       toPaper: async () => true,

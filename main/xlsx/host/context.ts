@@ -41,6 +41,8 @@ export interface SheetsView {
   isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
+  /** PDF files in the making. */
+  readonly printings: Set<AbortController>
   /** Text files whose places the user has chosen in a save, each to be written once. */
   readonly csvPlaces: Set<string>
 }
@@ -82,6 +84,7 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     commands: [],
     isClosed: false,
     calculations: new Set(),
+    printings: new Set(),
     csvPlaces: new Set(),
   }
 }

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
 import { ZipArchive } from '../../files/zip'
 import { createAiWorkbook } from '.'
@@ -44,6 +44,13 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
   expect(desk.runtime.printed).toEqual(['<p>Fees</p>'])
   expect(readFileSync(desk.path('Fees.pdf'), 'utf8')).toContain('%PDF')
   await expect(tab.ask('exportPdf', { ...request, scale: 3 })).rejects.toThrow()
+
+  // Who does not want to wait gets no file.
+  desk.runtime.answers.save.push(desk.path('Stopped.pdf'))
+  const exported = tab.ask('exportPdf', { ...request, html: 'endless' })
+  await vi.waitFor(() => expect(desk.runtime.printed).toContain('endless'))
+  desk.runtime.tell(tab.page, SHEETS.messages.stopPrinting)
+  expect([await exported, existsSync(desk.path('Stopped.pdf'))]).toEqual([null, false])
 })
 
 test('the assistant writes tables under free names, which nothing in them can lead elsewhere', async () => {

@@ -22,21 +22,53 @@ const PAPERS: Record<NamedPaper, Size> = {
 }
 
 /** Answers the path; nothing when the user cancelled. */
-export async function exportPdf({ shell }: SheetsContext, request: WorkbookExportPdfRequest): Promise<string | null> {
-  return (await savePdf(shell, request.fileName, () => pdfOf(shell, request))) ?? null
+export async function exportPdf({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<string | null> {
+  return unlessStopped(async () => (await savePdf(shell, request.fileName, () => pdfOf(shell, view, request))) ?? null, null)
 }
 
 export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
-  return shell.runtime.printing.toPaper(view.page.window, await pdfOf(shell, request), request.fileName)
+  const { printing } = shell.runtime
+  return unlessStopped(async () => printing.toPaper(view.page.window, await pdfOf(shell, view, request), request.fileName), false)
 }
 
-function pdfOf({ runtime }: EditorShell, request: WorkbookExportPdfRequest): Promise<Uint8Array> {
+/** A long list takes a while. */
+export function stopPrinting({ printings }: SheetsView): void {
+  for (const controller of printings) controller.abort(new PrintingStopped())
+}
+
+class PrintingStopped extends Error {}
+
+async function unlessStopped<T>(work: () => Promise<T>, stopped: T): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    if (error instanceof PrintingStopped) return stopped
+    throw error
+  }
+}
+
+async function pdfOf({ runtime }: EditorShell, { printings }: SheetsView, request: WorkbookExportPdfRequest): Promise<Uint8Array> {
+  const controller = new AbortController()
+  printings.add(controller)
+  try {
+    return await new Promise((resolve, reject) => {
+      controller.signal.addEventListener('abort', () => reject(controller.signal.reason as Error))
+      drawPdf(runtime, request).then(resolve, reject)
+    })
+  } finally {
+    printings.delete(controller)
+  }
+}
+
+function drawPdf({ printing }: EditorShell['runtime'], request: WorkbookExportPdfRequest): Promise<Uint8Array> {
   const { html, pageSize, landscape, margins, scale, headerTemplate, footerTemplate } = request
-  return runtime.printing.toPdf(html, {
+  return printing.toPdf(html, {
     paper: typeof pageSize === 'string' ? PAPERS[pageSize] : pageSize,
     isLandscape: landscape,
     margin: margins,
     scale,
+    // Each cell would be told as a text of its own: ten times the size, twice the time.
+    isTagged: false,
     header: headerTemplate,
     footer: footerTemplate,
   })
