@@ -2,7 +2,8 @@
 
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
-import { ChartEditError, applyChartEdit, type ChartEdit } from '../../main/charts/edit'
+import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
+import { withUsualPrefix } from '../../main/charts/parts'
 import { chartProblems } from '../fakes/chart-schema'
 import { corpusFiles, readCorpusFile } from './files'
 
@@ -30,6 +31,7 @@ for (const kind of ['docx', 'pptx', 'xlsx']) {
     test(file, async () => {
       for (const { path } of parts) {
         const xml = (await archive.text(path))!
+        expectOneChange(xml, path)
         const before = chartProblems(xml)
         for (const change of CHANGES) {
           try {
@@ -45,4 +47,19 @@ for (const kind of ['docx', 'pptx', 'xlsx']) {
       }
     })
   }
+}
+
+/** One number in the data, whichever it is, leaves every other byte as it was. */
+function expectOneChange(xml: string, path: string): void {
+  const data = readChartData(xml)
+  const places =
+    data?.series.flatMap(({ values }, at) => values.flatMap((value, row) => (value === null ? [] : [[at, row] as const]))) ?? []
+  if (!data || places.length === 0) return
+  expect(setChartData(xml, data) === withUsualPrefix(xml), path).toBe(true)
+  const [at, row] = places[path.length % places.length]!
+  const series = data.series[at]!
+  const changed = setChartData(xml, { ...data, series: data.series.with(at, { ...series, values: series.values.with(row, 987_654.25) }) })
+  const [before, after] = changed.split('987654.25')
+  expect(withUsualPrefix(xml).startsWith(before!) && xml.endsWith(after!), path).toBe(true)
+  expect(changed.length - withUsualPrefix(xml).length, path).toBeLessThan(10)
 }

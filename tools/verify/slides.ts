@@ -62,7 +62,7 @@ export function slideFonts(): SlideFonts {
 }
 
 /** A picture of each slide that the show has. */
-async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFonts, page: Page): Promise<Uint8Array[]> {
+export async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFonts, page: Page): Promise<Uint8Array[]> {
   if (await fonts.registerEmbeddedFonts(listEmbeddedFonts(archive))) fonts.resetFontMetrics()
   await fonts.ready()
   const media = (path: string): string | undefined => {

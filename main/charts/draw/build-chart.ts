@@ -9,6 +9,7 @@ import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
 import { buildHBarNode } from './horizontal-bars'
 import { shade } from './looks'
+import { numberedSeries } from './series-word'
 import { ChartPen, wrapToWidth, type ChartBuilder, type ChartInput } from './pen'
 import { buildPieNode } from './pie'
 import { buildRadarNode } from './radar'
@@ -33,8 +34,9 @@ const OWN_BUILDERS: Partial<Record<string, ChartBuilder>> = {
 
 /** Nothing for a chart that cannot be drawn. */
 export function drawChart(input: ChartInput): DrawnChart | undefined {
-  const { model, box, scale, media } = input
-  const drawn = withTitle(input)
+  const { box, scale, media } = input
+  const model = withNames(input.model)
+  const drawn = withTitle({ ...input, model })
   if (!drawn) return undefined
   const visible = (fill: ChartModel['bgFill']): RenderFill | undefined => {
     const resolved = resolveFill(fill, { scale }, media)
@@ -51,6 +53,18 @@ export function drawChart(input: ChartInput): DrawnChart | undefined {
     bgFill: visible(model.bgFill),
     border: model.border && { color: model.border.color, widthPx: emuToPx(model.border.widthEmu, scale) },
   })
+}
+
+/** What a legend and an axis call those that have no names. */
+function withNames(model: ChartModel): ChartModel {
+  const { kind, categories, series } = model
+  const isNumbered = kind !== 'scatter' && categories.every(category => category === '')
+  if (!isNumbered && series.every(({ name }) => name)) return model
+  return {
+    ...model,
+    categories: isNumbered ? categories.map((_, index) => String(index + 1)) : categories,
+    series: series.map((own, index) => (own.name ? own : { ...own, name: numberedSeries(index) })),
+  }
 }
 
 function withTitle(input: ChartInput): DrawnChart | undefined {

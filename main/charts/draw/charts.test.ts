@@ -340,3 +340,26 @@ test('labels stand where the chart wants them, with the words that somebody has 
   const solid = { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, gapDepthPct: 150, serAxLabels: false }
   expect(draw({ ...model, series: series([7.3]), bar3D: solid }).labels.filter(({ text }) => text === '7.3')).toHaveLength(1)
 })
+
+test('what has no name is numbered, in the legend and below the axis', () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  const { labels } = draw({ series: [{ values: [1, 2] }, { values: [3, 4] }], categories: ['', ''], legendPos: 'b' })
+  setUiLang(before)
+  const written = labels.map(({ text }) => text)
+  expect(written).toEqual(expect.arrayContaining(['Série 1', 'Série 2']))
+  expect(written.filter(text => text === '1' || text === '2').length).toBeGreaterThan(1)
+})
+
+test('columns on the second axis stand before the others, as high as that axis says', () => {
+  const second: ChartModel['series'][number] = { values: [100], secondaryAxis: true, plotKind: 'bar', color: '#00FF00' }
+  const { bars } = draw({ categories: ['a'], series: [{ values: [1], plotKind: 'bar' }, second], valAxis2: { max: 200 } })
+  const [front, back] = [bars.find(({ color }) => color === '#00FF00')!, bars.find(({ color }) => color !== '#00FF00')!]
+  expect([front.x, front.w]).toEqual([back.x, back.w])
+  expect(front.h).toBeLessThan(back.h)
+})
+
+test('points that all lie far from zero fill the width of the plot', () => {
+  const { markers } = draw({ kind: 'scatter', series: [{ values: [1, 2], xValues: [46_000, 46_030] }] })
+  expect(markers[1]!.x - markers[0]!.x).toBeGreaterThan(200)
+})

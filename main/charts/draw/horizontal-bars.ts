@@ -7,6 +7,7 @@ import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { DEFAULT_GAP_PCT, groupOf } from './bar-slots'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
+import { drawPlotRect } from './plot-rect'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
@@ -52,6 +53,7 @@ export function buildHBarNode(chart: ChartInput): DrawnChart | undefined {
     return plot.x + plot.w * (valAxis?.reversed ? 1 - share : share)
   }
 
+  drawPlotRect(model, pen, plot)
   const gridColor = majorGridColor(valAxis, model)
   for (const tick of range.ticks) {
     const x = xOf(tick)

@@ -4,9 +4,10 @@ import type { ChartAxisModel, ChartModel } from '../model'
 import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { DrawnChart } from './channels'
 import { seriesColor } from './looks'
-import { composeDataLabel, fmtNum } from './numbers'
+import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
+import { drawPlotRect } from './plot-rect'
 import { least, most, ppTicks, round12, shareOf, type Ticks } from './ticks'
 
 interface Point {
@@ -18,6 +19,8 @@ interface Point {
 const DASH = [4, 4]
 /** Of the plot's shorter side: the widest bubble. */
 const LARGEST_BUBBLE = 0.25
+/** Of the highest value. */
+const FAR_SHARE = 1 / 6
 const WITHOUT_MARKERS = new Set(['line', 'smooth', 'none'])
 
 export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
@@ -47,6 +50,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   const plot = plotRect(chart, pen, yRange, titles)
   const xOf = (value: number): number => plot.x + plot.w * shareOf(value, xRange)
   const yOf = (value: number): number => plot.y + plot.h * (1 - shareOf(value, yRange))
+  drawPlotRect(model, pen, plot)
   drawAxes(pen, model, plot, xRange, yRange)
 
   const largest = most(series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(bubbleSize => Math.abs(bubbleSize ?? 0))))
@@ -68,7 +72,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
       const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
       const named = pointLabels?.[point.index]
       if (named) pen.label(named, x + r + 4, y - size * 0.55, look)
-      if (dataLabels)
+      else if (dataLabels)
         pen.label(composeDataLabel(model, at, point.index, fmtNum(round12(point.y))), x, y - size * 1.3, { ...look, align: 'center' })
     }
     if (bubbleSizes || !hasLines || own.lineHidden || points[at]!.length < 2) continue
@@ -80,15 +84,23 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   return node
 }
 
+function writtenTick(tick: number, axis: ChartAxisModel | undefined): string {
+  return axis?.numFmt ? fmtDataLabel(tick, axis.numFmt) : fmtNum(tick)
+}
+
 /** Bubbles need room beyond the outermost values. */
 function rangeOf(values: readonly number[], axis: ChartAxisModel | undefined, bubble: number): Ticks {
   const [low, high] = [least(values), most(values)]
   const room = (high - low) * bubble
   const { min, max } = axis ?? {}
+  // Dates and the like stand far from 0, and would all lie at the end.
+  const nearest = values.reduce((nearer, value) => Math.min(nearer, value), Infinity)
+  const isFar = min === undefined && nearest > 0 && high > nearest && high - nearest < high * FAR_SHARE
+  const step = isFar ? ppTicks({ from: 0, to: high - nearest, isLegacy: true }).step : 0
   return ppTicks({
-    from: min ?? (low < 0 ? low - room : low),
+    from: min ?? (isFar ? Math.floor(nearest / step) * step : low < 0 ? low - room : low),
     to: max ?? high + room,
-    isFromFixed: min !== undefined,
+    isFromFixed: min !== undefined || isFar,
     isToFixed: max !== undefined,
     isLegacy: true,
   })
@@ -96,10 +108,18 @@ function rangeOf(values: readonly number[], axis: ChartAxisModel | undefined, bu
 
 function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks, titles: AxisTitles): Rect {
   const { pad, labelSize } = pen
-  const { legendPos } = model
+  const { legendPos, valAxis } = model
   const row = legendRowHeight(model, pen)
   const { left, right: beside } = legendColumn(model, pen)
-  const x = pad + left + (titles.left?.room ?? 0) + pen.widest(ticks.map(fmtNum), labelSize) + 10
+  const x =
+    pad +
+    left +
+    (titles.left?.room ?? 0) +
+    pen.widest(
+      ticks.map(tick => writtenTick(tick, valAxis)),
+      labelSize,
+    ) +
+    10
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
   const right = box.w - pad - labelSize * 0.7 - beside
   const bottom = box.h - pad - labelSize * 1.5 - (titles.lower?.room ?? 0) - (legendPos === 'b' ? row : 0)
@@ -116,12 +136,12 @@ function drawAxes(pen: ChartPen, { catAxis, valAxis }: ChartModel, plot: Rect, x
   for (const [index, tick] of yRange.ticks.entries()) {
     const y = plot.y + plot.h * (1 - shareOf(tick, yRange))
     grid(valAxis, index === 0, plot.x, y, right, y)
-    pen.label(fmtNum(tick), plot.x - 6, y - size * 0.55, { size, color, align: 'right' })
+    pen.label(writtenTick(tick, valAxis), plot.x - 6, y - size * 0.55, { size, color, align: 'right' })
   }
   for (const [index, tick] of xRange.ticks.entries()) {
     const x = plot.x + plot.w * shareOf(tick, xRange)
     grid(catAxis, index === 0, x, plot.y, x, bottom)
-    pen.label(fmtNum(tick), x, bottom + size * 0.35, { size, color: catAxis?.labelColor ?? color, align: 'center' })
+    pen.label(writtenTick(tick, catAxis), x, bottom + size * 0.35, { size, color: catAxis?.labelColor ?? color, align: 'center' })
   }
   pen.axisLine(plot.x, bottom, right, bottom)
   pen.axisLine(plot.x, plot.y, plot.x, bottom)

@@ -74,11 +74,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
     return [
       ...nameChange(xml, one, name),
       ...(one.categories ? categoryChanges(xml, one.categories, data.categories) : newCategories(one, old, data)),
-      ...listChanges(
-        xml,
-        one.values,
-        data.categories.map((_, at) => (typeof values[at] === 'number' ? String(values[at]) : null)),
-      ),
+      ...listChanges(xml, one.values, valueTexts(xml, one.values, values.slice(0, data.categories.length), data.categories.length)),
     ]
   })
   return applySplices(xml, changes)
@@ -112,6 +108,14 @@ export function readChartCells(chartXml: string): ChartCell[] {
       }))
     }),
   )
+}
+
+/** A number may be written in more digits than are told apart, and what is none stands for a gap: both stay while nobody changes them. */
+function valueTexts(xml: string, list: PointList, values: readonly (number | null)[], length: number): (string | null)[] {
+  return textsAt(xml, list, length).map((stored, at) => {
+    const value = values[at] ?? null
+    return value === numberOf(stored) ? stored : value === null ? null : String(value)
+  })
 }
 
 function seriesPlaces(xml: string): SeriesPlaces[] | undefined {

@@ -191,3 +191,17 @@ test('a point may have a label of its own', () => {
   const values = '<c:val><c:numLit><c:pt idx="0"><c:v>5</c:v></c:pt><c:pt idx="1"><c:v>437.2</c:v></c:pt></c:numLit></c:val>'
   expect(read(`<c:barChart><c:ser>${label}${values}</c:ser></c:barChart>`)?.series[0]?.pointLabels).toEqual(['', '437 Mio.'])
 })
+
+test('a gradient or a pattern is one colour for a series', () => {
+  const color = (fill: string): string | undefined =>
+    read(
+      `<c:barChart><c:ser><c:spPr>${fill}</c:spPr><c:val><c:numLit><c:pt idx="0"><c:v>5</c:v></c:pt></c:numLit></c:val></c:ser></c:barChart>`,
+    )?.series[0]?.color
+  const plain = (hex: string): string => `<a:srgbClr val="${hex}"/>`
+  expect(color(`<a:pattFill><a:fgClr>${plain('112233')}</a:fgClr><a:bgClr>${plain('FFFFFF')}</a:bgClr></a:pattFill>`)).toBe('#112233')
+  expect(
+    color(
+      `<a:gradFill><a:gsLst>${['000000', '445566', 'FFFFFF'].map((hex, at) => `<a:gs pos="${at * 50_000}">${plain(hex)}</a:gs>`).join('')}</a:gsLst></a:gradFill>`,
+    ),
+  ).toBe('#445566')
+})

@@ -1,6 +1,7 @@
 // The colours of a chart, as "#RRGGBB" with two more digits where they are not opaque.
 
 import { colorText, drawingColor, hexRgb, lumRgb, rgbHex, type ThemeColors } from '../../office-graphics/colors'
+import { readFill } from '../../office-graphics/paints'
 import type { ThemeFonts } from '../../office-graphics/themes'
 import type { XNode } from '../../office-graphics/xml'
 
@@ -20,4 +21,19 @@ export function colorIn(holder: XNode | undefined, theme: ChartTheme | undefined
 /** Scales the lightness, short of white. */
 export function scaleLuminance(color: string, factor: number): string {
   return `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7)) ?? [0, 0, 0], factor, 0, 0.97))}`
+}
+
+/** The fill of shape properties as one colour: that in the middle of a gradient, and the dots of a pattern. */
+export function fillColorIn(shape: XNode, theme: ChartTheme | undefined): string | undefined {
+  const fill = readFill(shape, { theme: theme?.colors, colorMap: theme?.clrMap })
+  switch (fill?.type) {
+    case 'solid':
+      return fill.color
+    case 'gradient':
+      return fill.stops.toSorted((a, b) => a.pos - b.pos)[fill.stops.length >> 1]!.color
+    case 'pattern':
+      return fill.fg
+    default:
+      return undefined
+  }
 }

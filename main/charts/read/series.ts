@@ -5,7 +5,7 @@ import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
 import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
-import { colorIn, type ChartTheme } from './colors'
+import { fillColorIn, type ChartTheme } from './colors'
 import { above } from './axes'
 import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 import { collectAT } from './texts'
@@ -96,8 +96,8 @@ function readOneSeries(
 /** Of line and fill the preferred one, else the other. */
 function serColor(node: XNode, theme: ChartTheme | undefined, preferLine: boolean): string | undefined {
   const spPr = at(node, 'c:spPr')
-  const fill = colorIn(findChild(spPr, 'a:solidFill'), theme)
-  const line = colorIn(findChild(at(spPr, 'a:ln'), 'a:solidFill'), theme)
+  const fill = fillColorIn(spPr, theme)
+  const line = fillColorIn(at(spPr, 'a:ln'), theme)
   return preferLine ? (line ?? fill) : (fill ?? line)
 }
 
@@ -152,7 +152,7 @@ function pointLooks(
     return list.length > 0 ? list : undefined
   }
   return {
-    pointColors: listOf(point => colorIn(findChild(at(point, 'c:spPr'), 'a:solidFill'), theme)),
+    pointColors: listOf(point => fillColorIn(at(point, 'c:spPr'), theme)),
     pointExplosionPct: listOf(point => intAttr(at(point, 'c:explosion'), 'val')),
   }
 }

@@ -5,6 +5,7 @@ import { drawAxisTitles } from '../axis-titles'
 import type { ChartLine } from '../channels'
 import { dashArray, majorGridColor, minorGridColor } from '../looks'
 import type { ChartPen } from '../pen'
+import { drawPlotRect } from '../plot-rect'
 import { MOST_TICKS } from '../ticks'
 import { drawCategoryLabel } from './category-labels'
 import { showsLabels, type CartesianLayout } from './layout'
@@ -15,7 +16,8 @@ const MINOR_PARTS = 5
 const LINE = 1.2
 
 export function drawAxes(model: ChartModel, pen: ChartPen, layout: CartesianLayout): void {
-  drawPlotRect(model, pen, layout)
+  const { plot, depth } = layout
+  drawPlotRect(model, pen, { ...plot, x: plot.x + depth / 2, y: plot.y - depth })
   drawValueGrid(model, pen, layout)
   drawAxisLines(model, pen, layout)
   drawTitles(pen, layout)
@@ -23,12 +25,6 @@ export function drawAxes(model: ChartModel, pen: ChartPen, layout: CartesianLayo
   if (!showsLabels(model.catAxis)) return
   drawCategoryLabels(model, pen, layout)
   drawCategoryGroups(model, pen, layout)
-}
-
-function drawPlotRect({ plotFill, plotBorder }: ChartModel, pen: ChartPen, { plot, depth }: CartesianLayout): void {
-  if (!plotFill && !plotBorder) return
-  const border = plotBorder && { borderColor: plotBorder.color, borderWidthPx: Math.max(pen.emuPx(plotBorder.widthEmu), THINNEST_GRID) }
-  pen.node.plotRect = { x: plot.x + depth / 2, y: plot.y - depth, w: plot.w, h: plot.h, ...border }
 }
 
 type GridLook = Pick<ChartLine, 'color' | 'widthPx' | 'dash'>

@@ -26,8 +26,11 @@ export class Plots {
   }
 
   draw(): void {
+    const bars = this.series.ofKind('bar')
     if (this.series.isStacked) this.#stackedColumns()
-    else this.#columns()
+    else this.#columns(bars.filter(index => !this.series.isSecond(index)))
+    // Those on the second axis stand before the others, not beside them.
+    this.#columns(bars.filter(index => this.series.isSecond(index)))
     for (const index of this.model.series.keys()) {
       if (this.series.kindOf(index) === 'bar') continue
       if (this.series.kindOf(index) === 'area' && this.series.stackOf(index)) this.#band(index)
@@ -37,8 +40,8 @@ export class Plots {
   }
 
   #stackedColumns(): void {
-    const bars = this.series.ofKind('bar')
-    const stack = bars[0] === undefined ? undefined : this.series.stackOf(bars[0])
+    const [lowest] = this.series.ofKind('bar').filter(index => !this.series.isSecond(index))
+    const stack = lowest === undefined ? undefined : this.series.stackOf(lowest)
     if (!stack) return
     const { slot, slotX, yOf } = this.layout
     const w = slot / (1 + (this.model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100)
@@ -57,11 +60,12 @@ export class Plots {
     }
   }
 
-  #columns(): void {
-    const bars = this.series.ofKind('bar')
-    const { slot, slotX, yOf, first, depth } = this.layout
+  #columns(bars: readonly number[]): void {
+    const isSecond = bars.some(index => this.series.isSecond(index))
+    const { slot, slotX, first, second, depth } = this.layout
+    const yOf = (value: number): number => this.layout.yOf(value, isSecond)
     const { size: w, step, total } = groupOf(slot, bars.length, this.model.overlapPct, (this.model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100)
-    const base = yOf(Math.max(first.range.min, 0))
+    const base = yOf(Math.max((isSecond ? second! : first).range.min, 0))
     for (const [rank, index] of bars.entries()) {
       for (const [category, value] of this.#values(index)) {
         const x = slotX(category) + (slot - total) / 2 + rank * step

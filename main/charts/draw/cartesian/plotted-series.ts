@@ -17,7 +17,7 @@ export class PlottedSeries {
   constructor(model: ChartModel) {
     this.#model = model
     const { series, kind, grouping } = model
-    const mayBeSecond = series.map((own, index) => own.secondaryAxis === true && this.kindOf(index) !== 'bar')
+    const mayBeSecond = series.map(own => own.secondaryAxis === true)
     const valuesOf = (isSecond: boolean): number[] =>
       series.flatMap(({ values }, index) => (mayBeSecond[index] === isSecond ? values.filter(value => value !== null) : []))
     this.hasAny = series.some(({ values }) => values.some(value => value !== null))
@@ -34,7 +34,7 @@ export class PlottedSeries {
   }
 
   isSecond(index: number): boolean {
-    return this.secondValues.length > 0 && this.#model.series[index]!.secondaryAxis === true && this.kindOf(index) !== 'bar'
+    return this.secondValues.length > 0 && this.#model.series[index]!.secondaryAxis === true
   }
 
   ofKind(kind: ChartKind): number[] {

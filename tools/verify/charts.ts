@@ -1,0 +1,154 @@
+// Every chart of the corpus, as we draw it and as an office program of others does: their pictures side by side, and by name what only
+// one of them shows, texts and colours. Charts of documents, workbooks and slides are drawn from the same text, so each stands on a
+// slide of its own here.
+
+import { spawnSync } from 'node:child_process'
+import { createCanvas, loadImage } from '@napi-rs/canvas'
+import { numberSeparators } from '../../common'
+import { drawChart } from '../../main/charts/draw'
+import type { DrawnChart } from '../../main/charts/draw/channels'
+import { parseChartXml } from '../../main/charts/read'
+import { ZipArchive } from '../../main/files/zip'
+import { hexRgb } from '../../main/office-graphics/colors'
+import { withoutElements } from '../../main/office-graphics/markup'
+import { CHART_NS } from '../../main/office-graphics/package'
+import { openPptx } from '../../main/pptx'
+import { parseTheme } from '../../main/pptx/reader'
+import { inBrowserPage } from '../../test/fakes/browser-page'
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { pptxBytes } from '../../test/fakes/pptx'
+import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
+import type { Office } from '../readers/office'
+import { pdfPictures } from '../readers/pdf-pictures'
+import { drawnSlides, slideFonts } from './slides'
+
+const PART = /\/charts\/chart[^/]*\.xml$/
+const THEME = /\/theme\/theme1\.xml$/
+/** Of a slide, in EMU. */
+const SIZE = { cx: 12_192_000, cy: 6_858_000 }
+const SCALE = 1 / 12_700
+/** How far colours of one name may lie apart in two pictures. */
+const NEAR = 24
+/** Fewer pixels are the edge of something else. */
+const FEW = 12
+
+export async function verify(office: Office): Promise<string[]> {
+  const problems: string[] = []
+  const fonts = slideFonts()
+  await inBrowserPage(undefined, async page => {
+    async function* decks(): AsyncGenerator<DrawnTwice> {
+      for (const kind of ['docx', 'pptx', 'xlsx', 'public']) {
+        for (const file of corpusFiles(kind, /^(?!.*(?:broken|encrypted)).*\.(?:doc|ppt|xls)[xm]$/)) {
+          const charts = await chartsOf(kind, file).catch(() => undefined)
+          if (!charts || charts.parts.length === 0) continue
+          try {
+            const bytes = await deckOf(charts)
+            const opened = await openPptx(bytes)
+            const [ours, { pdf }] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
+            const theirs = pdfPictures(pdf, 72)
+            for (const [at, xml] of charts.parts.entries()) {
+              const found = await differences(xml, charts.theme, theirs[at], textOfPage(pdf, at + 1))
+              problems.push(...found.map(difference => `${file}, chart ${at + 1}: ${difference}`))
+            }
+            yield { name: file, ours, theirs }
+          } catch (error) {
+            problems.push(`${file}: ${String(error)}`)
+          }
+        }
+      }
+    }
+    await compareDrawn('charts', decks())
+  })
+  return problems
+}
+
+interface Charts {
+  parts: string[]
+  theme: string | undefined
+}
+
+async function chartsOf(kind: string, file: string): Promise<Charts> {
+  const archive = ZipArchive.open(readCorpusFile(kind, file))
+  const textsAt = async (pattern: RegExp): Promise<string[]> => {
+    const paths = archive.entries().flatMap(({ path }) => (pattern.test(path) ? [path] : []))
+    return Promise.all(paths.map(async path => (await archive.text(path))!))
+  }
+  const [theme] = await textsAt(THEME)
+  // Their workbooks and the shapes on them stay behind.
+  const parts = (await textsAt(PART)).map(xml => withoutElements(xml, ['c:externalData', 'c:userShapes']))
+  return { parts: parts.filter(xml => parseChartXml(xml, undefined) !== undefined), theme }
+}
+
+function deckOf({ parts, theme }: Charts): Promise<Uint8Array> {
+  const type = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
+  const place = `<p:xfrm><a:off x="0" y="0"/><a:ext cx="${SIZE.cx}" cy="${SIZE.cy}"/></p:xfrm>`
+  const names = '<p:nvGraphicFramePr><p:cNvPr id="2" name="Chart"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>'
+  const data = `<a:graphic><a:graphicData uri="${CHART_NS}"><c:chart xmlns:c="${CHART_NS}" r:id="rId9"/></a:graphicData></a:graphic>`
+  const paths = parts.map((_, at) => `ppt/charts/chart${at + 1}.xml`)
+  return pptxBytes({
+    slides: parts.map((_, at) => ({
+      shapes: `<p:graphicFrame>${names}${place}${data}</p:graphicFrame>`,
+      rels: [{ id: 'rId9', kind: 'chart', target: `../charts/chart${at + 1}.xml` }],
+    })),
+    ...(theme && { theme }),
+    parts: Object.fromEntries(parts.map((xml, at) => [paths[at]!, xml])),
+    types: Object.fromEntries(paths.map(path => [path, type])),
+  })
+}
+
+async function differences(xml: string, theme: string | undefined, picture: Uint8Array | undefined, text: string): Promise<string[]> {
+  const model = parseChartXml(xml, theme === undefined ? undefined : parseTheme(theme))!
+  const metrics = {
+    measure: (words: string, { fontSizePx }: { fontSizePx: number }) => words.length * fontSizePx * 0.5,
+    metrics: ({ fontSizePx }: { fontSizePx: number }) => ({ ascent: fontSizePx, descent: 0, lineHeight: fontSizePx }),
+  }
+  const drawn = drawChart({ model, box: { w: SIZE.cx * SCALE, h: SIZE.cy * SCALE }, scale: 1, metrics })
+  if (!drawn) return ['nothing is drawn']
+  if (!picture) return ['the other program has no page for it']
+  const shown = await colorsIn(picture)
+  const missing = colorsOf(drawn).filter(color => !shown(color))
+  const words = new Set(wordsIn(text))
+  // Each program has ticks of its own.
+  const unknown = drawn.labels.flatMap(({ text: label }) => wordsIn(label)).filter(word => !/^[-\d.,%]+$/.test(word) && !words.has(word))
+  return [
+    ...(missing.length > 0 ? [`only we show ${[...new Set(missing)].join(' ')}`] : []),
+    ...(unknown.length > 0 ? [`only we write ${[...new Set(unknown)].slice(0, 8).join(' ')}`] : []),
+  ]
+}
+
+/** Of what stands for values. */
+function colorsOf({ bars, polylines, wedges = [], markers }: DrawnChart): string[] {
+  const filled = [...bars, ...wedges, ...markers].map(({ color }) => color)
+  return [...new Set([...filled, ...polylines.map(({ color }) => color)])].filter(color => color.length === 7)
+}
+
+async function colorsIn(png: Uint8Array): Promise<(color: string) => boolean> {
+  const image = await loadImage(png)
+  const context = createCanvas(image.width, image.height).getContext('2d')
+  context.drawImage(image, 0, 0)
+  const { data } = context.getImageData(0, 0, image.width, image.height)
+  return color => {
+    const [red, green, blue] = hexRgb(color.slice(1))!
+    let count = 0
+    for (let at = 0; at < data.length; at += 4) {
+      const far = Math.max(Math.abs(data[at]! - red), Math.abs(data[at + 1]! - green), Math.abs(data[at + 2]! - blue))
+      if (far <= NEAR && ++count >= FEW) return true
+    }
+    return false
+  }
+}
+
+function textOfPage(pdf: Uint8Array, page: number): string {
+  const options = ['-f', String(page), '-l', String(page), '-enc', 'UTF-8', '-', '-']
+  const { status, stdout, stderr } = spawnSync('pdftotext', options, { input: pdf, maxBuffer: 2 ** 28 })
+  if (status !== 0) throw new Error(`pdftotext cannot read it: ${stderr.toString()}`)
+  return stdout.toString()
+}
+
+function wordsIn(text: string): string[] {
+  const { group } = numberSeparators()
+  return text
+    .replaceAll(group, ',')
+    .split(/[\s\u00A0\u202F]+/)
+    .filter(word => word !== '')
+}
