@@ -153,6 +153,8 @@ export const ASSISTANT = channelTable('assistant', {
     /** Answered when the page has taken the last piece. */
     streamAnswer: form<(request: AiStreamRequest) => void>(),
     cancelAnswer: form<(requestId: string) => void>(),
+    /** Those in the question that the user has just sent; `readWebPage` asks him about others. */
+    allowWebPages: form<(addresses: string[]) => void>(),
     /** At most 6 results when no number is given; 8 pictures. */
     searchWeb: form<(query: string, maximum?: number) => WebSearchResult>(),
     searchImages: form<(query: string, maximum?: number) => ImageSearchResult>(),

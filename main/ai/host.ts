@@ -6,6 +6,7 @@ import type { AiSettings } from './channels'
 import { CloudSignIn, CloudTool } from './cloud'
 import type { ServiceAccount } from './kestro-route'
 import type { SearchServices } from './search'
+import type { WebAddresses } from './web-addresses'
 import { AiSettingsStore, activeProvider, cloudToolsEnabled, resolveAiSettings } from './settings'
 
 /** What the program gives. */
@@ -14,6 +15,8 @@ export interface AiHostParts {
   service: ServiceAccount
   /** Opens web addresses in the user's browser, and nothing else. */
   openUrl(url: string): void
+  /** Where web pages may be read. */
+  webAddresses: WebAddresses
   /** Asks public addresses only. */
   fetchRemoteImage(url: string): Promise<Response | undefined>
 }

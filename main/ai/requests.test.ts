@@ -9,6 +9,7 @@ import { AI_SETTINGS, ASSISTANT, STORED_KEY, type AiSettings, type AnswerPiece }
 import { CloudSignIn, CloudTool } from './cloud'
 import { answerAiRequests } from './requests'
 import { AiSettingsStore } from './settings'
+import { WebAddresses } from './web-addresses'
 
 const CLI = fileURLToPath(new URL('../../test/fakes/vrx-cli.mjs', import.meta.url))
 
@@ -49,6 +50,7 @@ function start(environment: Record<string, string>): void {
     tool: new CloudTool(signIn, runtime.program.folders.resources, environment),
     service: { token: async () => token, refused },
     search: { duckHtmlUrl: provider.server.url },
+    webAddresses: new WebAddresses(runtime.dialogs),
     openUrl: url => void runtime.desktop.openUrl(url),
     fetchRemoteImage: remoteImage,
   })

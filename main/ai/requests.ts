@@ -1,6 +1,6 @@
 // The requests of every page that has an assistant, and of the settings.
 
-import { errorText, flag, number, optional, record, text } from '../../common'
+import { errorText, flag, list, number, optional, record, text } from '../../common'
 import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import { aiSettings, streamRequest } from './asked'
 import { AI_SETTINGS, ASSISTANT, CLOUD_PROJECTS } from './channels'
@@ -29,10 +29,18 @@ export function answerAiRequests(host: AiHost): void {
     assistantReadiness: () => turns.readiness(),
     streamAnswer: checked([streamRequest], (page, request) => turns.stream(page, request)),
     cancelAnswer: checked([text], (_, requestId) => turns.cancel(requestId)),
-    searchWeb: checked([text, optional(number)], async (_, query, maximum) => webSearch(await searchServices(host), query, maximum)),
+    allowWebPages: checked([list(text)], (page, addresses) => host.webAddresses.addWritten(page, addresses)),
+    searchWeb: checked([text, optional(number)], async (_, query, maximum) => {
+      const found = await webSearch(await searchServices(host), query, maximum)
+      for (const { url } of found.results) host.webAddresses.add(url)
+      return found
+    }),
     searchImages: checked([text, optional(number)], async (_, query, maximum) => {
       const found = await imageSearch(await searchServices(host), query, maximum)
-      for (const { imageUrl } of found.images) pictures.add(imageUrl)
+      for (const { imageUrl, sourceUrl } of found.images) {
+        pictures.add(imageUrl)
+        host.webAddresses.add(sourceUrl)
+      }
       return found
     }),
     generateImage: checked([record<ImageWish>({ prompt: text, aspectRatio: optional(text) })], async (_, wish) => {

@@ -1,4 +1,4 @@
-// What the back end itself says when a request cannot be made or a file cannot be read.
+// What the back end itself says when a request cannot be made or a file cannot be read, and what it asks.
 
 import { createI18n, getUiLang, type StringTables, type TextParams } from '../../common'
 
@@ -11,6 +11,10 @@ type Key =
   | 'errFileTooLarge'
   | 'errFileTimeout'
   | 'errFileDamaged'
+  | 'askReadPage'
+  | 'askReadPageDetail'
+  | 'btnReadPage'
+  | 'btnDontReadPage'
 
 const TABLES: StringTables<Key> = {
   en: {
@@ -22,6 +26,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'The file is too large to be read',
     errFileTimeout: 'Reading the file takes too long',
     errFileDamaged: 'The file is damaged',
+    askReadPage: 'Read this web page for the assistant?',
+    askReadPageDetail: 'Neither you nor a search has named this address. Whoever owns it learns every word that stands in it.',
+    btnReadPage: 'Read',
+    btnDontReadPage: 'Don’t read',
   },
   pt: {
     errVrxNotLoggedIn:
@@ -33,6 +41,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'O ficheiro é demasiado grande para ser lido',
     errFileTimeout: 'A leitura do ficheiro demora demasiado',
     errFileDamaged: 'O ficheiro está danificado',
+    askReadPage: 'Ler esta página Web para o assistente?',
+    askReadPageDetail: 'Nem o utilizador nem uma pesquisa indicaram este endereço. O seu proprietário fica a conhecer todas as palavras que nele constam.',
+    btnReadPage: 'Ler',
+    btnDontReadPage: 'Não ler',
   },
   ru: {
     errVrxNotLoggedIn: 'Вход в Ostrivan не выполнен: нажмите «Войти в Ostrivan» ниже, войдите и повторите попытку',
@@ -43,6 +55,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Файл слишком велик для чтения',
     errFileTimeout: 'Чтение файла занимает слишком много времени',
     errFileDamaged: 'Файл повреждён',
+    askReadPage: 'Прочитать эту веб-страницу для ассистента?',
+    askReadPageDetail: 'Этот адрес не указали ни вы, ни поиск. Его владелец узнает каждое слово, которое в нём стоит.',
+    btnReadPage: 'Прочитать',
+    btnDontReadPage: 'Не читать',
   },
   de: {
     errVrxNotLoggedIn:
@@ -54,6 +70,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Die Datei ist zu groß, um gelesen zu werden',
     errFileTimeout: 'Das Lesen der Datei dauert zu lange',
     errFileDamaged: 'Die Datei ist beschädigt',
+    askReadPage: 'Diese Webseite für den Assistenten lesen?',
+    askReadPageDetail: 'Weder Sie noch eine Suche haben diese Adresse genannt. Ihr Inhaber erfährt jedes Wort, das in ihr steht.',
+    btnReadPage: 'Lesen',
+    btnDontReadPage: 'Nicht lesen',
   },
   fr: {
     errVrxNotLoggedIn: 'Non connecté à Ostrivan : cliquez sur « Se connecter à Ostrivan » ci-dessous, connectez-vous, puis réessayez',
@@ -64,6 +84,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Le fichier est trop volumineux pour être lu',
     errFileTimeout: 'La lecture du fichier prend trop de temps',
     errFileDamaged: 'Le fichier est endommagé',
+    askReadPage: 'Lire cette page web pour l’assistant ?',
+    askReadPageDetail: 'Ni vous ni une recherche n’avez indiqué cette adresse. Son propriétaire prend connaissance de chaque mot qui y figure.',
+    btnReadPage: 'Lire',
+    btnDontReadPage: 'Ne pas lire',
   },
   es: {
     errVrxNotLoggedIn:
@@ -75,6 +99,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'El archivo es demasiado grande para leerlo',
     errFileTimeout: 'La lectura del archivo tarda demasiado',
     errFileDamaged: 'El archivo está dañado',
+    askReadPage: '¿Leer esta página web para el asistente?',
+    askReadPageDetail: 'Ni usted ni una búsqueda han indicado esta dirección. Su propietario conocerá todas las palabras que contiene.',
+    btnReadPage: 'Leer',
+    btnDontReadPage: 'No leer',
   },
   it: {
     errVrxNotLoggedIn: 'Accesso a Ostrivan non effettuato: fai clic su “Accedi a Ostrivan” qui sotto, accedi e riprova',
@@ -85,6 +113,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Il file è troppo grande per essere letto',
     errFileTimeout: 'La lettura del file richiede troppo tempo',
     errFileDamaged: 'Il file è danneggiato',
+    askReadPage: 'Leggere questa pagina web per l’assistente?',
+    askReadPageDetail: 'Né lei né una ricerca avete indicato questo indirizzo. Il suo proprietario viene a conoscere ogni parola che contiene.',
+    btnReadPage: 'Leggi',
+    btnDontReadPage: 'Non leggere',
   },
   nl: {
     errVrxNotLoggedIn: 'Niet aangemeld bij Ostrivan: klik hieronder op ‘Aanmelden bij Ostrivan’, meld u aan en probeer het opnieuw',
@@ -95,6 +127,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Het bestand is te groot om te lezen',
     errFileTimeout: 'Het lezen van het bestand duurt te lang',
     errFileDamaged: 'Het bestand is beschadigd',
+    askReadPage: 'Deze webpagina lezen voor de assistent?',
+    askReadPageDetail: 'U noch een zoekopdracht heeft dit adres genoemd. De eigenaar krijgt elk woord te zien dat erin staat.',
+    btnReadPage: 'Lezen',
+    btnDontReadPage: 'Niet lezen',
   },
   pl: {
     errVrxNotLoggedIn: 'Nie zalogowano do Ostrivan: kliknij poniżej „Zaloguj się do Ostrivan”, zaloguj się i spróbuj ponownie',
@@ -105,6 +141,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Plik jest zbyt duży, by go odczytać',
     errFileTimeout: 'Odczyt pliku trwa zbyt długo',
     errFileDamaged: 'Plik jest uszkodzony',
+    askReadPage: 'Odczytać tę stronę internetową dla asystenta?',
+    askReadPageDetail: 'Tego adresu nie podał ani użytkownik, ani wyszukiwarka. Jego właściciel pozna każde słowo, które w nim stoi.',
+    btnReadPage: 'Odczytaj',
+    btnDontReadPage: 'Nie odczytuj',
   },
   zh: {
     errVrxNotLoggedIn: '尚未登录 Ostrivan：请点击下方的“登录 Ostrivan”，登录后重试',
@@ -115,6 +155,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: '文件太大，无法读取',
     errFileTimeout: '读取文件耗时过长',
     errFileDamaged: '文件已损坏',
+    askReadPage: '要为助手读取此网页吗？',
+    askReadPageDetail: '此地址既不是您输入的，也不是搜索得到的。地址的所有者会看到其中的每一个字。',
+    btnReadPage: '读取',
+    btnDontReadPage: '不读取',
   },
   'zh-TW': {
     errVrxNotLoggedIn: '尚未登入 Ostrivan：請點選下方的「登入 Ostrivan」，登入後再試一次',
@@ -125,6 +169,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: '檔案太大，無法讀取',
     errFileTimeout: '讀取檔案耗時過長',
     errFileDamaged: '檔案已損毀',
+    askReadPage: '要為助理讀取此網頁嗎？',
+    askReadPageDetail: '此網址既不是您輸入的，也不是搜尋得到的。網址的擁有者會看到其中的每一個字。',
+    btnReadPage: '讀取',
+    btnDontReadPage: '不讀取',
   },
   ja: {
     errVrxNotLoggedIn: 'Ostrivan にサインインしていません。下の「Ostrivan にサインイン」をクリックしてサインインし、もう一度お試しください',
@@ -135,6 +183,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'ファイルが大きすぎて読み込めません',
     errFileTimeout: 'ファイルの読み込みに時間がかかりすぎています',
     errFileDamaged: 'ファイルが破損しています',
+    askReadPage: 'アシスタントのためにこの Web ページを読み取りますか？',
+    askReadPageDetail: 'このアドレスは、あなたが入力したものでも検索で見つかったものでもありません。アドレスに含まれる言葉はすべて所有者に伝わります。',
+    btnReadPage: '読み取る',
+    btnDontReadPage: '読み取らない',
   },
   ko: {
     errVrxNotLoggedIn: 'Ostrivan에 로그인되어 있지 않습니다. 아래의 ‘Ostrivan 로그인’을 클릭해 로그인한 후 다시 시도하세요',
@@ -145,6 +197,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: '파일이 너무 커서 읽을 수 없습니다',
     errFileTimeout: '파일을 읽는 데 시간이 너무 오래 걸립니다',
     errFileDamaged: '파일이 손상되었습니다',
+    askReadPage: '어시스턴트를 위해 이 웹페이지를 읽을까요?',
+    askReadPageDetail: '이 주소는 사용자가 입력하거나 검색에서 찾은 것이 아닙니다. 주소에 담긴 모든 단어가 소유자에게 전달됩니다.',
+    btnReadPage: '읽기',
+    btnDontReadPage: '읽지 않기',
   },
   th: {
     errVrxNotLoggedIn: 'ยังไม่ได้ลงชื่อเข้าใช้ Ostrivan: คลิก “ลงชื่อเข้าใช้ Ostrivan” ด้านล่าง ลงชื่อเข้าใช้ แล้วลองอีกครั้ง',
@@ -155,6 +211,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'ไฟล์ใหญ่เกินกว่าจะอ่านได้',
     errFileTimeout: 'การอ่านไฟล์ใช้เวลานานเกินไป',
     errFileDamaged: 'ไฟล์เสียหาย',
+    askReadPage: 'อ่านหน้าเว็บนี้ให้ผู้ช่วยหรือไม่',
+    askReadPageDetail: 'ที่อยู่นี้ไม่ได้มาจากคุณหรือจากการค้นหา เจ้าของที่อยู่จะรู้ทุกคำที่อยู่ในนั้น',
+    btnReadPage: 'อ่าน',
+    btnDontReadPage: 'ไม่อ่าน',
   },
   id: {
     errVrxNotLoggedIn: 'Belum masuk ke Ostrivan: klik “Masuk ke Ostrivan” di bawah, masuk, lalu coba lagi',
@@ -165,6 +225,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'File terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca file memakan waktu terlalu lama',
     errFileDamaged: 'File rusak',
+    askReadPage: 'Baca halaman web ini untuk asisten?',
+    askReadPageDetail: 'Alamat ini tidak disebutkan oleh Anda maupun oleh pencarian. Pemiliknya akan mengetahui setiap kata di dalamnya.',
+    btnReadPage: 'Baca',
+    btnDontReadPage: 'Jangan baca',
   },
   ms: {
     errVrxNotLoggedIn: 'Belum log masuk ke Ostrivan: klik “Log masuk ke Ostrivan” di bawah, log masuk, kemudian cuba lagi',
@@ -175,6 +239,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'Fail terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca fail mengambil masa terlalu lama',
     errFileDamaged: 'Fail rosak',
+    askReadPage: 'Baca halaman web ini untuk pembantu?',
+    askReadPageDetail: 'Alamat ini tidak dinyatakan oleh anda atau oleh carian. Pemiliknya akan mengetahui setiap perkataan di dalamnya.',
+    btnReadPage: 'Baca',
+    btnDontReadPage: 'Jangan baca',
   },
   ar: {
     errVrxNotLoggedIn: 'لم يتم تسجيل الدخول إلى Ostrivan: انقر على «تسجيل الدخول إلى Ostrivan» أدناه، وسجّل الدخول ثم أعد المحاولة',
@@ -185,6 +253,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'الملف أكبر من أن يُقرأ',
     errFileTimeout: 'تستغرق قراءة الملف وقتًا أطول من اللازم',
     errFileDamaged: 'الملف تالف',
+    askReadPage: 'هل تريد قراءة صفحة الويب هذه للمساعد؟',
+    askReadPageDetail: 'لم تذكر أنت هذا العنوان ولم يأتِ من بحث. سيعرف مالكه كل كلمة واردة فيه.',
+    btnReadPage: 'قراءة',
+    btnDontReadPage: 'عدم القراءة',
   },
   he: {
     errVrxNotLoggedIn: 'לא מחובר ל-Ostrivan: לחצו על „כניסה ל-Ostrivan” למטה, היכנסו ונסו שוב',
@@ -195,6 +267,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'הקובץ גדול מכדי לקרוא אותו',
     errFileTimeout: 'קריאת הקובץ נמשכת זמן רב מדי',
     errFileDamaged: 'הקובץ פגום',
+    askReadPage: 'לקרוא את דף האינטרנט הזה עבור העוזר?',
+    askReadPageDetail: 'לא אתם ולא חיפוש ציינתם את הכתובת הזאת. בעליה ילמד כל מילה שמופיעה בה.',
+    btnReadPage: 'קריאה',
+    btnDontReadPage: 'לא לקרוא',
   },
   hi: {
     errVrxNotLoggedIn: 'Ostrivan में साइन इन नहीं है: नीचे “Ostrivan में साइन इन करें” पर क्लिक करें, साइन इन करें, फिर दोबारा कोशिश करें',
@@ -205,6 +281,10 @@ const TABLES: StringTables<Key> = {
     errFileTooLarge: 'फ़ाइल पढ़ने के लिए बहुत बड़ी है',
     errFileTimeout: 'फ़ाइल पढ़ने में बहुत समय लग रहा है',
     errFileDamaged: 'फ़ाइल क्षतिग्रस्त है',
+    askReadPage: 'सहायक के लिए यह वेब पेज पढ़ें?',
+    askReadPageDetail: 'यह पता न तो आपने दिया है और न ही किसी खोज ने। इसका मालिक इसमें लिखा हर शब्द जान जाएगा।',
+    btnReadPage: 'पढ़ें',
+    btnDontReadPage: 'न पढ़ें',
   },
 }
 

@@ -1,5 +1,6 @@
 // What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
 
+import type { WebAddresses } from '../ai'
 import { extensionOf } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
@@ -15,19 +16,20 @@ export interface Services {
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
 export async function connectServices(shell: Shell, projects: ProjectStore): Promise<Services> {
   void installProxy(() => shell.runtime.desktop.readProxy())
-  const service = await connectLegalService(shell, projects)
-  await connectAssistant(shell, service)
+  const webAddresses = new (await import('../ai')).WebAddresses(shell.runtime.dialogs)
+  const service = await connectLegalService(shell, projects, webAddresses)
+  await connectAssistant(shell, service, webAddresses)
   const usage = await connectUsage(shell)
   await connectUpdates(shell)
   return { service, usage }
 }
 
-async function connectLegalService(shell: Shell, projects: ProjectStore): Promise<LegalService> {
+async function connectLegalService(shell: Shell, projects: ProjectStore, webAddresses: WebAddresses): Promise<LegalService> {
   const { answerServiceRequests, applyServerUrlSetting } = await import('../service')
   applyServerUrlSetting(shell.settings.path)
   const service = answerServiceRequests({
     runtime: shell.runtime,
-    shell: serviceShell(shell, projects, () => service.documents),
+    shell: serviceShell(shell, projects, webAddresses, () => service.documents),
     stateInTab: path => shell.stateInTab(path),
   })
   shell.events.on('saved', (page, path) => service.fileSaved(page, path))
@@ -36,7 +38,12 @@ async function connectLegalService(shell: Shell, projects: ProjectStore): Promis
   return service
 }
 
-function serviceShell(shell: Shell, projects: ProjectStore, documents: () => LegalService['documents']): ServiceShell {
+function serviceShell(
+  shell: Shell,
+  projects: ProjectStore,
+  webAddresses: WebAddresses,
+  documents: () => LegalService['documents'],
+): ServiceShell {
   return {
     openPath: path => shell.openDocument(path),
     openNewDocument: start => shell.openTab('docs', start),
@@ -51,11 +58,12 @@ function serviceShell(shell: Shell, projects: ProjectStore, documents: () => Leg
       (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
     renameFile: (path, name) => renameFile(shell, path, name),
     openUrl: url => openOutside(shell.runtime.desktop, url),
+    readableWebAddress: (page, address) => webAddresses.readable(page, address),
     accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }
 }
 
-async function connectAssistant(shell: Shell, service: LegalService): Promise<void> {
+async function connectAssistant(shell: Shell, service: LegalService, webAddresses: WebAddresses): Promise<void> {
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }, { grantKestroPaths }] = await Promise.all([
     import('../ai'),
     import('../hosts/shared'),
@@ -89,6 +97,7 @@ async function connectAssistant(shell: Shell, service: LegalService): Promise<vo
       runtime: shell.runtime,
       service: { token: () => tokens.loadToken(), refused: token => void tokens.endSession(token) },
       openUrl: url => openOutside(shell.runtime.desktop, url),
+      webAddresses,
       fetchRemoteImage: url => fetchRemoteImage(url),
     }),
   )

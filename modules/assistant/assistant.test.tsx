@@ -41,6 +41,7 @@ function program(answers: readonly (readonly AnswerPiece[])[], { records = [] as
     searchWeb: async (query: string) => ({ results: [{ title: query, url: '', snippet: '' }], method: 'serper' as const }),
     searchImages: async () => ({ images: [], method: 'serper' as const }),
     fetchFoundImage: async () => null,
+    allowWebPages: async () => undefined,
     generateImage: async () => ({ error: '' }),
     loadChat: vi.fn(async (): Promise<LoadedChat> => ({ records: records as ChatRecord[] })),
     appendChat: vi.fn(async () => undefined),

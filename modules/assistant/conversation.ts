@@ -149,6 +149,9 @@ export class Conversation {
     this.#draft = answer
     this.#change({ messages: [...this.store.snapshot.messages, answer], isWriting: true })
     try {
+      const asked = this.store.snapshot.messages.findLast(({ role }) => role === 'user')?.text ?? ''
+      const named = webAddressesIn(asked)
+      if (named.length > 0) await this.api.allowWebPages(named)
       await this.#writeAnswer(answer)
     } catch (error) {
       answer.failure = { text: errorText(error) }
@@ -291,6 +294,12 @@ export class Conversation {
       Math.max(SHOW_EVERY_MS, REST * this.#drawingMs),
     )
   }
+}
+
+/** With or without their scheme, as people write them between other words. */
+function webAddressesIn(text: string): string[] {
+  const words = text.split(/\s+/).map(word => word.replace(/^[("'«“„<[]+|[)"'»”>\],.;:!?]+$/g, ''))
+  return words.filter(word => /^(?:https?:\/\/)?[^\s/@:]+\.[^\s/@:.]{2,}(?:[:/?#]|$)/i.test(word))
 }
 
 function usesOf(calls: readonly AiToolCall[], results: readonly { output: string }[]): ToolUse[] {

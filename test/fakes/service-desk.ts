@@ -47,6 +47,7 @@ export function fakeServiceShell(): ServiceShell {
     isKnownPath: () => false,
     renameFile: async () => false,
     openUrl: () => undefined,
+    readableWebAddress: async (_, address) => address,
     accountChanged: () => undefined,
   }
 }

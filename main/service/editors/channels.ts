@@ -18,12 +18,17 @@ import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectC
 import type { RegistryCheckOutcome, RegistryResult } from '../records/registry'
 import type { ToolScrapeResult } from '../records/tools'
 
-/** Word documents that the user keeps as templates. */
+/**
+ * Word documents that the user keeps as templates. They change only after a press of his: what new documents begin with must not be for
+ * a page to decide that a document has taken over.
+ */
 export const FILE_TEMPLATES = channelTable('file-templates', {
   requests: {
     listFileTemplates: form<() => FileTemplateResult<FileTemplateEntry[]>>(),
     /** Asks for the file. */
     addFileTemplate: form<(input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
+    /** Comes with the press, since the document is saved first, which may take longer than a press lasts. */
+    beginFileTemplate: form<() => void>(),
     addFileTemplateFromTab: form<(input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
     updateFileTemplate: form<(id: string, input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
     removeFileTemplate: form<(id: string) => FileTemplateResult<true>>(),

@@ -28,6 +28,9 @@ import { reviewFor } from './playbooks'
 import { NOT_FOUND, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
+const NOT_ALLOWED =
+  'no search has given this address, and the user does not want it to be read (it must be a public http(s) page); search the web, or go on without it'
+const NOT_PRESSED = { ok: false, code: 'failed' } as const
 const INVALID = { ok: false, code: 'invalid', message: null } as const
 
 export function answerTemplateRequests(desk: ServiceDesk): void {
@@ -39,21 +42,27 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
     if (answer.ok) desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'record')
     return answer
   }
+  const begun = new WeakSet<Page>()
+  const afterPress = async <Value>(page: Page, change: () => Promise<FileTemplateResult<Value>>): Promise<FileTemplateResult<Value>> =>
+    (await page.takePress()) ? announced(change()) : NOT_PRESSED
   answerPages(runtime.channels, FILE_TEMPLATES, ANY_PAGE, {
     listFileTemplates: () => templates.listFileTemplates(),
     addFileTemplate: taken([fileTemplateInput], (page, input) =>
       announced(templates.pickFileTemplate(runtime.dialogs, page.window, getUiLang(), input)),
     ),
+    beginFileTemplate: async page => {
+      if (await page.takePress()) begun.add(page)
+    },
     addFileTemplateFromTab: taken([fileTemplateInput], (page, input) =>
-      announced(templates.addFileTemplateFromTab(shell.tabFilePath(page), input)),
+      begun.delete(page) ? announced(templates.addFileTemplateFromTab(shell.tabFilePath(page), input)) : NOT_PRESSED,
     ),
-    updateFileTemplate: shaped(NOT_FOUND, [fileTemplateId, fileTemplateInput], (_, id, input) =>
-      announced(templates.updateFileTemplate(id, input)),
+    updateFileTemplate: shaped(NOT_FOUND, [fileTemplateId, fileTemplateInput], (page, id, input) =>
+      afterPress(page, () => templates.updateFileTemplate(id, input)),
     ),
-    removeFileTemplate: shaped(NOT_FOUND, [fileTemplateId], (_, id) => announced(templates.removeFileTemplate(id))),
-    setDefaultFileTemplate: taken([asGiven], (_, given) => {
+    removeFileTemplate: shaped(NOT_FOUND, [fileTemplateId], (page, id) => afterPress(page, () => templates.removeFileTemplate(id))),
+    setDefaultFileTemplate: taken([asGiven], (page, given) => {
       const id = fileTemplateId(given)
-      return given !== null && id === null ? NOT_FOUND : announced(templates.setDefaultFileTemplate(id))
+      return given !== null && id === null ? NOT_FOUND : afterPress(page, () => templates.setDefaultFileTemplate(id))
     }),
     openFromFileTemplate: shaped(NOT_FOUND, [fileTemplateId], async (page, id) => {
       const source = templates.fileTemplatePath(id)
@@ -73,7 +82,7 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
 }
 
 export function answerToolRequests(desk: ServiceDesk): void {
-  const { client, runtime, service } = desk
+  const { client, runtime, service, shell } = desk
   const { documents, projects, registry, texts } = service
   const textOfFile = async (page: Page, path: unknown, options: DocumentTextOptions): Promise<DocumentTextResult> => {
     const file = desk.authorizedPath(page, path)
@@ -84,7 +93,10 @@ export function answerToolRequests(desk: ServiceDesk): void {
   const drafts = new Map<string, AbortController>()
   answerPages(runtime.channels, SERVICE_TOOLS, ANY_PAGE, {
     documentTemplates: () => client.kestroJson('/api/office/templates').catch(() => null),
-    readWebPage: taken([textOf], (_, address) => readWebPage(client, address)),
+    readWebPage: taken([textOf], async (page, given) => {
+      const address = await shell.readableWebAddress(page, given)
+      return address === undefined ? { ok: false, error: NOT_ALLOWED } : readWebPage(client, address)
+    }),
     searchLibrary: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),
 
     tabProject: page => desk.projectOf(page),

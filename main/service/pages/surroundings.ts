@@ -22,6 +22,8 @@ export interface ServiceShell {
   /** With its tab and its place in all lists. It keeps its name when another file has the new one. */
   renameFile(path: string, name: string): Promise<unknown>
   openUrl(url: string): void
+  /** The address, when it may be read for the assistant: others could carry words to their owner. */
+  readableWebAddress(page: Page, address: string): Promise<string | undefined>
   /** Another user is signed in, or nobody. */
   accountChanged(): void
 }

@@ -17,6 +17,7 @@ export function SaveTemplateDialog({ api, session, view, onClose }: DocsDesk & {
       onCancel={onClose}
       onSubmit={async input => {
         const added = await run(async () => {
+          await api.beginFileTemplate()
           // The template is made of the file.
           const { isUnsaved, path } = session.work.state
           const isSaved = (!isUnsaved && path !== null) || (await session.work.save())
