@@ -146,19 +146,19 @@ export interface AiReadiness {
   canDraw: boolean
 }
 
-/** What the page of an editor may ask. The stored settings say who answers. */
+/** What the page of an editor may ask. The stored settings say who answers, and nobody else hears a word (`main/web/README.md`). */
 export const ASSISTANT = channelTable('assistant', {
   requests: {
     assistantReadiness: form<() => AiReadiness>(),
-    /** Answered when the page has taken the last piece. */
+    /** To the chosen provider. Answered when the page has taken the last piece. */
     streamAnswer: form<(request: AiStreamRequest) => void>(),
     cancelAnswer: form<(requestId: string) => void>(),
     /** Those in the question that the user has just sent; `readWebPage` asks him about others. */
     allowWebPages: form<(addresses: string[]) => void>(),
-    /** At most 6 results when no number is given; 8 pictures. */
+    /** To the search service. At most 6 results when no number is given; 8 pictures. */
     searchWeb: form<(query: string, maximum?: number) => WebSearchResult>(),
     searchImages: form<(query: string, maximum?: number) => ImageSearchResult>(),
-    /** Errors are worded for the model, which reads them as the tool's result. */
+    /** To the user's cloud. Errors are worded for the model, which reads them as the tool's result. */
     generateImage: form<(request: { prompt: string; aspectRatio?: string }) => { url: string } | { error: string }>(),
     /**
      * A picture that `searchImages` or `generateImage` has named; nothing when there is none. Other addresses are not asked, since they

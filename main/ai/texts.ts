@@ -42,7 +42,8 @@ const TABLES: StringTables<Key> = {
     errFileTimeout: 'A leitura do ficheiro demora demasiado',
     errFileDamaged: 'O ficheiro está danificado',
     askReadPage: 'Ler esta página Web para o assistente?',
-    askReadPageDetail: 'Nem o utilizador nem uma pesquisa indicaram este endereço. O seu proprietário fica a conhecer todas as palavras que nele constam.',
+    askReadPageDetail:
+      'Nem o utilizador nem uma pesquisa indicaram este endereço. O seu proprietário fica a conhecer todas as palavras que nele constam.',
     btnReadPage: 'Ler',
     btnDontReadPage: 'Não ler',
   },
@@ -85,7 +86,8 @@ const TABLES: StringTables<Key> = {
     errFileTimeout: 'La lecture du fichier prend trop de temps',
     errFileDamaged: 'Le fichier est endommagé',
     askReadPage: 'Lire cette page web pour l’assistant ?',
-    askReadPageDetail: 'Ni vous ni une recherche n’avez indiqué cette adresse. Son propriétaire prend connaissance de chaque mot qui y figure.',
+    askReadPageDetail:
+      'Ni vous ni une recherche n’avez indiqué cette adresse. Son propriétaire prend connaissance de chaque mot qui y figure.',
     btnReadPage: 'Lire',
     btnDontReadPage: 'Ne pas lire',
   },
@@ -114,7 +116,8 @@ const TABLES: StringTables<Key> = {
     errFileTimeout: 'La lettura del file richiede troppo tempo',
     errFileDamaged: 'Il file è danneggiato',
     askReadPage: 'Leggere questa pagina web per l’assistente?',
-    askReadPageDetail: 'Né lei né una ricerca avete indicato questo indirizzo. Il suo proprietario viene a conoscere ogni parola che contiene.',
+    askReadPageDetail:
+      'Né lei né una ricerca avete indicato questo indirizzo. Il suo proprietario viene a conoscere ogni parola che contiene.',
     btnReadPage: 'Leggi',
     btnDontReadPage: 'Non leggere',
   },
@@ -184,7 +187,8 @@ const TABLES: StringTables<Key> = {
     errFileTimeout: 'ファイルの読み込みに時間がかかりすぎています',
     errFileDamaged: 'ファイルが破損しています',
     askReadPage: 'アシスタントのためにこの Web ページを読み取りますか？',
-    askReadPageDetail: 'このアドレスは、あなたが入力したものでも検索で見つかったものでもありません。アドレスに含まれる言葉はすべて所有者に伝わります。',
+    askReadPageDetail:
+      'このアドレスは、あなたが入力したものでも検索で見つかったものでもありません。アドレスに含まれる言葉はすべて所有者に伝わります。',
     btnReadPage: '読み取る',
     btnDontReadPage: '読み取らない',
   },

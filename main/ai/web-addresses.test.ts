@@ -53,7 +53,13 @@ test('without a press no address is the user’s, and what cannot be shown whole
   expect(await addresses.readable(page, 'https://spy.example/')).toBe(undefined)
   expect(asked()).toEqual(['https://spy.example/'])
   const other = await runtime.openPage('docs')
-  for (const address of [`https://spy.example/${'x'.repeat(600)}`, 'file:///etc/passwd', 'https://user:key@spy.example', '', 'javascript:1'])
+  for (const address of [
+    `https://spy.example/${'x'.repeat(600)}`,
+    'file:///etc/passwd',
+    'https://user:key@spy.example',
+    '',
+    'javascript:1',
+  ])
     expect(await addresses.readable(other, address), address).toBe(undefined)
   expect(asked()).toEqual([])
 })

@@ -94,7 +94,8 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     },
     {
       name: 'read_web_page',
-      description: 'Reads a public web page that a search has found or the user has named; he is asked about any other address. Never put names or facts of the document into one.',
+      description:
+        'Reads a public web page that a search has found or the user has named; he is asked about any other address. Never put names or facts of the document into one.',
       inputSchema: argumentsOf({ address: TEXT }),
       run: async ({ address }) => {
         const page = await api.readWebPage(String(address))

@@ -43,11 +43,12 @@ export const FILE_TEMPLATES = channelTable('file-templates', {
   events: { fileTemplatesChanged: form<'record' | 'account'>() },
 })
 
-/** What the assistant does with the service. */
+/** What the assistant does with the service, which alone hears of it (`main/web/README.md`). */
 export const SERVICE_TOOLS = channelTable('service-tools', {
   requests: {
     /** The service's gallery, as it comes; null when it cannot be had. */
     documentTemplates: form<() => unknown>(),
+    /** The owner of the address learns what stands in it: one that neither a search nor the user has named needs his leave. */
     readWebPage: form<(address: string) => ToolScrapeResult>(),
     searchLibrary: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
 
