@@ -169,6 +169,22 @@ test('what other programs tell of themselves stays where the engine does not kno
     expect(await show({ sheets: { A: sheet }, workbook }, [])).toEqual([{ shown: ['11', '12', '5'], cached: true }])
 })
 
+test('what uses a kept result, however far away, says that it may be old', async () => {
+  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'SUM(B1:B9)+A1', 41)}${cell('D1', 'A1*2', 2)}${cell('E1', 'C1+1', 42)}</row>`
+  await withXlsxFile({ sheets: { A: sheet } }, async path => {
+    const calculation = await Calculation.open({ path, locale: 'en' })
+    const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 9 }
+    const unsure = async (...edits: SidecarRecalcEdit[]): Promise<string> => {
+      const { cells } = await calculation.recalculate({ edits, reads: [{ sheet: 'A', range }] })
+      return cells.flatMap(({ column, isUnsure }) => (isUnsure ? 'ABCDEFGHIJ'[column]! : [])).join('')
+    }
+    expect(await unsure()).toBe('CE')
+    expect(await unsure(input('F1', '=E1'), input('G1', '=D1'), input('C1', '5'))).toBe('')
+    expect(await unsure(input('F1', '=E1'), input('G1', '=D1'))).toBe('CEF')
+    calculation.close()
+  })
+})
+
 test('a draft of a workbook knows which results the engine gets wrong there, and so does a file with all of its results', async () => {
   // 7 is not what the engine makes of it, and stands for all that it calculates wrongly.
   const sheets = { A: `<row r="1">${cell('A1', '2*2', 7)}${cell('B1', 'A1+1', 0)}</row>` }

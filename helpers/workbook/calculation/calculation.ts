@@ -18,6 +18,7 @@ import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
 import { CALLS_SHEET, TextCalls } from './text-calls'
 import { readTypedTime } from './typed-time'
+import { usersOf } from './users-of-cells'
 
 interface TypedInput {
   sheet: number
@@ -77,6 +78,7 @@ export class Calculation {
   /** Cells that show results of a formula elsewhere. */
   #sharedResults: ReadonlySet<string> = new Set()
   #isNew = true
+  #usersOfKept: ReadonlySet<string> | undefined
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
 
@@ -145,7 +147,8 @@ export class Calculation {
           const value = this.#engine.valueOf(sheet, row, column)
           const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
           const size = isStored ? spilledSize(stored?.spillRef) : isFormula ? this.#engine.spillSize(sheet, row, column) : undefined
-          cells.push({ sheet: name, row, column, ...shown, isFormula, ...(size && { size }) })
+          const isUnsure = isFormula && !isStored && this.#unsure.has(key)
+          cells.push({ sheet: name, row, column, ...shown, isFormula, ...(size && { size }), ...(isUnsure && { isUnsure }) })
         }
       }
     }
@@ -165,13 +168,14 @@ export class Calculation {
     const changed: TypedInput[] = []
     for (const [key, typed] of inputs) {
       const known = this.#inputs.get(key)
-      if (known?.input === typed.input) typed.format = known.format
+      if (known?.input === typed.input) Object.assign(typed, { format: known.format, formula: known.formula })
       else changed.push(typed)
     }
     for (const [, cell] of gone) await this.#restore(cell.sheet, cell.row, cell.column)
     this.#inputs = inputs
     for (const typed of changed) this.#type(typed)
     if (gone.length + changed.length > 0) {
+      this.#usersOfKept = undefined
       const calls = this.#texts.takeNew()
       for (const cell of calls) enterFormula(this.#engine, cell)
       if (this.#constants.enterFor([...changed, ...calls].flatMap(({ formula }) => formula ?? []))) this.#typeAgain()
@@ -181,6 +185,14 @@ export class Calculation {
         this.#engine.evaluate()
       }
     }
+  }
+
+  /** Formulas that use one which keeps its stored result. */
+  get #unsure(): ReadonlySet<string> {
+    if (this.#usersOfKept) return this.#usersOfKept
+    const kept = new Set(this.#results.kept)
+    const own = kept.size === 0 ? [] : this.#formulas.filter(({ sheet, row, column }) => !this.#inputs.has(keyOf(sheet, row, column)))
+    return (this.#usersOfKept = usersOf(kept, [...own, ...this.#inputs.values()], this.#formulaContext.sheets))
   }
 
   #keptResults(): KeptResult[] {

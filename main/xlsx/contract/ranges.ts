@@ -226,6 +226,8 @@ export const recalculatedCellFields = {
   isFormula: z.boolean(),
   /** Of a formula whose results spill: how many rows and columns they take. */
   size: z.tuple([index, index]).optional(),
+  /** It uses a cell that keeps its stored result, and so may be old. */
+  isUnsure: z.literal(true).optional(),
 }
 
 const workbookRecalcResultSchema = z.strictObject({

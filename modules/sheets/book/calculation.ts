@@ -52,7 +52,10 @@ interface Asked extends Question {
   answer: (value: CellScalar) => void
 }
 
-type ResultAt = (sheetId: string, place: Place) => { value: CellScalar; size: ResultSize | undefined; isFormula: boolean } | undefined
+type ResultAt = (
+  sheetId: string,
+  place: Place,
+) => { value: CellScalar; size: ResultSize | undefined; isFormula: boolean; isUnsure: true | undefined } | undefined
 type KeptCells = NonNullable<WorkbookRecalcResult['kept']>
 type Input = WorkbookRecalcRequest['edits'][number]
 
@@ -152,6 +155,11 @@ export class Calculation {
     }
   }
 
+  /** Whether the cell uses one that shows the file's result, and so may be wrong. */
+  isUnsure(sheet: Sheet, { row, column }: Place): boolean {
+    return !this.isAsInFile && this.#options.book.results.isUnsureAt(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
+  }
+
   /** Formats, sizes and the like change no result. */
   #isLikeFile(workbook: Workbook): boolean {
     const { workbook: inFile } = this.#file
@@ -245,7 +253,7 @@ export class Calculation {
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, cell]))
     const resultAt: ResultAt = (sheetId, { row, column }) => {
       const cell = found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
-      return cell && { value: valueOf(cell), size: cell.size, isFormula: cell.isFormula }
+      return cell && { value: valueOf(cell), size: cell.size, isFormula: cell.isFormula, isUnsure: cell.isUnsure }
     }
     for (const { sheetId, area } of read) {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
@@ -262,7 +270,7 @@ export class Calculation {
       const rowId = sheet.rows.idAt(row)
       for (let column = area.startColumn; column <= area.endColumn; column++) {
         const columnId = sheet.columns.idAt(column)
-        const { value, size, isFormula } = resultAt(sheet.id, { row, column }) ?? {}
+        const { value, size, isFormula, isUnsure } = resultAt(sheet.id, { row, column }) ?? {}
         const entered = sheet.cells.get(rowId, columnId)?.content
         if (!entered && isResultInFile(book, sheet, rowId, columnId)) {
           // What spilled here once may be gone by now.
@@ -272,7 +280,11 @@ export class Calculation {
         const own = entered ?? contentInFile(book, sheet, rowId, columnId)
         // Of a cell that was not read yet nobody knows what the file has, but its constants are not answered.
         const hasSpilled = own ? !own.formula && own.value === null : isFormula === false
-        book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value, { size, hasSpilled })
+        book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value, {
+          size,
+          hasSpilled,
+          isUnsure,
+        })
       }
     }
   }

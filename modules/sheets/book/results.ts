@@ -9,6 +9,8 @@ interface Result {
   of: CellContent | undefined
   /** How many rows and columns the results of the formula take, where they spill. */
   size: ResultSize | undefined
+  /** What it uses cannot be calculated. */
+  isUnsure: boolean
 }
 
 export type ResultSize = readonly [rows: number, columns: number]
@@ -16,6 +18,7 @@ export type ResultSize = readonly [rows: number, columns: number]
 interface ResultKind {
   size?: ResultSize
   hasSpilled?: boolean
+  isUnsure?: boolean
 }
 
 const COLUMNS = 2 ** 20
@@ -36,15 +39,25 @@ export class Results {
     return this.#sheets.get(id)?.get(rowId * COLUMNS + columnId)?.size
   }
 
+  isUnsureAt({ id }: Sheet, rowId: number, columnId: number): boolean {
+    return this.#sheets.get(id)?.get(rowId * COLUMNS + columnId)?.isUnsure ?? false
+  }
+
   /** Undefined takes a result away. `size` is that of a formula with several, and `hasSpilled` tells the others of these. */
-  set(sheet: Sheet, rowId: number, columnId: number, value: CellScalar | undefined, { size, hasSpilled = false }: ResultKind = {}): void {
+  set(
+    sheet: Sheet,
+    rowId: number,
+    columnId: number,
+    value: CellScalar | undefined,
+    { size, hasSpilled = false, isUnsure = false }: ResultKind = {},
+  ): void {
     const { id, cells } = sheet
     const results = this.#sheets.get(id) ?? new Map<number, Result>()
     this.#sheets.set(id, results)
     if (results.size > MAX_RESULTS) results.clear()
     const key = rowId * COLUMNS + columnId
     if (value === undefined) results.delete(key)
-    else results.set(key, { value, of: cells.get(rowId, columnId)?.content, size })
+    else results.set(key, { value, of: cells.get(rowId, columnId)?.content, size, isUnsure })
     this.#noteSpill(id, key, hasSpilled && value !== undefined)
   }
 

@@ -1,4 +1,5 @@
-// The mark of a cell that shows the file's result, though the workbook has changed: nobody here can calculate its formula.
+// The mark of a cell that shows the file's result, though the workbook has changed: nobody here can calculate its formula. What uses such
+// a cell has it, too.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cornerMark } from '../grid/corner-mark'
@@ -9,8 +10,11 @@ const MARK_COLOR = '#8a6d1f'
 
 export function keptResultLooks({ calculation }: SheetsEditor, sheet: Sheet): CellLooks {
   const isKept = calculation.keptIn(sheet)
+  if (!isKept) return { at: () => undefined }
   return {
     at: (row, column) =>
-      isKept?.({ row, column }) ? { paint: (context, box) => cornerMark(context, box, 'left', MARK_COLOR) } : undefined,
+      isKept({ row, column }) || calculation.isUnsure(sheet, { row, column })
+        ? { paint: (context, box) => cornerMark(context, box, 'left', MARK_COLOR) }
+        : undefined,
   }
 }

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'لا يمكن حساب هذه الصيغة هنا.',
   errorFrom: 'مصدره {cell}.',
   keptResult: 'لا يمكن حساب هذه الصيغة هنا. تحتفظ الخلية بالنتيجة من الملف.',
+  unsureResult: 'قد تكون هذه النتيجة قديمة: فهي تستخدم خلية لا يمكن حسابها هنا.',
   readingCells: 'جارٍ قراءة الخلايا…',
   changingCells: 'جارٍ تغيير الخلايا…',
   changedCells: 'تم التغيير: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Diese Formel kann hier nicht berechnet werden.',
   errorFrom: 'Er kommt aus {cell}.',
   keptResult: 'Diese Formel kann hier nicht berechnet werden. Die Zelle behält das Ergebnis aus der Datei.',
+  unsureResult: 'Dieses Ergebnis ist vielleicht veraltet: Es verwendet eine Zelle, die hier nicht berechnet werden kann.',
   readingCells: 'Zellen werden gelesen…',
   changingCells: 'Zellen werden geändert…',
   changedCells: 'Geändert: {cells}',

@@ -139,6 +139,7 @@ export const WORDS = {
   errorCannot: 'This formula cannot be calculated here.',
   errorFrom: 'It comes from {cell}.',
   keptResult: 'This formula cannot be calculated here. The cell keeps the result from the file.',
+  unsureResult: 'This result may be old: it uses a cell that cannot be calculated here.',
   readingCells: 'Reading cells…',
   changingCells: 'Changing cells…',
   changedCells: 'Changed: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Esta fórmula no se puede calcular aquí.',
   errorFrom: 'Viene de {cell}.',
   keptResult: 'Esta fórmula no se puede calcular aquí. La celda conserva el resultado del archivo.',
+  unsureResult: 'Este resultado puede estar desactualizado: usa una celda que no se puede calcular aquí.',
   readingCells: 'Leyendo celdas…',
   changingCells: 'Cambiando celdas…',
   changedCells: 'Modificado: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Cette formule ne peut pas être calculée ici.',
   errorFrom: 'L’erreur vient de {cell}.',
   keptResult: 'Cette formule ne peut pas être calculée ici. La cellule garde le résultat du fichier.',
+  unsureResult: 'Ce résultat est peut-être ancien : il utilise une cellule qui ne peut pas être calculée ici.',
   readingCells: 'Lecture des cellules…',
   changingCells: 'Modification des cellules…',
   changedCells: 'Modifié : {cells}',

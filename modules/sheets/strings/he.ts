@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'לא ניתן לחשב את הנוסחה הזאת כאן.',
   errorFrom: 'מקור השגיאה: {cell}.',
   keptResult: 'לא ניתן לחשב את הנוסחה הזאת כאן. התא שומר את התוצאה מהקובץ.',
+  unsureResult: 'ייתכן שהתוצאה הזו ישנה: היא משתמשת בתא שלא ניתן לחשב כאן.',
   readingCells: 'קורא תאים…',
   changingCells: 'משנה תאים…',
   changedCells: 'שונו: {cells}',

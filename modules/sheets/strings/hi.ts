@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'यह सूत्र यहाँ नहीं गिना जा सकता।',
   errorFrom: 'यह {cell} से आता है।',
   keptResult: 'यह सूत्र यहाँ नहीं गिना जा सकता। सेल में फ़ाइल का परिणाम बना रहता है।',
+  unsureResult: 'यह परिणाम पुराना हो सकता है: यह ऐसे सेल का उपयोग करता है जिसकी गणना यहाँ नहीं हो सकती।',
   readingCells: 'सेल पढ़े जा रहे हैं…',
   changingCells: 'सेल बदले जा रहे हैं…',
   changedCells: 'बदले गए: {cells}',

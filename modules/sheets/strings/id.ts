@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Rumus ini tidak dapat dihitung di sini.',
   errorFrom: 'Asalnya dari {cell}.',
   keptResult: 'Rumus ini tidak dapat dihitung di sini. Sel mempertahankan hasil dari file.',
+  unsureResult: 'Hasil ini mungkin sudah lama: hasil ini memakai sel yang tidak dapat dihitung di sini.',
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
   changedCells: 'Diubah: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Questa formula non può essere calcolata qui.',
   errorFrom: 'Viene da {cell}.',
   keptResult: 'Questa formula non può essere calcolata qui. La cella mantiene il risultato del file.',
+  unsureResult: 'Questo risultato potrebbe non essere aggiornato: usa una cella che qui non può essere calcolata.',
   readingCells: 'Lettura delle celle…',
   changingCells: 'Modifica delle celle…',
   changedCells: 'Modificate: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'この数式はここでは計算できません。',
   errorFrom: '原因は {cell} です。',
   keptResult: 'この数式はここでは計算できません。セルにはファイルの結果が残ります。',
+  unsureResult: 'この結果は古い可能性があります。ここでは計算できないセルを使っています。',
   readingCells: 'セルを読んでいます…',
   changingCells: 'セルを変更しています…',
   changedCells: '変更: {cells}',

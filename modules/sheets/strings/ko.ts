@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: '이 수식은 여기서 계산할 수 없습니다.',
   errorFrom: '{cell}에서 온 오류입니다.',
   keptResult: '이 수식은 여기서 계산할 수 없습니다. 셀에는 파일의 결과가 유지됩니다.',
+  unsureResult: '이 결과는 오래된 것일 수 있습니다. 여기에서 계산할 수 없는 셀을 사용합니다.',
   readingCells: '셀을 읽는 중…',
   changingCells: '셀을 변경하는 중…',
   changedCells: '변경됨: {cells}',

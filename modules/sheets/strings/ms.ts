@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Formula ini tidak dapat dikira di sini.',
   errorFrom: 'Ia datang daripada {cell}.',
   keptResult: 'Formula ini tidak dapat dikira di sini. Sel mengekalkan hasil daripada fail.',
+  unsureResult: 'Hasil ini mungkin sudah lama: ia menggunakan sel yang tidak dapat dikira di sini.',
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
   changedCells: 'Diubah: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Deze formule kan hier niet worden berekend.',
   errorFrom: 'De fout komt uit {cell}.',
   keptResult: 'Deze formule kan hier niet worden berekend. De cel houdt het resultaat uit het bestand.',
+  unsureResult: 'Dit resultaat is misschien verouderd: het gebruikt een cel die hier niet kan worden berekend.',
   readingCells: 'Cellen worden gelezen…',
   changingCells: 'Cellen worden gewijzigd…',
   changedCells: 'Gewijzigd: {cells}',

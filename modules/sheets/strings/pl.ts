@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Tej formuły nie można tu obliczyć.',
   errorFrom: 'Pochodzi z {cell}.',
   keptResult: 'Tej formuły nie można tu obliczyć. Komórka zachowuje wynik z pliku.',
+  unsureResult: 'Ten wynik może być nieaktualny: korzysta z komórki, której nie można tu obliczyć.',
   readingCells: 'Odczytywanie komórek…',
   changingCells: 'Zmienianie komórek…',
   changedCells: 'Zmieniono: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'Esta fórmula não pode ser calculada aqui.',
   errorFrom: 'Vem de {cell}.',
   keptResult: 'Esta fórmula não pode ser calculada aqui. A célula mantém o resultado do ficheiro.',
+  unsureResult: 'Este resultado pode estar desatualizado: usa uma célula que não pode ser calculada aqui.',
   readingCells: 'A ler células…',
   changingCells: 'A alterar células…',
   changedCells: 'Alterado: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: 'คำนวณสูตรนี้ที่นี่ไม่ได้',
   errorFrom: 'มาจาก {cell}',
   keptResult: 'คำนวณสูตรนี้ที่นี่ไม่ได้ เซลล์จะคงผลลัพธ์จากไฟล์ไว้',
+  unsureResult: 'ผลลัพธ์นี้อาจเก่า เพราะใช้เซลล์ที่คำนวณที่นี่ไม่ได้',
   readingCells: 'กำลังอ่านเซลล์…',
   changingCells: 'กำลังเปลี่ยนเซลล์…',
   changedCells: 'เปลี่ยนแล้ว: {cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: '此公式無法在此計算。',
   errorFrom: '來自 {cell}。',
   keptResult: '此公式無法在此計算。儲存格保留檔案中的結果。',
+  unsureResult: '此結果可能已過時：它使用了無法在此計算的儲存格。',
   readingCells: '正在讀取儲存格…',
   changingCells: '正在變更儲存格…',
   changedCells: '已變更：{cells}',

@@ -141,6 +141,7 @@ export const WORDS: SheetsStrings = {
   errorCannot: '此公式无法在此计算。',
   errorFrom: '来自 {cell}。',
   keptResult: '此公式无法在此计算。单元格保留文件中的结果。',
+  unsureResult: '此结果可能已过时：它使用了无法在此计算的单元格。',
   readingCells: '正在读取单元格…',
   changingCells: '正在更改单元格…',
   changedCells: '已更改：{cells}',

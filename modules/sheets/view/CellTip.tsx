@@ -60,6 +60,7 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
     ...(link === undefined ? [] : [{ ...(link && { title: link.replace(/^#/, '') }), text: t('followLink') }]),
     ...(entered ? otherWorkbooks(book, book.formula(sheet, entered)).map(text => ({ text })) : []),
     ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
+    ...(editor.calculation.isUnsure(sheet, place) ? [{ text: t('unsureResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
   ]
 }

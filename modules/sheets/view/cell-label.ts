@@ -35,6 +35,7 @@ export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
     hasNote && t('cell-note'),
     isLocked && t('cell-locked'),
     editor.calculation.keptIn(sheet)?.(active) && t('keptResult'),
+    editor.calculation.isUnsure(sheet, active) && t('unsureResult'),
     !isOneCell(range) && areaText(range),
   ]
     .filter(Boolean)
