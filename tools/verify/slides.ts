@@ -51,9 +51,9 @@ export async function verify(office: Office): Promise<string[]> {
   return problems
 }
 
-export function slideFonts(): SlideFonts {
+export function slideFonts(installed = installedFonts(FONT_PLACES)): SlideFonts {
   return new SlideFonts({
-    installed: installedFonts(FONT_PLACES),
+    installed,
     folders: fontFolders(homedir()),
     temporary: tmpdir(),
     ...FONT_PLACES,

@@ -37,6 +37,18 @@ test('ticks are round numbers with some room above the values', () => {
   }
 })
 
+test('words are drawn in the face that they were measured in', () => {
+  const model: ChartModel = { kind: 'bar', categories: ['a'], series: series([1]), textFont: 'Own' }
+  const asked = new Set<string>()
+  const measure: TextMetrics['measure'] = (text, style) => {
+    asked.add(style.fontFamily)
+    return metrics.measure(text, style)
+  }
+  const displayFamily: TextMetrics['displayFamily'] = ({ fontFamily }) => `stand-in of ${fontFamily}`
+  const chart = drawChart({ model, box: { w: 500, h: 300 }, scale: 1, metrics: { ...metrics, measure, displayFamily } })
+  expect([chart!.fontFamily, ...asked]).toEqual(['stand-in of Own', 'Own'])
+})
+
 test('numbers in files decide nothing about memory', () => {
   // Beside so high a number, a step as small as the values ask for changes nothing.
   expect(ppTicks({ from: 1e16, to: 5, isFromFixed: true }).ticks.length).toBeLessThanOrEqual(1000)

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeCollection, fakeFont, type FakeFace } from '../../../test/fakes/font'
+import type { TextToMeasure } from '../page-measuring'
 import { SystemFonts } from '../system'
 import type { TextStyle } from '../text-metrics'
 import { SlideFonts } from '.'
@@ -162,6 +163,26 @@ test('fonts embedded in a presentation serve it, behind installed ones of the sa
   const later = slideFonts()
   await later.registerEmbeddedFonts(faces)
   expect(found(later, 'Only Bold|b')[0]).toBe(303)
+})
+
+test('what no sum of letters tells is as wide as the page draws it, in the font that it was told', async () => {
+  const fonts = slideFonts({ 'system/foo.ttf': face('Foo', 101) })
+  await fonts.ready()
+  // Nothing on this machine has a tick, and only the last font knows Hebrew.
+  const style = styleOf('Foo|b')
+  const texts = [
+    ['a ✓', 'Foo'],
+    ['שכר', 'Liberation Sans'],
+  ] as const
+  const metrics = fonts.getFontMetrics()
+  const widths = () => texts.map(([text]) => metrics.measure(text, style))
+  const estimates = widths()
+  expect(texts.map(([text]) => metrics.displayFamily!(style, text))).toEqual(texts.map(([, family]) => family))
+  const inPage = async (asked: readonly TextToMeasure[]) => {
+    expect(asked.map(({ text, family, bold: isBold }) => [text, family, isBold])).toEqual(texts.map(asNamed => [...asNamed, true]))
+    return Object.fromEntries(asked.map(({ key }, index) => [key, 12 + index]))
+  }
+  expect([await fonts.refineComplexWidths(inPage), widths(), estimates.includes(120)]).toEqual([true, [120, 130], false])
 })
 
 test('added fonts are seen after a reset', () => {

@@ -25,7 +25,7 @@ export const SCRIPT_SAMPLES: Record<ComplexScript, string> = {
 /** For texts whose own font does not know their script: what the systems have for it, of which the first that is installed counts. */
 export const SCRIPT_FAMILIES: Record<ComplexScript, readonly string[]> = {
   arabic: ['Geeza Pro', 'Tahoma', 'Noto Sans Arabic', 'Noto Naskh Arabic', 'DejaVu Sans'],
-  hebrew: ['Tahoma', 'Noto Sans Hebrew', 'DejaVu Sans'],
+  hebrew: ['Tahoma', 'Noto Sans Hebrew', 'DejaVu Sans', 'Liberation Sans'],
   thai: ['Thonburi', 'Leelawadee UI', 'Noto Sans Thai', 'Loma', 'Garuda'],
   devanagari: ['Devanagari MT', 'Nirmala UI', 'Noto Sans Devanagari', 'Lohit Devanagari'],
   // Its fonts have no letters, and the text around an emoji has some.

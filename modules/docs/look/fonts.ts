@@ -13,11 +13,28 @@ const EAST_ASIAN: readonly (readonly [RegExp, number])[] = [
   [/^(?:meiryo|メイリオ)/, 1.95],
 ]
 
+/** Where they are not installed, what is drawn instead has other heights than the program that wrote the document found. */
+const KNOWN = new Map([
+  ['arial black', 1.4102],
+  ['cambria', 1.1724],
+  ['candara', 1.2207],
+  ['comic sans ms', 1.3936],
+  ['consolas', 1.1709],
+  ['constantia', 1.2207],
+  ['corbel', 1.2207],
+  ['georgia', 1.1362],
+  ['segoe ui', 1.3301],
+  ['tahoma', 1.207],
+  ['trebuchet ms', 1.1611],
+  ['verdana', 1.2153],
+])
+
 /** The height of a plain line in sizes of the font; where the program does not know the font, as the browser finds it. */
 export function lineRatios(page: Document): (family: string) => number {
   const known = new Map<string, number>()
   return family => {
-    const ratio = known.get(family) ?? eastAsianRatio(family) ?? lineHeights.get(family) ?? measure(page, family)
+    const ratio =
+      known.get(family) ?? eastAsianRatio(family) ?? lineHeights.get(family) ?? KNOWN.get(family.toLowerCase()) ?? measure(page, family)
     known.set(family, ratio)
     return ratio
   }
