@@ -29,7 +29,8 @@ export interface FindBarProps {
   onPrevious: () => void
   /** Missing, like the next, where nothing can be replaced. */
   onReplace?: (replacement: string) => void
-  onReplaceAll?: (replacement: string) => void
+  /** May answer how many have been replaced, where that is less than what was found. */
+  onReplaceAll?: (replacement: string) => void | Promise<number>
   onClose: () => void
   /** Of this kind of document alone. */
   options?: readonly { label: string; isOn: boolean; onChange: (isOn: boolean) => void }[]
@@ -44,16 +45,26 @@ export function FindBar(props: FindBarProps) {
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
   const [replacement, setReplacement] = useState(lastReplacement)
+  /** Told until something else is looked for. */
+  const [replaced, setReplaced] = useState<number>()
   const hasNone = matches?.total === 0
 
   useEffect(() => field.current!.select(), [])
   useEffect(() => void (lastReplacement = replacement), [replacement])
-  useEffect(() => onQuery(query), [onQuery, query])
+  useEffect(() => {
+    setReplaced(undefined)
+    onQuery(query)
+  }, [onQuery, query])
 
-  /** Once nothing is left to replace, the buttons take no more keys. */
-  const replace = (run: (replacement: string) => void, isLast: boolean): void => {
-    if (isLast) field.current!.focus()
+  // Once nothing is left to replace, the buttons take no more keys.
+  const replace = (run: (replacement: string) => void): void => {
+    if (matches?.total === 1) field.current!.focus()
+    setReplaced(undefined)
     run(replacement)
+  }
+  const replaceAll = async (run: NonNullable<typeof onReplaceAll>): Promise<void> => {
+    field.current!.focus()
+    setReplaced((await run(replacement)) ?? matches?.total)
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.key === 'Escape') onClose()
@@ -73,7 +84,9 @@ export function FindBar(props: FindBarProps) {
           onChange={event => setQuery({ ...query, text: event.target.value })}
         />
         <output className="find-bar-count">
-          {query.text && matches && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
+          {replaced !== undefined
+            ? t('replacedCount', { count: replaced })
+            : query.text && matches && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
         </output>
         <IconButton size="small" icon={<ChevronUp />} label={t('previousMatch')} disabled={hasNone} onClick={onPrevious} />
         <IconButton size="small" icon={<ChevronDown />} label={t('nextMatch')} disabled={hasNone} onClick={onNext} />
@@ -88,10 +101,10 @@ export function FindBar(props: FindBarProps) {
             onChange={event => setReplacement(event.target.value)}
             onKeyDown={event => event.key === 'Enter' && !hasNone && onReplace(replacement)}
           />
-          <Button size="small" disabled={hasNone} onClick={() => replace(onReplace, matches?.total === 1)}>
+          <Button size="small" disabled={hasNone} onClick={() => replace(onReplace)}>
             {t('replace')}
           </Button>
-          <Button size="small" disabled={hasNone} onClick={() => replace(onReplaceAll, true)}>
+          <Button size="small" disabled={hasNone} onClick={() => void replaceAll(onReplaceAll)}>
             {t('replaceAll')}
           </Button>
         </div>

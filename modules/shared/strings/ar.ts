@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'كلمات كاملة',
   matches: '{current} من {total}',
   noMatches: 'لا توجد نتائج',
+  replacedCount: 'تم الاستبدال: {count}',
   moveUp: 'نقل إلى أعلى',
   moveDown: 'نقل إلى أسفل',
 

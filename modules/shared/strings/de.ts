@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Ganze Wörter',
   matches: '{current} von {total}',
   noMatches: 'Keine Treffer',
+  replacedCount: 'Ersetzt: {count}',
   moveUp: 'Nach oben',
   moveDown: 'Nach unten',
 

@@ -46,6 +46,7 @@ export const WORDS = {
   wholeWords: 'Whole words',
   matches: '{current} of {total}',
   noMatches: 'No matches',
+  replacedCount: 'Replaced: {count}',
   moveUp: 'Move up',
   moveDown: 'Move down',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Palabras completas',
   matches: '{current} de {total}',
   noMatches: 'Sin coincidencias',
+  replacedCount: 'Reemplazos: {count}',
   moveUp: 'Subir',
   moveDown: 'Bajar',
 

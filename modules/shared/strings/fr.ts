@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Mots entiers',
   matches: '{current} sur {total}',
   noMatches: 'Aucun résultat',
+  replacedCount: 'Remplacements : {count}',
   moveUp: 'Monter',
   moveDown: 'Descendre',
 

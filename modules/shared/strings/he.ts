@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'מילים שלמות',
   matches: '{current} מתוך {total}',
   noMatches: 'אין התאמות',
+  replacedCount: 'הוחלפו: {count}',
   moveUp: 'העברה למעלה',
   moveDown: 'העברה למטה',
 

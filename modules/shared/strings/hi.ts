@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'पूरे शब्द',
   matches: '{total} में से {current}',
   noMatches: 'कोई मिलान नहीं',
+  replacedCount: 'बदले गए: {count}',
   moveUp: 'ऊपर ले जाएँ',
   moveDown: 'नीचे ले जाएँ',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Seluruh kata',
   matches: '{current} dari {total}',
   noMatches: 'Tidak ada kecocokan',
+  replacedCount: 'Diganti: {count}',
   moveUp: 'Pindah ke atas',
   moveDown: 'Pindah ke bawah',
 

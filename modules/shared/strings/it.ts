@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Parole intere',
   matches: '{current} di {total}',
   noMatches: 'Nessun risultato',
+  replacedCount: 'Sostituzioni: {count}',
   moveUp: 'Sposta su',
   moveDown: 'Sposta giù',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: '単語単位',
   matches: '{current}/{total}',
   noMatches: '一致なし',
+  replacedCount: '置換: {count} 件',
   moveUp: '上へ移動',
   moveDown: '下へ移動',
 

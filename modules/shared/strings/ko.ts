@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: '단어 단위로',
   matches: '{current}/{total}',
   noMatches: '일치 항목 없음',
+  replacedCount: '{count}개 바꿈',
   moveUp: '위로 이동',
   moveDown: '아래로 이동',
 

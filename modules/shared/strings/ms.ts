@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Seluruh perkataan',
   matches: '{current} daripada {total}',
   noMatches: 'Tiada padanan',
+  replacedCount: 'Diganti: {count}',
   moveUp: 'Alih ke atas',
   moveDown: 'Alih ke bawah',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Hele woorden',
   matches: '{current} van {total}',
   noMatches: 'Geen overeenkomsten',
+  replacedCount: 'Vervangen: {count}',
   moveUp: 'Omhoog',
   moveDown: 'Omlaag',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Całe słowa',
   matches: '{current} z {total}',
   noMatches: 'Brak dopasowań',
+  replacedCount: 'Zamieniono: {count}',
   moveUp: 'Przenieś wyżej',
   moveDown: 'Przenieś niżej',
 

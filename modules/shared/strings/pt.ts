@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Palavras inteiras',
   matches: '{current} de {total}',
   noMatches: 'Nenhuma ocorrência',
+  replacedCount: 'Substituídas: {count}',
   moveUp: 'Mover para cima',
   moveDown: 'Mover para baixo',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'Слово целиком',
   matches: '{current} из {total}',
   noMatches: 'Совпадений нет',
+  replacedCount: 'Заменено: {count}',
   moveUp: 'Выше',
   moveDown: 'Ниже',
 

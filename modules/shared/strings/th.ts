@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: 'ทั้งคำ',
   matches: '{current} จาก {total}',
   noMatches: 'ไม่พบรายการที่ตรงกัน',
+  replacedCount: 'แทนที่แล้ว {count} รายการ',
   moveUp: 'ย้ายขึ้น',
   moveDown: 'ย้ายลง',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: '全字拼寫須相符',
   matches: '{current}/{total}',
   noMatches: '沒有相符項目',
+  replacedCount: '已取代 {count} 處',
   moveUp: '上移',
   moveDown: '下移',
 

@@ -48,6 +48,7 @@ export const WORDS: EditorStrings = {
   wholeWords: '全字匹配',
   matches: '{current}/{total}',
   noMatches: '没有匹配项',
+  replacedCount: '已替换 {count} 处',
   moveUp: '上移',
   moveDown: '下移',
 

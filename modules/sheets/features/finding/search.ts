@@ -133,9 +133,9 @@ export class CellSearch implements Observed<SearchState> {
   }
 
   /** Reads the cells anew: most of those that were found are far from any screen. */
-  async replaceAll(replacement: string): Promise<void> {
+  async replaceAll(replacement: string): Promise<number> {
     const pattern = this.#pattern
-    if (!pattern) return
+    if (!pattern) return 0
     const { workbook } = this.#editor.snapshot
     const found: [string, FoundCell[]][] = []
     for (const sheet of this.#sheets()) {
@@ -144,8 +144,7 @@ export class CellSearch implements Observed<SearchState> {
       found.push([sheet.id, cells])
     }
     // Who has changed something meanwhile would lose it.
-    if (this.#editor.snapshot.workbook === workbook) this.#write(found, replacement)
-    else await this.replaceAll(replacement)
+    return this.#editor.snapshot.workbook === workbook ? this.#write(found, replacement) : this.replaceAll(replacement)
   }
 
   #isActive({ sheetId, row, column }: Match): boolean {
@@ -160,10 +159,10 @@ export class CellSearch implements Observed<SearchState> {
     this.#editor.select(selection)
   }
 
-  /** Results of formulas are found, but only what was entered can be written anew. */
-  #write(found: readonly [sheetId: string, cells: readonly FoundCell[]][], replacement: string): void {
+  /** Results of formulas are found, but only what was entered can be written anew. Answers how many cells were. */
+  #write(found: readonly [sheetId: string, cells: readonly FoundCell[]][], replacement: string): number {
     const pattern = this.#pattern
-    if (!pattern) return
+    if (!pattern) return 0
     const { book } = this.#editor
     const rules = this.#rules()
     const steps = book.workbook.steps.length
@@ -183,6 +182,7 @@ export class CellSearch implements Observed<SearchState> {
     }
     const edits = found.map(([sheetId, cells]) => [sheetId, editsIn(sheetId, cells)] as const).filter(([, { length }]) => length > 0)
     this.#editor.edit(workbook => edits.reduce((now, [sheetId, ofSheet]) => editCells(now, sheetId, ofSheet), workbook))
+    return edits.reduce((count, [, { length }]) => count + length, 0)
   }
 
   #searchSoon(): void {
