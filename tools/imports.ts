@@ -45,7 +45,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx/model': ['main/charts', 'main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/charts', 'main/pptx/model', 'main/office-graphics'],
   'main/pptx/writer': ['main/charts', 'main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
-  'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
+  'main/pptx/edit': ['main/charts', 'main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
   // Entered by itself, because pages word with it what the user does in their pixels.
   'main/pptx/edit/page-script': ['main/pptx/model', 'main/pptx/edit', 'main/office-graphics'],
   // Entered by itself, because shapes on sheets have the same outlines.

@@ -1,5 +1,6 @@
 // Presentations that show everything of a kind: all preset shapes with text in them, and all kinds of charts.
 
+import { specKind } from '../../main/charts/write'
 import { openPptx, savePptx } from '../../main/pptx'
 import { addChart } from '../../main/pptx/writer'
 import { readCorpusFile } from '../../test/corpus/files'
@@ -32,7 +33,13 @@ export async function chartKinds(): Promise<Uint8Array> {
     { name: 'Faro', values: [2, 2, 3, 5] },
   ]
   for (const [index, kind] of CHART_KINDS.entries()) {
-    addChart(opened, index, { kind, title: kind, categories: ['First', 'Second', 'Third', 'Fourth'], series, offset: CHART_PLACE })
+    addChart(opened, index, {
+      kind: specKind(kind),
+      title: kind,
+      categories: ['First', 'Second', 'Third', 'Fourth'],
+      series,
+      offset: CHART_PLACE,
+    })
   }
   return savePptx(opened)
 }

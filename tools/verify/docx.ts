@@ -12,7 +12,7 @@ import {
   type ParsedDocx,
   type TableCellModel,
 } from '../../main/docx'
-import { buildChartPartXml } from '../../main/charts/write'
+import { buildChartSpaceXml } from '../../main/charts/write'
 import { ZipArchive } from '../../main/files/zip'
 import { NEW_WORD, unchangedBlocks, withNewWord } from '../../test/corpus/docx-changes'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
@@ -77,7 +77,7 @@ async function problemsOfNewDocument(office: Office): Promise<string[]> {
     { kind: 'image', image: { ...image, wrap: 'square-right', rotDeg: 30 } },
     {
       kind: 'chart',
-      xml: buildChartPartXml({ partPath: '', kind: 'bar', categories: ['a', 'b'], series: [{ name: 's', values: [1, 2] }] }, 'rId1'),
+      xml: buildChartSpaceXml({ kind: 'bar', categories: ['a', 'b'], series: [{ name: 's', values: [1, 2] }] }, 'rId1'),
     },
   ]
   const saved = await saveDocx(document, blocks, {

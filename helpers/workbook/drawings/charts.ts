@@ -1,6 +1,6 @@
 // Chart parts: the plots, their series with the values that the part keeps, the axes and what stands around.
 
-import { parseChartPartXml } from '../../../main/charts/preview'
+import { readAnyChart } from '../../../main/charts/read'
 import type { ChartAxisInfo, ChartInfo } from '../../../main/xlsx/contract'
 import {
   allText,
@@ -84,7 +84,7 @@ export function readChart(xml: string, theme: Theme): ChartInfo | undefined {
 
 /** The newer kinds of chart keep their data apart; of them only what a preview shows is read. */
 function readExtendedChart(xml: string, area: Element | undefined, theme: Theme): ChartInfo | undefined {
-  const model = parseChartPartXml(xml, '', theme.colors)
+  const model = readAnyChart(xml, theme)
   if (!model) return undefined
   const layouts = children(child(area, 'plotAreaRegion'), 'series').flatMap(({ attributes }) => attributes['layoutId'] ?? [])
   return {

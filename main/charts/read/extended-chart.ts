@@ -3,12 +3,27 @@
 import { PositionRoom, numberOf } from '../parts'
 import { present } from '../../../common'
 import { at, attr, findChild, findChildren, intAttr, rootOf, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartModel } from '../model'
+import type { ChartKind, ChartModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
 import { decimal } from './axes'
-import { themePalette } from './chart'
+import { parseChartXml, themePalette } from './chart'
 import { placed } from './points'
 import { chartText, collectAT } from './texts'
+
+/** What the other kinds come closest to, for whoever has nothing better to show. */
+const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
+  clusteredColumn: 'bar',
+  boxWhisker: 'bar',
+  waterfall: 'bar',
+  paretoLine: 'line',
+  treemap: 'pie',
+}
+
+/** Of whichever sort the part is. */
+export function readAnyChart(xml: string, theme: ChartTheme | undefined): ChartModel | undefined {
+  if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme)
+  return parseChartExXml(xml, theme) ?? plainChart(rootOf(xml), theme)
+}
 
 export function parseChartExXml(xml: string, theme: ChartTheme | undefined): ChartModel | undefined {
   const chartSpace = rootOf(xml)
@@ -17,8 +32,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined): Cha
   const kind = attr(series, 'layoutId')
   if (kind !== 'funnel' && kind !== 'sunburst') return undefined
 
-  const dataSets = findChildren(at(chartSpace, 'cx:chartData'), 'cx:data')
-  const data = dataSets.find(candidate => attr(candidate, 'id') === (valOf(series, 'cx:dataId') ?? '0')) ?? dataSets[0] ?? {}
+  const data = dataOf(chartSpace, series)
   const room = new PositionRoom()
   const levels = findChildren(at(data, 'cx:strDim'), 'cx:lvl').map(level => readLvl(level, room))
   const values = readLvl(at(data, 'cx:numDim', 'cx:lvl'), room).map(numberOf)
@@ -34,6 +48,34 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined): Cha
     themePalette: themePalette(theme),
     ...chartText(chartSpace, theme),
   })
+}
+
+function plainChart(chartSpace: XNode, theme: ChartTheme | undefined): ChartModel | undefined {
+  const chart = at(chartSpace, 'cx:chart')
+  const all = findChildren(at(chart, 'cx:plotArea', 'cx:plotAreaRegion'), 'cx:series')
+  const kind = all.map(series => PLAIN_KINDS[attr(series, 'layoutId') ?? '']).find(Boolean)
+  const room = new PositionRoom()
+  const series = all.flatMap(one => {
+    const values = readLvl(at(dataOf(chartSpace, one), 'cx:numDim', 'cx:lvl'), room).map(numberOf)
+    const name = textOf(at(one, 'cx:tx', 'cx:txData', 'cx:v'))
+    return values.some(value => value !== null) ? [{ values, ...(name && { name }) }] : []
+  })
+  if (!kind || series.length === 0) return undefined
+  const categories = readLvl(at(dataOf(chartSpace, all[0]!), 'cx:strDim', 'cx:lvl'), room)
+  const title = collectAT(at(chart, 'cx:title', 'cx:tx'))
+  return present<ChartModel>({
+    kind,
+    categories: categories.length > 0 ? categories : series[0]!.values.map(() => ''),
+    series,
+    title: title || undefined,
+    themePalette: themePalette(theme),
+    ...chartText(chartSpace, theme),
+  })
+}
+
+function dataOf(chartSpace: XNode, series: XNode): XNode {
+  const dataSets = findChildren(at(chartSpace, 'cx:chartData'), 'cx:data')
+  return dataSets.find(candidate => attr(candidate, 'id') === (valOf(series, 'cx:dataId') ?? '0')) ?? dataSets[0] ?? {}
 }
 
 /** As long as the part says; points beyond are dropped. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
 import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
-import { buildChartPartXml } from '../write'
+import { buildChartSpaceXml } from '../write'
 import { readChartData, setChartData } from '../edit'
 import { buildChartWorkbook, followChart } from '.'
 
@@ -40,9 +40,8 @@ test('the workbook holds the same cells, each text once', async () => {
 })
 
 test('the workbook of a changed chart says the same, and keeps all else that it holds', async () => {
-  const chart = buildChartPartXml(
+  const chart = buildChartSpaceXml(
     {
-      partPath: '',
       kind: 'bar',
       categories: ['Q1', 'Q2'],
       series: [

@@ -1,2 +1,2 @@
+export { buildChartSpaceXml, chartWorkbook, specKind, specKindOf, type ChartSpec, type ChartSpecSeries, type SpecKind } from './chart-space'
 export { buildChartXml, type NewChart } from './new-chart'
-export { buildChartPartXml } from './write-chart'

@@ -13,7 +13,7 @@ export {
   type SlideBundle,
 } from './bundles/slide-bundles'
 export type { ChartEditPatch } from './charts/chart-edits'
-export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
+export type { ChartSpec, ChartSpecSeries } from '../../charts/write'
 export {
   addChart,
   editChartElement,

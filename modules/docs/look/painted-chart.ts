@@ -2,7 +2,7 @@
 
 import type { PassthroughBlock } from '../../../main/docx'
 import type { ThemeColors } from '../../../main/office-graphics/colors'
-import { parseChartExXml, parseChartXml } from '../../../main/charts/read'
+import { readAnyChart } from '../../../main/charts/read'
 import { chartSvg, drawChart } from '../../../main/charts/draw'
 import { TWIPS_PER_PX } from './lengths'
 import { canvasFont, textTwips } from './text-width'
@@ -25,7 +25,7 @@ let count = 0
 /** Nothing for charts that are not drawn there. */
 export function paintedChart({ chart, xml, themeColors, font, width, height }: DrawnChart): string | undefined {
   const text = chart.xml ?? xml ?? ''
-  const model = (text.includes('<cx:chartSpace') ? parseChartExXml : parseChartXml)(text, { colors: themeColors ?? {} })
+  const model = readAnyChart(text, { colors: themeColors ?? {} })
   const drawn =
     model &&
     drawChart({

@@ -4,7 +4,7 @@ import { NodeSelection, type Command, type EditorState } from 'prosemirror-state
 import { numberSeparators } from '../../../common'
 import type { ChartDisplay, PassthroughBlock } from '../../../main/docx'
 import { applyChartEdit, convertibleType, readChartData, setChartData, type EditableType } from '../../../main/charts/edit'
-import { buildChartPartXml } from '../../../main/charts/write'
+import { buildChartSpaceXml } from '../../../main/charts/write'
 import { withBlock } from '../editing/insert-block'
 import type { ShownDocument } from '../engine/messages'
 
@@ -15,8 +15,11 @@ const SIZE = { widthPx: 480, heightPx: 280 }
 
 export function insertChart(data: ChartData): Command {
   return (state, dispatch) => {
-    const chart = { partPath: '', kind: 'bar', ...numbersOf(data) } as const
-    const chartDisplay: ChartDisplay = { partPath: '', xml: buildChartPartXml(chart, 'rId1'), ...SIZE }
+    const chartDisplay: ChartDisplay = {
+      partPath: '',
+      xml: buildChartSpaceXml({ kind: 'bar', gridlines: true, textXml: '', ...numbersOf(data) }, 'rId1'),
+      ...SIZE,
+    }
     const block: Partial<PassthroughBlock> = { type: 'passthrough', label: 'Chart', chartDisplay }
     const { tr, at } = withBlock(state, state.schema.node('kept', { source: null, block, made: { kind: 'chart' } }))
     dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())

@@ -3,7 +3,7 @@
 import { NodeSelection, Selection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { buildChartWorkbook } from '../../../main/charts/workbook'
-import { buildChartPartXml } from '../../../main/charts/write'
+import { buildChartSpaceXml } from '../../../main/charts/write'
 import { buildAnchoredTextboxParagraphXml } from '../../../main/docx'
 import { loadDocxZip } from '../../../main/docx/package'
 import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
@@ -56,7 +56,7 @@ test('a chart is saved with its data, and these can be changed again', async () 
 
 test('one number that is changed in a chart of the file is all that changes in it, and in its workbook', async () => {
   const fees = { name: 'Fees', values: [1000, 1500] }
-  const part = buildChartPartXml({ partPath: '', kind: 'bar', categories: ['Q1', 'Q2'], series: [fees] }, 'rId1').replace(
+  const part = buildChartSpaceXml({ kind: 'bar', categories: ['Q1', 'Q2'], series: [fees] }, 'rId1').replace(
     '</c:barChart>',
     '</c:barChart><c:lineChart><c:ser><c:tx><c:v>Hours</c:v></c:tx><c:val><c:numLit><c:pt idx="0"><c:v>7</c:v></c:pt></c:numLit></c:val></c:ser></c:lineChart>',
   )

@@ -55,7 +55,8 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
       const now = found && (await api.readChart(id, nameOf(found.node)))
       return now ? [{ op: 'setChart', patch: change(now), ...targetOf(id, found) }] : []
     })
-  const kindNow = CHART_KINDS.findIndex(row => row.kind === kind && (row.barDir ?? barDir) === barDir)
+  const offered = kind === 'barPercentStacked' ? 'barStacked' : kind
+  const kindNow = CHART_KINDS.findIndex(row => row.kind === offered && (row.barDir ?? barDir) === barDir)
   const pickKind = (index: number): void => {
     const { kind: picked, barDir: direction } = CHART_KINDS[index]!
     edit({ kind: picked, ...(direction && { barDir: direction }) })

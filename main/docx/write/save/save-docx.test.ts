@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { PAGE_MARK } from '../../../../common'
 import { docxBytes } from '../../../../test/fakes/docx'
-import { buildChartPartXml } from '../../../charts/write'
+import { buildChartSpaceXml } from '../../../charts/write'
 import { ZipArchive } from '../../../files/zip'
 import { xmlParser } from '../../../office-graphics/xml'
 import type { ParagraphBlock, ParsedDocx } from '../../model'
@@ -155,7 +155,7 @@ test('a package without a body, properties or relationships gets what new conten
   expect(relationships).toEqual(['rId1 hyperlink http://x/?a&amp;b'])
 })
 
-const CHART = buildChartPartXml({ partPath: '', kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] }, 'rId1')
+const CHART = buildChartSpaceXml({ kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] }, 'rId1')
 
 test('pictures, charts and ink become parts with relationships, types and ids of their own', async () => {
   const image = { mime: 'image/png', base64: PIXEL, widthPx: 1, heightPx: 1 }

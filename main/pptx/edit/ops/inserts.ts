@@ -1,5 +1,6 @@
 // New content of slides. It stands above everything else.
 
+import { specKind } from '../../../charts/write'
 import type { Sides, Slide } from '../../model'
 import * as writer from '../../writer'
 import { ensureRunLinkRels, type AddElementOptions, type BodyPrSpec } from '../../writer'
@@ -96,7 +97,7 @@ export const addChart: Operation = (op, ctx) => {
   const hasValues = (item: unknown): boolean => isFields(item) && Array.isArray(item.values)
   needs(op, Array.isArray(series) && series.length > 0 && series.every(hasValues), '"series": at least one {name, values[]}.')
   const spec = {
-    kind,
+    kind: specKind(kind),
     offset,
     categories: readCategories(op, categories),
     series: readSeries(op, series),

@@ -1,5 +1,6 @@
 // The data and the look of charts as ops bring them.
 
+import { specKind } from '../../../charts/write'
 import type { OpenedDeck, Slide } from '../../model'
 import { keepsChartDetails, type ChartEditPatch, type ChartSpecSeries } from '../../writer'
 import type { EditOp } from './edit-op'
@@ -20,10 +21,10 @@ export function keepsChart(opened: OpenedDeck, slide: Slide, elementId: string, 
 }
 
 export function readChartPatch(op: EditOp, patch: unknown): ChartEditPatch {
-  const { categories, series } = isFields(patch) ? patch : {}
+  const { categories, series, kind } = isFields(patch) ? patch : {}
+  ensure(op, kind == null || typeof kind === 'string', '"patch.kind" must be a text.')
   return {
     ...readFields<ChartEditPatch>(op, patch, 'patch.', {
-      kind: requireText,
       barDir: oneOf('bar', 'col'),
       title: requireText,
       legendPos: oneOf('b', 'l', 'r', 't', 'tr', 'none'),
@@ -36,6 +37,7 @@ export function readChartPatch(op: EditOp, patch: unknown): ChartEditPatch {
       colorScheme: listOf(requireHexColor),
       pointColors: byIndex(byIndex(colorOrNull)),
     }),
+    ...(kind != null && { kind: specKind(kind) }),
     ...(categories != null && { categories: readCategories(op, categories) }),
     ...(series != null && { series: readSeries(op, series) }),
   }

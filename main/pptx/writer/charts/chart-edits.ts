@@ -1,7 +1,7 @@
 // What a chart says after an edit: its model as it was read, with what the edit names in its place.
 
 import type { ChartModel } from '../../../charts/model'
-import type { ChartSpec } from './chart-space'
+import { specKindOf, type ChartSpec } from '../../../charts/write'
 
 /** What it leaves out stays; an empty title takes the old one away. */
 export interface ChartEditPatch extends Partial<Omit<ChartSpec, 'pointColors' | 'textXml'>> {
@@ -15,7 +15,7 @@ type PointColors = (string | null)[][]
 type ChartData = Required<Pick<ChartSpec, 'categories' | 'series'>> & { pointColors: PointColors }
 
 export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec {
-  const kind = patch.kind ?? specKindOf(chart)
+  const kind = patch.kind ?? specKindOf(chart) ?? 'bar'
   const runsSideways = patch.kind === undefined && kind !== 'comboBarLine' && chart.barDir === 'bar'
   const data = editedData(chart, patch)
   const colors = chart.series.flatMap(({ color }) => color ?? [])
@@ -38,15 +38,6 @@ export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec 
 export function categoriesOf({ kind, categories, series }: ChartModel): string[] {
   const places = kind === 'scatter' ? (series[0]?.xValues ?? []) : []
   return places.length > 0 ? categories.map((_, index) => String(places[index] ?? '')) : [...categories]
-}
-
-export function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): string {
-  if (kind === 'pie') return holePct > 0 ? 'doughnut' : pseudo3D ? 'pie3D' : 'pie'
-  if (kind !== 'bar') return kind
-  if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
-  if (grouping === 'percentStacked') return 'barPercentStacked'
-  if (grouping === 'stacked') return 'barStacked'
-  return pseudo3D ? 'bar3D' : 'bar'
 }
 
 function editedData(chart: ChartModel, patch: ChartEditPatch): ChartData {

@@ -58,7 +58,6 @@ test('every kind of chart is one that strict readers accept, and comes back as i
     ['scatter', { kind: 'scatter', series: [{ xValues: [1, 2, 3] }, {}] }],
     ['radar', { kind: 'radar' }],
     ['comboBarLine', { kind: 'bar', series: [{ plotKind: 'bar' }, { plotKind: 'line', secondaryAxis: true }] }],
-    ['anything', { kind: 'bar', barDir: 'col' }],
   ] as const) {
     const look = { barDir: 'bar', dataLabels: true, gridlines: true, catAxisTitle: 'x', valAxisTitle: 'y', gapWidthPct: 50.4 }
     const opened = await deckWith({ ...SPEC, ...look, kind, colorScheme: ['#ff0000'], pointColors: [[null, '#00ff00']] })

@@ -14,7 +14,7 @@ import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
 import { WORKBOOK_CONTENT_TYPE, copyChartPart, editedInPlace } from './in-place'
-import { buildChartSpaceXml, chartWorkbook, type ChartSpec } from './chart-space'
+import { buildChartSpaceXml, chartWorkbook, type ChartSpec } from '../../../charts/write'
 
 export interface ChartElementData {
   kind: string

@@ -8,12 +8,13 @@ import { newRelationshipsPart, relativeTarget, relsPathFor, resolveRelTarget } f
 import type { PackageArchive } from '../../model'
 import { addNumberedPart } from '../parts'
 import { hex6 } from '../shapes/colors'
-import { specKindOf, type ChartEditPatch } from './chart-edits'
+import { specKindOf, type SpecKind } from '../../../charts/write'
+import type { ChartEditPatch } from './chart-edits'
 
 export const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 /** The kinds that a chart can be turned into where it is. */
-const KINDS = new Map<string, Pick<ChartEdit, 'chartType' | 'grouping'>>([
+const KINDS = new Map<SpecKind | undefined, Pick<ChartEdit, 'chartType' | 'grouping'>>([
   ['bar', { chartType: 'column', grouping: 'clustered' }],
   ['barStacked', { chartType: 'column', grouping: 'stacked' }],
   ['barPercentStacked', { chartType: 'column', grouping: 'percentStacked' }],
@@ -34,7 +35,7 @@ export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartE
   const at = (series: string | number): number => places[Number(series)] ?? Number(series)
   const { legendPos, dataLabels, catAxisTitle, valAxisTitle, colorScheme } = patch
   const pointColors = patch.pointColors ?? (patch.switchRowCol ? switchedColors(chart) : {})
-  const isRound = ['pie', 'doughnut'].includes(kind.chartType ?? specKindOf(chart))
+  const isRound = ['pie', 'doughnut'].includes(kind.chartType ?? specKindOf(chart) ?? '')
   const paint = (index: number): string | null =>
     colorScheme!.length === 0 ? null : `#${hex6(colorScheme![index % colorScheme!.length]!)}`
   const colors = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [index, paint(index)]))

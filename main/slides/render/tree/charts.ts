@@ -2,6 +2,7 @@
 
 import { present } from '../../../../common'
 import type { ChartModel } from '../../../charts/model'
+import { specKindOf } from '../../../charts/write'
 import type { ChartElement } from '../../../pptx/model'
 import { drawChart } from '../../../charts/draw'
 import type { ChartNode, ChartStyleInfo } from '../channels'
@@ -32,7 +33,7 @@ export function buildChart(
 function chartStyleInfo(model: ChartModel): ChartStyleInfo {
   const { legendPos = 'none', dataLabels = false, valAxis, catAxis, title, gapWidthPct } = model
   return present<ChartStyleInfo>({
-    kind: kindOf(model),
+    kind: specKindOf(model) ?? 'unknown',
     barDir: model.kind === 'bar' && model.barDir === 'bar' ? 'bar' : undefined,
     legendPos: legendPos === 'tr' ? 'r' : legendPos,
     dataLabels,
@@ -42,15 +43,4 @@ function chartStyleInfo(model: ChartModel): ChartStyleInfo {
     valAxisTitle: valAxis?.title,
     gapWidthPct,
   })
-}
-
-function kindOf({ kind, series, grouping = '', pseudo3D, bar3D, holePct = 0 }: ChartModel): string {
-  const isSolid = pseudo3D === true || bar3D !== undefined
-  if (kind === 'bar') {
-    if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
-    if (grouping === 'stacked' || grouping === 'percentStacked') return 'barStacked'
-    return isSolid ? 'bar3D' : 'bar'
-  }
-  if (kind === 'pie') return holePct > 0 ? 'doughnut' : isSolid ? 'pie3D' : 'pie'
-  return kind === 'funnel' || kind === 'sunburst' ? 'unknown' : kind
 }

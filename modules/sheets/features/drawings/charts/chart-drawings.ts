@@ -3,7 +3,7 @@
 import { ChartEditError, applyChartEdit } from '../../../../../main/charts/edit'
 import { drawChart } from '../../../../../main/charts/draw'
 import type { DrawnChart } from '../../../../../main/charts/draw/channels'
-import { parseChartExXml, parseChartXml, type ChartTheme } from '../../../../../main/charts/read'
+import { readAnyChart, type ChartTheme } from '../../../../../main/charts/read'
 import { buildChartXml } from '../../../../../main/charts/write'
 import type { ThemeColorSlot } from '../../../../../main/office-graphics/colors'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
@@ -54,7 +54,7 @@ export class ChartDrawings {
     const place = [width, height, zoom, palette.isDark, ...themeColors(book), themeFonts(book).minor].join()
     const known = this.#drawn.get(shown)
     if (known?.place === place) return known.chart
-    const model = readModel(withCells(chartXmlOf(drawing, accentColors(book)), drawing.chart, shown), this.#theme(palette))
+    const model = readAnyChart(withCells(chartXmlOf(drawing, accentColors(book)), drawing.chart, shown), this.#theme(palette))
     const chart =
       model &&
       drawChart({
@@ -131,8 +131,4 @@ function applied(chartXml: string, edit: () => string): string {
     if (error instanceof ChartEditError) return chartXml
     throw error
   }
-}
-
-function readModel(chartXml: string, theme: ChartTheme) {
-  return (chartXml.includes('<cx:chartSpace') ? parseChartExXml : parseChartXml)(chartXml, theme)
 }

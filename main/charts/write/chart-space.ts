@@ -7,20 +7,33 @@ import {
   chartSettings,
   chartTitleXml,
   columnLetters,
+  fillXml,
   numberDataXml,
   textDataXml,
-} from '../../../charts/parts'
-import { buildChartWorkbook } from '../../../charts/workbook'
-import { element } from '../../../office-graphics/markup'
-import { XML_DECLARATION } from '../../../office-graphics/package'
-import { hex6, solidFill } from '../shapes/colors'
+} from '../parts'
+import type { ChartModel } from '../model'
+import { buildChartWorkbook } from '../workbook'
+import { element } from '../../office-graphics/markup'
+import { XML_DECLARATION } from '../../office-graphics/package'
+
+const SPEC_KINDS = [
+  'bar',
+  'barStacked',
+  'barPercentStacked',
+  'bar3D',
+  'line',
+  'area',
+  'pie',
+  'pie3D',
+  'doughnut',
+  'scatter',
+  'radar',
+  'comboBarLine',
+] as const
+export type SpecKind = (typeof SPEC_KINDS)[number]
 
 export interface ChartSpec {
-  /**
-   * "bar", "barStacked", "barPercentStacked", "bar3D", "line", "area", "pie", "pie3D", "doughnut", "scatter", "radar" or
-   * "comboBarLine". Any other text is written as columns side by side.
-   */
-  kind: string
+  kind: SpecKind
   /** Makes bars run sideways. */
   barDir?: string
   title?: string
@@ -51,7 +64,7 @@ export interface ChartSpecSeries {
 type SeriesLook = 'area' | 'line' | 'marked line'
 
 /** Kinds that can run sideways. */
-const BARS: readonly string[] = ['bar', 'barStacked', 'barPercentStacked', 'bar3D']
+const BARS: readonly SpecKind[] = ['bar', 'barStacked', 'barPercentStacked', 'bar3D']
 
 const CATEGORY_AXIS = 111111111
 const VALUE_AXIS = 222222222
@@ -63,10 +76,34 @@ const LINE_WIDTH = 28_575
 /** Large enough to be read from the back of a room. */
 const TEXT = '<c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1200"/></a:pPr><a:endParaRPr lang="en-US"/></a:p></c:txPr>'
 const LABELS = `<c:dLbls>${chartSettings({ showLegendKey: 0, showVal: 1, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 })}</c:dLbls>`
-const VIEWS = new Map([
+const VIEWS = new Map<SpecKind, string>([
   ['pie3D', chartSettings({ rotX: 30, rotY: 0, rAngAx: 0, perspective: 30 })],
   ['bar3D', chartSettings({ rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 })],
 ])
+
+/** From outside, any other text stands for columns side by side. */
+export function specKind(text: string): SpecKind {
+  return SPEC_KINDS.find(kind => kind === text) ?? 'bar'
+}
+
+/** What a chart would be written as. Funnels and sunbursts cannot be. */
+export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 0 }: ChartModel): SpecKind | undefined {
+  const isSolid = pseudo3D === true || bar3D !== undefined
+  switch (kind) {
+    case 'pie':
+      return holePct > 0 ? 'doughnut' : isSolid ? 'pie3D' : 'pie'
+    case 'bar':
+      if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
+      if (grouping === 'percentStacked') return 'barPercentStacked'
+      if (grouping === 'stacked') return 'barStacked'
+      return isSolid ? 'bar3D' : 'bar'
+    case 'funnel':
+    case 'sunburst':
+      return undefined
+    default:
+      return kind
+  }
+}
 
 /** `workbookId` is the relationship to the chart's workbook. */
 export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string {
@@ -146,7 +183,9 @@ function plotXml(spec: ChartSpec): string {
         axisXml({ name: 'catAx', id: THIRD_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
       )
     }
-    default: {
+    case 'bar':
+    case 'barStacked':
+    case 'barPercentStacked': {
       const grouping = kind === 'barPercentStacked' ? 'percentStacked' : kind === 'barStacked' ? 'stacked' : 'clustered'
       const overlap = grouping === 'clustered' ? '' : chartSettings({ overlap: 100 })
       return (
@@ -206,7 +245,7 @@ function positionsOf(categories: readonly string[]): number[] {
 function seriesStart({ series, colorScheme = [] }: ChartSpec, index: number, look: SeriesLook): string {
   const { name } = series[index]!
   const color = colorScheme[index % colorScheme.length]
-  const fill = color ? solidFill(hex6(color)) : ''
+  const fill = color ? fillXml(`#${color.replace('#', '').slice(0, 6)}`) : ''
   const paint = look === 'area' ? fill : element('a:ln', { w: LINE_WIDTH }, fill)
   return (
     chartSettings({ idx: index, order: index }) +
@@ -222,7 +261,11 @@ function pointColorsXml({ pointColors }: ChartSpec, index: number): string {
   return colors
     .map((color, idx) => {
       if (!color) return ''
-      return element('c:dPt', {}, chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, solidFill(hex6(color))))
+      return element(
+        'c:dPt',
+        {},
+        chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, fillXml(`#${color.replace('#', '').slice(0, 6)}`)),
+      )
     })
     .join('')
 }

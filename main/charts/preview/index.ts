@@ -1,2 +1,0 @@
-export type { ChartModel, ChartSeries } from './chart-model'
-export { parseChartPartXml } from './read-chart'
