@@ -177,6 +177,8 @@ const pivotValueSchema = z.strictObject({
   showDataAs: z.enum(SHOW_DATA_AS).optional(),
   formula: z.string().min(1).max(1024).optional(),
   calcName: z.string().min(1).max(255).optional(),
+  /** What stands above its column, where that is not the usual "Sum of Fees". */
+  caption: z.string().min(1).max(255).optional(),
 })
 
 /** A new pivot table with the layout that the page computed. Field indexes point into `fieldNames`. */

@@ -146,9 +146,9 @@ function dataFields(layout: PivotLayout, shortDate: string): string[] {
 /** What stands above the values, such as "Sum of Fees". */
 export function valueCaptions({ fieldNames, values }: Pick<PivotLayout, 'fieldNames' | 'values'>): string[] {
   const taken = new Set(fieldNames.map(name => name.toLowerCase()))
-  return values.map(({ agg, fieldIndex, calcName = '', formula }) => {
+  return values.map(({ agg, fieldIndex, calcName = '', formula, caption }) => {
     const field = formula === undefined ? fieldNames[fieldIndex] : calcName
-    return freeCaption(`${agg.charAt(0).toUpperCase()}${agg.slice(1)} of ${field}`, taken)
+    return freeCaption(caption ?? `${agg.charAt(0).toUpperCase()}${agg.slice(1)} of ${field}`, taken)
   })
 }
 

@@ -29,6 +29,7 @@ interface MeasureMenuProps extends MoveProps {
 export function MeasureMenu({ measure, onChange, onFormat, ...move }: MeasureMenuProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { showDataAs: _, ...plain } = measure
+  const { caption: __, ...unnamed } = measure
   return (
     <>
       {measure.formula === undefined && (
@@ -37,7 +38,7 @@ export function MeasureMenu({ measure, onChange, onFormat, ...move }: MeasureMen
             title={t('summariseBy')}
             value={measure.agg}
             options={AGGREGATIONS.map(value => ({ value, label: t(`agg-${value}`) }))}
-            onPick={agg => onChange({ ...measure, agg })}
+            onPick={agg => onChange({ ...unnamed, agg })}
           />
           <MenuLine />
         </>

@@ -2,6 +2,7 @@
 
 import { errorText } from '../../../../common'
 import { showMessage } from '../../../../page/ui'
+import { withFeature } from '../../model/edits/features'
 import type { Desk } from '../../view/desk'
 import { mayChange } from '../change'
 import { TooManyMembers } from './compute'
@@ -44,12 +45,21 @@ export async function showPivot(desk: Desk, pivot: SheetPivot, change: PivotChan
   return false
 }
 
-/** All of the shown sheet that can be computed. */
+/** Those of the shown sheet. What cannot be computed is left to the next program, and the user is told. */
 export async function refreshPivots(desk: Desk): Promise<void> {
-  const { book, sheet } = desk.editor
-  for (const { record } of book.feature(sheet, 'pivotTables')) {
-    const pivot = book.feature(desk.editor.sheet, 'pivotTables').find(one => one.record.path === record.path)
+  const { editor, t } = desk
+  const left: string[] = []
+  for (const { record } of editor.book.feature(editor.sheet, 'pivotTables')) {
+    const pivot = editor.book.feature(editor.sheet, 'pivotTables').find(one => one.record.path === record.path)
     const open = pivot && (await openPivot(desk, pivot))
     if (pivot && open) await showPivot(desk, pivot, { ...open, was: open.design, isOnlyFilled: open.isOurs })
+    else left.push(record.path)
   }
+  if (left.length === 0 || !mayChange(desk)) return
+  const { id } = editor.sheet
+  const pivots = editor.book
+    .feature(editor.sheet, 'pivotTables')
+    .map(pivot => (left.includes(pivot.record.path) ? { ...pivot, mustRefresh: true as const } : pivot))
+  editor.edit(workbook => withFeature(workbook, id, 'pivotTables', pivots))
+  showMessage(t('pivotsNotRefreshed'))
 }

@@ -10,6 +10,7 @@ import { addSheet, blankSheet } from '../../model/edits/sheets'
 import type { Place } from '../../model/steps'
 import type { Workbook } from '../../model/workbook'
 import { cellSelection, contains } from '../../selection/selection'
+import { readRows } from '../../book/read-cells'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
 import type { PivotDesign } from './design'
@@ -88,7 +89,7 @@ export async function changePivot(
   const { was, design, source, table, isOnlyFilled } = change
   const { book, sheet } = editor
   const old = parseA1Area(pivot.record.outputRef)!
-  const result = computePivot(design, table, texts)
+  const result = await withShownWords(editor, old, change, words => computePivot(design, table, { ...texts, ...words }))
   const oldPages = was.pages.length
   // Above a new pivot table there may be too little room for its filters.
   const shift = pivot.made?.name === undefined ? 0 : Math.max(0, design.pages.length + 1 - old.startRow)
@@ -160,6 +161,41 @@ function withRoom(workbook: Workbook, sheetId: string, { cells }: PivotResult, s
 function resized(fileRef: string, { startRow, startColumn, endRow, endColumn }: CellArea): string {
   const old = parseA1Area(fileRef)!
   return toRef({ ...old, endRow: old.startRow + endRow - startRow, endColumn: old.startColumn + endColumn - startColumn })
+}
+
+/** What somebody has called the fields and the total on the sheet stays, whatever his language or program. */
+async function withShownWords(
+  { book, sheet }: SheetsEditor,
+  old: CellArea,
+  { was, design, isOnlyFilled }: PivotChange,
+  compute: (words: Partial<PivotTexts>) => PivotResult,
+): Promise<PivotResult> {
+  const textsOfRow = async (row: number): Promise<(string | undefined)[]> => {
+    const texts: (string | undefined)[] = []
+    for await (const { cells } of readRows(book, sheet, { ...old, startRow: row, endRow: row })) {
+      for (const { column, cell } of cells) if (typeof cell.value === 'string') texts[column - old.startColumn] = cell.value
+    }
+    return texts
+  }
+  const [grandTotal] = await textsOfRow(old.endRow)
+  const result = compute(grandTotal ? { grandTotal } : {})
+  // Several fields may share one column in other programs.
+  if (!isOnlyFilled && was.rows.length > 1) return result
+  const [columnNames, rowNames] = [await textsOfRow(old.startRow), await textsOfRow(old.startRow + was.columns.length)]
+  const cells = result.cells.map(line => [...line])
+  const keep = (row: number, column: number, text: string | undefined): void => {
+    if (text) cells[row]![column] = { ...cells[row]![column]!, value: text }
+  }
+  for (const [at, { field }] of design.rows.entries()) {
+    if (field === was.rows[at]?.field) keep(design.columns.length, at, rowNames[at])
+  }
+  // The names of these stand side by side, behind the caption of the values.
+  const isAsWide = design.rows.length === was.rows.length
+  for (const [at, { field }] of design.columns.entries()) {
+    const column = design.rows.length + at
+    if (isAsWide && field === was.columns[at]?.field && cells[0]![column]) keep(0, column, columnNames[column])
+  }
+  return { ...result, cells }
 }
 
 /** A save looks at the cells of the file, so both must be free. */

@@ -35,10 +35,10 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
   const source = sourceName === undefined ? sourceInFile(editor, definition) : sourceOfName(book, sourceName)
   const measures = dataFields.map((data): Measure | undefined => {
     const agg = AGGREGATIONS.find(one => one === data.subtotal)
-    const { formula, showDataAs } = data
+    const { formula, showDataAs, name: caption } = data
     if (!agg) return undefined
     const calculated = formula !== undefined && { fieldIndex: -1, formula, calcName: fields[data.field]!.name }
-    return { fieldIndex: data.field, agg, ...(showDataAs && { showDataAs }), ...calculated }
+    return { fieldIndex: data.field, agg, ...(caption && { caption }), ...(showDataAs && { showDataAs }), ...calculated }
   })
   const isReadable = source && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
   const columns = colFields.filter(field => field !== VALUES)

@@ -9,6 +9,8 @@ export interface SheetPivot {
   record: WorksheetPivotTable
   /** Missing while it is as in the file. */
   made?: MadePivot
+  /** It cannot be computed here, and the user wants it anew: the next program that opens the file does that. */
+  mustRefresh?: true
 }
 
 /** What the user has made of a pivot table, or of nothing. */
@@ -38,12 +40,14 @@ export interface PivotSource {
 export const PIVOT_TABLES: Feature<readonly SheetPivot[]> = {
   inFile: ({ record }) => record.pivotTables.map(pivot => ({ record: pivot })),
   follow: (pivots, follower) =>
-    pivots.map(({ record, made }) => ({
+    pivots.map(({ record, made, mustRefresh }) => ({
+      ...(mustRefresh && { mustRefresh }),
       record: { ...record, outputRef: follower.formula(record.outputRef) },
       ...(made && { made: { ...made, source: { ...made.source, reference: follower.formula(made.source.reference) } } }),
     })),
   save(pivots, _, sheetId, { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }) {
-    for (const { record, made } of pivots) {
+    for (const { record, made, mustRefresh } of pivots) {
+      if (mustRefresh && record.cachePath?.startsWith('xl/')) pivotCacheRefreshPaths.push(record.cachePath)
       if (!made) continue
       const { name, fileRef, isOnlyFilled, source } = made
       if (name !== undefined) {

@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'المصدر',
   rowCount: 'عدد الصفوف: {rows}',
   refreshPivots: 'تحديث الجداول المحورية',
+  pivotsNotRefreshed: 'لا يمكن حساب كل الجداول المحورية هنا. يُحدَّث الباقي عندما يفتح برنامج آخر الملف المحفوظ.',
   fields: 'الحقول',
   layout: 'التخطيط',
   pivotRows: 'الصفوف',

@@ -173,6 +173,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Quelle',
   rowCount: '{rows} Zeilen',
   refreshPivots: 'Pivot-Tabellen aktualisieren',
+  pivotsNotRefreshed:
+    'Nicht alle Pivot-Tabellen können hier berechnet werden. Die übrigen werden aktualisiert, wenn ein anderes Programm die gespeicherte Datei öffnet.',
   fields: 'Felder',
   layout: 'Layout',
   pivotRows: 'Zeilen',

@@ -171,6 +171,8 @@ export const WORDS = {
   pivotSource: 'Source',
   rowCount: '{rows} rows',
   refreshPivots: 'Refresh pivot tables',
+  pivotsNotRefreshed:
+    'Not every pivot table here can be calculated. Those that cannot are refreshed when another program opens the saved file.',
   fields: 'Fields',
   layout: 'Layout',
   pivotRows: 'Rows',

@@ -172,6 +172,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Origen',
   rowCount: '{rows} filas',
   refreshPivots: 'Actualizar tablas dinámicas',
+  pivotsNotRefreshed:
+    'No todas las tablas dinámicas se pueden calcular aquí. Las demás se actualizan cuando otro programa abra el archivo guardado.',
   fields: 'Campos',
   layout: 'Diseño',
   pivotRows: 'Filas',

@@ -174,6 +174,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Source',
   rowCount: '{rows} lignes',
   refreshPivots: 'Actualiser les tableaux croisés dynamiques',
+  pivotsNotRefreshed:
+    'Tous les tableaux croisés ne peuvent pas être calculés ici. Les autres seront actualisés quand un autre programme ouvrira le fichier enregistré.',
   fields: 'Champs',
   layout: 'Disposition',
   pivotRows: 'Lignes',

@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'מקור',
   rowCount: '{rows} שורות',
   refreshPivots: 'רענון טבלאות ציר',
+  pivotsNotRefreshed: 'לא ניתן לחשב כאן את כל טבלאות הציר. האחרות יתרעננו כשתוכנה אחרת תפתח את הקובץ השמור.',
   fields: 'שדות',
   layout: 'פריסה',
   pivotRows: 'שורות',

@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'स्रोत',
   rowCount: '{rows} पंक्तियाँ',
   refreshPivots: 'पिवट तालिकाएँ ताज़ा करें',
+  pivotsNotRefreshed: 'यहाँ सभी पिवट तालिकाओं की गणना नहीं हो सकती। बाकी तब ताज़ा होंगी जब कोई अन्य प्रोग्राम सहेजी गई फ़ाइल खोलेगा।',
   fields: 'फ़ील्ड',
   layout: 'लेआउट',
   pivotRows: 'पंक्तियाँ',

@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Sumber',
   rowCount: '{rows} baris',
   refreshPivots: 'Segarkan tabel pivot',
+  pivotsNotRefreshed: 'Tidak semua tabel pivot dapat dihitung di sini. Yang lain disegarkan saat program lain membuka file yang disimpan.',
   fields: 'Bidang',
   layout: 'Tata letak',
   pivotRows: 'Baris',

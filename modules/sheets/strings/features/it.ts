@@ -173,6 +173,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Origine',
   rowCount: '{rows} righe',
   refreshPivots: 'Aggiorna le tabelle pivot',
+  pivotsNotRefreshed:
+    'Non tutte le tabelle pivot possono essere calcolate qui. Le altre vengono aggiornate quando un altro programma apre il file salvato.',
   fields: 'Campi',
   layout: 'Struttura',
   pivotRows: 'Righe',

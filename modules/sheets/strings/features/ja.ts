@@ -172,6 +172,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: '元データ',
   rowCount: '{rows} 行',
   refreshPivots: 'ピボットテーブルを更新',
+  pivotsNotRefreshed:
+    'ここで計算できないピボットテーブルがあります。それらは、保存したファイルを別のプログラムで開いたときに更新されます。',
   fields: 'フィールド',
   layout: 'レイアウト',
   pivotRows: '行',

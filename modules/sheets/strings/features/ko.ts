@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: '원본',
   rowCount: '{rows}행',
   refreshPivots: '피벗 테이블 새로 고침',
+  pivotsNotRefreshed: '일부 피벗 테이블은 여기에서 계산할 수 없습니다. 저장된 파일을 다른 프로그램에서 열면 새로 고쳐집니다.',
   fields: '필드',
   layout: '레이아웃',
   pivotRows: '행',

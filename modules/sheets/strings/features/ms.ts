@@ -173,6 +173,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Sumber',
   rowCount: '{rows} baris',
   refreshPivots: 'Segar semula jadual pangsi',
+  pivotsNotRefreshed:
+    'Tidak semua jadual pangsi dapat dikira di sini. Yang lain dimuat semula apabila program lain membuka fail yang disimpan.',
   fields: 'Medan',
   layout: 'Reka letak',
   pivotRows: 'Baris',

@@ -173,6 +173,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Bron',
   rowCount: '{rows} rijen',
   refreshPivots: 'Draaitabellen vernieuwen',
+  pivotsNotRefreshed:
+    'Niet alle draaitabellen kunnen hier worden berekend. De andere worden vernieuwd wanneer een ander programma het opgeslagen bestand opent.',
   fields: 'Velden',
   layout: 'Indeling',
   pivotRows: 'Rijen',

@@ -172,6 +172,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Źródło',
   rowCount: 'Wiersze: {rows}',
   refreshPivots: 'Odśwież tabele przestawne',
+  pivotsNotRefreshed:
+    'Nie wszystkie tabele przestawne można tu obliczyć. Pozostałe zostaną odświeżone, gdy inny program otworzy zapisany plik.',
   fields: 'Pola',
   layout: 'Układ',
   pivotRows: 'Wiersze',

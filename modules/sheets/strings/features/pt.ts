@@ -172,6 +172,8 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Origem',
   rowCount: '{rows} linhas',
   refreshPivots: 'Atualizar tabelas dinâmicas',
+  pivotsNotRefreshed:
+    'Nem todas as tabelas dinâmicas podem ser calculadas aqui. As restantes são atualizadas quando outro programa abrir o ficheiro guardado.',
   fields: 'Campos',
   layout: 'Esquema',
   pivotRows: 'Linhas',

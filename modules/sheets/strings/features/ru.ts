@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'Источник',
   rowCount: 'Строк: {rows}',
   refreshPivots: 'Обновить сводные таблицы',
+  pivotsNotRefreshed: 'Не все сводные таблицы можно вычислить здесь. Остальные обновятся, когда сохранённый файл откроет другая программа.',
   fields: 'Поля',
   layout: 'Макет',
   pivotRows: 'Строки',

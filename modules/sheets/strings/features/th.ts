@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: 'แหล่งข้อมูล',
   rowCount: '{rows} แถว',
   refreshPivots: 'รีเฟรชตาราง Pivot',
+  pivotsNotRefreshed: 'ตารางไพวอตบางตารางคำนวณที่นี่ไม่ได้ ตารางเหล่านั้นจะรีเฟรชเมื่อโปรแกรมอื่นเปิดไฟล์ที่บันทึกไว้',
   fields: 'เขตข้อมูล',
   layout: 'เค้าโครง',
   pivotRows: 'แถว',

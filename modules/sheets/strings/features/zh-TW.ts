@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: '來源',
   rowCount: '{rows} 列',
   refreshPivots: '重新整理樞紐分析表',
+  pivotsNotRefreshed: '並非所有樞紐分析表都能在此計算。其餘的會在其他程式開啟已儲存的檔案時重新整理。',
   fields: '欄位',
   layout: '版面配置',
   pivotRows: '列',

@@ -172,6 +172,7 @@ export const WORDS: FeatureStrings = {
   pivotSource: '来源',
   rowCount: '{rows} 行',
   refreshPivots: '刷新数据透视表',
+  pivotsNotRefreshed: '并非所有数据透视表都能在此计算。其余的会在其他程序打开已保存的文件时刷新。',
   fields: '字段',
   layout: '布局',
   pivotRows: '行',
