@@ -184,6 +184,23 @@ test('text that goes on in another section on the same page fills its pages as i
   expect(joined).toEqual(whole)
 })
 
+test('text that gives way to the same text over the end of a page leaves all pages as they are', async () => {
+  const text = Buffer.from(await docxBytes(CLAUSE.repeat(40))).toString('base64')
+  const [before, after, fresh] = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { editor } = await globalThis.showDocument(file)
+      const starts = await globalThis.pageStarts(editor)
+      const { tr, doc } = editor.view.state
+      const second = doc.resolve(Number(starts[1]!.split(',')[0])).index(0)
+      const [from, to] = [second - 2, second + 2].map(block => doc.resolve(0).posAtIndex(block)) as [number, number]
+      editor.view.dispatch(tr.replaceWith(from, to, doc.slice(from, to).content))
+      return [starts, await globalThis.pageStarts(editor), await globalThis.pageStarts(editor, true)]
+    }, text),
+  )
+  expect(after).toEqual(before)
+  expect(fresh).toEqual(before)
+})
+
 test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
   const p = (spacing: string, properties = ''): string =>
     `<w:p><w:pPr>${properties}<w:spacing ${spacing}/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`

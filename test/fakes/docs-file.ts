@@ -15,6 +15,8 @@ import { savedDocument } from '../../modules/docs/model/write-document'
 import { followReferences } from '../../modules/docs/references/follow'
 import { keepBookmarks } from '../../modules/docs/references/keep-bookmarks'
 
+export const LOST_REFERENCE = 'Error! Reference source not found.'
+
 export interface OpenedFile {
   readonly state: EditorState
   /** The part of the editor that commands look at. */
@@ -36,7 +38,7 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   )
   const { doc, originals } = readDocument(shown, schema)
   const clauses = new ClauseNumbers(new ListNumbers(shown.numbering), shown.numbering)
-  let state = EditorState.create({ doc, plugins: [keepBookmarks(), followReferences(clauses), ...plugins] })
+  let state = EditorState.create({ doc, plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), ...plugins] })
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {
     state.doc.check()

@@ -10,6 +10,7 @@ import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/p
 import { printablePages } from '../../modules/docs/layout/printable'
 import type { OpenedDocument } from '../../modules/docs/engine/engine'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
+import { LOST_REFERENCE } from './docs-file'
 import { pageEnds, type PageEnd } from './page-ends'
 
 export interface ShownFile {
@@ -64,7 +65,12 @@ globalThis.showDocument = async base64 => {
   }
   return {
     file,
-    editor: new DocsEditor(opened, book, { title: () => 'Lease', author: () => 'Ana', copyImage: async () => false }),
+    editor: new DocsEditor(opened, book, {
+      title: () => 'Lease',
+      author: () => 'Ana',
+      lostReference: () => LOST_REFERENCE,
+      copyImage: async () => false,
+    }),
   }
 }
 

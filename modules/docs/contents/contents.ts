@@ -1,13 +1,16 @@
 // The table of contents: made of the headings, and brought up to date as the one that stands there was made.
 
 import type { Node } from 'prosemirror-model'
-import { NodeSelection, type Command } from 'prosemirror-state'
+import { NodeSelection, type Command, type Transaction } from 'prosemirror-state'
 import type { PassthroughBlock, TabStop } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
+import { recordOf } from '../editing/tracking/change-records'
+import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { withText } from '../editing/insert-block'
 import { textWidth } from '../layout/geometry'
 import { TWIPS_PER_PX } from '../look/lengths'
 import { canvasFont, textTwips } from '../look/text-width'
+import { withBlockChange } from '../model/block-change'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import { liveWords } from '../model/live-text'
 import type { ContentsLine } from '../model/made-blocks'
@@ -63,13 +66,32 @@ function replaceContents(editor: DocsEditor, levels: Levels, instruction: string
         instruction,
       })
     })
-    const tr = old ? state.tr.replaceWith(old.from, old.to, lines) : withText(state, ...lines)
+    const tr = old ? replaceLines(state.tr, old, lines) : withText(state, ...lines)
     for (const { node, at, bookmark, isNew } of named) {
       if (isNew) tr.setNodeAttribute(tr.mapping.map(at, 1), 'bookmarks', [...node.attrs.bookmarks, { name: bookmark }] satisfies Bookmark[])
     }
     dispatch?.(tr.scrollIntoView())
     return true
   }
+}
+
+/** Lines that say the same as before stay. */
+function replaceLines(tr: Transaction, { from, to }: ContentsPlace, made: readonly Node[]): Transaction {
+  const old = tr.doc.slice(from, to).content.content
+  // What follows from the headings is nobody's change, but contents that are one as a whole stay so.
+  const change = recordOf(old[0]!)
+  const lines = made.map(line => withBlockChange(line, change))
+  const isSame = (line: Node | undefined, other: Node | undefined): boolean => line !== undefined && other !== undefined && line.eq(other)
+  const most = Math.min(old.length, lines.length)
+  let head = 0
+  while (head < most && isSame(old[head], lines[head])) head++
+  let tail = 0
+  while (tail < most - head && isSame(old.at(-1 - tail), lines.at(-1 - tail))) tail++
+  const sizeOf = (nodes: readonly Node[]): number => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0)
+  const [start, end] = [from + sizeOf(old.slice(0, head)), to - sizeOf(old.slice(old.length - tail))]
+  return head + tail === old.length && head + tail === lines.length
+    ? tr
+    : alreadyRecorded(tr.replaceWith(start, end, lines.slice(head, lines.length - tail)))
 }
 
 /** The pages of lines that were just put in; no step of its own. */
@@ -80,11 +102,13 @@ function renumbered(editor: DocsEditor): Command {
       const line = node.attrs.made as ContentsLine | null | undefined
       const place = line?.kind === 'contents-line' ? places.get(line.bookmark) : undefined
       const page = place && editor.paged.pageNumberAt(place.at + 1)
-      if (line && page !== undefined && page !== line.page) tr.replaceWith(at, at + node.nodeSize, lineNode(schema, { ...line, page }))
+      if (line && page !== undefined && page !== line.page) {
+        tr.replaceWith(at, at + node.nodeSize, withBlockChange(lineNode(schema, { ...line, page }), recordOf(node)))
+      }
     })
     // A line is as long as the one before.
     if (tr.docChanged && selection instanceof NodeSelection) tr.setSelection(NodeSelection.create(tr.doc, selection.from))
-    if (tr.docChanged) dispatch?.(tr.setMeta('addToHistory', false))
+    if (tr.docChanged) dispatch?.(alreadyRecorded(tr).setMeta('addToHistory', false))
     return tr.docChanged
   }
 }

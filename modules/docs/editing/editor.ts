@@ -84,6 +84,8 @@ export interface EditorOptions {
   title: () => string
   /** Signs changes and comments. The user may sign in while he works. */
   author: () => string
+  /** What a cross-reference says when its clause is gone. */
+  lostReference: () => string
   copyImage: DocsApi['copyImage']
   /** A link leads out of the document. */
   openAddress?: (address: string) => void
@@ -123,7 +125,7 @@ export class DocsEditor {
   #beginsStep = false
   #snapshot: EditorSnapshot
 
-  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, openAddress, beginning }: EditorOptions) {
+  constructor(file: OpenedDocument, book: Book, { title, author, lostReference, copyImage, openAddress, beginning }: EditorOptions) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -176,7 +178,7 @@ export class DocsEditor {
         noteCopies(),
         sectionEnds(),
         keepBookmarks(),
-        followReferences(this.clauses),
+        followReferences(this.clauses, lostReference),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         readingPlace(),

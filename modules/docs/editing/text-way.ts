@@ -11,3 +11,7 @@ export function textWay(transactions: readonly Transaction[]): Mapping | undefin
   const isText = steps.some(step => step instanceof ReplaceStep || step instanceof ManyEdits)
   return isText && !transactions.some(isHistoryTransaction) ? new Mapping(steps.map(textMap)) : undefined
 }
+
+export function wayOf({ steps }: Transaction): Mapping {
+  return new Mapping(steps.map(textMap))
+}

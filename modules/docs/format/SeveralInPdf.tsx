@@ -104,7 +104,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
         <div className="unseen-document" aria-hidden>
           <DocumentCanvas
             file={drawn.file}
-            options={{ title: () => '', author: () => '', copyImage: api.copyImage }}
+            options={{ title: () => '', author: () => '', lostReference: () => t('lostReference'), copyImage: api.copyImage }}
             isDark={false}
             onEditor={other => other && drawn.onEditor(other)}
           />

@@ -114,10 +114,15 @@ function isTyping({ steps, docs }: Transaction): boolean {
   )
 }
 
-/** A page that lost all of its text ends where it begins, and goes. What the change may have touched is to be laid out again. */
-function movedStarts(tr: Transaction, starts: readonly PagePlace[], touched: Range | undefined): readonly PagePlace[] {
+/**
+ * A page that lost all of its text ends where it begins, and goes. What the change may have touched is to be laid out again, and so are
+ * pages around text that gave way to other text, which may look just like it: nobody knows where in it the next page begins.
+ */
+function movedStarts(tr: Transaction, starts: readonly PagePlace[], changed: Range | undefined): readonly PagePlace[] {
   const { size } = bodyOf(tr.doc).content
   const map = (at: number, side = -1): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, side), size))
+  const lost = starts.filter(({ at }) => at > 0 && tr.mapping.mapResult(at).deletedAcross)
+  const touched = lost.reduce((range, { at }) => joinedRange(range, { from: map(at), to: map(at, 1) + 1 }), changed)
   const moved: PagePlace[] = []
   for (const { at: old, isForced, cells, laidOut } of starts) {
     const at = map(old)

@@ -1,4 +1,5 @@
-// Cross-references follow their clause at once. One that says something else than the page would is left alone until its clause changes.
+// Cross-references follow their clause at once, and say so when it is gone. One that says something else than the page would is left alone
+// until its clause changes.
 
 import type { Node } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
@@ -10,13 +11,17 @@ import { bookmarkPlaces } from '../model/bookmarks'
 import type { PieceFields } from '../model/runs'
 import { crossReferences, referenceText, type Reference } from './reference-text'
 
-export function followReferences(clauses: ClauseNumbers): Plugin {
+/** `lost` is what stands in the place of one whose clause is gone, as in other programs. */
+export function followReferences(clauses: ClauseNumbers, lost: () => string): Plugin {
   return new Plugin({
     appendTransaction(transactions, { doc: before }, { doc, tr }) {
       if (!transactions.some(({ docChanged }) => docChanged)) return null
       // One document after the other: the numbers of its lists are counted when the first of its references asks.
+      const [oldPlaces, places] = [bookmarkPlaces(before), bookmarkPlaces(doc)]
       const others = touchedReferences(before, doc, clauses).flatMap(reference => {
-        const text = referenceText(doc, reference, clauses)
+        const { refField } = reference.fields
+        const isLost = oldPlaces.has(refField) && !places.has(refField)
+        const text = isLost ? lost() : referenceText(doc, reference, clauses)
         return text === undefined || text === reference.fields.text ? [] : { ...reference, text }
       })
       for (const { at, fields, text } of others) {
@@ -54,6 +59,8 @@ function touchedReferences(before: Node, doc: Node, clauses: ClauseNumbers): rea
   const [oldPlaces, places] = [bookmarkPlaces(before), bookmarkPlaces(doc)]
   return references.filter(({ at, fields: { refField } }) => {
     const place = places.get(refField)
-    return place && !(place.paragraph === oldPlaces.get(refField)?.paragraph && isOutside(place.at) && isOutside(at))
+    return place
+      ? !(place.paragraph === oldPlaces.get(refField)?.paragraph && isOutside(place.at) && isOutside(at))
+      : oldPlaces.has(refField)
   })
 }

@@ -23,6 +23,9 @@ export const crossReferences = inAllBlocks(block => {
   return found
 })
 
+/** Of a clause that has lost its number. */
+const NO_NUMBER = '0'
+
 /** Nothing where the page cannot tell. */
 export function referenceText(doc: Node, { at, fields }: Reference, clauses: ClauseNumbers): string | undefined {
   const place = bookmarkPlaces(doc).get(fields.refField)
@@ -32,6 +35,8 @@ export function referenceText(doc: Node, { at, fields }: Reference, clauses: Cla
   if (/^\s*NOTEREF/.test(instruction)) return noteNumber(doc, place)
   const [, kind] = /\\([rnw])/.exec(instruction) ?? []
   if (!kind) return wordsOf(place)
+  // Other programs say so, too.
+  if (!place.paragraph.attrs.list) return NO_NUMBER
   const number = clauses.at(doc, place.at + 1)
   const own = clauses.ownAt(doc, place.at + 1)
   if (kind === 'n') return own || undefined

@@ -5,7 +5,7 @@ import { TextSelection, type Command, type EditorState } from 'prosemirror-state
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { after } from '../../../test/fakes/docs-document'
-import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { LOST_REFERENCE, openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { newParagraph } from '../editing/input/keys'
 import { insertNote } from '../editing/notes'
 import { bookmarkPlaces } from '../model/bookmarks'
@@ -137,6 +137,49 @@ test('a reference follows its clause when that is moved while changes are tracke
     const decided = after(file.state, settleChanges(isAccepted, true))
     expect(references(decided)).toEqual([expected])
   }
+})
+
+const write =
+  (words: string): Command =>
+  ({ tr }, dispatch) => {
+    dispatch?.(tr.insertText(words))
+    return true
+  }
+
+test('a reference stays with its words when a clause is written in front of them and split off', async () => {
+  const file = await openFile(await contract())
+  file.run(behind('See clause '), insertReference(target(file, 'nothing')))
+  expect(references(file.state)).toEqual(['2.1'])
+  const atStart: Command = ({ selection, doc, tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(doc, selection.$from.start())))
+    return true
+  }
+  file.run(behind('Nothing'), atStart, write('Orders '), write('are in writing.'), newParagraph)
+  expect(references(file.state)).toEqual(['2.2'])
+  // From here on the clause has words of its own in front of the old ones, and is still the same.
+  file.run(write('But '), behind('But '), newParagraph)
+  expect(references(file.state)).toEqual(['2.3'])
+  file.run(behind('limits'), newParagraph)
+  expect(references(file.state)).toEqual(['2.3'])
+})
+
+test('a reference whose clause is gone says so, and names it again when it comes back', async () => {
+  const file = await openFile(await contract())
+  file.run(behind('See clause '), insertReference(target(file, 'nothing')))
+  const { doc } = file.state
+  const at = doc.child(0).nodeSize + doc.child(1).nodeSize
+  const clause = doc.child(2)
+  file.run(({ tr }, dispatch) => {
+    dispatch?.(tr.delete(at, at + clause.nodeSize))
+    return true
+  })
+  expect(references(file.state)).toEqual([LOST_REFERENCE])
+  expect(references((await file.reopened()).state)).toEqual([LOST_REFERENCE])
+  file.run(({ tr }, dispatch) => {
+    dispatch?.(tr.insert(0, clause))
+    return true
+  })
+  expect(references(file.state)).toEqual(['1.1'])
 })
 
 /** The line above the cursor. */

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'التذييل، الصفحات الفردية',
   footnoteNumber: 'الحاشية السفلية {number}',
   endnoteNumber: 'التعليق الختامي {number}',
+  lostReference: 'خطأ! لم يتم العثور على مصدر المرجع.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Fußzeile, ungerade Seiten',
   footnoteNumber: 'Fußnote {number}',
   endnoteNumber: 'Endnote {number}',
+  lostReference: 'Fehler! Verweisquelle konnte nicht gefunden werden.',
 }

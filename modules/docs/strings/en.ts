@@ -92,6 +92,7 @@ export const WORDS = {
   footerOnOdd: 'Footer, odd pages',
   footnoteNumber: 'Footnote {number}',
   endnoteNumber: 'Endnote {number}',
+  lostReference: 'Error! Reference source not found.',
 }
 
 export type DocsStrings = Record<keyof typeof WORDS, string>

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Pie de página, páginas impares',
   footnoteNumber: 'Nota al pie {number}',
   endnoteNumber: 'Nota al final {number}',
+  lostReference: '¡Error! No se encuentra el origen de la referencia.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Pied de page, pages impaires',
   footnoteNumber: 'Note de bas de page {number}',
   endnoteNumber: 'Note de fin {number}',
+  lostReference: 'Erreur ! Source du renvoi introuvable.',
 }

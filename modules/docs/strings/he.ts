@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'כותרת תחתונה, עמודים אי-זוגיים',
   footnoteNumber: 'הערת שוליים {number}',
   endnoteNumber: 'הערת סיום {number}',
+  lostReference: 'שגיאה! מקור ההפניה לא נמצא.',
 }

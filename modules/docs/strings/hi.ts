@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'पादलेख, विषम पृष्ठ',
   footnoteNumber: 'फ़ुटनोट {number}',
   endnoteNumber: 'एंडनोट {number}',
+  lostReference: 'त्रुटि! संदर्भ स्रोत नहीं मिला।',
 }

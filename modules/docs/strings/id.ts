@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Footer, halaman ganjil',
   footnoteNumber: 'Catatan kaki {number}',
   endnoteNumber: 'Catatan akhir {number}',
+  lostReference: 'Kesalahan! Sumber referensi tidak ditemukan.',
 }

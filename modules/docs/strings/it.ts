@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Piè di pagina, pagine dispari',
   footnoteNumber: 'Nota a piè di pagina {number}',
   endnoteNumber: 'Nota di chiusura {number}',
+  lostReference: 'Errore. L’origine del riferimento non è stata trovata.',
 }

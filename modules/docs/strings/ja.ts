@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'フッター、奇数ページ',
   footnoteNumber: '脚注 {number}',
   endnoteNumber: '文末脚注 {number}',
+  lostReference: 'エラー! 参照元が見つかりません。',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: '바닥글, 홀수 페이지',
   footnoteNumber: '각주 {number}',
   endnoteNumber: '미주 {number}',
+  lostReference: '오류! 참조 원본을 찾을 수 없습니다.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Pengaki, halaman ganjil',
   footnoteNumber: 'Nota kaki {number}',
   endnoteNumber: 'Nota akhir {number}',
+  lostReference: 'Ralat! Sumber rujukan tidak ditemui.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Voettekst, oneven pagina’s',
   footnoteNumber: 'Voetnoot {number}',
   endnoteNumber: 'Eindnoot {number}',
+  lostReference: 'Fout! Verwijzingsbron niet gevonden.',
 }

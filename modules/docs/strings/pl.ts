@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Stopka, strony nieparzyste',
   footnoteNumber: 'Przypis dolny {number}',
   endnoteNumber: 'Przypis końcowy {number}',
+  lostReference: 'Błąd! Nie można odnaleźć źródła odwołania.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Rodapé, páginas ímpares',
   footnoteNumber: 'Nota de rodapé {number}',
   endnoteNumber: 'Nota de fim {number}',
+  lostReference: 'Erro! A origem da referência não foi encontrada.',
 }

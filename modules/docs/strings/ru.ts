@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'Нижний колонтитул, нечётные страницы',
   footnoteNumber: 'Сноска {number}',
   endnoteNumber: 'Концевая сноска {number}',
+  lostReference: 'Ошибка! Источник ссылки не найден.',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: 'ท้ายกระดาษ หน้าคี่',
   footnoteNumber: 'เชิงอรรถ {number}',
   endnoteNumber: 'อ้างอิงท้ายเรื่อง {number}',
+  lostReference: 'ข้อผิดพลาด! ไม่พบแหล่งที่มาของการอ้างอิง',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: '頁尾，奇數頁',
   footnoteNumber: '註腳 {number}',
   endnoteNumber: '章節附註 {number}',
+  lostReference: '錯誤! 找不到參照來源。',
 }

@@ -94,4 +94,5 @@ export const WORDS: DocsStrings = {
   footerOnOdd: '页脚，奇数页',
   footnoteNumber: '脚注 {number}',
   endnoteNumber: '尾注 {number}',
+  lostReference: '错误！未找到引用源。',
 }

@@ -165,6 +165,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
           options={{
             title: () => session.title,
             author: session.author,
+            lostReference: () => t('lostReference'),
             copyImage: api.copyImage,
             openAddress: address => openLink(address, t),
             ...(stage.kind === 'opening' && { beginning: { save: () => void session.work.save() } }),
