@@ -51,11 +51,12 @@ export function FindBar(props: FindBarProps) {
 
   useEffect(() => field.current!.select(), [])
   useEffect(() => void (lastReplacement = replacement), [replacement])
-  useEffect(() => {
-    setReplaced(undefined)
-    onQuery(query)
-  }, [onQuery, query])
+  useEffect(() => onQuery(query), [onQuery, query])
 
+  const lookFor = (change: Partial<FindQuery>): void => {
+    setReplaced(undefined)
+    setQuery({ ...query, ...change })
+  }
   // Once nothing is left to replace, the buttons take no more keys.
   const replace = (run: (replacement: string) => void): void => {
     if (matches?.total === 1) field.current!.focus()
@@ -81,7 +82,7 @@ export function FindBar(props: FindBarProps) {
           aria-label={t('find')}
           placeholder={t('find')}
           value={query.text}
-          onChange={event => setQuery({ ...query, text: event.target.value })}
+          onChange={event => lookFor({ text: event.target.value })}
         />
         <output className="find-bar-count">
           {replaced !== undefined
@@ -111,11 +112,11 @@ export function FindBar(props: FindBarProps) {
       )}
       <div className="find-bar-row">
         <label className="find-bar-option">
-          <Checkbox checked={query.matchCase} onChange={event => setQuery({ ...query, matchCase: event.target.checked })} />
+          <Checkbox checked={query.matchCase} onChange={event => lookFor({ matchCase: event.target.checked })} />
           {t('matchCase')}
         </label>
         <label className="find-bar-option">
-          <Checkbox checked={query.wholeWords} onChange={event => setQuery({ ...query, wholeWords: event.target.checked })} />
+          <Checkbox checked={query.wholeWords} onChange={event => lookFor({ wholeWords: event.target.checked })} />
           {t('wholeWords')}
         </label>
         {options.map(({ label, isOn, onChange }) => (
