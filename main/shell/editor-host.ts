@@ -95,8 +95,13 @@ export interface EditorShell {
 
   /** Dialogs begin in the folder that the user chose last in any of them, else in the given one. */
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
-  /** Likewise, else in `defaultSaveDir`. */
-  saveDialog(options: SaveDialogOptions): Promise<string | undefined>
+  /** Begins in `folderFor` the page, unless the start path names a folder. */
+  saveDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined>
+  /**
+   * Where the user looks for what comes of a page's document: beside it. Without a place of its own, in the folder that he chose last,
+   * else in `defaultSaveDir`.
+   */
+  folderFor(page: Page): Promise<string>
   /** Where documents without a place of their own go; created when it is missing. */
   defaultSaveDir(): Promise<string>
   /** Shows the message with the error's text; nothing while another such box is open. */

@@ -405,18 +405,20 @@ test('damaged settings are kept beside new ones, and the user is told', async ()
   expect(readFileSync(`${shell.settings.path}.damaged`, 'utf8')).toBe('{"theme": ')
 })
 
-test('dialogs begin in the folder of the last one, unless the caller names another', async () => {
+test('what is saved begins beside its document, else in the folder of the last dialog, unless the caller names another', async () => {
+  const [lease, fresh] = [await shell.openTab('docs', { path: join(folder(), 'lease', 'a.docx') }), await shell.openTab('docs')]
+  const startOf = async (startPath: string | undefined, page = fresh!): Promise<string | undefined> => {
+    runtime.answers.save.push(undefined)
+    await shell.saveDialog({ startPath }, page)
+    return runtime.shown.save.at(-1)!.startPath
+  }
+  expect(await startOf('b.docx')).toBe(join(await shell.defaultSaveDir(), 'b.docx'))
   runtime.answers.open.push([join(folder(), 'case', 'a.docx')])
   await shell.openDialog({}, '/fallback')
-  for (const [startPath, shown] of [
-    ['b.docx', join(folder(), 'case', 'b.docx')],
-    ['/elsewhere/b.docx', '/elsewhere/b.docx'],
-    [undefined, join(folder(), 'case')],
-  ] as const) {
-    runtime.answers.save.push(undefined)
-    await shell.saveDialog({ startPath })
-    expect(runtime.shown.save.at(-1)!.startPath).toBe(shown)
-  }
+  expect(await startOf('b.docx')).toBe(join(folder(), 'case', 'b.docx'))
+  expect(await startOf(undefined)).toBe(join(folder(), 'case'))
+  expect(await startOf('b.docx', lease!)).toBe(join(folder(), 'lease', 'b.docx'))
+  expect(await startOf('/elsewhere/b.docx', lease!)).toBe('/elsewhere/b.docx')
 })
 
 test('new documents go to the chosen folder while it can be used', async () => {

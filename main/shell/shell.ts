@@ -2,7 +2,7 @@
 
 import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import { extensionOf, type KnownFiles } from '../files'
@@ -483,10 +483,21 @@ export class Shell implements EditorShell, MenuActions {
     return this.#dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
   }
 
-  async saveDialog(options: SaveDialogOptions): Promise<string | undefined> {
+  async saveDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    const { startPath = '' } = options
     // The user can still choose another place when this one cannot be made.
-    const fallbackFolder = await this.defaultSaveDir().catch(() => undefined)
-    return this.#dialogs.showSaveDialogWithMemory(this.window, options, fallbackFolder)
+    const folder = dirname(startPath) === '.' ? await this.folderFor(page).catch(() => undefined) : undefined
+    return this.#dialogs.showSaveDialogWithMemory(
+      this.window,
+      folder === undefined ? options : { ...options, startPath: join(folder, startPath) },
+    )
+  }
+
+  async folderFor(page: Page): Promise<string> {
+    const path = this.tabOfView(page)?.filePath
+    // Nobody looks for anything beside what the program keeps.
+    const isOwn = path !== undefined && (this.parts.nameOfKept?.(path) ?? undefined) === undefined
+    return isOwn ? dirname(path) : (this.#dialogs.lastFolder ?? this.defaultSaveDir())
   }
 
   /** Opens everything that the user picks. */

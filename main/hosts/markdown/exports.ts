@@ -23,7 +23,7 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
       await shell.openTab('docs', { title: name, source: path })
       return path
     }
-    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] })
+    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
     if (path) await writeFileAtomic(path, bytes)
     view.exported = path
     return path
@@ -32,7 +32,9 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
 
 export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {
   const { html, suggestedName } = document
-  return reported(async () => (view.exported = await writePdf(context.shell, exportName(suggestedName), () => pdfOf(context, view, html))))
+  return reported(
+    async () => (view.exported = await writePdf(context.shell, view.page, exportName(suggestedName), () => pdfOf(context, view, html))),
+  )
 }
 
 /** On paper. The answer names no file. */

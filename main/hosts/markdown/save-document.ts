@@ -31,11 +31,9 @@ export async function saveMarkdown(
       const name = nameFromTitle(suggestedName)
       if (name) return await withNewFile(await shell.defaultSaveDir(), `${name}.md`, writeAt, 1)
     }
-    const path = await shell.saveDialog({
-      title: tMarkdown('dlgSaveTitle'),
-      startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
-      filters: [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }],
-    })
+    const startPath = view.path ?? `${tMarkdown('untitledFile')}.md`
+    const filters = [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }]
+    const path = await shell.saveDialog({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
     return path ? await writeAt(path) : { ok: true, canceled: true }
   } catch (error) {
     if (error instanceof FileRenamed) return saveMarkdown(context, view, request)

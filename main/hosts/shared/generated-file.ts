@@ -1,6 +1,9 @@
 // Files that the program makes for the user.
 
-import { writeNewFile } from '../../files'
+import { extname, join } from 'node:path'
+import { errorCode } from '../../../common'
+import type { Page } from '../../../runtime/types'
+import { writeFileAtomic, writeNewFile } from '../../files'
 import type { EditorShell, TabPlace } from '../../shell'
 
 /** Under a name that nobody has yet, where documents without a place of their own go. Answers the path. */
@@ -12,6 +15,25 @@ export async function writeGeneratedFile(
 ): Promise<string> {
   const path = await writeNewFile(await shell.defaultSaveDir(), name, content)
   await openGeneratedFile(shell, path, place)
+  return path
+}
+
+const REFUSED = new Set<unknown>(['EACCES', 'EPERM', 'EROFS'])
+
+/**
+ * Likewise beside the document that the page shows. Where that folder takes no files the user chooses another; nothing when he does
+ * not.
+ */
+export async function writeBeside(shell: EditorShell, page: Page, name: string, content: Uint8Array): Promise<string | undefined> {
+  const path = await writeNewFile(await shell.folderFor(page), name, content).catch(async (error: unknown) => {
+    if (!REFUSED.has(errorCode(error))) throw error
+    const extension = extname(name).slice(1)
+    const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
+    const chosen = await shell.saveDialog({ startPath: join(await shell.defaultSaveDir(), name), filters }, page)
+    if (chosen !== undefined) await writeFileAtomic(chosen, content)
+    return chosen
+  })
+  if (path !== undefined) await openGeneratedFile(shell, path)
   return path
 }
 

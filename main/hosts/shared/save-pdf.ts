@@ -1,3 +1,4 @@
+import type { Page } from '../../../runtime/types'
 import { writeFileAtomic } from '../../files'
 import type { EditorShell } from '../../shell'
 import { tFiles } from './file-texts'
@@ -9,13 +10,13 @@ import { openGeneratedFile } from './generated-file'
  */
 export async function writePdf(
   shell: EditorShell,
+  page: Page,
   name: string,
   makePdf: () => Promise<Uint8Array>,
   chosenPath?: string,
 ): Promise<string | undefined> {
-  const path =
-    chosenPath ||
-    (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters: [{ name: 'PDF', extensions: ['pdf'] }] }))
+  const filters = [{ name: 'PDF', extensions: ['pdf'] }]
+  const path = chosenPath || (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page))
   if (path) await writeFileAtomic(path, await makePdf())
   return path || undefined
 }

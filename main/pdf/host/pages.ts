@@ -3,7 +3,7 @@
 import { basename, dirname, extname, join } from 'node:path'
 import { forReading, list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
-import { revealGeneratedFile, writeGeneratedFile } from '../../hosts/shared'
+import { revealGeneratedFile, writeBeside } from '../../hosts/shared'
 import { tm } from '../../shell'
 import { drawPdfPages } from '../drawn-pages'
 import type { PdfSaveRequest } from '../edit/channels'
@@ -48,8 +48,7 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
     const name = nameOf(view.path)
     const { bytes } = await applyChanges(context, view, request)
     const made = await inEditWorker('make', { name, bytes: forReading(bytes) }, wanted, picked)
-    await writeGeneratedFile(context.shell, `${newName(name, wanted)}.pdf`, made)
-    return { ok: true }
+    return { ok: (await writeBeside(context.shell, view.page, `${newName(name, wanted)}.pdf`, made)) !== undefined }
   })
 }
 
@@ -115,8 +114,8 @@ function pickPdfs(
   return shell.openDialog({ title: tPdf(title), filters, isMultiple }, dirname(path))
 }
 
-async function pickFolder({ shell }: PdfContext, { path }: PdfView, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
-  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true }, dirname(path))
+async function pickFolder({ shell }: PdfContext, { page }: PdfView, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
+  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true, startPath: await shell.folderFor(page) })
   return folder
 }
 

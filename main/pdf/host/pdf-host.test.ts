@@ -220,10 +220,19 @@ test('the parts of a divided document take the place of no other', async () => {
   expect(readFileSync(join(folder, 'lease-1.pdf'), 'utf8')).toBe('another lease')
 })
 
-test('a file made of some pages is told from its document by its name', async () => {
+test('a file made of some pages lies beside its document, whose name tells them apart', async () => {
   const page = await openPage()
-  expect(await ask(page, 'makePdf', marked(), { do: 'extract', pages: [0] })).toEqual({ ok: true })
-  expect(shell.tabOfView(runtime.windows.pages().at(-1)!)?.filePath).toMatch(/lease-p1\.pdf$/)
+  const extract = () => ask(page, 'makePdf', marked(), { do: 'extract', pages: [0] })
+  const made = join(runtime.program.folders.documents, 'lease-p1.pdf')
+  expect(await extract()).toEqual({ ok: true })
+  expect(shell.tabOfView(runtime.windows.pages().at(-1)!)?.filePath).toBe(made)
+
+  // Not even the system's administrator writes there.
+  vi.spyOn(shell, 'folderFor').mockResolvedValue('/sys')
+  const chosen = join(runtime.program.folders.documents, 'elsewhere.pdf')
+  runtime.answers.save.push(undefined, chosen)
+  expect([await extract(), await extract()]).toEqual([{ ok: false }, { ok: true }])
+  expect([runtime.shown.save[0]!.startPath, existsSync(chosen)]).toEqual([join(await shell.defaultSaveDir(), 'lease-p1.pdf'), true])
 })
 
 test('signatures are kept, ten at most, and none is lost to a file that cannot be read', async () => {

@@ -33,17 +33,18 @@ export class FileDialogs {
     return paths
   }
 
-  async showSaveDialogWithMemory(
-    window: AppWindow | undefined,
-    options: SaveDialogOptions,
-    fallbackFolder?: string,
-  ): Promise<string | undefined> {
-    const path = await this.dialogs.save(window, this.#withRememberedDirectory(options, fallbackFolder))
+  async showSaveDialogWithMemory(window: AppWindow | undefined, options: SaveDialogOptions): Promise<string | undefined> {
+    const path = await this.dialogs.save(window, this.#withRememberedDirectory(options))
     if (path) {
       this.#lastFolder = dirname(path)
       this.#picked.add(path)
     }
     return path
+  }
+
+  /** Chosen in the last dialog of this run. */
+  get lastFolder(): string | undefined {
+    return this.#lastFolder
   }
 
   /** In this run of the program. */

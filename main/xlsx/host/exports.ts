@@ -23,7 +23,7 @@ const PAPERS: Record<NamedPaper, Size> = {
 
 /** Answers the path; nothing when the user cancelled. */
 export async function exportPdf({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<string | null> {
-  return unlessStopped(async () => (await savePdf(shell, request.fileName, () => pdfOf(shell, view, request))) ?? null, null)
+  return unlessStopped(async () => (await savePdf(shell, view.page, request.fileName, () => pdfOf(shell, view, request))) ?? null, null)
 }
 
 export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
@@ -100,15 +100,13 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
 /** The one that the user has chosen in a save, or in a dialog of its own. */
 async function placeForCsv(
   { shell }: SheetsContext,
-  { csvPlaces }: SheetsView,
+  { page, csvPlaces }: SheetsView,
   { fileName, activeSheetName, targetPath }: WorkbookExportCsvRequest,
 ): Promise<string | undefined> {
   if (targetPath !== undefined && csvPlaces.delete(targetPath)) return targetPath
-  return shell.saveDialog({
-    title: activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName }),
-    startPath: fileName,
-    filters: [{ name: tSheets('filterCsv'), extensions: ['csv'] }],
-  })
+  const title = activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName })
+  const filters = [{ name: tSheets('filterCsv'), extensions: ['csv'] }]
+  return shell.saveDialog({ title, startPath: fileName, filters }, page)
 }
 
 export function askCsvFormat(context: SheetsContext, view: SheetsView): Promise<CsvSaveChoice> {

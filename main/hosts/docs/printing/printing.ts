@@ -64,7 +64,7 @@ interface PdfTarget {
 async function writePdf(context: DocsContext, view: DocsView, { name, path, makePdf }: PdfTarget): Promise<FileReply> {
   if (path && !canPdfWrite(view, path)) return { ok: false, error: 'export target is not an authorized path' }
   try {
-    const saved = await savePdf(context.shell, name.replace(/\.docx$/i, ''), makePdf, path)
+    const saved = await savePdf(context.shell, view.page, name.replace(/\.docx$/i, ''), makePdf, path)
     if (!saved) return { ok: false }
     view.exports.grant(saved)
     return { ok: true, path: saved }

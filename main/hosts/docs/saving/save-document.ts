@@ -63,11 +63,8 @@ export async function saveDocumentAs(
   if (isClosed(view)) return { ok: false }
   if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
-  const path = await context.shell.saveDialog({
-    title: tFiles('dlgSaveAs'),
-    startPath: suggestedName,
-    filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
-  })
+  const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
+  const path = await context.shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
   if (!path) return { ok: false }
   return writeAs(context, view, { path, ...content, sourcePath, askedAt }).catch(failedSave)
 }

@@ -83,10 +83,8 @@ export class PdfExports {
     const { shell } = this.#context
     if (view.isUnsaved && !(await saveThroughPage(view.page))) return undefined
     const { dir, name, ext, base } = parse(view.path)
-    const path = await shell.saveDialog({
-      startPath: join(dir, `${/^\.pdf$/i.test(ext) ? name : base}.${format}`),
-      filters: [{ name: tm(FILTERS[format]), extensions: [format] }],
-    })
+    const startPath = join(dir, `${/^\.pdf$/i.test(ext) ? name : base}.${format}`)
+    const path = await shell.saveDialog({ startPath, filters: [{ name: tm(FILTERS[format]), extensions: [format] }] }, view.page)
     if (path === undefined) return undefined
     // No editor would open it, and it may be the PDF itself.
     if (extensionOf(path) !== format) throw new Error(tm('errBadName'))

@@ -17,7 +17,7 @@ const IMAGE_WIDTH_PX = 1920
 const POINTS_PER_INCH = 72
 
 export async function exportPdf(context: SlidesContext, view: SlidesView): Promise<string | null> {
-  const path = await savePdf(context.shell, nameOf(view), () => makePdf(context, view, { layout: 'full' }))
+  const path = await savePdf(context.shell, view.page, nameOf(view), () => makePdf(context, view, { layout: 'full' }))
   return path ?? null
 }
 
@@ -29,6 +29,7 @@ export async function print(context: SlidesContext, view: SlidesView, options: P
 /** Pictures of an earlier export are replaced. */
 export async function exportImages(context: SlidesContext, view: SlidesView): Promise<string[] | null> {
   const [folder] = await context.shell.openDialog({
+    startPath: await context.shell.folderFor(view.page),
     title: tSlides('dlgPickExportDir'),
     buttonLabel: tSlides('btnExport'),
     picksFolder: true,

@@ -26,7 +26,7 @@ export async function saveDeck(context: SlidesContext, view: SlidesView): Promis
 
 export async function saveDeckAs(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
   const session = sessionOf(view)
-  const path = await askForPlace(context, session)
+  const path = await askForPlace(context, view, session)
   if (path === undefined) return { ok: false }
   // Two decks in one file would go on to replace each other.
   const isTaken = (findSession(context, path) ?? session) !== session
@@ -44,15 +44,12 @@ async function answerSave(session: DeckSession, save: () => Promise<boolean>): P
   }
 }
 
-function askForPlace({ shell }: SlidesContext, { path }: DeckSession): Promise<string | undefined> {
+function askForPlace({ shell }: SlidesContext, { page }: SlidesView, { path }: DeckSession): Promise<string | undefined> {
   const base = path === undefined ? tm('untitledDeck') : path.slice(0, path.length - extname(path).length)
   // Its macros would not open under another extension.
   const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
-  return shell.saveDialog({
-    title: tFiles('dlgSaveAs'),
-    startPath: `${base}.${extension}`,
-    filters: [{ name: tm('filterPpt'), extensions: [extension] }],
-  })
+  const filters = [{ name: tm('filterPpt'), extensions: [extension] }]
+  return shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page)
 }
 
 /** False when the user leaves the file to another program that has changed it. */

@@ -68,19 +68,17 @@ export async function saveDocument(
 }
 
 /** A workbook with macros stays one; all others may become text files. */
-async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { format }: OpenWorkbook): Promise<string | undefined> {
+async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView, { format }: OpenWorkbook): Promise<string | undefined> {
   const hasMacros = /\.xlsm$/i.test(path ?? '')
   const base = path === undefined ? tm('untitledSheet') : path.slice(0, path.length - extname(path).length)
-  return shell.saveDialog({
-    title: format === 'csv' ? tSheets('csvSaveAsNotice') : tFiles('dlgSaveAs'),
-    startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`,
-    filters: hasMacros
-      ? [{ name: tSheets('filterXlsm'), extensions: ['xlsm'] }]
-      : [
-          { name: tm('filterExcel'), extensions: ['xlsx'] },
-          { name: tSheets('filterCsv'), extensions: ['csv'] },
-        ],
-  })
+  const title = format === 'csv' ? tSheets('csvSaveAsNotice') : tFiles('dlgSaveAs')
+  const filters = hasMacros
+    ? [{ name: tSheets('filterXlsm'), extensions: ['xlsm'] }]
+    : [
+        { name: tm('filterExcel'), extensions: ['xlsx'] },
+        { name: tSheets('filterCsv'), extensions: ['csv'] },
+      ]
+  return shell.saveDialog({ title, startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`, filters }, page)
 }
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
