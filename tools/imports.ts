@@ -205,6 +205,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   ],
   'modules/slides': [
     ...MODULE,
+    'main/charts/edit',
     'main/fonts/page-measuring',
     'main/office-graphics',
     'main/pptx/edit/page-script',

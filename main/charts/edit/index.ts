@@ -3,3 +3,4 @@ export { readChartCells, readChartData, setChartData, type ChartCell, type Chart
 export type { ChartEdit, EditableType, SeriesChange, SeriesDefinition } from './chart-edit'
 export { convertibleType } from './convert-type'
 export { ChartEditError } from './elements'
+export { amountIn, copiedRange, withRange, type DataField } from './pasted-range'

@@ -2,13 +2,14 @@
 
 import { Plus } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
+import { copiedRange } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
 import { Button, Segments, TextArea, TextField } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { CursorPopover } from '../view/CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { chartAt, dataOf, kindOf, setChart, withData, withKind, type ChartData } from './chart'
+import { chartAt, dataOf, kindOf, setChart, withData, withKind, withPasted, type ChartData } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
 import { boxText, setBoxText } from './text-box'
 import './objects.css'
@@ -72,12 +73,13 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
   const kind = kindOf(chart)
   const put = (next: ChartData): void => void editor.run(setChart(withData(chart, next)))
   const setCell = (row: number, column: number, text: string): void => put(data.with(row, data[row]!.with(column, text)))
-  /** A part of a workbook takes the place of all that is here. */
   const onPaste = (event: ClipboardEvent): void => {
-    const rows = event.clipboardData.getData('text/plain').trimEnd().split(/\r?\n/)
-    if (rows.length < 2 || !rows[0]!.includes('\t')) return
+    const range = copiedRange(event.clipboardData.getData('text/plain'))
+    const cell = (event.target as HTMLElement).closest('td')
+    if (!range || !cell) return
     event.preventDefault()
-    put(rows.map(row => row.split('\t')))
+    const place = { row: (cell.parentElement as HTMLTableRowElement).rowIndex, col: cell.cellIndex }
+    void editor.run(setChart(withPasted(chart, range, place)))
   }
   return (
     <CursorPopover editor={editor} label={t('chartData')} onClose={onClose}>

@@ -3,7 +3,16 @@
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
 import { numberSeparators } from '../../../common'
 import type { ChartDisplay, PassthroughBlock } from '../../../main/docx'
-import { applyChartEdit, convertibleType, readChartData, setChartData, type EditableType } from '../../../main/charts/edit'
+import {
+  amountIn,
+  applyChartEdit,
+  convertibleType,
+  readChartData,
+  setChartData,
+  withRange,
+  type DataField,
+  type EditableType,
+} from '../../../main/charts/edit'
 import { buildChartSpaceXml } from '../../../main/charts/write'
 import { withBlock } from '../editing/insert-block'
 import type { ShownDocument } from '../engine/messages'
@@ -58,6 +67,13 @@ export function withData(chartXml: string, data: ChartData): string {
   return setChartData(chartXml, numbersOf(data))
 }
 
+/** The names of the series are row 0 of the table, and those of the categories column 0. */
+export function withPasted(chartXml: string, range: readonly (readonly string[])[], { row, col }: DataField): string {
+  const data = readChartData(chartXml)
+  const names = { series: () => '', category: () => '' }
+  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, null)) : chartXml
+}
+
 /** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
 export function setChart(xml: string): Command {
   return ({ selection, tr }, dispatch) => {
@@ -78,16 +94,6 @@ function displayIn(selection: EditorState['selection']): ChartDisplay | undefine
 function numbersOf([names = [], ...rows]: ChartData) {
   return {
     categories: rows.map(([category = '']) => category),
-    series: names.slice(1).map((name, column) => ({ name, values: rows.map(row => numberOf(row[column + 1])) })),
+    series: names.slice(1).map((name, column) => ({ name, values: rows.map(row => amountIn(row[column + 1]) ?? null) })),
   }
-}
-
-/** As people write numbers in the language of the program; what is none is a gap. */
-function numberOf(text = ''): number | null {
-  const { decimal, group } = numberSeparators()
-  const plain = text.replaceAll(/[\s%]/g, '')
-  const sign = /\s/.test(group) ? '' : group
-  const isGrouped = sign !== '' && new RegExp(`^[-+]?\\d{1,3}(?:\\${sign}\\d{3})+(?:\\${decimal}\\d*)?$`).test(plain)
-  const number = Number((isGrouped ? plain.replaceAll(sign, '') : plain).replace(',', '.'))
-  return plain === '' || Number.isNaN(number) ? null : number
 }

@@ -10,7 +10,7 @@ import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
-import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind } from './chart'
+import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
 import { boxOf } from '../editing/drawings'
 import { boxText, insertTextBox, setBoxText } from './text-box'
@@ -44,6 +44,14 @@ test('a chart is saved with its data, and these can be changed again', async () 
   saved.run(selectObject)
   const shown = data.with(1, ['Leeds', '4', '6.5'])
   expect(dataOf(chartIn(saved))).toEqual(shown)
+
+  const pasted = dataOf(withPasted(chartIn(saved), [['7', '8'], ['9']], { row: 2, col: 2 }))
+  expect(pasted).toEqual([
+    ['', '2025', '2026', ''],
+    ['Leeds', '4', '6.5', ''],
+    ['Stirling', '', '7', '8'],
+    ['', '', '9', ''],
+  ])
 
   const changed = shown.with(2, ['Stirling', '3', '5'])
   saved.run(setChart(withKind(withData(chartIn(saved), changed), 'line')))

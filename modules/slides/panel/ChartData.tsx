@@ -2,11 +2,11 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
+import { copiedRange, withRange } from '../../../main/charts/edit'
 import type { ChartElementData } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
-import { copiedRange, withRange } from './pasted-data'
 
 type Series = ChartElementData['series'][number]
 
@@ -63,7 +63,7 @@ export function ChartData({ chart: { categories, series }, place, onPlace, onEdi
       series: (number: number) => t('seriesName', { number }),
       category: (number: number) => t('categoryName', { number }),
     }
-    onEdit(now => withRange(now, range, start, names))
+    onEdit(now => withRange(now, range, start, names, 0))
   }
   return (
     <PanelGroup title={t('chartData')}>

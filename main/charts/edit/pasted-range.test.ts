@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { copiedRange, withRange } from './pasted-data'
+import { amountIn, copiedRange, withRange } from './pasted-range'
 
 const names = { series: (number: number) => `Series ${number}`, category: (number: number) => `Category ${number}` }
 const chart = { categories: ['Q1', 'Q2'], series: [{ name: 'Fees', values: [1, 2] }] }
@@ -28,8 +28,10 @@ test('a copied range fills the data of a chart from the chosen field on, one val
     ],
     ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, 2]]],
   ] as const) {
-    const filled = withRange(chart, copiedRange(range)!, field, names)
+    const filled = withRange(chart, copiedRange(range)!, field, names, 0)
     expect([filled.categories, filled.series.map(({ name, values }) => [name, ...values])]).toEqual([categories, series])
   }
   expect(copiedRange('12')).toBeUndefined()
+  expect(withRange(chart, [['3'], ['4'], ['5']], { row: 0, col: 1 }, names, null).series[0]!.values).toEqual([1, 2, null])
+  expect(['1e-7', '1234.567', '−5', 'n/a', ''].map(amountIn)).toEqual([1e-7, 1234.567, -5, undefined, undefined])
 })

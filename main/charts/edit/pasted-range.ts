@@ -1,7 +1,6 @@
-// Cells of a workbook in the data of a chart.
+// Cells of a workbook in the data of a chart, and numbers as people write them.
 
 import { numberSeparators } from '../../../common'
-import type { ChartElementData } from '../../../main/slides/host/channels'
 
 /** Row -1 holds the names of the series, column -1 those of the categories. */
 export interface DataField {
@@ -14,7 +13,19 @@ interface NewNames {
   category: (number: number) => string
 }
 
+/** What stands where there is no number is for the editor to say. */
+interface NamedValues<Value> {
+  categories: readonly string[]
+  series: readonly { name: string; values: readonly Value[] }[]
+}
+
+interface FilledValues<Value> {
+  categories: string[]
+  series: { name: string; values: Value[] }[]
+}
+
 const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}?)\s*([-+−]?[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
+const POWER = /^[-+]?\d+(?:[.,]\d+)?e[-+]?\d+$/i
 
 /** The rows of a copied range; nothing for a single value, which its field takes by itself. */
 export function copiedRange(plain: string): string[][] | undefined {
@@ -26,12 +37,13 @@ export function copiedRange(plain: string): string[][] | undefined {
 }
 
 /** From `field` on; a range that brings its names stands where they belong. The chart grows where it is too small. */
-export function withRange(
-  { categories, series }: Pick<ChartElementData, 'categories' | 'series'>,
+export function withRange<Value>(
+  { categories, series }: NamedValues<Value>,
   range: readonly (readonly string[])[],
   field: DataField,
   names: NewNames,
-): Pick<ChartElementData, 'categories' | 'series'> {
+  gap: Value,
+): FilledValues<Value | number> {
   const { row: top, col: left } = hasNames(range) ? { row: -1, col: -1 } : field
   const [rows, columns] = [top + range.length, left + Math.max(...range.map(row => row.length))]
   const given = (row: number, col: number): string | undefined => range[row - top]?.[col - left]?.trim()
@@ -41,13 +53,10 @@ export function withRange(
     return {
       ...rest,
       name: given(-1, col) || (name ?? names.series(col + 1)),
-      values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? 0),
+      values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? gap),
     }
   })
-  return {
-    categories: lines.map(row => given(row, -1) || (categories[row] ?? names.category(row + 1))),
-    series: made as ChartElementData['series'],
-  }
+  return { categories: lines.map(row => given(row, -1) || (categories[row] ?? names.category(row + 1))), series: made }
 }
 
 /** An empty corner tells it, and so do words at both sides. */
@@ -58,13 +67,14 @@ function hasNames(range: readonly (readonly string[])[]): boolean {
   return first[0]!.trim() === '' || names.every(name => amountIn(name) === undefined)
 }
 
-/** As workbooks show them, with currencies and groups of digits. */
-function amountIn(text = ''): number | undefined {
+/** As workbooks show them and people type them, with currencies and groups of digits. */
+export function amountIn(text = ''): number | undefined {
+  if (POWER.test(text.trim())) return Number(text.replace(',', '.'))
   const digits = AMOUNT.exec(text.trim())?.[1]?.replaceAll(/['’\s]/g, '')
   if (digits === undefined) return undefined
   const marks = digits.match(/[.,]/g) ?? []
   const last = marks.at(-1)
-  const isGroup = marks.length > 1 ? new Set(marks).size === 1 : last === numberSeparators().group && /[.,]\d{3}$/.test(digits)
+  const isGroup = marks.length > 1 ? new Set(marks).size === 1 : last === numberSeparators().group && /^\D?\d{1,3}[.,]\d{3}$/.test(digits)
   const decimal = last === undefined || isGroup ? undefined : last
   const plain = Array.from(digits, sign => (sign === decimal ? '.' : /[.,]/.test(sign) ? '' : sign.replace('−', '-'))).join('')
   const isNegative = /^(?:\(.*\)|[-−].*)$/.test(text.trim())
