@@ -48,7 +48,7 @@ function clause(number: number, text: Words): string {
   const note = `<text:note text:note-class="footnote"><text:note-citation>1</text:note-citation><text:note-body>${paragraph(text.sentence(12), 'Note')}</text:note-body></text:note>`
   const kinds = [bullets, numbers, tableOf(text, 'Ruled'), tableOf(text, 'Plain')]
   return [
-    paragraph(`${number}. ${text.phrase(3)}`, 'Heading'),
+    `<text:h text:style-name="Heading" text:outline-level="2">${number}. ${text.phrase(3)}</text:h>`,
     paragraph(text.sentence(45) + (number % 3 === 1 ? note : '')),
     paragraph(`${text.sentence(30)} ${text.sentence(50)}`),
     kinds[number % kinds.length],

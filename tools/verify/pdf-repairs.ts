@@ -17,7 +17,7 @@ const KINDS = ['breaks', 'numberings', 'paragraphs', 'words', 'styles', 'cells']
 type Repairs = Record<(typeof KINDS)[number], number>
 
 /** Of all documents, in all kinds. */
-const MOST = 760
+const MOST = 450
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
 
@@ -93,13 +93,22 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
 }
 
 /** Labels that are typed count as a part of the text elsewhere. */
-function keyOf({ text }: WrittenParagraph): string {
-  return text.replace(/^(?:[\p{L}\d]{1,4}[.)])+\s*|^[^\p{L}\d]+/u, '').replaceAll(/\s/g, '')
+function withoutLabel({ text }: WrittenParagraph): string {
+  return text.replace(/^(?:[\p{L}\d]{1,4}[.)])+\s*|^[^\p{L}\d]+/u, '')
+}
+
+function keyOf(paragraph: WrittenParagraph): string {
+  return withoutLabel(paragraph).replaceAll(/\s/g, '')
 }
 
 function wordsMissing(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): number {
   const wordsOf = (paragraphs: readonly WrittenParagraph[]): string[] =>
-    paragraphs.flatMap(({ text }) => text.normalize('NFKC').match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? [])
+    paragraphs.flatMap(
+      paragraph =>
+        withoutLabel(paragraph)
+          .normalize('NFKC')
+          .match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? [],
+    )
   const left = new Map<string, number>()
   for (const word of wordsOf(found)) left.set(word, (left.get(word) ?? 0) + 1)
   return wordsOf(wanted).filter(word => {

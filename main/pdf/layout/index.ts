@@ -30,6 +30,7 @@ export { drawPages, stripTrailingStyleWords } from './reading'
 export {
   isEastAsianScript,
   isNoSpaceScript,
+  median,
   rectCenterX,
   rectCenterY,
   rectHeight,

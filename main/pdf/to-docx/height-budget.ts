@@ -48,7 +48,13 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
   const leadPt = leadOf(page, sections, geo)
   const usablePt = usableHeightPt(page, geo)
   const { heightsPt, wantedPt, wrapRiskPt, bodyWrapRiskPt } = demandOf(page, sections, geo)
-  const neededPt = heightsPt + wrapRiskPt
+  const found = { heightsPt: heightsPt + wrapRiskPt, wantedPt, leadPt }
+  // What is too much goes on to the next page by itself.
+  if ((page.flowsFromPrev || page.flowsToNext) && sections.every(({ columns }) => columns.length === 1)) {
+    const leadFundPt = page.flowsFromPrev ? 0 : leadPt
+    return { usablePt: Infinity, heightScale: 1, spacingScale: 1, leadFundPt, found, pinsColumnSplits: false }
+  }
+  const neededPt = found.heightsPt
   const heightScale = neededPt > usablePt ? Math.max(usablePt / neededPt, MIN_HEIGHT_SCALE) : 1
   const freePt = usablePt - neededPt * heightScale
   const leadFundPt = Math.min(leadPt, Math.max(0, freePt))
@@ -64,7 +70,7 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
     heightScale,
     spacingScale,
     leadFundPt,
-    found: { heightsPt: neededPt, wantedPt, leadPt },
+    found,
     pinsColumnSplits: columnsFit && floatImagesOf(page).every(image => floatWrapOf(image, page) === 'behind'),
   }
 }

@@ -15,16 +15,16 @@ const HANGING_TWIPS = 360
 export class ListNumbering {
   readonly #newDefs: NonNullable<NumberingEdits['newDefs']>[number][] = []
   readonly #restartNums: NonNullable<NumberingEdits['restartNums']>[number][] = []
-  readonly #numIds = new Map<string, string>()
+  readonly #numIds = new Map<number, string>()
 
-  /** Items that are counted together on a page share a list. */
-  numIdFor(page: number, list: IrListInfo): string {
+  /** Items that are counted together share a list. */
+  numIdFor(list: IrListInfo): string {
     if (list.kind === 'bullet') return BLANK_BULLET_NUM_ID
-    const key = `${page}:${list.seqId ?? 0}`
-    const known = this.#numIds.get(key)
+    const seqId = list.seqId ?? 0
+    const known = this.#numIds.get(seqId)
     if (known !== undefined) return known
     const numId = String(FIRST_ALLOCATED_NUM_ID + this.#numIds.size)
-    this.#numIds.set(key, numId)
+    this.#numIds.set(seqId, numId)
     const levels = ownLevels(list)
     if (levels) this.#newDefs.push({ numId, kind: 'ordered', levels })
     else this.#restartNums.push({ numId, abstractNumId: DECIMAL_ABSTRACT_NUM_ID, startOverrides: startsOf(list) })

@@ -2,6 +2,7 @@
 
 import type { FinalBlock, ParagraphFormat } from '../../docx'
 import { rectHeight, type IrBorder, type IrTextBlock } from '../layout'
+import { headingRuns, headingStyleId } from './headings'
 import { indentFormat, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
 import { paragraphRuns, withLabelTab } from './runs'
@@ -16,14 +17,15 @@ const BORDER_ROOM_PT = 1
 interface Placement {
   pageBreakBefore: boolean
   spacingBeforePt: number
-  pageIndex: number
   numbering: ListNumbering
   heightScale: number
   indents: Indents
+  /** From 1. */
+  headingLevel?: number
 }
 
 export function textBlockToSave(block: IrTextBlock, placement: Placement): FinalBlock {
-  const { pageBreakBefore, pageIndex, numbering, heightScale, indents } = placement
+  const { pageBreakBefore, numbering, heightScale, indents, headingLevel } = placement
   const { border, list } = block
   let spacingPt = placement.spacingBeforePt
   const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
@@ -40,14 +42,16 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
     if (border.indentRightPt) format.indentRight = twips(border.indentRightPt)
   }
   if (spacingPt > 0) format.spaceBefore = twips(spacingPt)
-  const runs = paragraphRuns(block)
-  if (!list) return generated('paragraph', { format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
+  const ownRuns = paragraphRuns(block)
+  const runs = headingLevel === undefined ? ownRuns : headingRuns(ownRuns)
+  const style = headingLevel === undefined ? {} : { styleId: headingStyleId(headingLevel) }
+  if (!list) return generated('paragraph', { ...style, format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
   // Lists of the blank document have no space between their items.
   if (spacingPt > 0) format.contextualSpacing = false
   // The item's number has the look of the paragraph's mark.
-  const [first] = runs
+  const [first] = ownRuns
   if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints
-  return generated('listItem', { format, runs, list: { kind: list.kind, numId: numbering.numIdFor(pageIndex, list), ilvl: list.level } })
+  return generated('listItem', { ...style, format, runs, list: { kind: list.kind, numId: numbering.numIdFor(list), ilvl: list.level } })
 }
 
 /** What the lines tell of a paragraph, wherever it stands. */

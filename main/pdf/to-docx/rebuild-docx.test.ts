@@ -98,6 +98,32 @@ test('a page begins where it began, but not within a paragraph', async () => {
   expect(others).toEqual([])
 })
 
+/** Numbered paragraphs of two lines, and below the third of each page a quotation that has no number. */
+function judgmentPage(first: number, count: number): string {
+  let y = 780
+  return Array.from({ length: count }, (_, at) => {
+    const item = text(60, (y -= 22), `${first + at}.`) + lines(80, y, [FULL.slice(0, 90), 'as the court has held'])
+    y -= 12
+    return at === 2 ? item + text(110, (y -= 22), 'It is so ordered') : item
+  }).join('')
+}
+
+test('clauses have one numbering over all pages, and a page breaks only where somebody wanted it', async () => {
+  const document = await converted([judgmentPage(1, 20), judgmentPage(21, 20), judgmentPage(41, 5), text(60, 758, 'Annex')])
+  const texts = document.blocks.flatMap(block => (block.type === 'paragraph' || block.type === 'listItem' ? block : []))
+  const items = texts.filter(({ list }) => list)
+  expect([items.length, new Set(items.map(({ list }) => list!.numId)).size]).toEqual([45, 1])
+  const begun = texts.filter(({ format }) => format?.pageBreakBefore).map(({ runs }) => runs.map(run => run.text).join(''))
+  expect(begun).toEqual(['Annex'])
+})
+
+test('a hyphen at the end of a line stays where the document writes the word with one', async () => {
+  const wordsIn = async (...found: string[]): Promise<string> => (await shown([lines(60, 700, found)])).join(' ')
+  const crossing = ['The tenant pays the rent and then the cross-', 'examination of the landlord begins and the']
+  expect(await wordsIn(...crossing, 'cross-examination ends.')).toBe(`${crossing[0]}${crossing[1]} cross-examination ends.`)
+  expect(await wordsIn(...crossing, 'crossexamination ends.')).toContain('then the crossexamination of')
+})
+
 test('columns are columns, and a paragraph goes on from one to the next', async () => {
   const column = (x: number, count: number) =>
     lines(

@@ -33,7 +33,7 @@ export async function rebuildDocx(
   const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts), onBudget)
   const blank = await parseDocx(await buildBlankDocx())
   const looks = {
-    styleUpserts: defaultTextStyle(irPages),
+    styleUpserts: [...defaultTextStyle(irPages), ...(options.styleUpserts ?? [])],
     pageColor: dominantBgColor(irPages),
     autoHyphenation: isHyphenated(irPages) || undefined,
   }

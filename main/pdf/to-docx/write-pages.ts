@@ -6,6 +6,7 @@ import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
 import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
+import { findHeadings, type Headings } from './headings'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
 import { isFullColumn, joinColumns } from './join-columns'
@@ -15,6 +16,7 @@ import { notesToSave } from './notes'
 import { DEFAULT_PAGE, computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
 import { blockFormat, borderFormat, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
+import { runOnPages } from './run-on-pages'
 import { runningLinesToSave } from './running-lines'
 import { signatureOf, singleColumnSig } from './sections'
 import { sideNotesToSave, takeSideNotes } from './side-notes'
@@ -28,6 +30,7 @@ interface Writing {
   body: Body
   geo: PageGeometry
   numbering: ListNumbering
+  headings: Headings
   measure: Measurer
   onBudget?: (line: string) => void
   nextDrawingId: () => number
@@ -52,13 +55,15 @@ export function pagesToSaveBlocks(
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   joinColumns(pages, plain)
+  runOnPages(pages, plain)
+  const headings = findHeadings(pages)
   const running = runningLinesToSave(furnitureHf, plain, pages.length)
   const geo = { ...plain, section: { ...plain.section, ...running.distances } }
   const body = new Body(geo, running.titlePg)
   const numbering = new ListNumbering()
   let drawingId = FIRST_CARD_ID
   for (const page of pages) {
-    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, measure, onBudget, nextDrawingId: () => drawingId++ }
+    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, headings, measure, onBudget, nextDrawingId: () => drawingId++ }
     if (page.index > 0 && !page.flowsFromPrev) body.beginPage()
     const before = body.blocks.length
     if (page.scanned || page.degraded) writePicturePage(page, writing)
@@ -86,6 +91,7 @@ export function pagesToSaveBlocks(
       ...last,
       ...running.options,
       hfAllSections: true,
+      styleUpserts: headings.styles,
       numbering: numbering.toSaveOptions(),
       ...(footnotes.length > 0 && { footnotes }),
     },
@@ -139,7 +145,7 @@ interface Place {
 function writeItem(
   item: FlowItem,
   { page, column, indents, budget, spacingPt }: Place,
-  { body, geo, numbering, measure, nextDrawingId }: Writing,
+  { body, geo, numbering, headings, measure, nextDrawingId }: Writing,
 ): void {
   const { heightScale, usablePt } = budget
   if (item.kind === 'table') {
@@ -163,7 +169,14 @@ function writeItem(
       const own = indents.get(item)!
       preflightFitBlock(item, colWidthPt - own.startPt - own.endPt, measure, { strict: item.lines.some(line => line.hardBreakBefore) })
       body.write(
-        textBlockToSave(item, { pageBreakBefore, spacingBeforePt: spacingPt, pageIndex: page.index, numbering, heightScale, indents: own }),
+        textBlockToSave(item, {
+          pageBreakBefore,
+          spacingBeforePt: spacingPt,
+          numbering,
+          heightScale,
+          indents: own,
+          headingLevel: headings.levels.get(item),
+        }),
       )
     }
   }

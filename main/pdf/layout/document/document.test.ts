@@ -139,6 +139,14 @@ test('a paragraph runs on over the page break', async () => {
   expect(ended.irPages[1]!.blocks).toHaveLength(1)
 })
 
+test('short paragraphs of a justified document are justified, whatever stands beside them', async () => {
+  const stretched = (x: number, y: number, count: number): string =>
+    lines(x, y, [...Array.from({ length: count - 1 }, () => PROSE.slice(0, x === 50 ? 80 : 70)), 'and ends here.'])
+  const page = stretched(50, 740, 4) + stretched(50, 680, 3) + stretched(90, 630, 2) + stretched(50, 590, 3) + stretched(50, 540, 2)
+  const { irPages } = await analysed([page])
+  expect(irPages[0]!.blocks.map(block => block.kind === 'text' && block.align)).toEqual(Array(5).fill('justify'))
+})
+
 const SCAN = 'q 600 0 0 800 0 0 cm /I Do Q'
 const picture = {
   objects: [pdfStream('\x99\x99\x99', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')],

@@ -2,6 +2,7 @@
 
 import { errorText } from '../../../../common'
 import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
+import { joinNumberings } from '../lists'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
 import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
@@ -11,6 +12,7 @@ import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'
 import { joinNotes } from './join-notes'
+import { settleHyphens } from './settle-hyphens'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
 import { pageFromOcr, type OcrEngine } from './recognise-scan'
@@ -62,7 +64,11 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   classifyPages(irPages, readDocMetadata(pdfium, doc))
   setLinePitches(irPages)
   settleJustified(irPages)
-  if (!cellData) stitchCrossPageParagraphs(irPages)
+  if (!cellData && !options.areSlides) {
+    joinNumberings(irPages)
+    stitchCrossPageParagraphs(irPages)
+  }
+  settleHyphens(irPages)
   const removed = running.reduce((sum, { seen }) => sum + seen, 0)
   const note = `headers/footers: ${removed} repeated line(s) detected across pages and deduplicated`
   return {

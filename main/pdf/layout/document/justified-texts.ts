@@ -8,6 +8,10 @@ const FULL_SHARE = 0.75
 const SAME_SIZE_TOL = 1.05
 /** That fewer end at one place happens in ragged text too. */
 const TELLING_LINES = 5
+/** The same of a whole document, where lines of three and more tell by themselves. */
+const TELLING_PARAGRAPH_LINES = 3
+const TELLING_PARAGRAPHS = 3
+const STRETCHED_SHARE = 0.8
 
 /** Where justified text of a size begins and ends. */
 interface Measure {
@@ -16,21 +20,57 @@ interface Measure {
   em: number
 }
 
-/** Sets `align` of texts that are set like the justified ones around them. */
+/** Sets `align` of texts that are set like the justified ones around them, in a long document or on a page. */
 export function settleJustified(pages: readonly IrPage[]): void {
-  for (const page of pages) {
-    const texts = page.blocks.filter(block => block.kind === 'text').filter(block => block.lines.length > 0)
-    const plain = texts.filter(block => block.align === 'left' && !block.tocEntry && !block.lines.some(line => line.hardBreakBefore))
-    const justified = texts.filter(block => block.align === 'justify')
-    const measures = justified.length > 0 ? justified.map(measureOf) : sharedMeasure(plain)
-    if (measures.length === 0) continue
-    const ragged = plain.filter(block => block.lines.length > 1 && !measures.some(measure => isFull(block, measure)))
-    for (const block of plain) {
-      // A single line is stretched as soon as somebody types on, unless text of its kind is ragged too.
-      const isAlike =
-        block.lines.length > 1 ? !ragged.includes(block) : ragged.length === 0 && measures.some(measure => isBody(block, measure))
-      if (isAlike) block.align = 'justify'
-    }
+  const texts = pages.flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text')).filter(block => block.lines.length > 0)
+  for (const alike of groupBySize(texts.filter(isPlain))) settleSize(alike)
+  for (const page of pages) settlePage(page)
+}
+
+function isPlain({ align, tocEntry, lines }: IrTextBlock): boolean {
+  return (align === 'left' || align === 'justify') && !tocEntry && !lines.some(line => line.hardBreakBefore)
+}
+
+function groupBySize(texts: readonly IrTextBlock[]): IrTextBlock[][] {
+  const groups = new Map<number, IrTextBlock[]>()
+  for (const text of texts) {
+    const size = Math.round(2 * medianFontSize(text.lines))
+    groups.set(size, [...(groups.get(size) ?? []), text])
+  }
+  return [...groups.values()]
+}
+
+/** Texts of one size. Where nearly all long paragraphs are stretched, the short ones between them are too, whatever their indents. */
+function settleSize(texts: readonly IrTextBlock[]): void {
+  // Where the last line is as long as the others, these may be alike by chance.
+  const long = texts.filter(block => block.lines.length >= TELLING_PARAGRAPH_LINES && endsEarly(block))
+  const stretched = long.filter(block => isFull(block, measureOf(block)))
+  if (stretched.length < TELLING_PARAGRAPHS || stretched.length < STRETCHED_SHARE * long.length) return
+  const measures = stretched.map(measureOf)
+  for (const block of texts) {
+    const { length } = block.lines
+    const isAlike = length === 1 ? measures.some(measure => isBody(block, measure)) : length === 2 || isFull(block, measureOf(block))
+    if (isAlike) block.align = 'justify'
+  }
+}
+
+function endsEarly(block: IrTextBlock): boolean {
+  const { x1, em } = measureOf(block)
+  return block.lines.at(-1)!.box.x1 < x1 - em
+}
+
+function settlePage(page: IrPage): void {
+  const texts = page.blocks.filter(block => block.kind === 'text').filter(block => block.lines.length > 0)
+  const plain = texts.filter(block => block.align === 'left' && !block.tocEntry && !block.lines.some(line => line.hardBreakBefore))
+  const justified = texts.filter(block => block.align === 'justify')
+  const measures = justified.length > 0 ? justified.map(measureOf) : sharedMeasure(plain)
+  if (measures.length === 0) return
+  const ragged = plain.filter(block => block.lines.length > 1 && !measures.some(measure => isFull(block, measure)))
+  for (const block of plain) {
+    // A single line is stretched as soon as somebody types on, unless text of its kind is ragged too.
+    const isAlike =
+      block.lines.length > 1 ? !ragged.includes(block) : ragged.length === 0 && measures.some(measure => isBody(block, measure))
+    if (isAlike) block.align = 'justify'
   }
 }
 

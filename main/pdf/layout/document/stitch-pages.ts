@@ -7,6 +7,7 @@ import { roomForFirstWord } from '../text'
 /** Either way. */
 const STITCH_SIZE_TOL = 1.1
 const STITCH_START_TOL_EMS = 0.6
+const HANGING_MAX_EMS = 6
 /** Of the widest line: a paragraph that runs on ends in a full one. */
 const STITCH_TAIL_FULL_RATIO = 0.9
 /** Of the page's height under its text. */
@@ -31,7 +32,7 @@ interface NextPlace {
 export function joinParagraphs(before: IrBlock | undefined, page: IrPage, after: IrBlock | undefined, place: NextPlace): boolean {
   const tail = stitchableText(before)
   const head = stitchableText(after)
-  if (!tail || !head || !runsOn(tail, head, place)) return false
+  if (!tail || !head || head.list || !runsOn(tail, head, place)) return false
   tail.stitchedFromLine ??= tail.lines.length
   tail.lines = [...tail.lines, ...head.lines]
   page.blocks = page.blocks.filter(block => block !== head)
@@ -50,7 +51,6 @@ function isFull({ blocks, heightPt }: IrPage): boolean {
 function stitchableText(block: IrBlock | undefined): IrTextBlock | undefined {
   const isPlain =
     block?.kind === 'text' &&
-    !block.list &&
     !block.tocEntry &&
     block.cardId === undefined &&
     block.lines.length > 0 &&
@@ -68,13 +68,22 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock, { width, apart = 0 }: Next
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
     isFullLine(last, tail.lines.length > 1 ? widestLine(tail) : width, head.lines[0]!) &&
-    Math.abs(startOf(tail) + apart - startOf(head)) <= STITCH_START_TOL_EMS * em &&
+    standsBelow(tail, startOf(head) - apart, em) &&
     head.firstLineIndentPt <= STITCH_START_TOL_EMS * em
   )
 }
 
-function startOf({ dir, box }: IrTextBlock): number {
-  return dir === 'rtl' ? box.x1 : box.x0
+/** An item of a single line does not tell where its text begins, only that it hangs beside the number. */
+function standsBelow(tail: IrTextBlock, start: number, em: number): boolean {
+  const inside = (tail.dir === 'rtl' ? -1 : 1) * (start - startOf(tail))
+  if (tail.list && tail.lines.length === 1) return inside > 0 && inside <= HANGING_MAX_EMS * em
+  return Math.abs(inside) <= STITCH_START_TOL_EMS * em
+}
+
+/** Of the lines after the first, where that has a number or an indent of its own. */
+function startOf({ dir, lines, list, box }: IrTextBlock): number {
+  const { x0, x1 } = list && lines.length > 1 ? rectUnionAll(lines.slice(1).map(line => line.box)) : box
+  return dir === 'rtl' ? x1 : x0
 }
 
 function widestLine({ lines }: IrTextBlock): number {

@@ -135,7 +135,7 @@ function acceptSequences(
   }
 }
 
-function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
+export function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
   const last = previous.values.length - 1
   return (
     next.style === previous.style &&

@@ -1,1 +1,2 @@
 export { detectListBlocks, type ListCounter } from './detect-lists'
+export { joinNumberings } from './join-numberings'

@@ -91,8 +91,10 @@ export interface IrPage {
   isDenseForm?: true
   /** The page is rebuilt with everything at its place, not as flowing text. */
   canvas?: true
-  /** Its first paragraph went to the page before, where it began. */
+  /** Its text goes on from the page before; a paragraph that began there has gone back to it. */
   flowsFromPrev?: true
+  /** The same of the page before. */
+  flowsToNext?: true
 }
 
 export interface IrSection {
@@ -177,7 +179,7 @@ export interface IrListInfo {
   /** 0 for the outermost. */
   level: number
   marker: string
-  /** Items that are counted together share it; counted from 0 on each page. */
+  /** Items that are counted together share it, wherever they stand. */
   seqId?: number
   /** The number of the sequence's first item. */
   start?: number

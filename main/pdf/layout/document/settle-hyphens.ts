@@ -1,0 +1,60 @@
+// Hyphens at the ends of lines: some part a word, others belong to it. What the document writes within its lines tells which.
+
+import type { IrBlock, IrLine, IrPage } from '../records'
+import { lineText } from '../text'
+
+const WORDS = /[\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*/gu
+const LAST_PART = /([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)[-\u00AD\u2010]?\s*$/u
+const HYPHEN_END = /[-\u2010]\s*$/
+const FIRST_PART = /^\s*([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)/u
+
+interface DividedWord {
+  line: IrLine
+  parted: string
+  whole: string
+}
+
+/** Lines whose hyphen belongs to the word end with a hyphen no more: it stays. */
+export function settleHyphens(pages: readonly IrPage[]): void {
+  const texts = pages.flatMap(({ blocks, footnotes = [] }) => [...linesOf(blocks), ...footnotes.flatMap(note => linesOf(note.blocks))])
+  const divided = texts.flatMap(lines => lines.flatMap((line, at) => dividedWord(line, lines[at + 1]) ?? []))
+  if (divided.length === 0) return
+  const known = new Set(texts.flat().flatMap(wordsWithin))
+  const isOwn = ({ parted }: DividedWord): boolean => known.has(parted)
+  const isJoined = ({ whole, parted }: DividedWord): boolean => known.has(whole) && !known.has(parted)
+  // Where no word was ever divided, also a compound that stands there only once was not.
+  const dividesWords = !divided.some(isOwn) || divided.some(isJoined)
+  for (const word of divided) if (isOwn(word) || (!dividesWords && !isJoined(word))) keepHyphen(word.line)
+}
+
+/** PDFium gives a mark in the place of some, which is no part of the text. */
+function keepHyphen(line: IrLine): void {
+  const last = line.spans.at(-1)!
+  if (!HYPHEN_END.test(last.text)) last.text = `${last.text.trimEnd()}-`
+  line.endsWithHyphen = false
+}
+
+/** Of each text. */
+function linesOf(blocks: readonly IrBlock[]): IrLine[][] {
+  return blocks.flatMap(block => {
+    if (block.kind === 'text') return [block.lines]
+    return block.kind === 'table' ? block.rows.flat().flatMap(cell => cell.blocks.map(({ lines }) => lines)) : []
+  })
+}
+
+function dividedWord(line: IrLine, next: IrLine | undefined): DividedWord | undefined {
+  if (!line.endsWithHyphen || !next) return undefined
+  const [before, after] = [LAST_PART.exec(lineText(line))?.[1], FIRST_PART.exec(lineText(next))?.[1]]
+  if (before === undefined || after === undefined) return undefined
+  return { line, parted: wordKey(`${before}-${after}`), whole: wordKey(before + after) }
+}
+
+/** Without the last one of a line that parts it. */
+function wordsWithin(line: IrLine): string[] {
+  const text = lineText(line)
+  return (line.endsWithHyphen ? text.replace(LAST_PART, '') : text).match(WORDS)?.map(wordKey) ?? []
+}
+
+function wordKey(word: string): string {
+  return word.toLowerCase().replaceAll('\u2010', '-')
+}

@@ -1,0 +1,118 @@
+// Headings get the styles of headings, so that the document can be walked through by them and has a table of contents.
+
+import type { DocRun, StyleUpsert } from '../../docx'
+import type { IrLine, IrPage, IrSpan, IrTextBlock } from '../layout'
+import { maxFontSizePt } from './text-measures'
+
+const MOST_LEVELS = 6
+const MOST_LINES = 3
+const MOST_LETTERS = 150
+/** Against most of the text. */
+const LARGER = 1.1
+/** Bold lines that follow each other are an address, or a text that is bold as a whole. */
+const MOST_IN_A_ROW = 2
+const MOST_SHARE = 0.35
+const LETTER = /\p{L}/u
+const SENTENCE_END = /[.;,:]\s*$/
+
+interface Look {
+  sizeHalfPoints: number
+  bold: boolean
+  font: string
+  color: string
+}
+
+export interface Headings {
+  /** From 1. */
+  levels: ReadonlyMap<IrTextBlock, number>
+  /** Each has the look of the headings on its level. */
+  styles: StyleUpsert[]
+}
+
+export function findHeadings(pages: readonly IrPage[]): Headings {
+  const texts = pages
+    .filter(({ scanned, degraded, canvas }) => !scanned && !degraded && !canvas)
+    .flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
+    .filter(({ lines, cardId }) => lines.length > 0 && cardId === undefined)
+  const bodySize = usualSize(texts)
+  const mayBe = texts.map(block => isHeadingLike(block, bodySize))
+  const found = texts.filter((_, at) => {
+    const from = mayBe.lastIndexOf(false, at) + 1
+    const next = mayBe.indexOf(false, at)
+    return mayBe[at] && next >= 0 && next - from <= MOST_IN_A_ROW
+  })
+  if (found.length > MOST_SHARE * texts.length) return { levels: new Map(), styles: [] }
+  const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
+    .toSorted((one, other) => other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold))
+    .slice(0, MOST_LEVELS)
+  const levelOf = new Map(looks.map((look, at) => [keyOf(look), at + 1]))
+  return {
+    levels: new Map(
+      found.flatMap(block => {
+        const level = levelOf.get(keyOf(lookOf(block)))
+        return level === undefined ? [] : [[block, level] as const]
+      }),
+    ),
+    styles: looks.map((look, at) => styleOf(look, at + 1)),
+  }
+}
+
+export function headingStyleId(level: number): string {
+  return `Heading${level}`
+}
+
+/** What the style says is not said again, so that a change of the style reaches all its headings. */
+export function headingRuns(runs: readonly DocRun[]): DocRun[] {
+  return runs.map(({ bold: _bold, sizeHalfPoints: _size, fontAscii: _font, color: _color, ...run }) => run)
+}
+
+function styleOf({ sizeHalfPoints, bold, font, color }: Look, level: number): StyleUpsert {
+  return {
+    styleId: headingStyleId(level),
+    name: `heading ${level}`,
+    type: 'paragraph',
+    kestroMerge: { rPr: { sizeHalfPoints, bold, color, ...(font && { font }) }, pPr: { spaceBeforeTwips: 0, spaceAfterTwips: 0 } },
+  }
+}
+
+/** By letters. */
+function usualSize(texts: readonly IrTextBlock[]): number {
+  const lengths = new Map<number, number>()
+  for (const { text, fontSize } of texts.flatMap(({ lines }) => lines.flatMap(line => line.spans))) {
+    const size = Math.round(fontSize * 2)
+    lengths.set(size, (lengths.get(size) ?? 0) + text.length)
+  }
+  return ([...lengths].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? 0) / 2
+}
+
+/** One look, and larger or bolder than the text below. */
+function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
+  const { lines, tocEntry, dir } = block
+  const text = lines.map(wordsOf).join(' ')
+  if (tocEntry || dir === 'rtl' || lines.length > MOST_LINES || text.length > MOST_LETTERS || !LETTER.test(text)) return false
+  const spans = visibleSpans(block)
+  const look = lookOf(block)
+  const isOne = spans.every(span => keyOf(lookOfSpan(span)) === keyOf(look) && !span.underline && span.noteRef === undefined)
+  const size = maxFontSizePt(block)
+  return isOne && size >= bodySize * 0.98 && (size >= LARGER * bodySize || (look.bold && !SENTENCE_END.test(text)))
+}
+
+function visibleSpans({ lines }: IrTextBlock): IrSpan[] {
+  return lines.flatMap(line => line.spans).filter(({ text }) => text.trim() !== '')
+}
+
+function wordsOf({ spans }: IrLine): string {
+  return spans.map(({ text }) => text).join('')
+}
+
+function lookOf(block: IrTextBlock): Look {
+  return lookOfSpan(visibleSpans(block)[0] ?? block.lines[0]!.spans[0]!)
+}
+
+function lookOfSpan({ fontSize, bold, fontFamily, color }: IrSpan): Look {
+  return { sizeHalfPoints: Math.round(fontSize * 2), bold, font: fontFamily, color }
+}
+
+function keyOf({ sizeHalfPoints, bold, font, color }: Look): string {
+  return [sizeHalfPoints, bold, font, color].join()
+}

@@ -1,0 +1,77 @@
+// Pages whose text simply went on because the one before was full. No break stands between them: a sentence more on the first page would
+// leave the second nearly empty.
+
+import { median, rectHeight, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
+import type { PageGeometry } from './page-geometry'
+import { linePitchTwips, maxFontSizePt } from './text-measures'
+import { TWIPS_PER_PT } from './units'
+
+/** No program leaves a single line of a paragraph on a page. */
+const LEAST_LINES = 2
+/** Of a line: pages end at slightly different places. */
+const TOLERANCE = 0.5
+
+/** Marks them, and gives their first paragraphs the space above that those like them have. */
+export function runOnPages(pages: readonly IrPage[], geo: PageGeometry): void {
+  const spaces = spacesAbove(pages)
+  for (const [index, page] of pages.entries()) {
+    const before = pages[index - 1]
+    if (!before || !isPlain(before) || !isPlain(page)) continue
+    const [first] = page.blocks
+    if (!page.flowsFromPrev && first && !hadRoom(before, page, geo)) {
+      page.flowsFromPrev = true
+      const space = first.kind === 'text' ? spaces.get(lookOf(first)) : undefined
+      if (space) first.spacingBeforePt ??= median(space)
+    }
+    if (page.flowsFromPrev) before.flowsToNext = true
+  }
+}
+
+/** Other pages are pictures, or hold everything at its place. */
+function isPlain({ scanned, degraded, canvas, sections = [], bgRender }: IrPage): boolean {
+  return !scanned && !degraded && !canvas && !bgRender && sections.every(section => section.columns.length === 1)
+}
+
+/** Whether what comes next would have fitted: then somebody wanted a new page. */
+function hadRoom({ blocks, footnotes = [] }: IrPage, { blocks: next }: IrPage, geo: PageGeometry): boolean {
+  const ends = blocks.filter(takesRoom).map(block => block.box.y0)
+  if (ends.length === 0) return true
+  const notes = footnotes.flatMap(note => note.blocks.map(block => block.box.y1))
+  const roomPt = Math.min(...ends) - Math.max(geo.textBottomPt, ...notes)
+  const linePt = next[0]?.kind === 'text' ? linePitchPt(next[0]) : 0
+  return roomPt > leastHeightPt(next) + TOLERANCE * linePt
+}
+
+/** A heading stays with the text below it. */
+function leastHeightPt([first, second]: readonly IrBlock[]): number {
+  if (!first) return 0
+  const { spacingBeforePt = 0 } = first
+  if (first.kind === 'table') return spacingBeforePt + Math.max(...(first.rows[0] ?? []).map(cell => rectHeight(cell.box)))
+  if (first.kind === 'image') return spacingBeforePt + rectHeight(first.box)
+  // Two lines cannot be parted into two and two.
+  const lines = first.lines.length <= LEAST_LINES + 1 ? first.lines.length : LEAST_LINES
+  const own = spacingBeforePt + lines * linePitchPt(first)
+  const isHeading = first.lines.length === 1 && second?.kind === 'text' && second.lines.length > 1
+  return isHeading ? own + leastHeightPt([second]) : own
+}
+
+function takesRoom(block: IrBlock): boolean {
+  return block.kind !== 'image' || !block.float
+}
+
+function linePitchPt(block: IrTextBlock): number {
+  return linePitchTwips(block) / TWIPS_PER_PT
+}
+
+function spacesAbove(pages: readonly IrPage[]): Map<string, number[]> {
+  const spaces = new Map<string, number[]>()
+  for (const block of pages.flatMap(({ blocks }) => blocks)) {
+    if (block.kind !== 'text' || !block.spacingBeforePt) continue
+    spaces.set(lookOf(block), [...(spaces.get(lookOf(block)) ?? []), block.spacingBeforePt])
+  }
+  return spaces
+}
+
+function lookOf(block: IrTextBlock): string {
+  return [Math.round(maxFontSizePt(block)), block.lines[0]?.spans[0]?.bold, Boolean(block.list)].join()
+}
