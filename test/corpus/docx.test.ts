@@ -37,7 +37,7 @@ const FACTS: Record<string, Facts> = {
   'embedded-fonts.docx': { text: ['It uses Calibri.'] },
   'endnotes.docx': { text: ['Ouch.'], document: { endnotes: [{}, {}] }, runs: { noteRef: 2 } },
   'everything-in-one.docx': {
-    text: ['Heading1\t3', '- this is a basic list 1.', 'This is a text box', 'This is the chart title', 'Embedded table r1c1'],
+    text: ['Heading1\t3', '1. this is a basic list 1.', 'This is a text box', 'This is the chart title', 'Embedded table r1c1'],
     labels: ['Text box', 'Chart', 'Equation', 'Embedded object', 'Section break paragraph'],
     document: {
       footnotes: [{}],
@@ -62,9 +62,9 @@ const FACTS: Record<string, Facts> = {
   'macros.docm': { text: ['This is a macro word processing document'] },
   'math-many-equations.docx': { text: ['an inline equation: A=πr2 .'], labels: ['Equation'] },
   'math-quadratic-formula.docx': { labels: ['Equation'] },
-  'numbering-from-styles.docx': { text: ['- GENERAL.'] },
-  'numbering-multilevel-mixed.docx': { text: ['- This\n- Is\n- A multi\n- Level\n', 'I’m a little text box\nShort\nStout'] },
-  'numbering-overrides.docx': { text: ['- 1\n- B\n- C\n- A\n- B\n- 4'] },
+  'numbering-from-styles.docx': { text: ['Section 1. GENERAL.'] },
+  'numbering-multilevel-mixed.docx': { text: ['1) This\na) Is\ni) A multi\nii) Level\n', 'I’m a little text box\nShort\nStout'] },
+  'numbering-overrides.docx': { text: ['1 1\nB B\nC C\nA A\nB B\n4 4'] },
   'page-break-rendered.docx': { text: ['Page break in>><<this hyperlink and another one here>><<with text following'] },
   'picture-in-text-box.docx': { text: ['Hello'], labels: ['Text box'] },
   'protected-read-only.docx': { document: { protection: { edit: 'readOnly', enforced: true } } },

@@ -16,13 +16,7 @@ type Edges = [left: number, bottom: number, right: number, top: number]
 
 export function readPlacedText(pdfium: Pdfium, textPage: number): PlacedText {
   const characters = readCharacters(pdfium, textPage)
-  const places = withAlloc(pdfium, 16, place =>
-    characters.map((_, at): Edges => {
-      if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, place)) return [0, 0, 0, 0]
-      const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Edges
-      return [left, bottom, right, top]
-    }),
-  )
+  const places = withAlloc(pdfium, 16, place => characters.map((_, at) => edgesOf(pdfium, textPage, at, place)))
   const pairs = joinAccents(characters, places)
   let text = ''
   const boxes: number[] = []
@@ -42,8 +36,34 @@ export function readPlainText(pdfium: Pdfium, textPage: number): string {
   return hasOwnAccents ? readPlacedText(pdfium, textPage).text : characters.join('')
 }
 
+function edgesOf(pdfium: Pdfium, textPage: number, at: number, place: number): Edges {
+  if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, place)) return [0, 0, 0, 0]
+  const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Edges
+  return [left, bottom, right, top]
+}
+
 /** One for each that PDFium counts. */
 function readCharacters(pdfium: Pdfium, textPage: number): string[] {
+  const characters = countedCharacters(pdfium, textPage)
+  // Of a page with nothing but a narrow column it believes that the text runs down, and ends a line after each letter.
+  if (!LETTERS_IN_LINES.test(characters.join(''))) return characters
+  return withAlloc(pdfium, 16, place => {
+    for (let at = 1; at + 2 < characters.length; at++) {
+      if (characters[at] !== '\r' || characters[at + 1] !== '\n') continue
+      const [[, bottom, right, top], [left, nextBottom, , nextTop]] = [at - 1, at + 2].map(one =>
+        edgesOf(pdfium, textPage, one, place),
+      ) as [Edges, Edges]
+      const height = top - bottom
+      const isOneWord = Math.min(top, nextTop) - Math.max(bottom, nextBottom) > height / 2 && Math.abs(left - right) < height / 5
+      if (isOneWord) characters[at] = characters[at + 1] = ''
+    }
+    return characters
+  })
+}
+
+const LETTERS_IN_LINES = /(?:\r\n[^\s]){3}\r\n/
+
+function countedCharacters(pdfium: Pdfium, textPage: number): string[] {
   return Array.from({ length: Math.max(0, pdfium.FPDFText_CountChars(textPage)) }, (_, at) => {
     const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
     return code > 0x10ffff ? '\ufffd' : String.fromCodePoint(code)
