@@ -11,6 +11,7 @@ import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { filterAt, filteredColumns } from '../filters/filters-now'
+import { byMonths } from '../filters/by-months'
 import { filterColumn, isUnderstood, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { comparedText, comparedValue } from '../operands'
 import { SearchedList, valuesWith } from './SearchedList'
@@ -41,6 +42,8 @@ const SORTED = {
   numbers: ['smallestFirst', 'largestFirst'],
   dates: ['oldestFirst', 'newestFirst'],
 } as const
+/** More are shown by their months. */
+const MOST_DAYS = 31
 const NO_CONDITION: ConditionRow = { condition: 'none', text: '' }
 
 export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
@@ -73,7 +76,11 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
 
   if (!filter || !range) return null
   const found = valuesWith(values ?? [], search)
-  const areAllTicked = found.every(value => ticked.has(value))
+  const isTicked = (some: readonly string[]): boolean => some.every(value => ticked.has(value))
+  const areAllTicked = isTicked(found)
+  /** Of a long list of days, until one of them is looked for. */
+  const months =
+    isDateFormat(format) && search === '' && found.length > MOST_DAYS ? byMonths(found, desk.rules(), editor.format) : undefined
   const tick = (changed: readonly string[], isOn: boolean): void => {
     const next = new Set(ticked)
     for (const value of changed)
@@ -156,12 +163,15 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
         (values ? (
           <SearchedList
             label={t('value')}
-            values={values}
+            values={months ? [...months.keys()] : values}
             search={search}
             onSearch={setSearch}
             onPick={apply}
-            ticked={ticked}
-            onTick={value => tick([value], !ticked.has(value))}
+            ticked={months ? new Set([...months].flatMap(([month, days]) => (isTicked(days) ? month : []))) : ticked}
+            onTick={value => {
+              const days = months?.get(value) ?? [value]
+              tick(days, !isTicked(days))
+            }}
           >
             <label className="filter-list-all">
               <Checkbox checked={areAllTicked} onChange={() => tick(found, !areAllTicked)} /> {t('allValues')}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatValue, valueWriting } from '../../../../main/xlsx/number-format'
 import { comparedText, comparedValue } from '../operands'
+import { byMonths } from './by-months'
 import { matcherOf } from './filtering'
 
 test('conditions find texts with any signs in them, and no pattern of a file holds the page up', () => {
@@ -36,4 +37,15 @@ test('dates and amounts are compared as they are typed, and shown so again', () 
     expect(shows(value, formatValue(value, code, writing)), `${value} ${operator} ${typed}`).toBe(isShown)
     expect(comparedValue(comparedText(val, writing, code), writing)).toBe(val)
   }
+})
+
+test('days are gathered by their months, and other values stay', () => {
+  const writing = valueWriting('pt', 'dd/mm/yyyy')
+  const months = byMonths(['28/02/2025', '01/03/2025', '31/03/2025', 'n/a', ''], writing, writing)
+  expect([...months]).toEqual([
+    ['fevereiro 2025', ['28/02/2025']],
+    ['março 2025', ['01/03/2025', '31/03/2025']],
+    ['n/a', ['n/a']],
+    ['', ['']],
+  ])
 })
