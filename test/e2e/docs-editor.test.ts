@@ -266,7 +266,15 @@ test('a document that the assistant writes has its headings, and its changes are
   const page = await program.page('docs')
   const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'
   await page.evaluate(
-    html => globalThis.desktopApi.createDocument({ type: 'docx', title: 'My opinion', content: html, revisions: true, layout: 'report', isAwaited: true }),
+    html =>
+      globalThis.desktopApi.createDocument({
+        type: 'docx',
+        title: 'My opinion',
+        content: html,
+        revisions: true,
+        layout: 'report',
+        isAwaited: true,
+      }),
     content,
   )
   const written = await program.page('docs', 2)
