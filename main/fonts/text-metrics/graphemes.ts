@@ -26,10 +26,23 @@ const OTHER_ADVANCE = 0.52
 
 /** Western letters, digits and signs stand alone. Asking for each of them takes ten times as long. */
 const ALL_ALONE = /^[\u0020-\u02ff]*$/
+/** Its time grows with the square of the length. */
+const SEGMENTED_AT_ONCE = 500
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
 export function graphemes(text: string): string[] {
-  return ALL_ALONE.test(text) ? text.split('') : Array.from(segmenter.segment(text), ({ segment }) => segment)
+  if (ALL_ALONE.test(text)) return text.split('')
+  const found: string[] = []
+  for (let at = 0; at < text.length;) {
+    const pieces = Array.from(segmenter.segment(text.slice(at, at + SEGMENTED_AT_ONCE)), ({ segment }) => segment)
+    // The last one may go on behind the cut.
+    const isEnd = at + SEGMENTED_AT_ONCE >= text.length || pieces.length === 1
+    for (const piece of isEnd ? pieces : pieces.slice(0, -1)) {
+      found.push(piece)
+      at += piece.length
+    }
+  }
+  return found
 }
 
 export function isWideChar(codePoint: number): boolean {

@@ -74,6 +74,7 @@ class LineBreaker {
   readonly #lines: ParagraphLine[] = []
   #tokens: TextToken[] = []
   #width = 0
+  #empty: ParagraphLine | undefined
 
   constructor(
     private readonly paragraph: TextParagraph,
@@ -85,21 +86,13 @@ class LineBreaker {
   add(token: TextToken): void {
     if (token.text === '\t') token.width = this.#tabWidth()
     if (this.#isTooWide(token)) this.#wrapBefore(token)
-    let rest = token
-    while (this.#isTooWide(rest)) {
-      // A word that is wider than a line, or one with several looks that fills it.
-      const fitting = this.#fittingPart(rest)
-      if (fitting === rest.text) break
-      if (fitting) this.#push(this.#part(rest, fitting))
-      this.endLine()
-      rest = this.#part(rest, rest.text.slice(fitting.length))
-    }
-    this.#push(rest)
+    if (this.#isTooWide(token)) this.#pushInParts(token)
+    else this.#push(token)
   }
 
   endLine(softBreakAfter?: number): void {
     const count = this.#tokens.findLastIndex(({ kind }) => kind !== 'space') + 1
-    const line = count > 0 ? buildLine(this.#tokens.slice(0, count), this.paragraph, this.setting) : emptyLine(this.paragraph, this.setting)
+    const line = count > 0 ? buildLine(this.#tokens.slice(0, count), this.paragraph, this.setting) : this.#emptyLine()
     if (count < this.#tokens.length) line.trailingSpace = true
     if (softBreakAfter !== undefined) line.softBreakAfter = softBreakAfter
     this.#lines.push(line)
@@ -145,18 +138,45 @@ class LineBreaker {
     for (const next of moved) this.#push(next)
   }
 
-  /** As many characters as the line still takes; at least one in an empty line. */
-  #fittingPart(token: TextToken): string {
+  /** A word that is wider than a line, or one with several looks that fills it. */
+  #pushInParts(token: TextToken): void {
     const characters = graphemes(token.text)
+    const part = (from: number, to: number): TextToken => this.#part(token, characters.slice(from, to).join(''))
+    for (let at = 0; ;) {
+      const end = this.#lines.length < this.mostLines ? at + this.#fittingCount(part, at, characters.length) : characters.length
+      if (end > at) this.#push(at === 0 && end === characters.length ? token : part(at, end))
+      if (end === characters.length) return
+      this.endLine()
+      at = end
+    }
+  }
+
+  /**
+   * As many characters as the line still takes; at least one in an empty line. Nothing is measured that is much longer than a line: a
+   * hostile word has a million letters.
+   */
+  #fittingCount(part: (from: number, to: number) => TextToken, at: number, length: number): number {
     const room = this.#room - this.#width
-    const start = (count: number): string => characters.slice(0, count).join('')
-    let [fits, tooMany] = [this.#tokens.length === 0 ? 1 : 0, characters.length + 1]
+    const doesFit = (count: number): boolean => part(at, at + count).width <= room
+    let fits = this.#tokens.length === 0 ? 1 : 0
+    let step = 8
+    while (at + fits + step <= length && doesFit(fits + step)) {
+      fits += step
+      step *= 2
+    }
+    let tooMany = Math.min(fits + step, length - at + 1)
     while (fits + 1 < tooMany) {
       const middle = Math.floor((fits + tooMany) / 2)
-      if (tokenWidth({ ...token, text: start(middle) }, this.setting) <= room) fits = middle
+      if (doesFit(middle)) fits = middle
       else tooMany = middle
     }
-    return start(fits)
+    return fits
+  }
+
+  /** Made once: a paragraph may have nothing but line breaks. */
+  #emptyLine(): ParagraphLine {
+    this.#empty ??= emptyLine(this.paragraph, this.setting)
+    return { ...this.#empty, runs: this.#empty.runs.map(run => ({ ...run })) }
   }
 
   #part(token: TextToken, text: string): TextToken {

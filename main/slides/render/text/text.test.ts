@@ -254,3 +254,15 @@ test('a slide is drawn whatever its file says of levels', async () => {
   const lines = node?.type === 'shape' || node?.type === 'text' ? node.text?.lines : []
   expect(lines?.map(({ runs }) => runs[0]?.text)).toEqual(['1.', '2.', '1.'])
 })
+
+test('a hostile word of many letters costs no more than a few readings of it, and an emoji at a cut stays whole', () => {
+  let measured = 0
+  const counting: TextMetrics = { ...metrics, measure: (text, style) => ((measured += text.length), metrics.measure(text, style)) }
+  const long = 'a'.repeat(100_000)
+  const { lines } = layout(long, { metrics: counting })
+  expect([lines.length, lines.map(textOf).join('') === long]).toEqual([10_000, true])
+  expect(measured).toBeLessThan(20 * long.length)
+  const family = '👨‍👩‍👧'
+  const words = layout(family.repeat(300)).lines.flatMap(({ runs }) => runs.map(({ text }) => text))
+  expect(words.every(text => text.length % family.length === 0)).toBe(true)
+})
