@@ -1,10 +1,11 @@
-// Answers every request of every page. Pages see the files of their own folder and the schemes that the program serves;
-// there is no other network for them.
+// Answers every request of every page. Pages see the files of their own folder, the program's fonts and the schemes that the program
+// serves; there is no other network for them.
 
 import { randomBytes } from 'node:crypto'
 import { readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
+import { FONTS_FOLDER } from '../launch'
 import { ProtocolError, type Session, ignoreGone } from '../protocol'
 import type { Page, SchemeResponse, Schemes } from '../types'
 import { QUESTION_PATH } from '../wire'
@@ -38,6 +39,9 @@ interface Answer {
 
 type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'BlockedByClient'>
 
+/** One folder for all pages. */
+const FONTS = `/${FONTS_FOLDER}/`
+
 /** From this size on the browser gets a file from the loopback port, which is much faster than the pipe. */
 const LARGE_FILE_BYTES = 262_144
 
@@ -61,7 +65,7 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
     }
     if (owner && asking && owner !== asking) return 'BlockedByClient'
     if (asking && address.pathname === QUESTION_PATH) return { status: 200, headers: {}, body: await answerQuestion(asking, address) }
-    if (owner) return pageFile(join(resources, owner.options.folder, pathIn(address)))
+    if (owner) return pageFile(join(resources, address.pathname.startsWith(FONTS) ? '' : owner.options.folder, pathIn(address)))
     const serve = schemes.get(address.protocol.slice(0, -1))
     return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'
   }

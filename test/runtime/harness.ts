@@ -1,6 +1,6 @@
 // The runtime in the test's own process, without a display, with a tiny page whose bridge offers the whole link.
 
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
@@ -98,6 +98,8 @@ async function buildTestPages(folder = mkdtempSync(join(tmpdir(), 'runtime-pages
     buildFrame(join(folder, 'pages/frame')),
   ])
   writeFileSync(join(folder, 'pages/test/large.txt'), 'x'.repeat(1_000_000))
+  mkdirSync(join(folder, 'fonts'))
+  writeFileSync(join(folder, 'fonts/own.ttf'), 'font')
   writeFileSync(join(folder, 'pages/test/nested.js'), `parent.postMessage(typeof RTCPeerConnection, '*')`)
   return folder
 }

@@ -177,7 +177,7 @@ test('a document inside the page has no bridge and is not heard', async () => {
   await expect.poll(() => heard).toEqual([window.page.id])
 })
 
-test('a page has no network but its own files and the schemes that the program serves', async () => {
+test('a page has no network but its own files, the fonts and the schemes that the program serves', async () => {
   running.screen.schemes.serve('picture', async ({ pathname }, page) => ({
     status: 200,
     headers: { 'Content-Type': 'image/svg+xml' },
@@ -205,11 +205,13 @@ test('a page has no network but its own files and the schemes that the program s
       await status('http://127.0.0.1:1/'),
       await status('/index.html'),
       await fetch('/large.txt').then(async answer => [answer.headers.get('cache-control'), (await answer.text()).length]),
+      await fetch('/fonts/own.ttf').then(answer => answer.text()),
       await status('/none.js'),
       await status('/..%2f..%2fbridge%2fbridge.js'),
+      await status('/fonts/..%2fbridge%2fbridge.js'),
     ]
   })
-  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 404, 404])
+  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 'font', 404, 404, 404])
 })
 
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {

@@ -1,57 +1,66 @@
-// The fonts that come with the program, for machines that have neither these nor those that they stand in for.
+// The fonts that come with the program, for systems where pages do not find them by their names and documents name families that are not
+// there. On Linux they are as good as installed.
 
-import { fontStack } from '../../../common'
 import math from '@fontsource/noto-sans-math/files/noto-sans-math-latin-400-normal.woff2?url'
-import bold from '../../../resources/fonts/Carlito-Bold.ttf?url'
-import boldItalic from '../../../resources/fonts/Carlito-BoldItalic.ttf?url'
-import italic from '../../../resources/fonts/Carlito-Italic.ttf?url'
-import regular from '../../../resources/fonts/Carlito-Regular.ttf?url'
+import { fontStack } from '../../../common'
 import { toBase64 } from '../../../main/office-graphics/base64'
 
-const FAMILY = 'Carlito'
-const FACES: readonly Face[] = [
-  { file: regular, weight: 'normal', style: 'normal' },
-  { file: bold, weight: 'bold', style: 'normal' },
-  { file: italic, weight: 'normal', style: 'italic' },
-  { file: boldItalic, weight: 'bold', style: 'italic' },
-]
+/** Systems have the others themselves. */
+const STAND_INS = ['Carlito', 'Caladea']
 /** Without one of its kind, brackets, roots and sums of equations do not grow. */
 const MATH_FAMILY = 'Noto Sans Math'
-const MATH_FACES: readonly Face[] = [{ file: math, weight: 'normal', style: 'normal' }]
 
 interface Face {
   file: string
-  weight: 'normal' | 'bold'
-  style: 'normal' | 'italic'
+  weight?: 'bold'
+  style?: 'italic'
 }
 
-let loading: Promise<string> | undefined
-let loadingMath: Promise<string> | undefined
+/** By family: the style that a page of its own needs for it. */
+const loading = new Map<string, Promise<string>>()
 
 /** Once a document that needs them is to be laid out: lines must not change afterwards. */
 export async function loadShippedFonts(families: readonly string[], isInstalled: (family: string) => Promise<boolean>): Promise<void> {
-  if (loading) return
-  const wanted = families.filter(family => fontStack([family])!.includes(`'${FAMILY}'`))
-  const found = await Promise.all([FAMILY, ...wanted].map(isInstalled))
-  // The first that is there is drawn.
-  if (wanted.length === 0 || found[0] || found.slice(1).every(Boolean)) return
-  loading = load(FAMILY, FACES)
-  await loading
+  await Promise.all(
+    STAND_INS.map(async standIn => {
+      const wanted = families.filter(family => fontStack([family])!.includes(`'${standIn}'`))
+      if (wanted.length === 0) return
+      // The first that is there is drawn.
+      const [isThere, ...areThere] = await Promise.all([standIn, ...wanted].map(isInstalled))
+      if (!isThere && !areThere.every(Boolean)) await load(standIn, facesOf(standIn))
+    }),
+  )
 }
 
 export async function loadMathFont(): Promise<void> {
-  loadingMath ??= load(MATH_FAMILY, MATH_FACES)
-  await loadingMath
+  await load(MATH_FAMILY, [{ file: math }])
 }
 
 /** The style that a page of its own needs for them; empty where they are not in use. */
 export async function shippedFontsCss(): Promise<string> {
-  return (await Promise.all([loading, loadingMath])).join('\n')
+  return (await Promise.all(loading.values())).join('\n')
 }
 
-async function load(family: string, faces: readonly Face[]): Promise<string> {
+/** The program serves them to all pages. */
+function facesOf(family: string): Face[] {
+  const file = (style: string): string => `/fonts/${family}-${style}.ttf`
+  return [
+    { file: file('Regular') },
+    { file: file('Bold'), weight: 'bold' },
+    { file: file('Italic'), style: 'italic' },
+    { file: file('BoldItalic'), weight: 'bold', style: 'italic' },
+  ]
+}
+
+function load(family: string, faces: readonly Face[]): Promise<string> {
+  const known = loading.get(family) ?? loadFaces(family, faces)
+  loading.set(family, known)
+  return known
+}
+
+async function loadFaces(family: string, faces: readonly Face[]): Promise<string> {
   const rules = await Promise.all(
-    faces.map(async ({ file, weight, style }) => {
+    faces.map(async ({ file, weight = 'normal', style = 'normal' }) => {
       const bytes = await (await fetch(file)).arrayBuffer()
       document.fonts.add(await new FontFace(family, bytes, { weight, style }).load())
       const data = toBase64(new Uint8Array(bytes))

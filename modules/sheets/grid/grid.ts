@@ -1,5 +1,6 @@
 // The sheet on its canvas, and the scrolled box over it.
 
+import { fontStack } from '../../../common'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
@@ -281,7 +282,7 @@ export class Grid {
 
   #measureDigits(): WidthUnit {
     const { normalFontName, styles } = this.#editor.file.record
-    const font = `${((styles[0]?.fontSize ?? 11) * 96) / 72}px ${JSON.stringify(normalFontName ?? 'Calibri')}, Carlito, sans-serif`
+    const font = `${((styles[0]?.fontSize ?? 11) * 96) / 72}px ${fontStack([normalFontName ?? 'Calibri'])!}`
     const digits = Array.from({ length: 10 }, (_, digit) => this.measure.width(font, String(digit)))
     return { digitPx: Math.max(1, Math.round(Math.max(...digits))) }
   }
