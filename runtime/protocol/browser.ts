@@ -65,6 +65,8 @@ const FLAGS = [
   '--metrics-recording-only',
   '--password-store=basic',
   '--use-mock-keychain',
+  // One window may start what another plays, such as a film for an audience.
+  '--autoplay-policy=no-user-gesture-required',
   // No bubble about unusual flags.
   '--test-type',
 ]

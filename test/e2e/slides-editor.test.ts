@@ -185,21 +185,6 @@ test('in a show a link leads to its slide', async () => {
   await page.getByText('Slide 4 of 4').waitFor()
 })
 
-test('the presenter hears his slide and reaches his buttons by keyboard', async () => {
-  const page = await program.page('slides')
-  const switchView = async (): Promise<void> => {
-    await page.getByRole('button', { name: 'Slide show' }).click()
-    await page.getByRole('menuitemcheckbox', { name: 'Presenter view' }).click()
-  }
-  await switchView()
-  await program.press('Shift+F5')
-  await page.getByRole('dialog', { name: 'Presenter view' }).getByRole('heading', { name: 'Costs' }).waitFor()
-  await program.press('Tab', 'Enter')
-  await page.getByRole('button', { name: 'Let the clock run' }).waitFor()
-  await program.press('Escape')
-  await switchView()
-})
-
 test('a deck is saved without being asked, when the user wants it so', async () => {
   const page = await program.page('slides')
   await page.getByRole('button', { name: 'Save automatically' }).click()

@@ -2,7 +2,7 @@
 
 import { type ChildProcess, type StdioOptions, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
@@ -159,4 +159,13 @@ export async function removeFolder(folder: string): Promise<void> {
     }
   }
   await untilThere(remove, `${folder} cannot be removed`)
+}
+
+/** The environment of a program whose browser believes in a second screen, on the right. */
+export function twoScreens(folder: string): Record<string, string> {
+  const path = join(folder, 'browser-with-two-screens')
+  const screens = "'--screen-info={0,0 1600x1200}{1600,0 1280x800}'"
+  const browser = '$(command -v /usr/lib/chromium/chromium chromium google-chrome | head -1)'
+  writeFileSync(path, `#!/bin/sh\nexec "${browser}" ${screens} "$@"\n`, { mode: 0o755 })
+  return { DOVETRAIL_BROWSER: path }
 }

@@ -271,10 +271,10 @@ export const SLIDES = channelTable('slides', {
     print: form<(options: PrintOptions) => boolean>(),
 
     /**
-     * Opens a window for the audience, which shows the same deck; its page has "mode=audience" in its address. It fills another screen, if
-     * there is one.
+     * Opens a window for the audience, which shows the same deck and fills another screen; its page has "mode=audience" in its address.
+     * False when there is no other screen.
      */
-    openAudience: form<() => void>(),
+    openAudience: form<() => boolean>(),
     closeAudience: form<() => void>(),
     /** Presenter and audience change their screens. False when there are not two. */
     swapScreens: form<() => boolean>(),

@@ -316,7 +316,10 @@ test('an audience sees the deck and what it is told, and goes with its presenter
   const path = await deckFile()
   const tab = await openDeck(path)
   await tab.edit(write('Given up'))
-  await tab.ask('openAudience')
+  // With one screen there is no place for it.
+  expect(await tab.ask('openAudience')).toBe(false)
+  vi.spyOn(tab.page.window, 'otherScreens').mockResolvedValue([{ x: 1600, y: 0, width: 1280, height: 800 }])
+  expect(await tab.ask('openAudience')).toBe(true)
   const audience = desk.runtime.windows.pages().find(({ kind }) => kind === 'slides-audience') as FakePage
   desk.runtime.tell(tab.page, SLIDES.messages.tellShow, { slide: 2 }, true)
   expect(audience.pushed.at(-1)).toEqual({ channel: SLIDES.events.showTold, payload: { slide: 2 } })

@@ -1,7 +1,8 @@
 // Films and sounds are played where they stand on the slide.
 
-import { Play } from 'lucide-react'
-import { useState } from 'react'
+import { Pause, Play } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { SlidesApi } from '../../../bridge'
 import type { PictureNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
@@ -9,56 +10,91 @@ import { ownNodes } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 
-interface Playing {
-  nodeId: string
-  address: string
-}
-
 /** On a slide of 1280 pixels: the button would hide it, so it stands below. */
 const SMALL_PX = 90
 
-/** So that it ends with a press elsewhere. */
-function takeKeys(player: HTMLMediaElement | null): void {
-  player?.focus()
+interface RecordingsProps {
+  api: SlidesApi
+  shown: ShownSlide
+  /** The element whose recording runs. */
+  playing: string | undefined
+  onPlay: (sourceId: string | undefined) => void
+  /** Those that have not come yet. */
+  isHidden?: (sourceId: string) => boolean
+  /** The player gets the keys, and ends when they go elsewhere. */
+  takesKeys?: boolean
+  /** It is heard and seen in another window. */
+  isElsewhere?: boolean
 }
 
-export function Recordings({ desk: { api }, shown: { id, slide } }: { desk: SlidesDesk; shown: ShownSlide }) {
+/** On the canvas. */
+export function EditedRecordings({ desk: { api }, shown }: { desk: SlidesDesk; shown: ShownSlide }) {
+  const [playing, setPlaying] = useState<string>()
+  return <Recordings api={api} shown={shown} playing={playing} onPlay={setPlaying} takesKeys />
+}
+
+export function Recordings({ api, shown, playing, onPlay, isHidden, takesKeys = false, isElsewhere = false }: RecordingsProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const [playing, setPlaying] = useState<Playing>()
+  const { slide } = shown
   const recordings = ownNodes(slide).filter((node): node is PictureNode => node.type === 'picture' && node.media !== undefined)
-  const play = async ({ id: nodeId, sourceId }: PictureNode): Promise<void> => {
-    const address = await api.mediaAddress(id, sourceId)
-    setPlaying(address === null ? undefined : { nodeId, address })
-  }
-  const stop = (): void => setPlaying(undefined)
   const share = (length: number, whole: number): string => `${(length / whole) * 100}%`
-  return recordings.map(node => {
-    const { x, y, w, h } = node.box
-    const isPlaying = playing?.nodeId === node.id
-    const player = { src: playing?.address, controls: true, autoPlay: true, onEnded: stop, ref: takeKeys }
-    return (
-      <div
-        key={node.id}
-        className="slide-recording"
-        data-small={Math.min(w, h) < SMALL_PX ? '' : undefined}
-        style={{
-          left: share(x, slide.widthPx),
-          top: share(y, slide.heightPx),
-          width: share(w, slide.widthPx),
-          height: share(h, slide.heightPx),
-        }}
-        onBlur={event => !event.currentTarget.contains(event.relatedTarget) && stop()}
-      >
-        {isPlaying ? (
-          <span onPointerDown={event => event.stopPropagation()}>
-            {node.media === 'audio' ? <audio {...player} /> : <video {...player} />}
-          </span>
-        ) : (
-          <button type="button" aria-label={t('play')} onPointerDown={event => event.stopPropagation()} onClick={() => void play(node)}>
-            <Play aria-hidden />
-          </button>
-        )}
-      </div>
-    )
-  })
+  return recordings
+    .filter(({ sourceId }) => !isHidden?.(sourceId))
+    .map(node => {
+      const { x, y, w, h } = node.box
+      const isPlaying = playing === node.sourceId
+      return (
+        <div
+          key={node.id}
+          className="slide-recording"
+          data-small={Math.min(w, h) < SMALL_PX ? '' : undefined}
+          style={{
+            left: share(x, slide.widthPx),
+            top: share(y, slide.heightPx),
+            width: share(w, slide.widthPx),
+            height: share(h, slide.heightPx),
+          }}
+          // In a show a click elsewhere leads on.
+          onClick={event => event.stopPropagation()}
+          onBlur={event => takesKeys && !event.currentTarget.contains(event.relatedTarget) && onPlay(undefined)}
+        >
+          {isPlaying && !isElsewhere ? (
+            <Player api={api} slideId={shown.id} node={node} takesKeys={takesKeys} onEnded={() => onPlay(undefined)} />
+          ) : (
+            <button
+              type="button"
+              aria-label={t(isPlaying ? 'stop' : 'play')}
+              onPointerDown={event => event.stopPropagation()}
+              onClick={() => onPlay(isPlaying ? undefined : node.sourceId)}
+            >
+              {isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}
+            </button>
+          )}
+        </div>
+      )
+    })
+}
+
+interface PlayerProps {
+  api: SlidesApi
+  slideId: string
+  node: PictureNode
+  takesKeys: boolean
+  onEnded: () => void
+}
+
+function Player({ api, slideId, node: { sourceId, media }, takesKeys, onEnded }: PlayerProps) {
+  const [address, setAddress] = useState<string | null>()
+  useEffect(() => void api.mediaAddress(slideId, sourceId).then(setAddress), [api, slideId, sourceId])
+  if (address == null) return null
+  const player = {
+    src: address,
+    controls: true,
+    autoPlay: true,
+    onEnded,
+    ref: (element: HTMLMediaElement | null) => {
+      if (takesKeys) element?.focus()
+    },
+  }
+  return <span onPointerDown={event => event.stopPropagation()}>{media === 'audio' ? <audio {...player} /> : <video {...player} />}</span>
 }

@@ -21,7 +21,7 @@ import { pressKey, writeInSelected } from './keys'
 import { insertDropped } from '../deck/media'
 import { PaintedSlide } from './PaintedSlide'
 import { pressCanvas, selectForMenu } from './press'
-import { Recordings } from './Recordings'
+import { EditedRecordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
 import { CanvasWords } from './SlideWords'
 import { showCaret, useSteadyZoom } from './in-sight'
@@ -121,7 +121,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             <>
               <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
               <SelectionOverlay desk={desk} shown={shown} />
-              <Recordings key={shown.id} desk={desk} shown={shown} />
+              <EditedRecordings key={shown.id} desk={desk} shown={shown} />
               <CropOverlay desk={desk} shown={shown} />
               <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
               {isAnimating && <AnimationMarks desk={desk} shown={shown} />}

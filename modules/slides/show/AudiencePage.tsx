@@ -5,7 +5,7 @@ import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
 import { InkPicture } from './ShowInk'
 import { ShownStep } from './ShownStep'
-import { scriptFrom, type Hand, type ShowState, type SlideScript, type Told } from './show'
+import { scriptFrom, type Hand, type ShowState, type SlideScript, type Told, type ToldByAudience } from './show'
 
 const AHEAD = 4
 
@@ -39,7 +39,8 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
   }, [editor, slideId])
   const script = slideId === undefined ? undefined : scripts.get(slideId)
   /** Keys and clicks are the presenter's, in whatever window he is. */
-  const tell = (key: string): void => api.tellShow({ key }, false)
+  const tell = (key: string): void => api.tellShow({ key } satisfies ToldByAudience, false)
+  const play = (id: string | undefined): void => api.tellShow({ played: id ?? null } satisfies ToldByAudience, false)
   return (
     <div
       className="slide-show"
@@ -52,7 +53,15 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
       onClick={() => tell(' ')}
     >
       {editor && state && script && slideId !== undefined && !state.isBlack && (
-        <ShownStep room="100vh" editor={editor} slideId={slideId} step={state.step} script={script} prefix="audience-">
+        <ShownStep
+          room="100vh"
+          editor={editor}
+          slideId={slideId}
+          step={state.step}
+          script={script}
+          prefix="audience-"
+          recordings={{ playing: state.playing, onPlay: play }}
+        >
           <InkPicture editor={editor} slideId={slideId} strokes={state.strokes} hand={hand} />
         </ShownStep>
       )}

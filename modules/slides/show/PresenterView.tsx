@@ -25,7 +25,7 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { useSlideNames } from '../view/labels'
 import { Thumbnail } from '../view/Thumbnail'
-import { Show, type ShowTool } from './show'
+import { Show, type ShowTool, type ToldByAudience } from './show'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
 import { leaveShow, useAdvancing, useEditorBehind } from './SlideShow'
@@ -38,7 +38,14 @@ const TOOLS: readonly [ShowTool, ReactElement, SlidesKey, string][] = [
   ['eraser', <Eraser key="eraser" />, 'eraser', 'E'],
 ]
 
-export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string }) {
+interface PresenterViewProps {
+  desk: SlidesDesk
+  first: string
+  /** There is no screen for an audience. */
+  onNoScreen: () => void
+}
+
+export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
   const root = useRef<HTMLDivElement>(null)
@@ -47,7 +54,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
   const nameOf = useSlideNames(editor)
   const hand = useStore(show.hand, snapshot => snapshot)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
-  const { slideId, step, isBlack } = state
+  const { slideId, step, isBlack, playing } = state
   const [hasAudience, setAudience] = useState(false)
   const leave = (): void => {
     void api.closeAudience()
@@ -56,14 +63,22 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
   const press = (key: string): void => {
     if (!show.press(key)) leave()
   }
-  const onLeft = useEffectEvent(leave)
   const onPressed = useEffectEvent(press)
+  const onAlone = useEffectEvent(onNoScreen)
   useEffect(() => {
     root.current!.focus()
-    void api.openAudience().then(() => setAudience(true))
-    const ends = [api.onShowTold(told => onPressed((told as { key: string }).key)), api.onAudienceClosed(() => onLeft())]
+    void api.openAudience().then(isOpen => (isOpen ? setAudience(true) : onAlone()))
+    const ends = [
+      api.onShowTold(told => {
+        const { key, played } = told as ToldByAudience
+        if (key !== undefined) onPressed(key)
+        else show.play(played ?? undefined)
+      }),
+      // The speaker goes on with his notes.
+      api.onAudienceClosed(() => setAudience(false)),
+    ]
     return () => ends.forEach(stop => stop())
-  }, [api])
+  }, [api, show])
   useEffect(() => {
     if (hasAudience) api.tellShow({ state }, true)
   }, [api, state, hasAudience])
@@ -85,7 +100,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
 
   const script = slideId === undefined ? undefined : show.scriptOf(slideId)
   const hasSteps = script !== undefined && step + 1 < script.steps.length
-  const nextId = hasSteps ? slideId : slideId === undefined ? undefined : show.slideIds[show.slideIds.indexOf(slideId) + 1]
+  const nextId = hasSteps ? slideId : slideId === undefined ? undefined : show.slideAfter(slideId)
   const position = { number: slides.findIndex(({ id }) => id === slideId) + 1, total: slides.length }
   const steps = script && script.steps.length > 1 ? t('stepOf', { number: step + 1, total: script.steps.length }) : undefined
   return (
@@ -126,6 +141,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
             step={step}
             script={script}
             prefix="now-"
+            recordings={{ playing, onPlay: id => show.play(id), isElsewhere: hasAudience }}
             onFollow={link => show.follow(link, t)}
           >
             <ShowInk show={show} slideId={slideId} />

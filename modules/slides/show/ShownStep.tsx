@@ -4,6 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNo
 import type { SlideAnimation } from '../../../main/slides/host/channels'
 import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
+import { Recordings } from '../canvas/Recordings'
 import { SlideWords } from '../canvas/SlideWords'
 import type { DeckEditor } from '../deck/deck-editor'
 import { animate } from './effects'
@@ -22,6 +23,8 @@ interface ShownStepProps {
   room?: string
   /** Previews stand still. */
   isStill?: boolean
+  /** Missing where nothing is played. */
+  recordings?: { playing: string | undefined; onPlay: (sourceId: string | undefined) => void; isElsewhere?: boolean }
   /** A link was clicked, which then moves nothing else. */
   onFollow?: (link: string) => void
   /** What lies over the slide. */
@@ -39,7 +42,18 @@ const TRANSITIONS: Partial<Record<SlideScript['transition'], Keyframe>> = {
   zoom: { scale: '0.2', opacity: 0 },
 }
 
-export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false, onFollow, children }: ShownStepProps) {
+export function ShownStep({
+  editor,
+  slideId,
+  step,
+  script,
+  prefix,
+  room,
+  isStill = false,
+  recordings,
+  onFollow,
+  children,
+}: ShownStepProps) {
   const root = useRef<HTMLDivElement>(null)
   const drawing = useStore(editor.store, ({ drawings }) => drawings.get(slideId))
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
@@ -79,7 +93,7 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
       for (const animation of animations) {
         const element = elementOf(animation)
         const rotationDeg = nodeOf(animation)?.box.rotationDeg ?? 0
-        if (element) animate(element, animation, { width, height, rotationDeg }, !isNew || index < step)
+        if (element && !animation.plays) animate(element, animation, { width, height, rotationDeg }, !isNew || index < step)
       }
     }
   }, [drawing, script, step, slideId, isStill, paints])
@@ -99,6 +113,9 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
       {drawing && <PaintedSlide slide={drawing.slide} prefix={prefix} onPainted={onPainted} />}
       {drawing && !isStill && <SlideWords slide={drawing.slide} />}
       {children}
+      {drawing && recordings && (
+        <Recordings api={editor.api} shown={drawing} {...recordings} isHidden={id => hiddenAfter(script.steps, step).has(id)} />
+      )}
     </div>
   )
 }

@@ -15,7 +15,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
   const { editor } = desk
   const root = useRef<HTMLDivElement>(null)
   const show = useMemo(() => new Show(editor, first), [editor, first])
-  const { slideId, step, isBlack } = useStore(show.store, snapshot => snapshot)
+  const { slideId, step, isBlack, playing } = useStore(show.store, snapshot => snapshot)
   const { slides, drawings } = useStore(editor.store, ({ deck, drawings: known }) => ({ slides: deck.slides, drawings: known }))
   const drawing = drawings.get(slideId ?? '')
   const leave = (): void => leaveShow(desk, show)
@@ -64,6 +64,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
           step={step}
           script={show.scriptOf(slideId)}
           prefix="show-"
+          recordings={{ playing, onPlay: id => show.play(id) }}
           onFollow={link => show.follow(link, t)}
         >
           <ShowInk show={show} slideId={slideId} />

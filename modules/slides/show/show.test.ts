@@ -23,13 +23,15 @@ test('each click brings what follows it, at its time, and shows and hides the ri
     item('e', { effect: 'pulse', trigger: 'withPrev' }),
     item('f', { paragraph: 0 }),
     item('f', { paragraph: 1 }),
+    // A film is there before it runs.
+    item('g', { plays: true, trigger: 'withPrev' }),
   ])
   expect(steps.map(step => step.map(({ sourceId, startMs }) => `${sourceId}${startMs}`))).toEqual([
     ['a100'],
     ['b0', 'c50', 'd550'],
     ['b0', 'e0'],
     ['f0'],
-    ['f0'],
+    ['f0', 'g0'],
   ])
   expect(steps.map((_, count) => [...hiddenAfter(steps, count)].toSorted().join(''))).toEqual([
     'bcdf 0f 1',

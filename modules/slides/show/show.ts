@@ -17,6 +17,8 @@ export interface ShowState {
   isBlack: boolean
   /** What was drawn, on all slides. */
   strokes: readonly ShownStroke[]
+  /** The element of the slide whose film or sound runs. */
+  playing?: string
 }
 
 export interface ShownStroke extends Stroke {
@@ -36,6 +38,12 @@ export interface Hand {
 export interface Told {
   state?: ShowState
   hand?: Hand
+}
+
+/** And back: a key, or what is played there by now. */
+export interface ToldByAudience {
+  key?: string
+  played?: string | null
 }
 
 export interface SlideScript {
@@ -99,10 +107,11 @@ export class Show {
   next(): boolean {
     const { slideId, step } = this.store.snapshot
     if (slideId === undefined) return false
-    if (step + 1 < this.scriptOf(slideId).steps.length) this.store.change({ step: step + 1, isBlack: false })
+    if (step + 1 < this.scriptOf(slideId).steps.length)
+      this.store.change({ step: step + 1, isBlack: false, ...this.#playedBy(slideId, step + 1) })
     else {
-      const next = this.slideIds[this.slideIds.indexOf(slideId) + 1]
-      if (next === undefined) this.store.change({ slideId: undefined, isBlack: false })
+      const next = this.slideAfter(slideId)
+      if (next === undefined) this.store.change({ slideId: undefined, isBlack: false, playing: undefined })
       else void this.showSlide(next)
     }
     return true
@@ -110,10 +119,9 @@ export class Show {
 
   back(): void {
     const { slideId, step } = this.store.snapshot
-    const ids = this.slideIds
-    if (slideId === undefined) return void this.showSlide(ids.at(-1)!, 'end')
+    if (slideId === undefined) return void this.showSlide(this.slideIds.at(-1)!, 'end')
     if (step > 0) return this.store.change({ step: step - 1, isBlack: false })
-    const before = ids[ids.indexOf(slideId) - 1]
+    const before = this.#before(slideId)
     if (before !== undefined) void this.showSlide(before, 'end')
   }
 
@@ -129,6 +137,10 @@ export class Show {
     this.store.change({ isBlack: !this.store.snapshot.isBlack })
   }
 
+  play(playing: string | undefined): void {
+    this.store.change({ playing })
+  }
+
   /** Once more puts it down. */
   take(tool: ShowTool): void {
     this.hand.change({ tool: this.hand.snapshot.tool === tool ? undefined : tool, at: undefined, stroke: undefined })
@@ -137,10 +149,33 @@ export class Show {
   async showSlide(slideId: string, at: 'start' | 'end' = 'start'): Promise<void> {
     await this.#read(slideId)
     const step = at === 'end' ? this.scriptOf(slideId).steps.length - 1 : 0
-    this.store.change({ slideId, step, isBlack: false })
+    this.store.change({ slideId, step, isBlack: false, playing: undefined, ...(at === 'start' && this.#playedBy(slideId, 0)) })
     // It is there when it is wanted.
-    const next = this.slideIds[this.slideIds.indexOf(slideId) + 1]
+    const next = this.slideAfter(slideId)
     if (next !== undefined) void this.#read(next)
+  }
+
+  /** Also of a slide that is left out, to which a number or a link has led. */
+  slideAfter(slideId: string): string | undefined {
+    const [, after] = this.#around(slideId)
+    return after.find(id => this.slideIds.includes(id))
+  }
+
+  #before(slideId: string): string | undefined {
+    const [before] = this.#around(slideId)
+    return before.findLast(id => this.slideIds.includes(id))
+  }
+
+  #around(slideId: string): [before: string[], after: string[]] {
+    const ids = this.editor.snapshot.deck.slides.map(({ id }) => id)
+    const at = ids.indexOf(slideId)
+    return [ids.slice(0, Math.max(at, 0)), ids.slice(at + 1)]
+  }
+
+  /** What runs goes on, unless the step begins another film or sound. */
+  #playedBy(slideId: string, step: number): Pick<ShowState, 'playing'> {
+    const begun = this.scriptOf(slideId).steps[step]?.find(({ plays }) => plays)
+    return begun ? { playing: begun.sourceId } : {}
   }
 
   async #read(slideId: string): Promise<void> {

@@ -40,8 +40,8 @@ export function hiddenAfter(steps: readonly TimedAnimation[][], count: number): 
   const known = new Set<string>()
   for (const [index, step] of steps.entries()) {
     for (const animation of step) {
-      const { effect } = animation
-      if (STAYING.includes(effect)) continue
+      const { effect, plays } = animation
+      if (plays || STAYING.includes(effect)) continue
       const leaves = EXITS.includes(effect)
       const part = partOf(animation)
       if (index <= count) {

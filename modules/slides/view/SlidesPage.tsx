@@ -62,7 +62,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, view, work } = desk
-  const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView, stopAssistant } = useStore(view, snapshot => snapshot)
+  const { panel, dialog, hasNotes, finding, showFrom, stopAssistant } = useStore(view, snapshot => snapshot)
   const { hasSlides, isOnLayouts } = useStore(editor.store, ({ slideId, parts }) => ({
     hasSlides: slideId !== undefined,
     isOnLayouts: parts !== undefined,
@@ -150,9 +150,19 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
           />
         )}
       </EditorFrame>
-      {showFrom !== undefined &&
-        (hasPresenterView ? <PresenterView desk={desk} first={showFrom} /> : <SlideShow desk={desk} first={showFrom} />)}
+      {showFrom !== undefined && <RunningShow desk={desk} first={showFrom} />}
     </>
+  )
+}
+
+/** With one screen it simply runs, also for who wants to see his notes. */
+function RunningShow({ desk, first }: { desk: SlidesDesk; first: string }) {
+  const [hasScreen, setScreen] = useState(true)
+  const isPresented = desk.view.snapshot.hasPresenterView && hasScreen
+  return isPresented ? (
+    <PresenterView desk={desk} first={first} onNoScreen={() => setScreen(false)} />
+  ) : (
+    <SlideShow desk={desk} first={first} />
   )
 }
 

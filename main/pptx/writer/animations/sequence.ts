@@ -16,6 +16,8 @@ export interface AnimationItem extends EffectTarget {
   /** After the item before starts or ends, whichever the trigger says, or after the click. */
   delayMs: number
   motionPath?: string
+  /** Nothing moves: the film or sound of the shape begins. */
+  plays?: true
 }
 
 /** What one click starts, with its text in the file. */
@@ -95,6 +97,7 @@ function readEffects(timing: TimingTree, group: ElementEntry): StoredEffect[] {
       delayMs,
       ...(paragraph !== undefined && { paragraph: Number(paragraph) }),
       ...(effect === 'motionPath' && { motionPath }),
+      ...(rawAttr(tag, 'presetClass') === 'mediacall' && { plays: true }),
     }
     return [{ item, xml: timing.text(timing.parent(node)!) }]
   })

@@ -10,10 +10,12 @@ import { leaveDeck } from '../sessions/open-deck'
 const KIND = 'slides-audience'
 const SIZE = { width: 1280, height: 720, minWidth: 320, minHeight: 180 }
 
-/** On the only screen it would cover the presenter, so there it is a window like others, which can be shown in a call. */
-export async function openAudience(context: SlidesContext, presenter: SlidesView): Promise<void> {
+/** On another screen than the presenter's. False where there is none. */
+export async function openAudience(context: SlidesContext, presenter: SlidesView): Promise<boolean> {
   const { shell, views } = context
-  if (presenter.audience) return
+  if (presenter.audience) return true
+  const [screen] = await presenter.page.window.otherScreens()
+  if (!screen) return false
   const session = sessionOf(presenter)
   const { windows } = shell.runtime
   // The page may ask before its window is ready.
@@ -34,8 +36,8 @@ export async function openAudience(context: SlidesContext, presenter: SlidesView
   try {
     const page = { ...editorPage('slides', SLIDES), kind: KIND, query: { mode: 'audience' } }
     const window = await windows.open({ title: moduleTitle(activeBrand(), 'slides', getUiLang()), ...SIZE, page, hasNoMenuBar: true })
-    const [screen] = await presenter.page.window.otherScreens()
-    if (screen) moveTo(window, screen, true)
+    moveTo(window, screen, true)
+    return true
   } finally {
     stopListening()
   }
