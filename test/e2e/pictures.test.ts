@@ -3,11 +3,15 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inflateSync } from 'node:zlib'
+import { createCanvas } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, PDFRawStream } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { forReading } from '../../common'
 import { ZipArchive } from '../../main/files/zip'
+import { pictureSize } from '../../main/office-graphics/pictures'
 import { docxBytes } from '../fakes/docx'
 import { emfBytes, tiffBytes, wmfBytes } from '../fakes/pictures'
+import { pptxBytes } from '../fakes/pptx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 import { buildXlsx, relationshipsXml } from '../fakes/xlsx'
@@ -48,6 +52,9 @@ beforeAll(async () => {
   const body = names.map((_, index) => picture(`rId${index}`)).join('')
   const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationships.join('')}</Relationships>`
   writeFileSync(document, await docxBytes(body, { ...parts, 'word/_rels/document.xml.rels': rels }))
+  // The program may write only what was there before its start.
+  writeFileSync(join(folder, 'photograph.pptx'), await pptxBytes({ slides: [''] }))
+  writeFileSync(join(folder, 'photograph.docx'), await docxBytes('<w:p/>'))
   program = await startProgram({ userData: folder })
 })
 
@@ -144,6 +151,39 @@ test('a picture that is dropped on a sheet stands there, and goes by one undo', 
   await expect.poll(() => name.inputValue()).toBe('Picture 1')
   await program.press('Control+z')
   await expect.poll(() => name.inputValue()).toMatch(/^[D-G]1\d$/)
+})
+
+test('a photograph of a phone that was held upright stands so in the file', async () => {
+  const exif = Buffer.from('457869660000' + '4d4d002a00000008' + '0001' + '0112000300000001' + '00060000' + '00000000', 'hex')
+  const jpeg = createCanvas(300, 200).toBuffer('image/jpeg')
+  const head = Buffer.from([0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2])
+  const photograph = Buffer.concat([head, exif, jpeg.subarray(2)]).toString('base64')
+  for (const [name, target] of [
+    ['photograph.pptx', '.slide-canvas'],
+    ['photograph.docx', '.text'],
+  ] as const) {
+    const path = join(folder, name)
+    const page = await program.open(path)
+    await page
+      .locator(target)
+      .first()
+      .evaluate(async (element, data) => {
+        const { left, top, width } = element.getBoundingClientRect()
+        const dataTransfer = new DataTransfer()
+        const file = Uint8Array.from(atob(data), letter => letter.charCodeAt(0))
+        dataTransfer.items.add(new File([file], 'phone.jpg', { type: 'image/jpeg' }))
+        const where = { clientX: left + width / 2, clientY: top + 120 }
+        element.dispatchEvent(new DragEvent('drop', { ...where, dataTransfer, bubbles: true, cancelable: true }))
+      }, photograph)
+    const sizes = async (): Promise<unknown[]> => {
+      const zip = ZipArchive.open(readFileSync(path))
+      const photographs = zip.entries().filter(entry => /\/media\/.*\.jpe?g$/.test(entry.path))
+      return Promise.all(photographs.map(async entry => pictureSize(forReading((await zip.bytes(entry.path))!))))
+    }
+    await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
+    await program.save()
+    expect(await sizes(), name).toEqual([{ width: 200, height: 300 }])
+  }
 })
 
 async function picturesIn(path: string): Promise<string[]> {

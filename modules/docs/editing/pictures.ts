@@ -2,7 +2,7 @@
 
 import type { Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf, uprightPicture } from '../../shared'
 import { isInHeader } from '../model/stories'
 import { withBlock } from './insert-block'
 import { runWhereAsked } from './kept-selection'
@@ -19,7 +19,7 @@ export interface ReadPicture {
 
 export function insertPictures(view: EditorView, files: readonly Blob[]): Promise<void> {
   const read = async (): Promise<Command> => {
-    const pictures = await Promise.all(files.map(async file => readPicture(await dataUrlOf(file))))
+    const pictures = await Promise.all(files.map(readPicture))
     return insertPicture(...pictures.filter(picture => picture !== undefined))
   }
   return runWhereAsked(view, read, command => command(view.state, view.dispatch))
@@ -39,7 +39,8 @@ export function insertPicture(...pictures: readonly ReadPicture[]): Command {
 }
 
 /** Nothing when the bytes are no picture. */
-export async function readPicture(url: string): Promise<ReadPicture | undefined> {
+export async function readPicture(file: Blob): Promise<ReadPicture | undefined> {
+  const url = await dataUrlOf(await uprightPicture(file).catch(() => file))
   const image = new Image()
   image.src = url
   return image.decode().then(

@@ -12,6 +12,7 @@ import { runWhereAsked } from '../editing/kept-selection'
 import { changeLevel } from '../editing/lists'
 import { enterHeader, insertPageNumber } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
+import { fromBase64 } from '../../../main/office-graphics/base64'
 import { insertPicture, readPicture, type ReadPicture } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { widestOf } from '../layout/geometry'
@@ -78,7 +79,7 @@ export function createActions(options: ActionOptions) {
       async () => {
         const picked = await api.pickImage()
         if (!picked) return undefined
-        const picture = await readPicture(`data:${picked.mime};base64,${picked.base64}`)
+        const picture = await readPicture(new Blob([fromBase64(picked.base64) as Uint8Array<ArrayBuffer>], { type: picked.mime }))
         if (!picture) showError(words('pictureFailed', { error: picked.mime }))
         return picture && commandFor(picture)
       },

@@ -1,7 +1,7 @@
 // Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
 
 import { errorText } from '../../../common'
-import { dataUrlOf, pngOf } from '../../shared'
+import { dataUrlOf, pngOf, uprightPicture } from '../../shared'
 import type { PdfDesk, Placing } from './desk'
 import { PAGE_FONT } from './drawings/text-size'
 
@@ -25,9 +25,9 @@ export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
   }
 }
 
-/** A page of a PDF holds still pictures in two kinds. */
+/** A page of a PDF holds still pictures in two kinds, which stand upright. */
 export async function plainPicture(file: Blob): Promise<Blob> {
-  return file.type === 'image/png' || file.type === 'image/jpeg' ? file : pngOf(file)
+  return file.type === 'image/png' || file.type === 'image/jpeg' ? uprightPicture(file) : pngOf(file)
 }
 
 export function choosePicture(onPick: (file: Blob) => void): void {

@@ -1,9 +1,9 @@
 // Pictures, films, sounds and models.
 
-import { errorText } from '../../../common'
+import { errorText, imageTypeOf } from '../../../common'
 import { pictureSize } from '../../../main/office-graphics/pictures'
 import type { PickedPicture } from '../../../main/slides/host/channels'
-import { dataUrlOf, keptPicture } from '../../shared'
+import { dataUrlOf, keptPicture, uprightPicture } from '../../shared'
 import type { SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import { insertInMiddle } from './inserting'
@@ -15,6 +15,14 @@ const PICTURE_SHARE = 0.6
 /** Of a new picture that takes the place of another. Much of a logo must not be missing. */
 const MOST_CUT_OFF = 0.3
 const RECORDINGS = { video: { w: 768, h: 432 }, audio: { w: 307, h: 65 } }
+
+/** From a file that the host asks for. Nothing when the user cancels. */
+export async function pickPicture({ api }: Pick<SlidesDesk, 'api'>): Promise<PickedPicture | null> {
+  const picked = await api.pickPicture()
+  if (!picked) return null
+  const upright = await uprightPicture(new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) ?? '' }))
+  return { ...picked, bytes: new Uint8Array(await upright.arrayBuffer()) }
+}
 
 /** As large as it is, unless that is too much for the slide. */
 export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {

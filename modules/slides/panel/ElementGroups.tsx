@@ -5,7 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { canCrop, startCrop } from '../canvas/cropping'
-import { replaceSelectedPicture } from '../deck/media'
+import { pickPicture, replaceSelectedPicture } from '../deck/media'
 import { nameOf, type FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/selected'
 import { useAnswer } from '../deck/use-answer'
@@ -18,9 +18,9 @@ import type { PictureNode } from '../../../main/slides/render/channels'
 
 export function PictureGroup({ desk, node, isOnLayouts }: { desk: SlidesDesk; node: PictureNode; isOnLayouts: boolean }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { api, editor } = desk
+  const { editor } = desk
   const replace = async (): Promise<void> => {
-    const picture = await api.pickPicture()
+    const picture = await pickPicture(desk)
     if (picture) await replaceSelectedPicture(desk, picture)
   }
   const replaceButton = <Button onClick={() => void replace()}>{t('replace')}…</Button>

@@ -6,6 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { FillChoice, GradientChoice } from '../deck/fills'
+import { pickPicture } from '../deck/media'
 import { newColours } from '../deck/new-colours'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
@@ -35,14 +36,14 @@ export function FillFields({ desk: { api, editor }, label, fill, none, hasOpacit
     // Layouts take none.
     { value: 'image', label: t('picture'), isDisabled: editor.snapshot.parts !== undefined },
   ] as const
-  const pickPicture = async (): Promise<void> => {
-    const picture = await api.pickPicture()
+  const pickFill = async (): Promise<void> => {
+    const picture = await pickPicture({ api })
     if (picture) onPick({ kind: 'image', picture })
   }
   const pickKind = (kind: (typeof kinds)[number]['value']): void => {
     if (kind === 'none') onPick({ kind })
     else if (kind === 'solid') onPick({ kind, color: colour })
-    else if (kind === 'image') void pickPicture()
+    else if (kind === 'image') void pickFill()
     else {
       const stops = [colour, '#FFFFFF'].map((color, pos) => ({ pos, color }))
       onPick({ kind, stops, angleDeg: DOWNWARDS_DEG, isRadial: false })
@@ -67,7 +68,7 @@ export function FillFields({ desk: { api, editor }, label, fill, none, hasOpacit
         </Field>
       )}
       {fill?.kind === 'gradient' && <GradientFields editor={editor} fill={fill} onPick={onPick} />}
-      {fill?.kind === 'image' && <Button onClick={() => void pickPicture()}>{t('anotherPicture')}</Button>}
+      {fill?.kind === 'image' && <Button onClick={() => void pickFill()}>{t('anotherPicture')}</Button>}
     </>
   )
 }
