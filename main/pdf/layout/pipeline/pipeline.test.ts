@@ -217,6 +217,12 @@ test('a heading below columns belongs to the text under it', async () => {
   expect(blocks.map(block => block.slice(0, 8))).toEqual(['the sell', 'the sell', '2. Price', 'the sell'])
 })
 
+test('the wide gaps of a justified line part no columns', async () => {
+  const words = ['The representatives of both parties meet', 'registrar with documents and', 'others that they have signed.']
+  const page = words.map((line, at) => `${at === 1 ? 18 : 0} Tw ${text(50, 700 - at * 12, line)}`).join('')
+  expect(await shownPage(page)).toEqual([words.join(' / ')])
+})
+
 test('columns are read one after the other, below what stands across them', async () => {
   const left = Array.from({ length: 53 }, (_, row) => `left ${row} ${PROSE.slice(0, 38)}`)
   const right = left.map(line => line.replace('left', 'right'))

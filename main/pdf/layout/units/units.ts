@@ -7,6 +7,9 @@ import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharG
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
 const CELL_GAP_EMS = 0.12
+const STRETCHED_MIN_GAPS = 3
+const STRETCHED_MAX_EMS = 3
+const STRETCHED_EVENNESS = 0.6
 const ROW_BASELINE_TOL_RATIO = 0.45
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const MAX_PITCH_EMS = 1.4
@@ -22,7 +25,7 @@ export function splitIntoUnits(lines: readonly RawLine[], { cellData = false } =
 
 function splitLine(line: readonly ExtractedChar[], cellData: boolean): ExtractedChar[][] {
   const sorted = fromLeft(line)
-  if (!cellData && isPlainLine(sorted)) return [[...sorted]]
+  if (!cellData && (isPlainLine(sorted) || isStretched(sorted))) return [[...sorted]]
   const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
@@ -57,6 +60,30 @@ function isPlainLine(line: readonly ExtractedChar[]): boolean {
     last = char
   }
   return widest <= COLUMN_GAP_MIN_EMS * smallest
+}
+
+/** The gaps of a justified line with few words are alike, those between columns and within them are not. */
+function isStretched(line: readonly ExtractedChar[]): boolean {
+  const gaps: number[] = []
+  let last: ExtractedChar | undefined
+  let hasSpace = false
+  for (const char of line) {
+    if (!isPrintable(char)) {
+      hasSpace ||= !char.isGenerated
+      continue
+    }
+    const gapEms = last ? charGap(last, char) / char.fontSize : 0
+    if (hasSpace || gapEms > COLUMN_GAP_MIN_EMS) {
+      // Cells stand apart without a space.
+      if (!hasSpace) return false
+      gaps.push(gapEms)
+    }
+    last = char
+    hasSpace = false
+  }
+  if (gaps.length < STRETCHED_MIN_GAPS) return false
+  const [least, most] = [Math.min(...gaps), Math.max(...gaps)]
+  return most <= STRETCHED_MAX_EMS && least >= STRETCHED_EVENNESS * most
 }
 
 function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
