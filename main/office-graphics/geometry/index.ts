@@ -1,5 +1,6 @@
 export { connectionSites } from './connection-sites'
 export { parseCustGeom, type CustGeomPaths } from './custom-geometry'
+export { stretchedBox } from './stretched-box'
 export { ellipseCurves } from './path-commands'
 export { EMU_PER_CM, EMU_PER_INCH, EMU_PER_PT, EMU_PER_PX, EMU_PER_TWIP, emuToPx, ptToPx, rotToDeg } from './units'
 export { watermarkSize } from './watermark-size'

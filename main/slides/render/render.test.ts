@@ -104,13 +104,18 @@ test('outlines are told in pixels of the box', async () => {
 
 test('children of groups are placed in the space of their group', async () => {
   const child = shape(xfrm(110, 100, 20, 10) + '<a:prstGeom prst="rect"/>', undefined, 4)
+  const turned = shape(xfrm(110, 100, 20, 10).replace('<a:xfrm', '<a:xfrm rot="5400000"') + '<a:prstGeom prst="rect"/>', undefined, 5)
   const frame = `<a:xfrm><a:off x="${10 * PX}" y="0"/><a:ext cx="${200 * PX}" cy="${100 * PX}"/><a:chOff x="${100 * PX}" y="${100 * PX}"/><a:chExt cx="${100 * PX}" cy="${100 * PX}"/></a:xfrm>`
-  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="3" name=""/></p:nvGrpSpPr><p:grpSpPr>${frame}</p:grpSpPr>${child}</p:grpSp>`
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="3" name=""/></p:nvGrpSpPr><p:grpSpPr>${frame}</p:grpSpPr>${child}${turned}</p:grpSp>`
   const [node] = (await renderedSlide(group)).nodes as GroupNode[]
   expect(node).toMatchObject({
     childScaleX: 2,
     box: { x: 10, w: 200 },
-    children: [{ durableId: 'e_4', box: { x: 20, y: 0, w: 40, h: 10, centerX: 40 } }],
+    children: [
+      { durableId: 'e_4', box: { x: 20, y: 0, w: 40, h: 10, centerX: 40 } },
+      // What is its height stands across, where the group is twice as wide.
+      { durableId: 'e_5', box: { x: 30, y: -5, w: 20, h: 20, centerX: 40 } },
+    ],
   })
   expect(node).not.toHaveProperty('childScaleY')
 })

@@ -198,6 +198,12 @@ test('a group takes up its elements, and gives them back where they stood, hidde
   expect(scaled.shapes()).toBe(
     hidden.replace(xfrm([0, 0, 10, 10]), xfrm([1000, 1000, 20, 20])) + boxed(6, [2000, 2000, 500, 500], ' flipH="1"'),
   )
+  // What is turned by a quarter is stretched across its height.
+  const turned = await editDeck(
+    { slides: [groupXml(2, [0, 0, 2000, 1000], boxed(3, [400, 400, 200, 100], ' rot="5400000"'), [0, 0, 1000, 1000])] },
+    { op: 'ungroupElement', ...to('e_2') },
+  )
+  expect(placesOf(turned)).toEqual({ 3: '900 350 200 200 rot="5400000"' })
   // Without a space of its own the group has that of the slide.
   const plain = await editDeck(
     { slides: [groupXml(2, [1000, 1000, 500, 500], boxed(3, [1200, 1200, 9, 9]))] },

@@ -12,6 +12,7 @@ import {
   patchedElementXml,
   pruneTimingForSpids,
 } from '../../writer'
+import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { withNamespaces } from './namespaces'
 
 const GROUPABLE: readonly SlideElement['type'][] = ['text', 'shape', 'picture']
@@ -40,7 +41,7 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
     const id = rawAttr(firstTag(xml, 'p:cNvPr'), 'id')
     // Hidden children have no record.
     const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
-    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform.offset) } }, xml)
+    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform) } }, xml)
   })
   slide.elements = slide.elements.filter(element => element !== group)
   slide.structureDirty = true
@@ -49,20 +50,19 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
   if (!appendRawElements(opened, slideIndex, children)) materializeSlide(opened, slideIndex)
 }
 
-/** A box on the slide in the space of the group's children. */
-export function insideGroup(group: GroupElement, { x, y, cx, cy }: Offset): Offset {
+/** A box on the slide in the space of the group's children. `rot` is how the child is turned. */
+export function insideGroup(group: GroupElement, box: Offset, rot = 0): Offset {
   const { outer, inner, scaleX, scaleY } = spaceOf(group)
-  return {
-    x: Math.round((x - outer.x) / scaleX) + inner.x,
-    y: Math.round((y - outer.y) / scaleY) + inner.y,
-    cx: Math.round(cx / scaleX),
-    cy: Math.round(cy / scaleY),
-  }
+  const fromGroup = { ...box, x: box.x - outer.x, y: box.y - outer.y }
+  const { x, y, cx, cy } = stretchedBox(fromGroup, rotToDeg(rot), { x: 1 / scaleX, y: 1 / scaleY })
+  return { x: Math.round(x) + inner.x, y: Math.round(y) + inner.y, cx: Math.round(cx), cy: Math.round(cy) }
 }
 
-function outsideGroup(group: GroupElement, { x, y, cx, cy }: Offset): Offset {
+function outsideGroup(group: GroupElement, { offset: box, rot }: ElementTransform): Offset {
   const { outer, inner, scaleX, scaleY } = spaceOf(group)
-  return { x: (x - inner.x) * scaleX + outer.x, y: (y - inner.y) * scaleY + outer.y, cx: cx * scaleX, cy: cy * scaleY }
+  const fromGroup = { ...box, x: box.x - inner.x, y: box.y - inner.y }
+  const stretched = stretchedBox(fromGroup, rotToDeg(rot), { x: scaleX, y: scaleY })
+  return { ...stretched, x: stretched.x + outer.x, y: stretched.y + outer.y }
 }
 
 /** Without a space of its own, a group has that of the slide. */

@@ -1,4 +1,5 @@
 import { editFirst, hasTag, setAttrs } from '../../../office-graphics/markup'
+import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { PRESENTATION_PATH, type Offset, type OpenedDeck, type Slide, type SlideSize } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
 import { isBackgroundLikeElement, materializeSlide, patchSlideXml } from '../../writer'
@@ -20,7 +21,8 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
   )
   deck.size = { cx, cy }
   for (const slide of deck.slides) stretch(opened, slide, from)
-  for (const { partPath } of listMasterParts(archive)) stretchPart(opened, partPath, from)
+  // Layouts before their masters, from which they may have their places.
+  for (const { partPath } of listMasterParts(archive).toReversed()) stretchPart(opened, partPath, from)
   deck.slides.forEach((_, index) => materializeSlide(opened, index))
   return true
 }
@@ -30,7 +32,7 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
  * stands where this deck's layout wants it already.
  */
 export function fitPastedSlide(opened: OpenedDeck, slide: Slide, from: SlideSize, newParts: readonly string[]): Slide {
-  for (const path of newParts) stretchPart(opened, path, from)
+  for (const path of newParts.toReversed()) stretchPart(opened, path, from)
   stretch(opened, slide, from, true)
   return materializeSlide(opened, opened.deck.slides.indexOf(slide))!
 }
@@ -52,7 +54,7 @@ function stretch(opened: OpenedDeck, slide: Slide, from: SlideSize, isPasted = f
     if ((old.cx === 0 && old.cy === 0) || (isPasted && !/<[ap]:xfrm[\s>]/.test(anchor.originalXml))) continue
     // One that fills the page goes on filling it.
     const keepsShape = type === 'picture' && !isBackgroundLikeElement(element, from)
-    const offset = keepsShape ? shrunk(old, scale) : stretched(old, scale)
+    const offset = keepsShape ? shrunk(old, scale) : stretched(old, scale, transform.rot)
     const el = slide.elements.find(candidate => candidate.id === id)!
     // A table is as large as its columns and rows, whatever its frame says.
     const size = el.type === 'table' ? resizeTable(opened, { slide, el }, offset) : undefined
@@ -67,8 +69,9 @@ interface Scale {
   y: number
 }
 
-function stretched({ x, y, cx, cy }: Offset, scale: Scale): Offset {
-  return { x: Math.round(x * scale.x), y: Math.round(y * scale.y), cx: Math.round(cx * scale.x), cy: Math.round(cy * scale.y) }
+function stretched(old: Offset, scale: Scale, rot = 0): Offset {
+  const { x, y, cx, cy } = stretchedBox(old, rotToDeg(rot), scale)
+  return { x: Math.round(x), y: Math.round(y), cx: Math.round(cx), cy: Math.round(cy) }
 }
 
 /** In the middle of the place that it would fill. */

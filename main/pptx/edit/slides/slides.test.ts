@@ -283,6 +283,19 @@ test('a page of another size takes everything along, masters too, and whoever sh
   expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
 })
 
+test('a page of another size stretches what a layout takes from its master once, and turned shapes as they stand', async () => {
+  const ph = (spPr: string): string => shapeXml({ placeholder: 'type="title"', spPr, text: '<a:p/>' })
+  const turned = shapeXml({ id: 3, spPr: '<a:xfrm rot="16200000"><a:off x="400" y="400"/><a:ext cx="200" cy="100"/></a:xfrm>' })
+  const { opened } = await editDeck(
+    { slides: [ph('') + turned], layout: { shapes: ph('') }, master: { shapes: ph(place(400, 400)) } },
+    { op: 'setSlideSize', cx: 24_384_000, cy: 6_858_000 },
+  )
+  expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset)).toEqual([
+    { x: 800, y: 0, cx: 800, cy: 100 },
+    { x: 900, y: 350, cx: 200, cy: 200 },
+  ])
+})
+
 test('a slide from a page of another size fits this one, in its own look and in that of the deck', async () => {
   const layout = { shapes: shapeXml({ spPr: place(2000) }) }
   const other = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200))], layout }))

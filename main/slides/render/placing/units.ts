@@ -1,7 +1,7 @@
 // From the lengths of files to pixels.
 
-import { emuToPx, rotToDeg } from '../../../office-graphics/geometry'
-import type { ElementTransform, Offset, SlideSize } from '../../../pptx/model'
+import { emuToPx, rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
+import type { ElementTransform, SlideSize } from '../../../pptx/model'
 import type { RenderBox, Viewport } from './channels'
 
 /** The space that a node is placed in: that of the slide, or of a group. */
@@ -17,17 +17,15 @@ export function makeViewport(size: SlideSize, fitWidthPx: number): Viewport {
   return { widthPx: fitWidthPx, heightPx: emuToPx(size.cy, scale), scale }
 }
 
-function rectToPx({ x, y, cx, cy }: Offset, { scale }: Viewport): { x: number; y: number; w: number; h: number } {
-  return { x: emuToPx(x, scale), y: emuToPx(y, scale), w: emuToPx(cx, scale), h: emuToPx(cy, scale) }
-}
-
 export function placeTransform(
   { offset, rot, flipH, flipV }: ElementTransform,
   vp: Viewport,
   parent: ParentOffset = { x: 0, y: 0 },
 ): RenderBox {
   const { scaleX = 1, scaleY = 1 } = parent
-  const rect = rectToPx(offset, vp)
-  const [x, y, w, h] = [rect.x * scaleX + parent.x, rect.y * scaleY + parent.y, rect.w * scaleX, rect.h * scaleY]
-  return { x, y, w, h, rotationDeg: rotToDeg(rot), flipH, flipV, centerX: x + w / 2, centerY: y + h / 2 }
+  const rotationDeg = rotToDeg(rot)
+  const placed = stretchedBox(offset, rotationDeg, { x: scaleX, y: scaleY })
+  const px = (emu: number): number => emuToPx(emu, vp.scale)
+  const [x, y, w, h] = [px(placed.x) + parent.x, px(placed.y) + parent.y, px(placed.cx), px(placed.cy)]
+  return { x, y, w, h, rotationDeg, flipH, flipV, centerX: x + w / 2, centerY: y + h / 2 }
 }

@@ -48,13 +48,15 @@ export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics,
 
 /** `refitAutofit` shrinks the text anew, although the file tells how far it was shrunk. */
 export function layoutShapeText(
-  { text: body, presetGeometry, customGeometry, adjust }: ShapeElement,
+  { text: body, presetGeometry, customGeometry, adjust, transform: { flipH, flipV } }: ShapeElement,
   { w, h }: Pick<RenderBox, 'w' | 'h'>,
   { vp, metrics }: Pick<RenderContext, 'metrics'> & { vp: Pick<Viewport, 'scale'> },
   refitAutofit = false,
 ): TextLayout | undefined {
   if (!body || body.paragraphs.length === 0) return undefined
-  const margins = customGeometry ? undefined : textMargins(presetGeometry, w, h, adjust)
+  const free = customGeometry ? undefined : textMargins(presetGeometry, w, h, adjust)
+  // The outline is mirrored, its text is not: upside down it is turned instead.
+  const margins = free && flipH !== flipV ? { ...free, l: free.r, r: free.l } : free
   return layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, margins, refitAutofit })
 }
 
