@@ -11,6 +11,7 @@ type Request = SidecarRequests['recalc_cells'] & SidecarRequests['open'] & { isO
 loadEngine(workerData as WebAssembly.Module)
 
 let calculation: Calculation | undefined
+let language: string | undefined
 
 answerJobs({
   recalc_cells: calculate,
@@ -22,7 +23,8 @@ answerJobs({
 })
 
 async function calculate(request: Request): Promise<SidecarRecalcResult> {
-  if (request.isOther || calculation?.isWornOut) close()
+  if (request.isOther || calculation?.isWornOut || request.locale !== language) close()
+  language = request.locale
   try {
     calculation ??= await Calculation.open(request, request)
     const result = await calculation.recalculate(request)

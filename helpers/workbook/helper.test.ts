@@ -124,3 +124,19 @@ test('whole columns are gone through as far as they are filled, and further when
     expect(await resultOf('SUMPRODUCT((C:C>0)*1)', { row: 0, column: 2, input: '=SEQUENCE(3000)' })).toBe('3000')
   })
 })
+
+test('whoever chooses another language meanwhile writes his conditions in it', async () => {
+  await withXlsxFile({ sheets: { A: '<row r="2"><c r="A2"><v>1.5</v></c></row>' } }, async path => {
+    const { sessionId } = (await ask('open', { path, locale: 'en', shortDateFormat: 'm/d/yyyy' })) as { sessionId: string }
+    const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }
+    const edits = [{ sheet: 'A', row: 0, column: 0, input: '=COUNTIF(A2:A9,">1,25")&" of "&A2' }]
+    const shownIn = async (locale: string): Promise<string> => {
+      const { cells } = (await ask('recalc_cells', { path, edits, reads: [{ sheet: 'A', range }], locale })) as {
+        cells: { formatted: string }[]
+      }
+      return cells[0]!.formatted
+    }
+    expect([await shownIn('en'), await shownIn('pt'), await shownIn('en')]).toEqual(['0 of 1.5', '1 of 1,5', '0 of 1.5'])
+    await ask('close', { sessionId })
+  })
+})

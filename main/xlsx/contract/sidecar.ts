@@ -45,6 +45,8 @@ export interface SidecarRequests {
     reads: { sheet: string; range: CellRange }[]
     /** Without the workbook's own constants. */
     onlyCalculated?: true
+    /** The language that the user writes in, where it is another by now than when he opened the workbook. */
+    locale?: string
   }
   /** Must take effect as soon as it is read. Its own reply is dropped. */
   cancel: { targetRequestId: string }

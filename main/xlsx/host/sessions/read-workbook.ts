@@ -7,6 +7,7 @@ import {
   type WorkbookRecalcRequest,
   type WorkbookRecalcResult,
 } from '../../contract'
+import { getUiLang } from '../../../../common'
 import { parsePivotDefinition } from '../../features'
 import { checkOf } from '../check-of'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
@@ -28,6 +29,7 @@ export async function recalculate(
     edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
     reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
     ...(onlyCalculated && { onlyCalculated }),
+    locale: getUiLang(),
   }
   const controller = new AbortController()
   view.calculations.add(controller)
