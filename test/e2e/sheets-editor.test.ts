@@ -228,3 +228,24 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await program.save()
   expect((await savedCells(long)).slice(0, 3)).toEqual(['A1 77', 'B1 A1*2 154', 'A2 1'])
 })
+
+test('the rows of a pivot table are chosen where its field stands', async () => {
+  const costs = join(userData, 'costs.xlsx')
+  const rows = ['Client', 'Silva', 'Costa'].map(
+    (client, at) =>
+      `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${client}</v></c><c r="B${at + 1}"${at === 0 ? ' t="str"><v>Net' : `><v>${at}`}</v></c></row>`,
+  )
+  writeFileSync(costs, await buildXlsx({ sheets: { Costs: rows.join('') } }))
+  const page = await program.open(costs)
+  await page.getByRole('button', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: /Pivot table/ }).click()
+  await page.getByRole('tab', { name: 'Pivot table 1' }).waitFor()
+  await program.press('Control+Home', 'ArrowDown', 'ArrowDown')
+  await expect.poll(() => activeCell(page)).toBe('Client, A3')
+  await program.press('Alt+ArrowDown')
+  await page.getByRole('dialog').getByText('Costa', { exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Apply' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await program.press('ArrowDown')
+  await expect.poll(() => activeCell(page)).toContain('Silva')
+})

@@ -7,6 +7,7 @@ import { ConditionalLooks } from './conditional-formats/looks'
 import { DrawingLayer } from './drawings/layer'
 import { keptResultLooks } from './kept-results'
 import { noteLooks } from './notes/looks'
+import { pivotFrames } from './pivot-tables/place-pivot'
 import { sparklineLooks } from './sparklines/looks'
 import { pivotLooks, tableLooks } from './tables/looks'
 
@@ -33,6 +34,7 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (li
       ],
       placed: () => conditions.request(),
     }),
+    grid.add({ frames: () => pivotFrames(editor) }),
     grid.add(buttons),
     grid.add(drawings),
   ]

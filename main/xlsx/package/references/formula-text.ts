@@ -12,11 +12,11 @@ export interface FormulaWord {
   kind: 'sheet' | 'word' | 'foreign' | 'mark'
 }
 
-const PIECE = /"(?:[^"]|"")*"?|'(?:[^']|'')*'!?|[[(){},]|#REF!|[\p{L}\p{N}_.$\\?]+(?::[\p{L}_][\p{L}\p{N}_.]*!|!)?/gu
+const PIECE = /"(?:[^"]|"")*"?|'(?:[^']|'')*'!?|[[(){},]|#REF!|[\p{L}\p{N}_.$\\?・]+(?::[\p{L}_][\p{L}\p{N}_.・]*!|!)?/gu
 const STARTS_WITH_CELL = /^\$?[A-Z]{1,3}\$?\d+:/i
 /** What may follow the bracketed number or name of another workbook. */
-const FOREIGN_SHEET = /[\p{L}\p{N}_.$\\?]*(?::[\p{L}\p{N}_.$\\?]+)?!/uy
-const FOREIGN_TARGET = /[\p{L}\p{N}_.$\\?]*(?::\$?[A-Z]{0,3}\$?\d*(?![\p{L}\p{N}_.(!]))?/uy
+const FOREIGN_SHEET = /[\p{L}\p{N}_.$\\?・]*(?::[\p{L}\p{N}_.$\\?・]+)?!/uy
+const FOREIGN_TARGET = /[\p{L}\p{N}_.$\\?・]*(?::\$?[A-Z]{0,3}\$?\d*(?![\p{L}\p{N}_.(!]))?/uy
 
 export function* formulaWords(formula: string): Generator<FormulaWord> {
   for (let at = 0; ;) {

@@ -70,6 +70,7 @@ test('a sheet is named, or meant by the place of the formula', () => {
   for (const [formula, home, edited, shifted] of [
     ['A5+Data!A5', 'Other', 'Data', 'A5+Data!A7'],
     ["A5+'My Sheet'!A5:B5", undefined, 'My Sheet', "A5+'My Sheet'!A7:B7"],
+    ['A5+データ・1!A5', 'Other', 'データ・1', 'A5+データ・1!A7'],
     ["'It''s'!A5+'IT''S'!A5", 'Other', "It's", "'It''s'!A7+'IT''S'!A7"],
     ['Data!A5:Data!B5+A5:Data!B5', 'Data', 'Data', 'Data!A7:Data!B7+A7:Data!B7'],
   ] as const) {

@@ -4,6 +4,7 @@ import { useStrings } from '../../../../page/strings'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { CellPopover } from '../CellPopover'
+import { PivotFieldFilter } from '../pivot-tables/PivotFieldFilter'
 import type { CellList } from './cell-buttons'
 import { ChoiceList } from './ChoiceList'
 import { FilterList } from './FilterList'
@@ -15,6 +16,8 @@ export function CellListPopover({ desk, list: { kind, place }, onClose }: { desk
     onClose()
     desk.entry.focus()
   }
+  // Conditions and a long list of members want more room than a cell's own list has.
+  if (kind === 'pivot') return <PivotFieldFilter desk={desk} place={place} onClose={close} />
   const List = kind === 'filter' ? FilterList : ChoiceList
   return (
     <CellPopover desk={desk} place={place} label={t(kind === 'filter' ? 'filter' : 'allowedValues')} onClose={close}>

@@ -1,4 +1,5 @@
-// The small buttons in cells that open a list: in the header cells of a filter, and in a cell with a choice of values.
+// The small buttons in cells that open a list: in the header cells of a filter, at the fields of a pivot table, and in a cell with a choice
+// of values.
 
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
@@ -8,10 +9,11 @@ import type { Scene } from '../../grid/scene'
 import type { Place } from '../../model/steps'
 import { cellArea, contains } from '../../selection/selection'
 import { filterAt, filteredColumns, filtersOf } from '../filters/filters-now'
+import { pivotFieldsOn } from '../pivot-tables/place-pivot'
 import { validationAt } from '../validation/allowed'
 
 export interface CellList {
-  kind: 'filter' | 'choice'
+  kind: 'filter' | 'choice' | 'pivot'
   place: Place
 }
 
@@ -34,7 +36,7 @@ export class CellButtons implements Layer {
     context.beginPath()
     context.rect(clip.x, clip.y, clip.width, clip.height)
     context.clip()
-    for (const { place, isActive } of buttons) paintButton(scene, this.#boxOf(place), isActive)
+    for (const { kind, place, isActive } of buttons) paintButton(scene, this.#boxOf({ kind, place }), isActive)
     context.restore()
   }
 
@@ -44,8 +46,8 @@ export class CellButtons implements Layer {
     const [x, y] = [event.clientX - left, event.clientY - top]
     const { headingHeight, headingWidth } = this.#grid.layout
     if (y < headingHeight || this.#grid.layout.fromStart(x) < headingWidth) return false
-    const pressed = this.#buttons().find(({ place }) => {
-      const box = this.#boxOf(place)
+    const pressed = this.#buttons().find(button => {
+      const box = this.#boxOf(button)
       return x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height
     })
     if (pressed) this.#open(pressed)
@@ -71,18 +73,19 @@ export class CellButtons implements Layer {
         isActive: columns.some(column => column.colId === colId),
       }))
     })
+    const fields = pivotFieldsOn(book, sheet).map(field => ({ kind: 'pivot' as const, ...field }))
     const { active } = snapshot.selection
     const rule = validationAt(this.#editor, active)
     const hasChoice = rule?.ruleType === 'list' && !rule.suppressDropdown
-    return hasChoice ? [...headers, { kind: 'choice', place: active, isActive: false }] : headers
+    return [...headers, ...fields, ...(hasChoice ? [{ kind: 'choice' as const, place: active, isActive: false }] : [])]
   }
 
-  /** Inside the cell for a filter, behind it for a choice, whose text stays readable. */
-  #boxOf(place: Place): Box {
+  /** Behind the cell for a choice, whose text stays readable; inside of all others. */
+  #boxOf({ kind, place }: CellList): Box {
     const { book, sheet } = this.#editor
     const { layout } = this.#grid
     const { x, y, width, height } = layout.boxOf(cellArea(place, book.feature(sheet, 'merges')))
-    const isInside = filterAt(book, sheet, place) !== undefined
+    const isInside = kind === 'pivot' || filterAt(book, sheet, place) !== undefined
     const size = Math.min(CELL_BUTTON_PX, height - 2)
     const { isMirrored } = layout.options
     const end = isMirrored ? x + 1 : x + width - 1

@@ -1,6 +1,6 @@
 // The four places of a pivot table. Fields are dragged between them, or moved and changed by their menus.
 
-import { GripVertical } from 'lucide-react'
+import { ChevronDown, GripVertical } from 'lucide-react'
 import { useState, type DragEvent } from 'react'
 import { useStrings, type Texts } from '../../../../page/strings'
 import { MenuButton, PanelGroup } from '../../../../page/ui'
@@ -77,6 +77,7 @@ export function PivotLayout({ desk, design, table, onChange }: PivotPartProps & 
                     <GripVertical aria-hidden />
                     <span>{name}</span>
                     {note && <small>{note}</small>}
+                    <ChevronDown aria-hidden />
                   </button>
                 }
               >

@@ -8,8 +8,10 @@ import { withFeature } from '../../model/edits/features'
 import { setLineLook } from '../../model/edits/lines'
 import { addSheet, blankSheet } from '../../model/edits/sheets'
 import type { Place } from '../../model/steps'
-import type { Workbook } from '../../model/workbook'
+import type { Sheet, Workbook } from '../../model/workbook'
+import type { Frame } from '../../grid/paint-overlays'
 import { cellSelection, contains } from '../../selection/selection'
+import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
@@ -142,6 +144,27 @@ export function pivotAt({ book, sheet }: SheetsEditor, place: Place): SheetPivot
     const pages = made?.design.pages.length ?? 0
     return area && contains({ ...area, startRow: Math.max(0, area.startRow - (pages > 0 ? pages + 1 : 0)) }, place)
   })
+}
+
+/** The cells that name the fields of the rows, from which these are filtered. Of a table of the file only the first is known. */
+export function pivotFieldsOn(book: Book, sheet: Sheet): { place: Place; isActive: boolean }[] {
+  return book.feature(sheet, 'pivotTables').flatMap(({ record: { outputRef, firstDataRow = 1 }, made }) => {
+    const area = parseA1Area(outputRef)
+    if (!area) return []
+    const fields = made?.design.rows ?? [undefined]
+    return fields.map((field, at) => ({
+      place: { row: area.startRow + firstDataRow - 1, column: area.startColumn + at },
+      isActive: field?.filter !== undefined || (field?.hidden?.length ?? 0) > 0,
+    }))
+  })
+}
+
+/** Around the one whose panel is open. */
+export function pivotFrames(editor: SheetsEditor): Frame[] {
+  const { drawing, selection } = editor.snapshot
+  const here = drawing === undefined ? pivotAt(editor, selection.active) : undefined
+  const area = here && parseA1Area(here.record.outputRef)
+  return area ? [{ area }] : []
 }
 
 function areaOf({ cells }: PivotResult, { row, column }: Place): CellArea {
