@@ -112,6 +112,8 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     listCached: form<() => CloudDocumentPage | null>(),
     /** Shows it in the editor of its kind. */
     open: form<(docId: string) => CloudOpenResult>(),
+    /** Of a document that is on its way, to be opened or as a copy. */
+    cancelDownload: form<(docId: string) => void>(),
     /** Asks where to. */
     downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
@@ -150,7 +152,7 @@ export const KESTRO_PROJECTS = channelTable('kestro-projects', {
 })
 
 export type ProjectDocumentOpening =
-  | { status: 'opened' | 'not-editable' }
+  | { status: 'opened' | 'not-editable' | 'canceled' }
   | { status: 'error'; code: 'signed-out' | 'reauthorize' | 'offline' | 'failed' }
 
 /** Whether local files may be sent to have their text read. */

@@ -39,6 +39,11 @@ export interface CloudOpenOptions {
 
 const FAILED: CloudError = { status: 'error', code: 'failed' }
 const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reauthorize', '413': 'too-large', '429': 'limit' }
+/** Of failures on this computer. */
+const OWN_CODES = new Map<string | undefined, CloudErrorCode>([
+  ['ENOSPC', 'disk-full'],
+  ['too-large', 'too-large'],
+])
 
 export class CloudDocuments {
   #userId: UserId | null = null
@@ -48,6 +53,8 @@ export class CloudDocuments {
   /** By folder: what was begun before a sign-out goes on with the same records after it. */
   readonly #accounts = new Map<string, CloudAccount>()
   #watch: SaveWatch | undefined
+  /** Under way, by document. */
+  readonly #downloads = new Map<string, Set<AbortController>>()
 
   constructor(
     private readonly client: KestroClient,
@@ -93,23 +100,41 @@ export class CloudDocuments {
     return this.#answer<CloudOpenResult>('open', async account => {
       const docId = documentId(id)
       if (!docId) return FAILED
-      const tell = progressOf(docId, onProgress)
-      const result = await openDocument(account, docId, { ...options, projectUuid: projectUuid(options.projectUuid), tell })
+      const result = await this.#downloading<CloudOpenResult>(docId, cancelled =>
+        openDocument(account, docId, {
+          ...options,
+          projectUuid: projectUuid(options.projectUuid),
+          tell: progressOf(docId, onProgress),
+          cancelled,
+        }),
+      )
       if (result.status === 'opened') this.#watch?.follow(result.localPath)
       return result
     })
   }
 
-  /** To a place of the user's choice. What he does with it there is nobody's business. False when it has failed. */
-  async downloadCopy(id: unknown, targetPath: string, onProgress?: CloudOpenOptions['onProgress']): Promise<boolean> {
+  /** To a place of the user's choice. What he does with it there is nobody's business. */
+  async downloadCopy(
+    id: unknown,
+    targetPath: string,
+    onProgress?: CloudOpenOptions['onProgress'],
+  ): Promise<'copied' | 'canceled' | 'error'> {
     const docId = documentId(id)
-    if (!docId) return false
-    const result = await this.#answer('copy', async account => {
-      const { url } = await readCurrentFile(account, docId)
-      await account.turns.take(targetPath, () => download(account, url, targetPath, progressOf(docId, onProgress)))
-      return { status: 'copied' }
-    })
-    return result.status === 'copied'
+    if (!docId) return 'error'
+    const result = await this.#answer('copy', account =>
+      this.#downloading<{ status: 'copied' | 'canceled' }>(docId, async cancelled => {
+        const { url } = await readCurrentFile(account, docId)
+        const options = { tell: progressOf(docId, onProgress), cancelled }
+        await account.turns.take(targetPath, () => download(account, url, targetPath, options))
+        return { status: 'copied' }
+      }),
+    )
+    return result.status
+  }
+
+  /** The user does not want to wait for it. */
+  cancelDownload(docId: string): void {
+    for (const cancelling of this.#downloads.get(docId) ?? []) cancelling.abort()
   }
 
   /** A file name for a copy. */
@@ -243,6 +268,24 @@ export class CloudDocuments {
     return account
   }
 
+  async #downloading<Result>(
+    docId: string,
+    work: (cancelled: AbortSignal) => Promise<Result>,
+  ): Promise<Result | { status: 'canceled' }> {
+    const cancelling = new AbortController()
+    const others = this.#downloads.get(docId) ?? new Set()
+    this.#downloads.set(docId, others.add(cancelling))
+    try {
+      return await work(cancelling.signal)
+    } catch (error) {
+      if (cancelling.signal.aborted) return { status: 'canceled' }
+      throw error
+    } finally {
+      others.delete(cancelling)
+      if (others.size === 0) this.#downloads.delete(docId)
+    }
+  }
+
   async #answer<Result>(work: string, answer: (account: CloudAccount) => Promise<Result>): Promise<Result | CloudError> {
     try {
       const account = this.account()
@@ -251,7 +294,7 @@ export class CloudDocuments {
       return result
     } catch (error) {
       console.warn(`[kestro-documents] ${work} failed:`, error)
-      return { status: 'error', code: errorCode(error) === 'ENOSPC' ? 'disk-full' : failureOf(error, CODES).code }
+      return { status: 'error', code: OWN_CODES.get(errorCode(error)) ?? failureOf(error, CODES).code }
     }
   }
 }

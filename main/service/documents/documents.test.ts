@@ -113,13 +113,30 @@ test('a download that breaks off says so and leaves nothing behind, and a copy k
   ] as const) {
     desk.service.faults.set(route, fault)
     expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code })
-    expect(await documents.downloadCopy(lease.uuid, target)).toBe(false)
+    expect(await documents.downloadCopy(lease.uuid, target)).toBe('error')
     const left = readdirSync(documents.cloudAccountRoot(), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
     expect([left, textOf(target), readdirSync(dirname(target))]).toEqual([[], 'old', ['Copy.docx']])
   }
   desk.service.faults.clear()
-  expect([await documents.downloadCopy(lease.uuid, target), textOf(target).length]).toEqual([true, 100_000])
+  expect([await documents.downloadCopy(lease.uuid, target), textOf(target).length]).toEqual(['copied', 100_000])
   expect(documents.cloudMetaFor(target)).toBeNull()
+})
+
+test('a download without an end is refused, and the user can end one that takes long', async () => {
+  const lease = await stored('Lease.docx')
+  const target = localFile('Copy.docx', 'old')
+  const route = `GET /api/documents/${lease.uuid}/versions/${lease.versions.at(-1)!.id}/file`
+  const begin = (headers: Record<string, string>) =>
+    desk.service.routes.set(route, (_, response) => response.writeHead(200, headers).write('x'))
+  begin({ 'Content-Length': String(300 * 1024 * 1024) })
+  expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code: 'too-large' })
+
+  begin({})
+  const cancel = () => documents.cancelDownload(lease.uuid)
+  expect(await documents.openCloudDocument(lease.uuid, { onProgress: cancel })).toEqual({ status: 'canceled' })
+  expect(await documents.downloadCopy(lease.uuid, target, cancel)).toBe('canceled')
+  expect([textOf(target), readdirSync(dirname(target))]).toEqual(['old', ['Copy.docx']])
+  await expect.poll(() => desk.service.server.busyConnections).toBe(0)
 })
 
 test('a full disk is told as what it is, and makes no failure of what was sent', async () => {

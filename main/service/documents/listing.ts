@@ -18,7 +18,7 @@ export async function readList(account: CloudAccount, query: CloudDocsQuery): Pr
     const words = new URLSearchParams({ page: `${asked}`, limit: `${PAGE_SIZE}`, ...(search && { search }) })
     const { documents, totalCount, currentPage, hasNextPage } = recordOf(await account.json(`/api/user/documents?${words}`))
     const page = {
-      documents: listOf(documents).flatMap(readEntry),
+      documents: listOf(documents).flatMap(readEntry).slice(0, PAGE_SIZE),
       totalCount: numberOf(totalCount) ?? 0,
       currentPage: numberOf(currentPage) ?? asked,
       hasNextPage: Boolean(hasNextPage),

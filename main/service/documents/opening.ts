@@ -10,13 +10,12 @@ import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile }
 import { fileState, type CloudFileMeta } from './known-copies'
 import { KestroHttpError } from '../errors'
 import { isOffline } from '../failures'
-import { download, type TellProgress } from './transfer'
+import { download, type DownloadOptions } from './transfer'
 
 /** For each answer, when the document can be opened without it. */
 const PATIENCE_WITH_COPY_MS = 5_000
 
-export interface OpenOptions {
-  tell?: TellProgress
+export interface OpenOptions extends DownloadOptions {
   /** The project that the user has found the document in. */
   projectUuid?: string | null
   /** The service names a colleague's document in the project's list only. */
@@ -49,7 +48,7 @@ export async function openDocument(account: CloudAccount, docId: string, options
       return { status: 'opened', localPath: copy.localPath }
     }
     const localPath = freePlace(account, current, name)
-    await download(account, current.url, localPath, options.tell)
+    await download(account, current.url, localPath, options)
     const { docId, versionId, versionNumber } = current
     const { size, mtimeMs } = fileState(localPath)!
     account.copies.remember({

@@ -14,6 +14,9 @@ import type { FileState } from './known-copies'
 /** What the service takes. */
 export const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
 
+/** The service may make a document larger than it takes one. Without a bound an answer would fill the disk, on which every save depends. */
+const MAX_DOWNLOAD_BYTES = 4 * MAX_UPLOAD_BYTES
+
 const DOWNLOAD_IDLE_MS = Number(process.env.KESTRO_DOWNLOAD_IDLE_MS) || 60_000
 
 /** Another program may be writing the file just then. */
@@ -30,8 +33,14 @@ export interface FileToSend extends FileState {
   bytes: Uint8Array<ArrayBuffer>
 }
 
+export interface DownloadOptions {
+  tell?: TellProgress
+  cancelled?: AbortSignal
+}
+
 /** What stands at the target is replaced when the download is complete, and left alone otherwise. */
-export async function download(account: CloudAccount, url: string, target: string, tell: TellProgress = () => undefined): Promise<void> {
+export async function download(account: CloudAccount, url: string, target: string, { tell, cancelled }: DownloadOptions = {}): Promise<void> {
+  cancelled?.throwIfAborted()
   const { body, total } = await openBody(account, url)
   const part = `${target}.part`
   try {
@@ -39,11 +48,18 @@ export async function download(account: CloudAccount, url: string, target: strin
     const file = await open(part, 'w')
     let received = 0
     try {
-      await readWhileComing(body, async piece => {
-        await file.appendFile(piece)
-        tell((received += piece.length), total)
-        return false
-      })
+      const isTooLong = await readWhileComing(
+        body,
+        async piece => {
+          received += piece.length
+          if (Math.max(received, total) > MAX_DOWNLOAD_BYTES) return true
+          await file.appendFile(piece)
+          tell?.(received, total)
+          return false
+        },
+        cancelled,
+      )
+      if (isTooLong) throw new CodedError('too-large', `the document has more than ${MAX_DOWNLOAD_BYTES} bytes`)
       // A power cut must not leave the new name with nothing behind it.
       await file.sync()
     } finally {
@@ -104,6 +120,7 @@ async function openBody(account: CloudAccount, url: string): Promise<{ body: Rea
 async function readWhileComing(
   body: ReadableStream<Uint8Array>,
   isEnough: (piece: Uint8Array) => boolean | Promise<boolean>,
+  cancelled?: AbortSignal,
 ): Promise<boolean> {
   const silence = new AbortController()
   const timer = setTimeout(() => silence.abort(new KestroTimeoutError('download')), DOWNLOAD_IDLE_MS)
@@ -114,7 +131,7 @@ async function readWhileComing(
         timer.refresh()
         return isEnough(piece)
       },
-      silence.signal,
+      cancelled ? AbortSignal.any([silence.signal, cancelled]) : silence.signal,
     )
   } finally {
     clearTimeout(timer)

@@ -28,11 +28,15 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       const opened = await documents.openCloudDocument(id, { onProgress })
       return opened.status === 'opened' && !(await shell.openPath(opened.localPath)) ? FAILED : opened
     }),
+    cancelDownload: taken([documentId], (_, id) => {
+      if (id) documents.cancelDownload(id)
+    }),
     downloadCopy: shaped({ saved: false, canceled: false }, [documentId], async (page, id) => {
       const startPath = join(program.folders.downloads, basename(await documents.cloudDocumentName(id)))
       const target = await dialogs.save(page.window, { startPath })
       if (!target) return { saved: false, canceled: true }
-      return { saved: await documents.downloadCopy(id, target, onProgress), canceled: false }
+      const result = await documents.downloadCopy(id, target, onProgress)
+      return { saved: result === 'copied', canceled: result === 'canceled' }
     }),
     uploadVersion: taken([asGiven, asGiven], async (page, path, options) => {
       const file = desk.authorizedPath(page, path)

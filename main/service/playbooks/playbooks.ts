@@ -1,6 +1,6 @@
 // Playbooks at the service, and the reviews of contracts by them. What pages give is shaped by `common/service-input` first.
 
-import { BUILD_BRAND, listOf, recordOf } from '../../../common'
+import { BUILD_BRAND, number, record, recordOf, text } from '../../../common'
 import type { PlaybookInput } from '../../../common/service-input'
 import { jsonRequest, type KestroClient } from '../client'
 import { attempt } from '../failures'
@@ -14,6 +14,7 @@ import type {
   PlaybookSourceDiff,
   PlaybookSummary,
 } from '../records/playbooks'
+import { optionalText, orNothing, soundItems, type Shape } from '../sound-records'
 
 /** The law that this build works with, told by its language. */
 const CONTOUR = BUILD_BRAND.defaultLanguage
@@ -34,10 +35,30 @@ const FAILURES: Record<string, PlaybookFailureCode> = {
   503: 'unavailable',
 }
 
+const SUMMARY: Shape<PlaybookSummary> = {
+  id: number,
+  title: text,
+  description: optionalText,
+  contractType: text,
+  sideLabel: optionalText,
+  counterpartyLabel: optionalText,
+  rulesCount: number,
+  source: orNothing(record({ title: text, version: number, currentVersion: number })),
+}
+
+const TASK: Shape<PlaybookReviewTask> = {
+  id: number,
+  status: text,
+  documentName: text,
+  playbookTitle: text,
+  createdAt: text,
+  summary: orNothing(record({ redline: number, deviation: number, ok: number })),
+}
+
 export function listPlaybooks(client: KestroClient): Promise<PlaybookResult<PlaybookSummary[]>> {
   return attempt(FAILURES, async () => {
     const { items } = recordOf(await client.kestroJson(PLAYBOOKS))
-    return listOf(items).filter(playbookServesContour) as unknown as PlaybookSummary[]
+    return soundItems(items, SUMMARY).filter(playbookServesContour)
   })
 }
 
@@ -82,7 +103,7 @@ export function reviewTask(client: KestroClient, taskId: number): Promise<Playbo
 export function listReviewTasks(client: KestroClient, limit: number): Promise<PlaybookResult<PlaybookReviewTask[]>> {
   return attempt(FAILURES, async () => {
     const { items } = recordOf(await client.kestroJson(`${PLAYBOOKS}/tasks?limit=${limit}`))
-    return listOf(items) as unknown as PlaybookReviewTask[]
+    return soundItems(items, TASK, limit)
   })
 }
 

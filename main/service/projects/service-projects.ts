@@ -63,7 +63,9 @@ export class ServiceProjects {
     try {
       const answer = recordOf(await this.#client.kestroJson(`/api/projects?page=1&limit=${MOST_PROJECTS}`, {}, asker.call))
       if (!Array.isArray(answer.projects)) throw new TypeError('no list of projects')
-      const projects = listOf(answer.projects).flatMap(project => entryOf(project) ?? [])
+      const projects = listOf(answer.projects)
+        .flatMap(project => entryOf(project) ?? [])
+        .slice(0, MOST_PROJECTS)
       const page = { projects, hasMore: answer.hasMore === true, syncedAt: Date.now() }
       this.#kept.keepPage(asker.owner, page)
       return page

@@ -48,7 +48,7 @@ export interface CloudError {
   code: CloudErrorCode
 }
 
-export type CloudOpenResult = { status: 'opened'; localPath: string } | { status: 'not-editable' } | CloudError
+export type CloudOpenResult = { status: 'opened'; localPath: string } | { status: 'not-editable' } | { status: 'canceled' } | CloudError
 
 export type CloudUploadResult =
   /** `documentId` and `reused` tell of a new document; a reused one was at the service already. */

@@ -1,7 +1,7 @@
 // The registry's requests to the service: subjects, their checks and flags, and the sections of their dossiers. What pages give is
 // shaped by `common/service-input` first.
 
-import { BUILD_BRAND, listOf, recordOf, textOf } from '../../../common'
+import { BUILD_BRAND, list, listOf, number, record, recordOf, text, textOf } from '../../../common'
 import type {
   RegistryCreateInput,
   RegistryPatchInput,
@@ -23,6 +23,7 @@ import type {
   RegistrySection,
   RegistrySubject,
 } from '../records/registry'
+import { limitsOf, optionalText, orNothing, soundItems, type Shape } from '../sound-records'
 import { answering } from './failures'
 
 type Shaped<Shape extends (value: unknown) => unknown> = NonNullable<ReturnType<Shape>>
@@ -32,10 +33,24 @@ const BASE = '/api/counterparty'
 /** This brand's registers know companies alone. */
 const COMPANIES_ONLY = BUILD_BRAND.id === 'tarvon'
 
+const SUBJECT: Shape<RegistrySubject> = {
+  uuid: text,
+  kind: text,
+  name: text,
+  taxId: optionalText,
+  regNumber: optionalText,
+  status: text,
+  checkedAt: optionalText,
+  openFlags: record({ stop: number, high: number, info: number }),
+  checks: list(record({ code: text, status: optionalText })),
+  profile: orNothing(record({ taxId: optionalText, regNumber: optionalText, kpp: optionalText })),
+}
+
 export function registryCapabilities(client: KestroClient): Promise<RegistryResult<RegistryCapabilities>> {
   return answering(
     async () => {
-      const capabilities = await ask<RegistryCapabilities>(client, '/capabilities')
+      const told = await ask<RegistryCapabilities>(client, '/capabilities')
+      const capabilities = { ...told, limits: limitsOf(told.limits) }
       return COMPANIES_ONLY ? { ...capabilities, subjectKinds: ['organization'], searchByName: false } : capabilities
     },
     // This server has no registry at all.
@@ -58,7 +73,7 @@ export async function createRegistrySubject(client: KestroClient, input: Registr
   if (COMPANIES_ONLY && input.kind !== 'organization') return { ok: false, code: 'unavailable', message: null }
   return answering(async () => {
     const { status, value } = await client.kestroAnswer(`${BASE}/subjects`, jsonRequest('POST', input))
-    return { ...bodyOf<RegistryRun>(value), created: status === 201 }
+    return { ...runOf(value), created: status === 201 }
   })
 }
 
@@ -66,7 +81,10 @@ export function listRegistrySubjects(
   client: KestroClient,
   query: ReturnType<typeof registryListQuery>,
 ): Promise<RegistryResult<RegistryList>> {
-  return answering(() => ask(client, `/subjects?${queryText(query)}`))
+  return answering(async () => {
+    const { items, total } = await ask(client, `/subjects?${queryText(query)}`)
+    return { items: soundItems(items, SUBJECT, query.limit), total: Number(total) || 0 }
+  })
 }
 
 export function getRegistrySubject(client: KestroClient, uuid: string): Promise<RegistryResult<RegistrySubject>> {
@@ -95,7 +113,7 @@ export function runRegistrySubject(
   uuid: string,
   input: Shaped<typeof registryRunInput>,
 ): Promise<RegistryResult<RegistryRun>> {
-  return answering(() => ask(client, `${at(uuid)}/run`, jsonRequest('POST', input)))
+  return answering(async () => runOf(await ask(client, `${at(uuid)}/run`, jsonRequest('POST', input))))
 }
 
 export function patchRegistrySubject(
@@ -147,6 +165,11 @@ async function ask<Value = Record<string, unknown>>(client: KestroClient, path: 
 function bodyOf<Value>(answer: unknown): Value {
   const { success: _, ...body } = recordOf(answer)
   return body as Value
+}
+
+function runOf(answer: unknown): RegistryRun {
+  const run = bodyOf<RegistryRun>(answer)
+  return { ...run, limits: limitsOf(run.limits) }
 }
 
 function queryText(query: object): string {

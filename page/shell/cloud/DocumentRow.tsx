@@ -1,7 +1,8 @@
 // A document of the service in a list: the whole row opens it, where an editor can.
 
+import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, ServiceFileBadge } from '../../ui'
+import { Button, IconButton, ServiceFileBadge } from '../../ui'
 import { useI18n } from '../strings'
 
 export interface DocumentRowProps {
@@ -13,6 +14,8 @@ export interface DocumentRowProps {
   /** Nothing when no editor takes it, or not yet. */
   onOpen?: () => void
   isBusy: boolean
+  /** Ends the download that makes it busy. */
+  onCancel?: () => void
   /** Of a download, from 0 to 100. */
   percent?: number
   badge?: ReactNode
@@ -23,7 +26,7 @@ export interface DocumentRowProps {
 }
 
 export function DocumentRow(props: DocumentRowProps) {
-  const { name, ext, details, summary, onOpen, isBusy, percent, badge, actions, hasOpenButton } = props
+  const { name, ext, details, summary, onOpen, isBusy, onCancel, percent, badge, actions, hasOpenButton } = props
   const { t } = useI18n()
   const open = isBusy ? undefined : onOpen
   const content = (
@@ -55,6 +58,7 @@ export function DocumentRow(props: DocumentRowProps) {
             {t(isBusy ? 'ktDocsDownloading' : 'ktDocsOpen')}
           </Button>
         )}
+        {isBusy && onCancel && <IconButton size="small" icon={<X />} label={`${t('cancel')}: ${name}`} onClick={onCancel} />}
         {actions}
       </span>
       {percent !== undefined && <span className="section-row-progress" style={{ width: `${percent}%` }} />}

@@ -91,6 +91,7 @@ function Documents() {
                 ext={entry.ext}
                 details={[formatDate(entry.updatedAt, dateLocale), entry.fileSize > 0 ? formatSize(entry.fileSize, dateLocale) : '']}
                 isBusy={isBusy}
+                onCancel={work.percents.has(entry.id) ? () => void kestroDocs.cancelDownload(entry.id) : undefined}
                 percent={isBusy ? work.percents.get(entry.id) : undefined}
                 onOpen={entry.editable && !isBlocked ? () => work.open(entry) : undefined}
                 hasOpenButton={entry.editable}

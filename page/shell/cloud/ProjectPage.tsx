@@ -158,6 +158,7 @@ function ProjectDocumentRow({ document, isBusy, onOpen }: { document: ServicePro
       ]}
       summary={textOf(summary)}
       isBusy={isBusy}
+      onCancel={() => void kestroDocs.cancelDownload(document.id)}
       onOpen={editable ? onOpen : undefined}
       hasOpenButton={editable}
     />
