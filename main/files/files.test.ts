@@ -44,6 +44,7 @@ test('titles become names that every file system takes', () => {
     [' .. a ... b . ', 'a b'],
     [`${'x'.repeat(119)}. y.pdf`, `${'x'.repeat(119)}.pdf`],
     ['v1.2 final', 'v1.2 final'],
+    ['Invoice \u202efdp.exe.md', 'Invoice fdp.exe.md'],
     [`${'я'.repeat(130)}.docx`, `${'я'.repeat(100)}.docx`],
   ] as const)
     expect(kestroSafeFileName(title), String(title)).toBe(name)

@@ -3,6 +3,8 @@
 import { basename } from 'node:path'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
+/** They turn the direction of writing: a name that ends in "exe.pdf" could read as one that ends in "fdp.exe", or the reverse. */
+const TURNING_SIGNS = /[\u202a-\u202e\u2066-\u2069]/g
 const RESERVED_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i
 const EXTENSION = /(\.[A-Za-z0-9]{1,8})\s*$/
 const LONE_POINTS = /(^|\s)\.+(?=\s|$)/g
@@ -17,7 +19,7 @@ const FALLBACK = 'document.docx'
 
 /** A name that every file system accepts, made from a title of any origin. */
 export function kestroSafeFileName(rawName: unknown): string {
-  const name = typeof rawName === 'string' ? rawName : ''
+  const name = typeof rawName === 'string' ? rawName.replace(TURNING_SIGNS, '') : ''
   const extension = EXTENSION.exec(name)
   let base = cleanBase(extension ? name.slice(0, extension.index) : name)
   if (base.length > FILE_BASE_MAX) base = cleanBase(base.slice(0, FILE_BASE_MAX))
@@ -28,13 +30,13 @@ export function kestroSafeFileName(rawName: unknown): string {
 
 /** As the user, or the assistant, wrote the title, as far as file systems take it; without an extension. Empty when nothing is left. */
 export function nameFromTitle(title: string): string {
-  const name = title.replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
+  const name = title.replace(TURNING_SIGNS, '').replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
   return /^\.*$/.test(name) ? '' : name
 }
 
 /** The name as it is, as far as file systems take it, for a file that others named: shortened, it keeps its extension. */
 export function nameFromOutside(rawName: string): string {
-  const name = rawName.replace(UNSAFE_FILE_NAME, '_').replace(/^\.+/, '').trim()
+  const name = rawName.replace(TURNING_SIGNS, '').replace(UNSAFE_FILE_NAME, '_').replace(/^\.+/, '').trim()
   const extension = EXTENSION.exec(name)?.[1] ?? ''
   const long = name.slice(0, name.length - extension.length).slice(0, OUTSIDE_NAME_MAX - extension.length)
   const base = cutToBytes(long, OUTSIDE_NAME_MAX_BYTES - extension.length).trim()

@@ -208,6 +208,24 @@ test('what tools have answered is known to the next question, also when the docu
   await waitFor(() => expect(screen.getAllByText('You stopped this answer.')).not.toHaveLength(0))
 })
 
+test('one answer makes a few documents, and then has to ask', async () => {
+  const make = (title: string) => call('create_document', { type: 'docx', title, content: '<p></p>' }, { id: title })
+  const { api, requests } = program([
+    [...Array.from({ length: 40 }, (_, index) => make(`Letter ${index}`)), DONE],
+    [say('More?'), DONE],
+    [make('One more'), DONE],
+    [say('Done.'), DONE],
+  ])
+  show(api)
+  await ask('Write to everybody')
+  await screen.findByText('More?')
+  expect(api.createDocument).toHaveBeenCalledTimes(5)
+  expect(requests[1]!.messages.at(-1)).toMatchObject({ results: { 5: { isError: true, output: expect.stringContaining('Ask the user') } } })
+  await ask('Yes')
+  await screen.findByText('Done.')
+  expect(api.createDocument).toHaveBeenCalledTimes(6)
+})
+
 test('a text is handed over as a document, in parts where it is long, with its pictures in it', async () => {
   const part = (content: string, more = {}) => call('create_document', { type: 'docx', title: 'Notice', content, ...more })
   const { api, requests } = program([

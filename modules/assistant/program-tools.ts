@@ -16,6 +16,10 @@ export interface ProgramToolOptions {
   t: Texts<AssistantKey>
 }
 
+/** In one answer. Each opens a tab, and a computer has memory for some dozens. */
+const MOST_DOCUMENTS = 5
+const ENOUGH_DOCUMENTS = `Nothing was done: this answer has made ${MOST_DOCUMENTS} documents. Ask the user whether he wants more.`
+
 const LEAVES_MACHINE = 'Never put names or facts of the document into your wish: it leaves the user’s machine.'
 
 /** They serve one answer. */
@@ -23,6 +27,7 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
   const { insertPicture } = document
   /** By title: a document may be longer than an answer. */
   const beginnings = new Map<string, string>()
+  let madeDocuments = 0
   const tools: (AssistantTool | false | undefined)[] = [
     {
       name: 'web_search',
@@ -60,6 +65,8 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
         beginnings.set(name, text)
         if (goesOn === true) return 'Go on with the rest'
         beginnings.delete(name)
+        if (madeDocuments === MOST_DOCUMENTS) throw new Error(ENOUGH_DOCUMENTS)
+        madeDocuments++
         return handOver(api, { type: String(type), title: name, text, isTracked: tracked === true })
       },
     },
