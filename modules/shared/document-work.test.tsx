@@ -7,12 +7,35 @@ import { DocumentWork, SaveState, WorkLine, type SaveReply, type SaveTarget } fr
 
 drawForTests()
 
+test('whoever closes while a save is under way waits for it, and is asked only about what it leaves unsaved', async () => {
+  const nothing = (): (() => void) => () => undefined
+  let endOfSave = (): Promise<boolean> => Promise.reject(new Error('nobody answers'))
+  const replies: SaveReply<number>[] = [{ ok: false }, { ok: true }]
+  const work = new DocumentWork<number>({
+    api: {
+      onRenamed: nothing,
+      onGivenUp: nothing,
+      answerSaveToClose: nothing,
+      answerEndOfSave: answer => ((endOfSave = answer), nothing()),
+    },
+    read: () => ({ version: 1, content: 1 }),
+    save: async () => replies.shift()!,
+  })
+  work.opened(1, { isUnsaved: true })
+  expect(await endOfSave()).toBe(false)
+  for (const isSaved of [false, true]) {
+    const saved = work.save()
+    expect([await endOfSave(), await saved]).toEqual([isSaved, isSaved])
+  }
+  work.close()
+})
+
 test('what is special about the changes is told until they are saved', async () => {
   const replies: SaveReply<number>[] = [{ ok: false, error: 'The disk is full.' }, { ok: false }, { ok: true, path: '/b.docx' }]
   const targets: SaveTarget[] = []
   const nothing = (): (() => void) => () => undefined
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing },
+    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
     read: () => ({ version: 1, content: 1 }),
     save: async (_, target) => (targets.push(target), replies.shift()!),
   })

@@ -55,6 +55,7 @@ export interface WorkApi {
   onRenamed(listener: (names: { oldPath: string; newPath: string }) => void): () => void
   onGivenUp(listener: () => void): () => void
   answerSaveToClose(answer: () => Promise<boolean>): () => void
+  answerEndOfSave(answer: () => Promise<boolean>): () => void
 }
 
 export class DocumentWork<Version, Content = Version> {
@@ -77,6 +78,10 @@ export class DocumentWork<Version, Content = Version> {
       api.onRenamed(({ oldPath, newPath }) => oldPath === this.state.path && this.#renamed(newPath)),
       api.onGivenUp(() => this.#giveUp()),
       api.answerSaveToClose(() => this.save()),
+      api.answerEndOfSave(async () => {
+        await this.#saving
+        return !this.state.isUnsaved
+      }),
     ]
   }
 

@@ -9,6 +9,8 @@ export const DOCUMENT = channelTable('document', {
     givenUp: form<undefined>(),
   },
   questions: {
+    /** Answered when no save is under way any more. True when nothing is unsaved then. */
+    endOfSave: form<() => boolean>(),
     /** Save, with dialogs if need be. True when the document is saved. */
     saveToClose: form<() => boolean>(),
   },

@@ -19,6 +19,8 @@ const SAVE_PATIENCE_MS = 120_000
 
 /** True when the work is saved or given up. */
 export async function mayClose(dialogs: Dialogs, page: Page, { savesItself, message, giveUp }: Closing): Promise<boolean> {
+  // Who saves and closes at once has said all that there is to ask.
+  if ((await page.ask(DOCUMENT.questions.endOfSave, { check: flag, patienceMs: SAVE_PATIENCE_MS })) === true) return true
   if (savesItself && (await saveThroughPage(page))) return true
   const answer = await askToSave(dialogs, page, message)
   if (answer === 'save') return saveThroughPage(page)

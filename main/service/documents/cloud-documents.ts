@@ -268,10 +268,7 @@ export class CloudDocuments {
     return account
   }
 
-  async #downloading<Result>(
-    docId: string,
-    work: (cancelled: AbortSignal) => Promise<Result>,
-  ): Promise<Result | { status: 'canceled' }> {
+  async #downloading<Result>(docId: string, work: (cancelled: AbortSignal) => Promise<Result>): Promise<Result | { status: 'canceled' }> {
     const cancelling = new AbortController()
     const others = this.#downloads.get(docId) ?? new Set()
     this.#downloads.set(docId, others.add(cancelling))

@@ -39,7 +39,12 @@ export interface DownloadOptions {
 }
 
 /** What stands at the target is replaced when the download is complete, and left alone otherwise. */
-export async function download(account: CloudAccount, url: string, target: string, { tell, cancelled }: DownloadOptions = {}): Promise<void> {
+export async function download(
+  account: CloudAccount,
+  url: string,
+  target: string,
+  { tell, cancelled }: DownloadOptions = {},
+): Promise<void> {
   cancelled?.throwIfAborted()
   const { body, total } = await openBody(account, url)
   const part = `${target}.part`

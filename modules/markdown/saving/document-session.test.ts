@@ -27,6 +27,7 @@ function openDesk(text: string, path: string | null = null) {
     onRenamed: () => () => undefined,
     onGivenUp: (listener: () => void) => ((giveUp = listener), () => undefined),
     answerSaveToClose: () => () => undefined,
+    answerEndOfSave: () => () => undefined,
   }
   const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView)
   session.opened(path, text)

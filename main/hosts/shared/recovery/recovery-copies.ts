@@ -188,9 +188,10 @@ export class RecoveryCopies {
     }
   }
 
+  /** What was kept safe for the save itself bears its own step. */
   #isCovered(copy: string, { by, askedAt }: OwnWork): boolean {
     const held = this.#held.get(copy)
-    return !held || (held.by === by && held.askedAt < askedAt)
+    return !held || (held.by === by && held.askedAt <= askedAt)
   }
 }
 
