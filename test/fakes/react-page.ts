@@ -14,6 +14,8 @@ export function drawForTests(): void {
   })
   afterEach(() => {
     cleanup()
+    // Whole pages are drawn outside of the library's own containers.
+    document.body.replaceChildren()
     setUiLang('zh')
     vi.useRealTimers()
     vi.restoreAllMocks()
