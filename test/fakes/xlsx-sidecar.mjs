@@ -35,6 +35,7 @@ const answers = {
   cancel: ({ targetRequestId }) => void cancelled.push(targetRequestId),
   close: () => ({}),
   /** Never answered. */
+  convert_workbook: () => undefined,
   read_formula_cells: () => undefined,
   read_range({ sheetId, sessionId }, requestId) {
     if (sheetId === 'hangs') return undefined
