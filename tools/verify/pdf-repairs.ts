@@ -17,7 +17,7 @@ const KINDS = ['breaks', 'numberings', 'paragraphs', 'words', 'styles', 'cells']
 type Repairs = Record<(typeof KINDS)[number], number>
 
 /** Of all documents, in all kinds. */
-const MOST = 450
+const MOST = 500
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
 

@@ -5,7 +5,6 @@ import type { IrListInfo } from '../layout'
 
 /** Of the blank document. */
 const BLANK_BULLET_NUM_ID = '1'
-const DECIMAL_ABSTRACT_NUM_ID = '1'
 const FIRST_ALLOCATED_NUM_ID = 100
 
 const LEVELS = [0, 1, 2, 3, 4]
@@ -14,7 +13,6 @@ const HANGING_TWIPS = 360
 
 export class ListNumbering {
   readonly #newDefs: NonNullable<NumberingEdits['newDefs']>[number][] = []
-  readonly #restartNums: NonNullable<NumberingEdits['restartNums']>[number][] = []
   readonly #numIds = new Map<number, string>()
 
   /** Items that are counted together share a list. */
@@ -25,21 +23,17 @@ export class ListNumbering {
     if (known !== undefined) return known
     const numId = String(FIRST_ALLOCATED_NUM_ID + this.#numIds.size)
     this.#numIds.set(seqId, numId)
-    const levels = ownLevels(list)
-    if (levels) this.#newDefs.push({ numId, kind: 'ordered', levels })
-    else this.#restartNums.push({ numId, abstractNumId: DECIMAL_ABSTRACT_NUM_ID, startOverrides: startsOf(list) })
+    this.#newDefs.push({ numId, kind: 'ordered', levels: levelsOf(list) })
     return numId
   }
 
   toSaveOptions(): NumberingEdits | undefined {
-    const [newDefs, restartNums] = [this.#newDefs, this.#restartNums]
-    if (newDefs.length + restartNums.length === 0) return undefined
-    return { ...(newDefs.length > 0 && { newDefs }), ...(restartNums.length > 0 && { restartNums }) }
+    return this.#newDefs.length > 0 ? { newDefs: this.#newDefs } : undefined
   }
 }
 
-/** Nothing for numbers such as "3.", which the blank document knows. */
-function ownLevels(list: IrListInfo): ListLevel[] | undefined {
+/** Each list has its own: those that share a definition count together, and a list within a clause would move the next clause. */
+function levelsOf(list: IrListInfo): ListLevel[] {
   const { style, startValues = [] } = list
   if (style === 'multi') {
     return LEVELS.map(level => ({
@@ -52,15 +46,19 @@ function ownLevels(list: IrListInfo): ListLevel[] | undefined {
       start: startValues[level] ?? 1,
     }))
   }
-  if (style !== 'paren' && style !== 'parens') return undefined
   const starts = startsOf(list)
   return LEVELS.map(level => ({
     numFmt: 'decimal',
-    lvlText: level !== list.level ? `%${level + 1}.` : style === 'paren' ? `%${level + 1})` : `(%${level + 1})`,
+    lvlText: level === list.level ? labelOf(style, level) : labelOf('dot', level),
     indentLeft: INDENT_TWIPS * (level + 1),
     hanging: HANGING_TWIPS,
     start: starts[level],
   }))
+}
+
+function labelOf(style: IrListInfo['style'], level: number): string {
+  const number = `%${level + 1}`
+  return style === 'paren' ? `${number})` : style === 'parens' ? `(${number})` : `${number}.`
 }
 
 function startsOf({ level, start = 1 }: IrListInfo): Record<number, number> {

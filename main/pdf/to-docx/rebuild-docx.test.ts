@@ -3,6 +3,7 @@ import { area, lines, pdfStream, rule, text, type PdfPage } from '../../../test/
 import { analysed } from '../../../test/fakes/pdf-layout'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import { parseDocx, readSections, type DocBlock, type DocRun, type HfParagraph, type ParsedDocx } from '../../docx'
+import { ZipArchive } from '../../files/zip'
 import { rebuildDocx } from '.'
 
 type Options = Parameters<typeof analysed>[1]
@@ -115,6 +116,18 @@ test('clauses have one numbering over all pages, and a page breaks only where so
   expect([items.length, new Set(items.map(({ list }) => list!.numId)).size]).toEqual([45, 1])
   const begun = texts.filter(({ format }) => format?.pageBreakBefore).map(({ runs }) => runs.map(run => run.text).join(''))
   expect(begun).toEqual(['Annex'])
+})
+
+test('a list within a clause does not move the next clause', async () => {
+  const within = lines(90, 680, ['1. in cash', '2. by card', '3. by transfer'], 10, 16)
+  const page = text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent')
+  const { bytes } = await rebuildDocx(await analysed([page]), { fonts })
+  const archive = ZipArchive.open(bytes)
+  const [body, numbering] = [(await archive.text('word/document.xml'))!, (await archive.text('word/numbering.xml'))!]
+  const ids = [...body.matchAll(/<w:numId w:val="(\d+)"/g)].map(([, id]) => id!)
+  const definition = (id: string): string => new RegExp(`<w:num w:numId="${id}"[^>]*><w:abstractNumId w:val="(\\d+)"`).exec(numbering)![1]!
+  // Lists with one definition count together.
+  expect([ids.length, new Set(ids.map(definition)).size]).toEqual([5, 2])
 })
 
 test('a hyphen at the end of a line stays where the document writes the word with one', async () => {
