@@ -110,6 +110,8 @@ interface Typing {
   random: Random
   number: (value: number) => string
   date: (serial: number) => string
+  /** That of a number format. */
+  code: (english: string) => string
 }
 
 /** Dates, amounts, states, amounts as texts, conditions, dates as texts. */
@@ -118,7 +120,9 @@ function randomWorkbook(random: Random, { language, shortDate }: Writer): { colu
   const written = (code: string) => (value: number) => formatValue(value, code, { separators, locale: language })
   const [plain, grouped, date] = [written('0.##'), written('#,##0.00'), written(shortDate)]
   const number = (value: number): string => (random.below(3) === 0 ? grouped(value) : plain(value).replace(/\D$/, ''))
-  const typing: Typing = { random, number, date }
+  const code = (english: string): string =>
+    separators.decimal === ',' ? english.replaceAll(/[.,]/g, sign => (sign === '.' ? ',' : '.')) : english
+  const typing: Typing = { random, number, date, code }
   const rows = Array.from({ length: ROWS }, () => [
     date(day(random)),
     number(amount(random)),
@@ -172,5 +176,7 @@ const KINDS: readonly ((typing: Typing) => string)[] = [
   ({ random }) => `${random.pick(['LEN', 'UPPER', 'TRIM'])}(B${row(random)}*1.5)&LEFT(B${row(random)},3)`,
   ({ random }) => `IF(B${row(random)}>${amount(random)},EDATE(A${row(random)},${random.below(9)}),B${row(random)}*0.23)`,
   ({ random }) => `TEXTJOIN("; ",TRUE,C${row(random)},"",B${row(random)})&CONCATENATE(B${row(random)},C1)`,
+  ({ random, code }) =>
+    `TEXT(B${row(random)},"${code(random.pick(['0.00', '#,##0.00', '#,##0', '0%']))}")&"/"&TEXT(D${row(random)},"${code('0.0')}")`,
   ({ random }) => `FIXED(B${row(random)}*10,${random.below(3)})&TEXT(A${row(random)},"0")`,
 ]

@@ -482,6 +482,7 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['LEFT(B2,FIND(",",B2)-1)&CONCAT(B5,1)&FIXED(1234.5,1)', '100012,511.234,5'],
     ['TEXTJOIN("; ",TRUE,"a","",B5,B2:B3)', 'a; 12,5; 1000,5; 1000'],
     ['SUM({1.5,2;3,4})*.5', '5.25'],
+    ['TEXT(B4,"#,##0.00")&" "&TEXT(B4,"#.##0,00")', '2.000,25 2.000,25'],
   ] as const
   const british = [
     ['SUMIFS(B2:B5,A2:A5,">=04/03/2025")', '2012.75'],

@@ -1,5 +1,6 @@
 // Codes of number formats as users write them into TEXT. Those of cells are stored in English, these are not: "TT.MM.JJJJ", "#.##0,00".
 
+import { normalizeLang, numberSeparators } from '../../../common'
 import { formatValue } from '../../../main/xlsx/number-format'
 
 /** What means the same in every language. */
@@ -13,15 +14,16 @@ export function textInFormat(value: string | number | boolean, code: string, dat
   if (code === '') return ''
   const pieces = code.split(COMMON)
   const letters = pieces.filter((_, at) => at % 2 === 0).join('')
-  const isSwapped =
-    POINTS_BETWEEN_THOUSANDS.test(letters) || (COMMA_BEFORE_DECIMALS.test(letters) && new Intl.NumberFormat(language).format(0.5) === '0,5')
+  const local = numberSeparators(normalizeLang(language))
+  const isSwapped = POINTS_BETWEEN_THOUSANDS.test(letters) || (COMMA_BEFORE_DECIMALS.test(letters) && local.decimal === ',')
   const isSpaced = SPACED.test(letters)
   const inEnglish = (piece: string): string => {
     const swapped = isSwapped ? piece.replace(/[.,]/g, mark => (mark === '.' ? ',' : '.')) : withEnglishDates(piece, letters)
     return isSpaced ? swapped.replace(SPACED, '#,##0') : swapped
   }
   const english = pieces.map((piece, at) => (at % 2 === 0 ? inEnglish(piece) : piece)).join('')
-  const separators = { decimal: isSwapped ? ',' : '.', group: isSpaced ? ' ' : isSwapped ? '.' : ',' }
+  // An English code shows what the user would write, too.
+  const separators = { ...(isSwapped ? { decimal: ',', group: '.' } : local), ...(isSpaced && { group: ' ' }) }
   const text = formatValue(value, english, { date1904, locale: language, separators })
   return /^#+$/.test(text) ? '#VALUE!' : text
 }
