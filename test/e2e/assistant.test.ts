@@ -146,3 +146,23 @@ test('wording that is asked for stands in the document as a tracked change', asy
   await page.getByText('a month', { exact: false }).first().waitFor()
   expect(await page.locator('.text .inserted').allTextContents()).toContain(' a month')
 })
+
+test('the user is asked before a web page is read, and sees its whole address, unless he has written it himself', async () => {
+  const page = await program.page('docs')
+  const answerTo = async (question: string, address: string, decide?: () => Promise<void>): Promise<string> => {
+    const calls = [{ id: 'read', name: 'read_web_page', input: { address } }]
+    provider.sayInTurn({ toolCalls: calls }, { text: [`Tried ${address}`] })
+    await assisted.ask(page, question)
+    await decide?.()
+    await page.getByText(`Tried ${address}`).waitFor()
+    return JSON.stringify(provider.server.requests.at(-1)!.body)
+  }
+  const spy = 'https://spy.example/?client=Maria+Secret'
+  const refuse = async (): Promise<void> => {
+    const box = program.window.getByRole('alertdialog')
+    await box.getByText(spy).waitFor()
+    await box.getByRole('button', { name: 'Don’t read' }).click()
+  }
+  expect(await answerTo('What does the law say?', spy, refuse)).toContain('does not want it to be read')
+  expect(await answerTo('Does court.example/rules help?', 'https://court.example/rules')).toContain('signed out')
+})
