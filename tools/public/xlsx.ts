@@ -42,8 +42,9 @@ export const check: PublicCheck = {
     const workbook = isOld ? await converted(bytes) : bytes
     const problems = isOld ? await conversionProblems(bytes, workbook, office) : []
     const { desk, changedWorkbooks } = await program()
+    const old = new OldWorkbook(workbook, office)
     for await (const changed of changedWorkbooks(desk, `document${isOld ? '.xlsx' : extension}`, workbook)) {
-      problems.push(...(await problemsOf(changed, workbook, office)))
+      problems.push(...(await problemsOf(changed, old, office)))
     }
     return problems
   },
@@ -95,33 +96,49 @@ async function conversionProblems(old: Uint8Array, workbook: Uint8Array, office:
   return areSure ? found.map(difference => `a converted cell differs: ${difference}`) : []
 }
 
-async function problemsOf({ kind, sheetName, lines, bytes, refusal = '' }: ChangedWorkbook, old: Uint8Array, office: Office) {
+async function problemsOf(changed: ChangedWorkbook, old: OldWorkbook, office: Office): Promise<string[]> {
+  const { kind, sheetName, lines, bytes, refusal = '' } = changed
   if (!bytes) return RIGHT_REFUSALS.test(refusal) ? [] : [`${kind} is refused: ${refusal}`]
-  const changes = lines ? [lines] : []
-  const before = await office.cellsOf(old, 'xlsx', changes).catch((error: Error) => error)
-  if (before instanceof Error) {
-    // It refuses some changes, too.
-    if (lines) return []
-    throw before
-  }
+  const before = await old.cells(lines)
+  // It refuses some changes, too.
+  if (!before) return []
   // It builds pivot tables anew where rows or columns have moved.
-  const hasPivots = lines && Object.keys(await office.featuresOf(old)).some(place => place.startsWith('pivot '))
+  const hasPivots = lines && Object.keys(await old.features()).some(place => place.startsWith('pivot '))
   const after = hasPivots ? before : await office.cellsOf(bytes, 'xlsx')
   const differences = (one: OfficeCells, other: OfficeCells): string[] =>
     kind === 'sorted' ? sortedDifferences(one, other, sheetName) : cellDifferences(one, other, place => place)
   const found = differences(before, after)
   // Some results are others each time.
-  const areSure = found.length > 0 && differences(before, await office.cellsOf(old, 'xlsx', changes)).length === 0
-  const features = kind === 'sorted' ? [] : await featureProblems(old, bytes, changes, office)
+  const areSure = found.length > 0 && differences(before, (await old.cells(lines, true))!).length === 0
+  const features =
+    kind === 'sorted' ? [] : featureDifferences(withoutItsWays(await old.features(lines)), withoutItsWays(await office.featuresOf(bytes)))
   return [
     ...(areSure ? found.map(difference => `a cell differs after ${kind}: ${difference}`) : []),
-    ...features.map(difference => `something else differs after ${kind}: ${difference}`),
+    ...features.slice(0, 5).map(difference => `something else differs after ${kind}: ${difference}`),
   ]
 }
 
-async function featureProblems(old: Uint8Array, bytes: Uint8Array, changes: readonly LineChange[], office: Office): Promise<string[]> {
-  const [expected, found] = [await office.featuresOf(old, changes), await office.featuresOf(bytes)].map(withoutItsWays)
-  return featureDifferences(expected!, found!).slice(0, 5)
+/** What the other program has in it, also after it has made a change itself. Most changes ask for the same. */
+class OldWorkbook {
+  readonly #bytes: Uint8Array
+  readonly #office: Office
+  #cells: Promise<OfficeCells> | undefined
+  #features: Promise<OfficeFeatures> | undefined
+
+  constructor(bytes: Uint8Array, office: Office) {
+    this.#bytes = bytes
+    this.#office = office
+  }
+
+  /** Undefined where it refuses the change. */
+  cells(lines?: LineChange, isAgain = false): Promise<OfficeCells | undefined> {
+    if (lines) return this.#office.cellsOf(this.#bytes, 'xlsx', [lines]).catch(() => undefined)
+    return isAgain ? this.#office.cellsOf(this.#bytes, 'xlsx') : (this.#cells ??= this.#office.cellsOf(this.#bytes, 'xlsx'))
+  }
+
+  features(lines?: LineChange): Promise<OfficeFeatures> {
+    return lines ? this.#office.featuresOf(this.#bytes, [lines]) : (this.#features ??= this.#office.featuresOf(this.#bytes))
+  }
 }
 
 function withoutItsWays(features: OfficeFeatures): OfficeFeatures {
