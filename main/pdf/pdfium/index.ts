@@ -13,6 +13,7 @@ export {
   type ObjectMatrix,
 } from './objects'
 export { accentedLetter, isOwnAccent } from './accents'
+export { isStamped } from './stamped-letters'
 export { readPlacedText, readPlainText, type PlacedText } from './placed-text'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export { drawPage, type PageDrawing } from './draw-page'

@@ -111,7 +111,8 @@ test('each button of a group has a name of its own, and tells whether it is chos
 
 test('a scanned page has the text that was read on it, also for those who search; pages with letters are no scans', () => {
   const picture = pdfStream('\u00ff', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8')
-  const scan = `q 600 0 0 800 0 0 cm /I Do Q ${text(10, 10, 'EX-0001')}`
+  const signed = 'Signed by the clerk of the court, see the register. '.repeat(4)
+  const scan = `q 600 0 0 800 0 0 cm /I Do Q ${text(10, 10, 'EX-0001')}BT /F1 6 Tf 0 1 -1 0 20 60 Tm (${signed}) Tj ET`
   const letter = `q 600 0 0 800 0 0 cm /I Do Q ${text(10, 700, 'The tenant pays the rent. '.repeat(5))}`
   const bytes = pdfBytes([letter, scan, ''], { objects: [picture], resources: '/XObject<</I 6 0 R>>' })
   const pdf = new OpenPdf(pdfium, bytes, undefined)

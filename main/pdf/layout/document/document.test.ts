@@ -172,6 +172,18 @@ test('a scanned page is a picture until its text is recognised', async () => {
   }
 })
 
+test('what a court stamps onto a page keeps no scan from being one, and changes no letter of a text', async () => {
+  const signed = 'Document signed by the clerk of the court, see the public register. '.repeat(2)
+  const stamp = `BT /F1 10 Tf 0 1 -1 0 20 60 Tm (${signed}) Tj ET `
+  const { pageResults } = await analysed([`${SCAN} ${stamp}${text(60, 20, 'EX-000123')}`], picture)
+  expect(pageResults[0]!.status).toBe('scanned')
+  const order = lines(60, 700, ['The court orders that', 'the rent is to be paid.'])
+  const { irPages } = await analysed([stamp + order])
+  const texts = irPages[0]!.blocks.flatMap(block => (block.kind === 'text' ? block.lines : []))
+  expect(texts.map(({ spans }) => Math.round(spans[0]!.fontSize))).toEqual(texts.map(() => 10))
+  expect(pageTexts({ irPages } as never)[0]).toContain('The court orders that / the rent is to be paid.')
+})
+
 test('a page whose drawings got lost is given as a picture', async () => {
   const slanted = Array.from(
     { length: 5 },

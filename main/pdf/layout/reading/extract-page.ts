@@ -13,7 +13,7 @@ import { paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
 import { findPatternFills } from './pattern-fills'
 import { quarterTurns, turnImages, turnPaths } from './page-space'
-import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
+import { BAD_UNICODE_MIN_CHARS, assessQuality, hasOwnText, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
 import { readTextLayer } from './read-chars'
 import { drawImage, placeImage, type PlacedImage } from './read-image'
 import { readPath } from './read-path'
@@ -132,6 +132,7 @@ interface PageText {
   isRevivedScan: boolean
   /** It shows more than text, so it stays a picture. */
   isGraphicsScan: boolean
+  isStampedScan: boolean
 }
 
 function readText(open: OpenPage): PageText {
@@ -145,7 +146,14 @@ function readText(open: OpenPage): PageText {
   for (const value of texts) placeValue(chars, value)
   for (const mark of marks) placeCheckbox(chars, mark)
   const isRevivedScan = recoverOcrOverlay(chars, () => covering)
-  return { chars, textObjects, fieldCount, isRevivedScan, isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES }
+  return {
+    chars,
+    textObjects,
+    fieldCount,
+    isRevivedScan,
+    isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES,
+    isStampedScan: covering > 0 && !hasOwnText(chars, open.whole),
+  }
 }
 
 /** How many of the page's own pictures cover nearly all of it; one for a scan in strips. */
@@ -175,7 +183,7 @@ const NO_GROUND: Ground = { stackCount: 0, hides: () => false, render: () => und
 function findGround(open: OpenPage, text: PageText, patterns: ReadonlySet<number>): Ground {
   const { pdfium, doc, index } = open
   // What lies under the text of a searchable scan is the same text.
-  if (text.isRevivedScan || text.isGraphicsScan || !hasRealText(text.chars)) return NO_GROUND
+  if (text.isRevivedScan || text.isGraphicsScan || text.isStampedScan || !hasRealText(text.chars)) return NO_GROUND
   const stack = detectBackgroundStack(open, patterns)
   if (!stack.isPainted) return NO_GROUND
   const draw = () => renderPageBackground(pdfium, doc, index, stack.count)

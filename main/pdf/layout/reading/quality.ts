@@ -1,6 +1,7 @@
 // Whether a page's text can be used, and whether it has any: scans are pictures, sometimes with recognised text hidden under them.
 
-import { intersectArea, isSlantOf, rectArea, rectHeight, rectUnionAll, type Rect } from '../measures'
+import { isStamped } from '../../pdfium'
+import { intersectArea, isSlantOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedPage } from '../records'
 
 const OCR_OVERLAY_MIN_CHARS = 20
@@ -40,6 +41,16 @@ export function isTextChar({ isGenerated, code }: ExtractedChar): boolean {
 
 export function hasRealText(chars: readonly ExtractedChar[]): boolean {
   return chars.filter(isTextChar).length > SCANNED_MAX_CHARS
+}
+
+/** Beside what was stamped onto a scan. */
+export function hasOwnText(chars: readonly ExtractedChar[], page: Rect): boolean {
+  return hasRealText(chars.filter(char => !isOnlyStamped(char, page)))
+}
+
+function isOnlyStamped({ box, angle }: ExtractedChar, page: Rect): boolean {
+  const place = { x: rectCenterX(box) - page.x0, y: rectCenterY(box) - page.y0, angle }
+  return isStamped(place, { width: rectWidth(page), height: rectHeight(page) })
 }
 
 /**
@@ -98,13 +109,15 @@ type Quality = Pick<ExtractedPage, 'scanned' | 'degraded' | 'degradedReason' | '
 
 export function assessQuality(chars: readonly ExtractedChar[], imageBoxes: readonly Rect[], page: Rect): Quality {
   const text = chars.filter(isTextChar)
-  const shareOf = (holds: (char: ExtractedChar) => boolean) =>
-    text.length < BAD_UNICODE_MIN_CHARS ? 0 : text.filter(holds).length / text.length
+  const shareOf = (holds: (char: ExtractedChar) => boolean, among = text) =>
+    among.length < BAD_UNICODE_MIN_CHARS ? 0 : among.filter(holds).length / among.length
   const badUnicodeRatio = shareOf(char => isBadUnicode(char.code))
   const hasScan = imageBoxes.some(box => intersectArea(box, page) > SCANNED_IMAGE_COVER * rectArea(page))
-  if (text.length <= SCANNED_MAX_CHARS && hasScan) return { scanned: true, degraded: false, badUnicodeRatio }
+  if (hasScan && !hasOwnText(text, page)) return { scanned: true, degraded: false, badUnicodeRatio }
   if (badUnicodeRatio > BAD_UNICODE_RATIO) return { scanned: false, degraded: true, degradedReason: 'bad-tounicode', badUnicodeRatio }
-  if (shareOf(char => !isSlantOf(char.angle, 0)) > ANGLED_RATIO) {
+  // A stamp up the margin may be longer than a short court order.
+  const inside = text.filter(char => !isOnlyStamped({ ...char, angle: 0 }, page))
+  if (shareOf(char => !isSlantOf(char.angle, 0), inside.length < BAD_UNICODE_MIN_CHARS ? text : inside) > ANGLED_RATIO) {
     return { scanned: false, degraded: true, degradedReason: 'vertical-text', badUnicodeRatio }
   }
   return { scanned: false, degraded: false, badUnicodeRatio }

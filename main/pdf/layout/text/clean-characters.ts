@@ -1,7 +1,7 @@
 // Mends what writers of PDF files get wrong about characters, before anybody groups them. All functions change the list they get.
 
 import { accentedLetter, isOwnAccent } from '../../pdfium'
-import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnion } from '../measures'
+import { isSlantOf, median, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnion } from '../measures'
 import type { ExtractedChar } from '../records'
 import { isSpaceCode } from './char-classes'
 import { isSameBox } from './right-to-left'
@@ -85,7 +85,9 @@ export function calibrateFontSizes(chars: ExtractedChar[]): void {
   for (const [declared, group] of groupBySize(chars)) {
     // In one font they are all of one height.
     // A font without measures of its own gives the ink of each letter, which tells no size.
-    const sample = group.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '' && !isSameBox(char.box, char.looseBox))
+    // The box of a turned letter is as high as the letter is wide.
+    const upright = group.filter(char => isSlantOf(char.angle, 0))
+    const sample = upright.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '' && !isSameBox(char.box, char.looseBox))
     const size = median(sample.flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
     const ratio = size / declared
     if (ratio >= CALIBRATE_MIN_RATIO && ratio <= CALIBRATE_MAX_RATIO) for (const char of group) char.fontSize = size
