@@ -61,6 +61,14 @@ test('a formula that leads to another workbook keeps its result, and never becom
   expect(own).toEqual({ warnings: [], sheet: expect.stringContaining('<c r="A2"><f>+A!A1</f><v>7</v></c>') })
 })
 
+test('names of numbers and cells with impossible numbers stay', async () => {
+  const name = [0x18, 0, 0x0200, 3, 0, 0, 0, 0, 0x6100, 0x1e62, 5] as const
+  /** The first cell of the third row, with all bits set. */
+  const number = [0x203, 2, 0, 0, 0xffff, 0xffff, 0xffff, 0xffff] as const
+  const { warnings, sheet } = await convert([name, number])
+  expect({ warnings, sheet }).toEqual({ warnings: [], sheet: expect.stringContaining('<c r="A3" t="e"><v>#NUM!</v></c>') })
+})
+
 test('names of sheets stand in apostrophes where other programs would take them for something else', () => {
   expect(withQuotedSheets(`SUM(2024!A1,Fees!A1,'a b'!A1,"2024!A1")`)).toBe(`SUM('2024'!A1,Fees!A1,'a b'!A1,"2024!A1")`)
 })

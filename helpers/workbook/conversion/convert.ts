@@ -49,6 +49,8 @@ function readOld(bytes: Buffer): OldParts {
       cellHTML: false,
       dense: true,
     })
+    // Names of numbers come as numbers, the solver's for one.
+    for (const name of workbook.Workbook?.Names ?? []) name.Ref = String(name.Ref ?? '')
     if (!file) nameOwnSheet(workbook)
     const { SheetNames: names, Sheets: sheets } = workbook
     if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')

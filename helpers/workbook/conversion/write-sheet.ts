@@ -62,7 +62,11 @@ function writeCell(cell: CellObject | undefined, address: string, format: number
   const formula = cell.f ? writeFormula(cell) : ''
   if (cell.t === 'b') return `<c r="${address}"${style} t="b">${formula}<v>${cell.v ? 1 : 0}</v></c>`
   if (cell.t === 'e') return `<c r="${address}"${style} t="e">${formula}<v>${escapeXmlText(errorName(cell))}</v></c>`
-  if (cell.t === 'n') return `<c r="${address}"${style}>${formula}<v>${Number(cell.v)}</v></c>`
+  if (cell.t === 'n') {
+    const number = Number(cell.v)
+    if (Number.isFinite(number)) return `<c r="${address}"${style}>${formula}<v>${number}</v></c>`
+    return `<c r="${address}"${style} t="e">${formula}<v>#NUM!</v></c>`
+  }
   const text = escapeCellText(String(cell.v ?? ''))
   if (formula) return `<c r="${address}"${style} t="str">${formula}<v>${text}</v></c>`
   return `<c r="${address}"${style} t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
