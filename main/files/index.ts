@@ -9,6 +9,7 @@ export {
 } from './atomic-write'
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings } from './settings'
+export { GivenFiles } from './given-files'
 export { KnownFiles } from './known-files'
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
 export { nameUntitled } from './name-untitled'

@@ -14,7 +14,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeRuntime } from '../../test/fakes/runtime'
-import { KnownFiles } from '../files'
+import { GivenFiles, KnownFiles } from '../files'
 import { CHAT, PROJECT_CHANNELS, type ChatRef } from './channels'
 import { ProjectStore } from './project-store'
 import { answerChatRequests, answerProjectRequests } from './requests'
@@ -258,7 +258,8 @@ test('requests answer with records and fail with the texts of the store', async 
 test('a page gets and changes the chat of its own document, whatever it asks', async () => {
   const runtime = fakeRuntime()
   const [page, other] = [await runtime.openPage(), await runtime.openPage()]
-  answerChatRequests(runtime, store, ({ id }) => (id === page.id ? '/a.docx' : undefined))
+  const given = new GivenFiles()
+  answerChatRequests(runtime, store, given, ({ id }) => (id === page.id ? '/a.docx' : undefined))
   const theirs = store.resolveChatForFile('/a.docx')
   say(theirs, 'Secret.')
   const { loadChat, appendChat, clearChat } = CHAT.requests
@@ -269,6 +270,12 @@ test('a page gets and changes the chat of its own document, whatever it asks', a
   expect(await runtime.ask(page, loadChat)).toMatchObject({ records: [{ text: 'Secret.' }, { text: 'Whose?' }] })
   for (let count = 0; count < 300; count++) say(theirs, 'More.')
   expect(await runtime.ask(page, loadChat)).toHaveProperty('records.length', 302)
+
+  // What goes with a question can be read again later, so a page cannot put just any file there.
+  given.add(page, ['/plan.pdf'])
+  await runtime.ask(page, appendChat, { role: 'user', text: 'This?', attachments: [{ path: '/plan.pdf' }, { path: '/secret.txt' }] })
+  const { records } = (await runtime.ask(page, loadChat)) as { records: object[] }
+  expect(records.at(-1)).toMatchObject({ attachments: [{ path: '/plan.pdf' }] })
   await expect(runtime.ask(page, appendChat, { role: 'user' })).rejects.toThrow('invalid arguments')
   runtime.dispose()
 })

@@ -1,8 +1,9 @@
 // Answers the requests about local projects and chats. What the store refuses reaches the page as a failure with its text.
 
-import { list, optional, record, recordOf, text } from '../../common'
+import { list, listOf, optional, record, recordOf, text, textOf } from '../../common'
 import { answerPages, checked } from '../../runtime/channel-table'
 import type { Page, Runtime } from '../../runtime/types'
+import type { GivenFiles } from '../files'
 import { CHAT, PROJECT_CHANNELS, type NewChatRecord, type ProjectRequests, type ToolRecord } from './channels'
 import type { ProjectStore } from './project-store'
 
@@ -16,13 +17,31 @@ const newChatRecord = record<NewChatRecord>({
 /** Years of questions; the page draws the last of them. */
 const MOST_SHOWN = 10_000
 
-/** `pathOf` tells the file of the document that a page shows, so no page reads or adds to the chats of others. */
-export function answerChatRequests({ channels }: Runtime, store: ProjectStore, pathOf: (page: Page) => string | undefined): void {
-  const chats = { of: (page: Page) => store.chatOfPage(page.id, pathOf(page)) }
+/**
+ * `pathOf` tells the file of the document that a page shows, so no page reads or adds to the chats of others. Files that go with a question
+ * are given to its page again when it is read later, so only those are kept that the user has given.
+ */
+export function answerChatRequests(
+  { channels }: Runtime,
+  store: ProjectStore,
+  given: GivenFiles,
+  pathOf: (page: Page) => string | undefined,
+): void {
+  const chats = { of: (page: Page) => ({ page, chat: store.chatOfPage(page.id, pathOf(page)) }) }
   answerPages(channels, CHAT, chats, {
-    loadChat: chat => store.loadChat(chat, MOST_SHOWN),
-    appendChat: checked([newChatRecord], (chat, said) => store.appendChatMessage(chat, said)),
-    clearChat: chat => store.clearChat(chat),
+    loadChat({ page, chat }) {
+      const loaded = store.loadChat(chat, MOST_SHOWN)
+      given.add(
+        page,
+        loaded.records.flatMap(({ attachments }) => listOf(attachments).map(({ path }) => textOf(path))),
+      )
+      return loaded
+    },
+    appendChat: checked([newChatRecord], ({ page, chat }, { attachments, ...said }) => {
+      const own = listOf(attachments).filter(({ path }) => given.has(page, textOf(path)))
+      store.appendChatMessage(chat, { ...said, ...(own.length > 0 && { attachments: own }) })
+    }),
+    clearChat: ({ chat }) => store.clearChat(chat),
   })
 }
 

@@ -1,7 +1,7 @@
 // What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
 
 import type { WebAddresses } from '../ai'
-import { extensionOf } from '../files'
+import { extensionOf, type GivenFiles } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
 import { openOutside, renameFile, type Shell, type TabPlace } from '../shell'
@@ -14,11 +14,11 @@ export interface Services {
 }
 
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
-export async function connectServices(shell: Shell, projects: ProjectStore): Promise<Services> {
+export async function connectServices(shell: Shell, projects: ProjectStore, given: GivenFiles): Promise<Services> {
   void installProxy(() => shell.runtime.desktop.readProxy())
   const webAddresses = new (await import('../ai')).WebAddresses(shell.runtime.dialogs)
   const service = await connectLegalService(shell, projects, webAddresses)
-  await connectAssistant(shell, service, webAddresses)
+  await connectAssistant(shell, service, webAddresses, given)
   const usage = await connectUsage(shell)
   await connectUpdates(shell)
   return { service, usage }
@@ -63,7 +63,7 @@ function serviceShell(
   }
 }
 
-async function connectAssistant(shell: Shell, service: LegalService, webAddresses: WebAddresses): Promise<void> {
+async function connectAssistant(shell: Shell, service: LegalService, webAddresses: WebAddresses, given: GivenFiles): Promise<void> {
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }, { grantKestroPaths }] = await Promise.all([
     import('../ai'),
     import('../hosts/shared'),
@@ -71,6 +71,7 @@ async function connectAssistant(shell: Shell, service: LegalService, webAddresse
   ])
   answerAssistantFileRequests(shell, {
     parseFileToText,
+    given,
     attached: grantKestroPaths,
     createDocument: async (request, page) => {
       // What the user writes elsewhere must not go on in the new document.

@@ -8,7 +8,7 @@ import type { Beginning } from '../../runtime/begin'
 import { channelsOf } from '../../runtime/channel-table'
 import type { Runtime } from '../../runtime/types'
 import { AI_SETTINGS, CLOUD_PROJECTS } from '../ai/channels'
-import { KnownFiles } from '../files'
+import { GivenFiles, KnownFiles } from '../files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
 import { PROJECT_CHANNELS } from '../projects/channels'
 import type { LegalService } from '../service'
@@ -79,8 +79,9 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   answerNoticesRequests(runtime)
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
-  answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
-  const services = connectServices(shell, projects)
+  const given = new GivenFiles()
+  answerChatRequests(runtime, projects, given, page => shell.tabOfView(page)?.filePath)
+  const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))
   installContextMenu(runtime)
   openLinksOutside(runtime)

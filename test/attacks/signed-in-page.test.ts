@@ -6,6 +6,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { setApiBaseUrlOverride } from '../../common'
 import { fileTemplateInput } from '../../common/service-input'
 import { ASSISTANT } from '../../main/ai/channels'
+import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
+import { CHAT } from '../../main/projects/channels'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../../main/service/editors/channels'
 import type { LegalService } from '../../main/service'
 import { connectParts } from '../../main/suite'
@@ -57,6 +59,20 @@ test('words reach no address that the page makes up', async () => {
   page.isPressed = true
   expect(await read()).toEqual(['/api/office/tools/scrape'])
   page.isPressed = false
+})
+
+test('no file is read that the user has not given', async () => {
+  const secret = join(runtime.program.folders.documents, 'secret.txt')
+  writeFileSync(secret, 'Maria Secret')
+  const { addAttachments, readAttachment } = ASSISTANT_FILES.requests
+  const { appendChat, loadChat } = CHAT.requests
+  await ask(addAttachments, [secret])
+  await ask(appendChat, { role: 'user', text: 'x', attachments: [{ path: secret }] })
+  await ask(loadChat)
+  expect(await ask(readAttachment, secret, 0, 100)).toMatchObject({ ok: false })
+  page.wasGiven = path => path === secret
+  await ask(addAttachments, [secret])
+  expect(await ask(readAttachment, secret, 0, 100)).toMatchObject({ text: 'Maria Secret' })
 })
 
 test('the page decides nothing about what other documents begin with', async () => {

@@ -1,8 +1,10 @@
 // Answers the pages of every editor about the files that the assistant gets, and those that it writes.
 
+import { basename } from 'node:path'
 import { bytes, flag, list, number, oneOf, optional, record, text } from '../../../../common'
 import { ANY_PAGE, answerPages, checked } from '../../../../runtime/channel-table'
 import type { Page } from '../../../../runtime/types'
+import type { GivenFiles } from '../../../files'
 import { tm, type EditorShell } from '../../../shell'
 import { tFiles } from '../file-texts'
 import { writeFailureText } from '../save-questions'
@@ -13,6 +15,8 @@ import { PastedImages } from './pasted-images'
 /** What other parts of the program do for them. */
 export interface AssistantFileParts {
   parseFileToText: ParseFileToText
+  /** Only these are read. */
+  given: GivenFiles
   /** The user himself has given these files to the page's assistant. */
   attached: (page: Page, paths: readonly string[]) => void
   createDocument: (request: AiDocumentRequest, page: Page) => Promise<{ ok: true; path?: string } | { ok: false; error: string }>
@@ -29,16 +33,22 @@ const documentRequest = record<AiDocumentRequest>({
   isAwaited: optional(flag),
 })
 
-export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, attached, createDocument }: AssistantFileParts): void {
+export function answerAssistantFileRequests(
+  shell: EditorShell,
+  { parseFileToText, given, attached, createDocument }: AssistantFileParts,
+): void {
   const { channels, program } = shell.runtime
   const texts = new AttachmentTexts(parseFileToText)
   const pastedImages = new PastedImages(program.folders.temporary)
-  /** A page may name any file, and have it read; only those that the user has given count as attached. */
+  /** A page may name any file; only those that the user has given count. */
   const accept = async (page: Page, paths: readonly string[], isGiven = (_path: string) => true) => {
     const collected = await collectAttachments(paths)
-    attached(page, collected.accepted.map(({ path }) => path).filter(isGiven))
+    const own = collected.accepted.map(({ path }) => path).filter(isGiven)
+    given.add(page, own)
+    attached(page, own)
     return collected
   }
+  const refused = (path: string) => ({ ok: false, error: `${basename(path)}: ${tFiles('errUnreadable')}` }) as const
   answerPages(channels, ASSISTANT_FILES, ANY_PAGE, {
     pickAttachments: async page => {
       const filters = [
@@ -57,8 +67,10 @@ export function answerAssistantFileRequests(shell: EditorShell, { parseFileToTex
         return { accepted: [], rejected: [writeFailureText(error)] }
       }
     }),
-    readAttachment: checked([text, number, number], (_, path, offset, maxChars) => texts.read(path, offset, maxChars)),
-    readImage: checked([text], (_, path) => readAttachedImage(path)),
+    readAttachment: checked([text, number, number], (page, path, offset, maxChars) =>
+      given.has(page, path) ? texts.read(path, offset, maxChars) : refused(path),
+    ),
+    readImage: checked([text], (page, path) => (given.has(page, path) ? readAttachedImage(path) : refused(path))),
     createDocument: checked([documentRequest], (page, request) => createDocument(request, page)),
   })
 }

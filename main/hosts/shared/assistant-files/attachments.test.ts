@@ -2,6 +2,7 @@ import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'no
 import { basename, dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { GivenFiles } from '../../../files'
 import type { OperationsOf } from '../../../../runtime/channel-table'
 import { answerAssistantFileRequests } from '.'
 import { ASSISTANT_FILES } from './channels'
@@ -11,9 +12,16 @@ type Operations = OperationsOf<typeof ASSISTANT_FILES>
 const parseFileToText = vi.fn(async (path: string) => ({ ok: true, kind: 'text', text: basename(path).repeat(12_500) }))
 let desk: DocsDesk
 let tab: DocsTab
+let given: GivenFiles
 beforeEach(async () => {
   desk = await openDocsDesk()
-  answerAssistantFileRequests(desk.shell, { parseFileToText, attached: () => undefined, createDocument: async () => ({ ok: true }) })
+  given = new GivenFiles()
+  answerAssistantFileRequests(desk.shell, {
+    parseFileToText,
+    given,
+    attached: () => undefined,
+    createDocument: async () => ({ ok: true }),
+  })
   tab = await desk.openTab()
 })
 afterEach(async () => {
@@ -30,6 +38,7 @@ const MIB = 1024 * 1024
 function fileOf(name: string, size: number): string {
   writeFileSync(desk.path(name), '')
   truncateSync(desk.path(name), size)
+  given.add(tab.page, [desk.path(name)])
   return desk.path(name)
 }
 
