@@ -76,3 +76,22 @@ test('copied cells fill the cells of a table', async () => {
   await program.press('Control+v')
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Negotiate', '4', 'Sue', '9'])
 })
+
+test('several cells are selected by a drag, and changed together', async () => {
+  const words = (text: string) => page.locator('.slide-canvas [data-text] text', { hasText: text }).first()
+  const [from, to] = [(await words('4').boundingBox())!, (await words('9').boundingBox())!]
+  const { mouse } = program.window
+  await mouse.move(from.x + 2, from.y + from.height / 2)
+  await mouse.down()
+  await mouse.move(to.x + 4, to.y + to.height / 2, { steps: 5 })
+  await mouse.up()
+  await expect.poll(() => page.locator('.slide-cell').count()).toBe(2)
+  await program.press('Control+i')
+  const inItalics = async (): Promise<string[]> =>
+    page
+      .locator('.slide-canvas [data-text] text')
+      .evaluateAll(texts => texts.flatMap(text => (getComputedStyle(text).fontStyle === 'italic' ? (text.textContent ?? '') : [])))
+  await expect.poll(inItalics).toEqual(['4', '9'])
+  await program.press('Delete')
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Negotiate', 'Sue'])
+})

@@ -1,9 +1,10 @@
 // Frames, handles and guides over the slide, in the slide's own units.
 
-import type { RenderNode, ShapeNode, TableNode } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
+import { selectedCells } from '../deck/cell-range'
 import { boxOnSlide, canTurn, coversMiddle, findNode, isMainTitle, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { strokePath } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
@@ -21,7 +22,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
   const t = useStrings(SLIDES_STRINGS)
   const { slide } = shown
   const selected = useStore(desk.editor.store, snapshot => snapshot.selected)
-  const { dragged, guides, area, trail, docks, crop, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
+  const { dragged, guides, area, trail, docks, crop, cells, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
   const openName = useStore(desk.text.store, ({ text }) => text?.name)
   /** A pixel of the screen. */
   const px = slide.scale / shownZoom
@@ -44,6 +45,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
           now={dragged?.get(nameOf(one.node))}
           px={px}
           hasHandles={found.length === 1 && openName === undefined && !crop}
+          cells={cells && openName === undefined ? selectedCells(desk)?.cells : undefined}
         />
       ))}
       {guides.map(({ from, to }, index) => (
@@ -58,7 +60,16 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
   )
 }
 
-function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedBox | undefined; px: number; hasHandles: boolean }) {
+interface FrameProps {
+  found: FoundNode
+  now: DraggedBox | undefined
+  px: number
+  hasHandles: boolean
+  /** Of the table, those that are selected. */
+  cells: readonly RenderTableCell[] | undefined
+}
+
+function Frame({ found, now, px, hasHandles, cells = [] }: FrameProps) {
   const { node } = found
   const { x, y, w, h } = now?.box ?? boxOnSlide(found)
   const rotation = now?.rotationDeg ?? node.box.rotationDeg
@@ -86,6 +97,9 @@ function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedB
     <g transform={groupTransform(found)}>
       <g transform={`translate(${x} ${y}) rotate(${rotation} ${w / 2} ${h / 2})`}>
         <rect width={w} height={h} />
+        {cells.map(({ row, col, x: left, y: top, w: width, h: height }) => (
+          <rect key={`${row} ${col}`} className="slide-cell" x={left} y={top} width={width} height={height} />
+        ))}
         {node.type === 'table' && !found.group && <GridLines table={node} />}
         {hasHandles && (
           <>

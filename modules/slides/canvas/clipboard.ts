@@ -3,6 +3,7 @@
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import { isOtherTextField } from '../../shared'
+import { clearSelectedCells, selectedCells } from '../deck/cell-range'
 import { fillCells } from '../deck/filling-cells'
 import { insertFilledTable, insertText } from '../deck/inserting'
 import { insertPicture } from '../deck/media'
@@ -57,6 +58,14 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
       if (type === 'cut') text.edit(typing(''))
       return
     }
+    const range = selectedCells(desk)
+    if (range) {
+      const part = [{ ...range.table, cells: range.cells }]
+      clipboardData!.setData('text/html', copiedHtml(part, []))
+      clipboardData!.setData('text/plain', copiedLines(part))
+      if (type === 'cut') clearSelectedCells(desk)
+      return
+    }
     void copyElements(type === 'cut')
   }
   const copyElements = async (isCut: boolean): Promise<void> => {
@@ -76,7 +85,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     event.preventDefault()
     const [plain, html, copy] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
-    if (text.focus) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
+    if (text.focus || selectedCells(desk)) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
     if (editor.snapshot.parts) return
     if (!copy) return void pasteForeign(desk, html, plain, picture)
     const copied = JSON.parse(copy) as CopiedElements
@@ -109,15 +118,16 @@ async function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem
 /** A range of cells fills those of a table. */
 function pasteIntoText(desk: SlidesDesk, { plain, html, own }: Record<'plain' | 'html' | 'own', string>): void {
   const { text } = desk
+  const isInCells = text.focus?.cell !== undefined || selectedCells(desk) !== undefined
   const lines = plain.replaceAll(/\r\n?/g, '\n')
   const { paragraphs, tables } = own ? { paragraphs: JSON.parse(own) as PastedParagraph[], tables: [] } : readPasted(html)
   const [table] = tables
-  if (text.focus?.cell && table && paragraphs.length === 0) {
+  if (isInCells && table && paragraphs.length === 0) {
     void fillCells(
       desk,
       table.map(cells => cells.map(cell => cell.map(textOf).join('\n'))),
     )
-  } else if (text.focus?.cell && html === '' && lines.includes('\t')) {
+  } else if (isInCells && (!text.focus || (html === '' && lines.includes('\t')))) {
     const rows = lines.replace(/\n$/, '').split('\n')
     void fillCells(
       desk,

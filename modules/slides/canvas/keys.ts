@@ -3,6 +3,7 @@
 import type { KeyboardEvent } from 'react'
 import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
 import type { ShownSlide } from '../../../main/slides/host/channels'
+import { clearSelectedCells, selectedCells } from '../deck/cell-range'
 import { boxOnSlide, hasText, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { toPx } from '../deck/places'
 import type { Placed } from '../deck/scripts'
@@ -56,12 +57,13 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
   switch (key) {
     case 'Escape': {
       if (canvas.snapshot.tool) canvas.change({ tool: undefined })
+      else if (selectedCells(desk)) canvas.change({ cells: undefined })
       else editor.select(selection.flatMap(({ group }) => (group ? nameOf(group) : [])))
       return true
     }
     case 'Delete':
     case 'Backspace':
-      void deleteSelected(editor)
+      if (!clearSelectedCells(desk)) void deleteSelected(editor)
       return true
     case 'Enter':
     case 'F2':
@@ -101,7 +103,8 @@ function openSelected(desk: SlidesDesk): Promise<boolean> {
   const [found] = editor.selection
   if (!found) return Promise.resolve(false)
   const { node } = found
-  const cell = node.type === 'table' ? { row: 0, col: 0 } : undefined
+  const { row, col } = selectedCells(desk)?.cells[0] ?? { row: 0, col: 0 }
+  const cell = node.type === 'table' ? { row, col } : undefined
   if ((node.type !== 'table' && !hasText(node)) || openColumns(desk, found) || layoutOf(node, cell)?.vert) return Promise.resolve(false)
   return text.open(nameOf(node), cell)
 }

@@ -2,6 +2,7 @@
 
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
+import { selectCells, selectedCells } from '../deck/cell-range'
 import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { outerRect, rectBetween, straightFrom, toEmu, type Point, type Rect } from '../deck/places'
 import { around } from '../deck/arranging'
@@ -10,7 +11,7 @@ import { placingOps } from '../deck/scripts'
 import { placeAt } from '../text/caret-places'
 import { textOf, type EditedParagraph, type TextPlace, type TextRange } from '../text/edited-text'
 import { measureStart } from '../text/measure'
-import { layoutOf } from '../text/text-editing'
+import { layoutOf, type Cell } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
 import type { DraggedBox, FreehandTool, SlidesDesk } from '../view/desk'
 import { docksAt } from './docking'
@@ -34,6 +35,8 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   if (canvas.snapshot.tool) return drawNew(desk, at, press)
   if (pressCrop(desk, at, press)) return
   void applyCrop(desk)
+  if (pressCells(desk, at, press)) return
+  canvas.change({ cells: undefined })
   if (handle !== undefined) return pressHandle(desk, shown, at, press, handle)
   if (pressOpenText(desk, shown.slide, at, press)) return
   const painted = at.painted(press)
@@ -46,6 +49,8 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const isInGroup = child !== undefined && selected.includes(nameOf(child.node))
   const name = isInGroup ? nameOf(child.node) : nameOf(node)
   const wasSelected = selected.includes(name)
+  // Whoever writes in a table drags over its cells; else a drag moves it.
+  const pressed = node.type === 'table' && desk.text.text?.name === name ? cellAt(node, point) : undefined
   desk.text.close()
   if (!wasSelected) editor.select(press.shiftKey ? [...selected, name] : [name])
   const click = (): void => {
@@ -58,6 +63,7 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     if (found.node.type === 'picture' && at.clicks === 2 && !found.group && canCrop(found.node)) return startCrop(desk, found.node)
     openTextAt(desk, at, found, press, wasSelected)
   }
+  if (node.type === 'table' && pressed) return dragCells(desk, node, pressed, at, press, click)
   // A place that nobody has filled covers much of the slide, and hides what is to be selected in front of it.
   if (isUnfilled(node) && !wasSelected && !press.shiftKey) pressEmptyPlace(desk, shown.slide, at, press, click)
   else moveSelected(desk, shown, at, press, click)
@@ -207,6 +213,32 @@ function drawFreely({ canvas }: SlidesDesk, { use }: FreehandTool, at: Pointer, 
   startDrag(press, { onMove: draw, onDrop: () => use(end()), onClick: end, onCancel: end })
 }
 
+/** With Shift the selection reaches from the cell that is written in, or was selected first, to this one. */
+function pressCells(desk: SlidesDesk, at: Pointer, press: PointerEvent): boolean {
+  const { editor, text, canvas } = desk
+  const range = selectedCells(desk) && canvas.snapshot.cells
+  const anchor = text.text?.cell ?? range?.anchor
+  const [found] = editor.selection
+  if (!press.shiftKey || !anchor || found?.node.type !== 'table' || !isInside(found, at.point(press))) return false
+  const cell = cellAt(found.node, at.point(press))
+  if (!cell || (text.text && isSameCell(cell, anchor))) return false
+  selectCells(desk, nameOf(found.node), anchor, cell)
+  dragCells(desk, found.node, anchor, at, press)
+  return true
+}
+
+function dragCells(desk: SlidesDesk, table: TableNode, anchor: Cell, at: Pointer, press: PointerEvent, onClick?: () => void): void {
+  const select = (event: PointerEvent): void => {
+    const head = cellAt(table, at.point(event))
+    if (head) selectCells(desk, nameOf(table), anchor, head)
+  }
+  startDrag(press, { onMove: select, onDrop: select, onClick })
+}
+
+function isSameCell(a: Cell, b: Cell): boolean {
+  return a.row === b.row && a.col === b.col
+}
+
 /** In the text that is open a press sets the cursor and a drag selects. False when the press was elsewhere. */
 function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press: PointerEvent): boolean {
   const { text } = desk
@@ -233,7 +265,14 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
   const setRange = (head: TextRange['head'], anchor = head): void => text.edit({ run: () => ({ range: { anchor, head } }) })
   const anchor = press.shiftKey ? open.range.anchor : start
   setRange(start, anchor)
-  startDrag(press, { onMove: event => setRange(placeOf(event), anchor), onDrop: event => setRange(placeOf(event), anchor) })
+  let isAcrossCells = false
+  const select = (event: PointerEvent): void => {
+    const cell = node.type === 'table' && open.cell ? cellAt(node, at.point(event)) : undefined
+    isAcrossCells ||= cell !== undefined && !isSameCell(cell, open.cell!)
+    if (!isAcrossCells) setRange(placeOf(event), anchor)
+    else if (cell) selectCells(desk, open.name, open.cell!, cell)
+  }
+  startDrag(press, { onMove: select, onDrop: select })
   return true
 }
 

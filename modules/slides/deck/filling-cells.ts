@@ -3,11 +3,14 @@
 import type { EditOp } from '../../../main/slides/host/channels'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
-import { findNode, targetOf } from './nodes'
+import { selectedCells } from './cell-range'
+import { findNode, nameOf, targetOf } from './nodes'
 
 /** One value each, from the cell that is written in on. The table grows where it is too small. */
-export async function fillCells({ editor, text }: SlidesDesk, values: readonly (readonly string[])[]): Promise<void> {
-  const { focus } = text
+export async function fillCells(desk: SlidesDesk, values: readonly (readonly string[])[]): Promise<void> {
+  const { editor, text } = desk
+  const range = selectedCells(desk)
+  const focus = text.focus ?? (range && { slideId: editor.snapshot.slideId, name: nameOf(range.table), cell: range.cells[0] })
   if (!focus?.cell) return
   const { cell, name } = focus
   const fill = editor.editShown(({ id, slide }) => {

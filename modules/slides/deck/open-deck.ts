@@ -33,7 +33,8 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
       work.changed(isUnsaved)
     },
   )
-  return { api, editor, text, format: formatHere(editor, text), work, canvas: createCanvasState(), view: createViewState() }
+  const canvas = createCanvasState()
+  return { api, editor, text, format: formatHere({ editor, text, canvas }), work, canvas, view: createViewState() }
 }
 
 /** Resolves when the host has everything that was typed on this page. */

@@ -1,14 +1,16 @@
 // Formats of letters and paragraphs: of what is selected in an open text, or of all text in the selected elements.
 
-import { compare, textOf, type EditedParagraph, type TextLook } from '../text/edited-text'
+import { compare, formatParagraphs, formatText, textOf, type EditedParagraph, type TextLook } from '../text/edited-text'
 import { indenting, paragraphFormat, textFormat } from '../text/text-keys'
-import type { TextEdit, TextEditing } from '../text/text-editing'
-import type { DeckEditor } from './deck-editor'
+import type { TextEdit } from '../text/text-editing'
+import { editSelectedCells, type RangeDesk } from './cell-range'
 import { editSelected, restyleSelected } from './selected'
 
-export function setLook({ editor, text }: { editor: DeckEditor; text: TextEditing }, look: TextLook): void {
+export function setLook(desk: RangeDesk, look: TextLook): void {
+  const { editor, text } = desk
   // It may still be opening.
   if (text.focus) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
+  if (editSelectedCells(desk, (paragraphs, all) => formatText(paragraphs, all, look))) return
   void restyleSelected(editor, { kind: 'style', style: { ...look } })
 }
 
@@ -26,12 +28,14 @@ function ofWholePrompt(edit: TextEdit): TextEdit {
 
 export type ParagraphLook = Omit<EditedParagraph, 'srcPara' | 'runs' | 'level'>
 
-export function setParagraphs({ editor, text }: { editor: DeckEditor; text: TextEditing }, format: ParagraphLook): void {
+export function setParagraphs(desk: RangeDesk, format: ParagraphLook): void {
+  const { editor, text } = desk
   if (text.focus) text.edit(paragraphFormat(() => format))
-  else void editSelected(editor, { op: 'setParagraphFormat', format })
+  else if (!editSelectedCells(desk, (paragraphs, all) => formatParagraphs(paragraphs, all, () => format)))
+    void editSelected(editor, { op: 'setParagraphFormat', format })
 }
 
-export function indent({ editor, text }: { editor: DeckEditor; text: TextEditing }, by: 1 | -1): void {
+export function indent({ editor, text }: RangeDesk, by: 1 | -1): void {
   if (text.focus) text.edit(indenting(by))
   else void editSelected(editor, { op: 'setParagraphFormat', format: { indentDelta: by } })
 }

@@ -3,7 +3,7 @@
 import { ChevronDown } from 'lucide-react'
 import { EMU_PER_CM, EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { EditOp } from '../../../main/slides/host/channels'
-import type { TableNode } from '../../../main/slides/render/channels'
+import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import {
   Button,
@@ -19,6 +19,7 @@ import {
   Segments,
 } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { selectedCells } from '../deck/cell-range'
 import { structureOps, type StructureEdit } from '../deck/merged-cells'
 import { nameOf, targetOf } from '../deck/nodes'
 import { toEmu } from '../deck/places'
@@ -58,6 +59,7 @@ const NEW_LINE = '#5A6673'
 export function TableGroup({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const cell = useStore(desk.text.store, snapshot => snapshot.text?.cell)
+  useStore(desk.canvas, ({ cells }) => cells)
   const [found] = desk.editor.selection
   if (found?.node.type !== 'table') return null
   const table = found.node
@@ -89,7 +91,7 @@ export function TableGroup({ desk }: { desk: SlidesDesk }) {
           </Option>
         </div>
       </PanelGroup>
-      <CellGroup desk={desk} table={table} cell={cell} />
+      <CellGroup desk={desk} table={table} cell={cell} selected={selectedCells(desk)?.cells} />
       <GridGroup desk={desk} table={table} cell={cell} />
     </>
   )
@@ -112,19 +114,25 @@ interface PartProps {
   cell: Cell | undefined
 }
 
-function CellGroup({ desk, table, cell }: PartProps) {
+function CellGroup({ desk, table, cell, selected }: PartProps & { selected: readonly RenderTableCell[] | undefined }) {
   const t = useStrings(SLIDES_STRINGS)
-  const cells = cell ? table.cells.filter(({ row, col }) => row === cell.row && col === cell.col) : table.cells
+  const cells = cell ? table.cells.filter(({ row, col }) => row === cell.row && col === cell.col) : (selected ?? table.cells)
+  const titleOf = ({ row, col }: Cell): string => t('cellAt', { row: row + 1, column: col + 1 })
+  const title =
+    cells === table.cells ? t('allCells') : [...new Set([cells[0], cells.at(-1)])].flatMap(one => (one ? titleOf(one) : [])).join(' – ')
   const fill = common(cells.map(one => (one.fill.kind === 'solid' ? one.fill.color.slice(0, 7).toUpperCase() : null)))
   const lines = cells.flatMap(({ borders = {} }) => [borders.l, borders.r, borders.t, borders.b])
   const line = common(lines.map(one => one?.color.slice(0, 7).toUpperCase() ?? null))
   const widthPt = common(lines.map(one => one?.widthPt))
   const style = (edit: object): void =>
-    void editTable(desk, { op: 'setTableStyle', edit: { ...edit, ...(cell && { cells: [{ row: cell.row, col: cell.col }] }) } })
+    void editTable(desk, {
+      op: 'setTableStyle',
+      edit: { ...edit, ...(cells !== table.cells && { cells: cells.map(({ row, col }) => ({ row, col })) }) },
+    })
   const setLines = (borderColor: string, points = widthPt ?? 1): void =>
     style({ borderPreset: 'all', borderColor, borderWidthEmu: Math.round(points * EMU_PER_PT) })
   return (
-    <PanelGroup title={cell ? t('cellAt', { row: cell.row + 1, column: cell.col + 1 }) : t('allCells')}>
+    <PanelGroup title={title}>
       <PanelRow>
         <FieldGroup label={t('fill')}>
           <SlideColour

@@ -4,6 +4,7 @@ import type { SlidesApi } from '../../../bridge'
 import type { StyleTemplate } from '../../../main/slides/host/channels'
 import { Store, type DocumentWork, type Observed } from '../../shared'
 import type { Guide } from '../canvas/snapping'
+import type { CellRange } from '../deck/cell-range'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { PastedSlides } from '../deck/slide-edits'
 import type { Point, Rect } from '../deck/places'
@@ -36,6 +37,8 @@ export interface CanvasState {
   guides: readonly Guide[]
   /** Where the end of a connector may dock. */
   docks: readonly Point[]
+  /** Cells of the selected table. */
+  cells: CellRange | undefined
   /** The picture that is being cut. */
   crop: Crop | undefined
   /** A frame that selects, or in which something is drawn. */
@@ -104,6 +107,7 @@ export function createCanvasState(): Store<CanvasState> {
     dragged: undefined,
     guides: [],
     docks: [],
+    cells: undefined,
     crop: undefined,
     area: undefined,
     trail: [],

@@ -3,11 +3,11 @@
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
 import type { Observed } from '../../shared'
-import type { DeckEditor } from '../deck/deck-editor'
+import { selectedCells, type RangeDesk } from '../deck/cell-range'
 import type { DeckView } from '../deck/deck-view'
 import type { FoundNode } from '../deck/nodes'
 import { inOrder, lookOf, runAt, type TextLook } from '../text/edited-text'
-import { layoutOf, type OpenText, type TextEditing } from '../text/text-editing'
+import { layoutOf, type OpenText } from '../text/text-editing'
 
 export interface FormatHere {
   view: DeckView
@@ -23,24 +23,26 @@ const PT_PER_PX = 0.75
 /** Of letters about which the deck says nothing. */
 const DEFAULT_PT = 18
 
-export function formatHere(editor: DeckEditor, text: TextEditing): Observed<FormatHere> {
-  let last: { view: DeckView; open: OpenText | undefined; value: FormatHere } | undefined
+export function formatHere(desk: RangeDesk): Observed<FormatHere> {
+  const { editor, text, canvas } = desk
+  let last: { view: DeckView; open: OpenText | undefined; cells: unknown; value: FormatHere } | undefined
   return {
     get snapshot() {
       const view = editor.snapshot
       const open = text.text
-      if (last?.view !== view || last.open !== open) last = { view, open, value: readFormat(editor, open) }
+      const { cells } = canvas.snapshot
+      if (last?.view !== view || last.open !== open || last.cells !== cells) last = { view, open, cells, value: readFormat(desk, open) }
       return last.value
     },
     subscribe(listener) {
-      const ends = [editor.store.subscribe(listener), text.store.subscribe(listener)]
+      const ends = [editor.store.subscribe(listener), text.store.subscribe(listener), canvas.subscribe(listener)]
       return () => ends.forEach(end => end())
     },
   }
 }
 
-function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere {
-  const { shown, selection, snapshot: view } = editor
+function readFormat(desk: RangeDesk, open: OpenText | undefined): FormatHere {
+  const { shown, selection, snapshot: view } = desk.editor
   const base = { view, selection, isWriting: open !== undefined }
   if (open) {
     const [{ para, offset }] = inOrder(open.range)
@@ -54,7 +56,7 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
       bullet: paragraph?.bullet?.type ?? 'none',
     }
   }
-  const layout = selection.map(({ node }) => firstText(node)).find(text => text !== undefined)
+  const layout = selectedCells(desk)?.cells[0]?.text ?? selection.map(({ node }) => firstText(node)).find(text => text !== undefined)
   const line = layout?.lines[0]
   const run = line?.runs.find(({ isBullet }) => !isBullet)
   const marker = line?.runs.find(({ isBullet }) => isBullet)
