@@ -43,6 +43,7 @@ export type {
 } from './model'
 export { parseDocx } from './read/parse-docx'
 export { themedFormat, type ThemedFormat } from './read/formats/character-format'
+export { annotatedText } from './read/docx-remarks'
 export { docxToText } from './read/docx-to-text'
 export { lettersOf, missingWords, type ShownWords } from './read/missing-words'
 export { rawBool } from './markup/on-off'

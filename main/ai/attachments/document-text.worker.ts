@@ -1,7 +1,7 @@
 // Reads the text of office documents and PDF files, in a thread that may be ended at any time.
 
 import { CodedError, errorCode, errorText } from '../../../common'
-import { docxToText } from '../../docx'
+import { annotatedText } from '../../docx'
 import { answerWorkerCall, readPlainFile } from '../../files'
 import { isCompoundFile } from '../../files/compound/signature'
 import { docToText } from './doc-text'
@@ -13,7 +13,7 @@ import { xlsxToText } from './xlsx-text'
 
 const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>([
   ['doc', docToText],
-  ['docx', docxToText],
+  ['docx', annotatedText],
   ['ppt', pptToText],
   ['pptx', pptxToText],
   ['xls', xlsToText],

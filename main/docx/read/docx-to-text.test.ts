@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
+import { annotatedText } from './docx-remarks'
 import { docxToText } from './docx-to-text'
 
 const text = (content: string): string => `<w:r><w:t xml:space="preserve">${content}</w:t></w:r>`
@@ -79,4 +80,25 @@ test('the first and the last paragraph of a content control are there, also with
     `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>SEQ a</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${result}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`
   const body = `<w:sdt><w:sdtPr/><w:sdtContent>${field('first')}<w:p><w:r><w:t>middle</w:t></w:r></w:p>${field('last')}</w:sdtContent></w:sdt>`
   expect(await docxToText(await docxBytes(body))).toBe('first\nmiddle\nlast')
+})
+
+test('a reader who does not see the pages is told of notes, changes and comments too', async () => {
+  const by = 'w:author="Ana" w:date="2026-03-02T10:00:00Z"'
+  const relationship = (part: string) =>
+    `<Relationship Id="${part}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${part}" Target="${part}.xml"/>`
+  const w = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const bytes = await docxBytes(
+    paragraph(
+      `${text('EUR ')}<w:del ${by}><w:r><w:delText>100</w:delText></w:r></w:del><w:ins ${by}>${text('120')}</w:ins><w:r><w:footnoteReference w:id="1"/></w:r>`,
+    ),
+    {
+      'word/footnotes.xml': `<w:footnotes ${w}><w:footnote w:id="1">${paragraph(text('A month'))}</w:footnote></w:footnotes>`,
+      'word/comments.xml': `<w:comments ${w}><w:comment w:id="0" w:author="Rui">${paragraph(text('Too high?'))}</w:comment></w:comments>`,
+      'word/_rels/document.xml.rels': `<Relationships>${relationship('footnotes')}${relationship('comments')}</Relationships>`,
+    },
+  )
+  expect(await annotatedText(bytes)).toBe(
+    'EUR 120\n\nNotes:\n- A month\n\nTracked changes, which the text has as if they were accepted:\n' +
+      '- Ana, 2026-03-02: deleted "100"\n- Ana, 2026-03-02: added "120"\n\nComments:\n- Rui: Too high?',
+  )
 })
