@@ -1,5 +1,6 @@
 // Random operations on a presentation: most are what a user or the assistant might ask for, some are spoiled.
 
+import { buildChartSpaceXml } from '../../main/charts/write'
 import { OP_DOCS, copyElementData, type EditOp, type OpName } from '../../main/pptx/edit'
 import type { OpenedDeck, Slide, SlideElement } from '../../main/pptx/model'
 import { listSlideLayouts } from '../../main/pptx/reader'
@@ -93,6 +94,10 @@ const MAKERS: Record<OpName, Maker> = {
     kind: random.pick(['bar', 'line', 'pie', 'scatter', 'comboBarLine']),
     categories: ['a', 'b'],
     series: [{ name: random.pick(WORDS), values: [1, null] }],
+    offset: box(random),
+  }),
+  pasteChart: random => ({
+    xml: buildChartSpaceXml({ kind: 'line', categories: ['a'], series: [{ name: random.pick(WORDS), values: [1] }] }, 'rId1'),
     offset: box(random),
   }),
   addSmartArt: random => ({ layout: random.pick(['list', 'cycle', 'tree']), items: random.pick([WORDS, []]), offset: box(random) }),

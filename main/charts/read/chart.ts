@@ -128,7 +128,8 @@ function hasLinkedFormat(plotArea: XNode): boolean {
 }
 
 export function themePalette(theme: ChartTheme | undefined): string[] | undefined {
-  const accents = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot] ?? [])
+  // Documents have them without "#".
+  const accents = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot]?.replace(/^#?/, '#') ?? [])
   return accents.length === ACCENT_SLOTS.length ? accents : undefined
 }
 

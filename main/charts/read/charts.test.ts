@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChartModel } from '../model'
-import { parseChartXml } from './chart'
+import { parseChartXml, themePalette } from './chart'
 import { parseChartExXml } from './extended-chart'
 import { formatDateSerial } from './points'
 import { parseChartUserLines } from './user-lines'
@@ -72,6 +72,8 @@ test('texts look as the chart says, else as the theme does', () => {
     dataLabelColor: '#112233',
   })
   expect(read(plot)).toMatchObject({ textColor: theme.colors.dk1, textFont: theme.minorFont })
+  const accents = Object.fromEntries([1, 2, 3, 4, 5, 6].map(number => [`accent${number}`, `00000${number}`]))
+  expect(themePalette({ colors: accents })?.slice(0, 2)).toEqual(['#000001', '#000002'])
 })
 
 test('what a chart does not say takes the value that programs show', () => {

@@ -33,9 +33,12 @@ export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[
 
 /** Labels as a chart shows them: dates in their format, of several levels the innermost. */
 export function readStrPoints(node: XNode, room: PositionRoom): string[] {
-  const numbers = findChild(at(node, 'c:numRef'), 'c:numCache')
+  const numbers = findChild(at(node, 'c:numRef'), 'c:numCache') ?? findChild(node, 'c:numLit')
   const cache =
-    findChild(at(node, 'c:strRef'), 'c:strCache') ?? findChild(at(node, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl') ?? numbers
+    findChild(at(node, 'c:strRef'), 'c:strCache') ??
+    findChild(node, 'c:strLit') ??
+    findChild(at(node, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl') ??
+    numbers
   if (!cache) return []
   const texts = readPoints(cache, room).map(text => text ?? '')
   const format = cache === numbers ? textOf(at(cache, 'c:formatCode')) : ''

@@ -3,7 +3,7 @@
 import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
-import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
+import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
 import { fillColorIn, type ChartTheme } from './colors'
 import { above } from './axes'
@@ -79,7 +79,7 @@ function readOneSeries(
     fromStock: plot.isStock || undefined,
     xValues: numbers('c:xVal'),
     bubbleSizes,
-    name: readStrPoints(at(node, 'c:tx'), room)[0],
+    name: readStrPoints(at(node, 'c:tx'), room)[0] ?? (has(at(node, 'c:tx'), 'c:v') ? textOf(at(node, 'c:tx', 'c:v')) : undefined),
     color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
     smooth: isSet(node, 'c:smooth') || undefined,
     pointLabels: cellLabels(node, room) ?? typedLabels(node, room),

@@ -1,2 +1,2 @@
 export { followChart } from './follow-chart'
-export { buildChartWorkbook } from './new-workbook'
+export { buildChartWorkbook, withWorkbook, workbookOfChart } from './new-workbook'

@@ -3,7 +3,7 @@ import { ZipArchive } from '../../files/zip'
 import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
 import { buildChartSpaceXml } from '../write'
 import { readChartData, setChartData } from '../edit'
-import { buildChartWorkbook, followChart } from '.'
+import { buildChartWorkbook, followChart, withWorkbook, workbookOfChart } from '.'
 
 const DATA = {
   categories: ['North', 'Sou<th', ''],
@@ -91,4 +91,15 @@ test('the workbook of a changed chart says the same, and keeps all else that it 
     ['C4', '6', undefined],
   ])
   expect(await followed.text('xl/tables/table1.xml')).toContain('<tableColumn name="Net"/><tableColumn name="Sum"/>')
+})
+
+test('a chart from elsewhere gets a workbook with the cells that it names', async () => {
+  const chart = buildChartSpaceXml({ kind: 'line', categories: ['Q1'], series: [{ name: 'Fees', values: [7] }] }, 'rId1')
+  const archive = ZipArchive.open(workbookOfChart(chart.replaceAll('$B', '$D').replaceAll('Sheet1!$D', "'P&amp;L'!$D"))!)
+  expect(await archive.text('xl/workbook.xml')).toContain('<sheet name="P&amp;L" sheetId="1"')
+  expect(await archive.text('xl/worksheets/sheet1.xml')).toContain('<c r="D2"><v>7</v></c>')
+  expect(await archive.text('xl/worksheets/sheet2.xml')).toContain('<c r="A2" t="s"><v>1</v></c>')
+  expect(workbookOfChart(chart.replaceAll('Sheet1!', '[2]Sheet1!'))).toBeUndefined()
+  const named = (id?: string): string | undefined => /<c:externalData[^>]* r:id="(\w+)"/.exec(withWorkbook(chart, id))?.[1]
+  expect([named('rId7'), named()]).toEqual(['rId7', undefined])
 })

@@ -16,6 +16,7 @@ export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from '../../charts/write'
 export {
   addChart,
+  addCopiedChart,
   editChartElement,
   getChartElementData,
   isChartEditable,

@@ -138,10 +138,12 @@ export const workbookVisualAddSchema = z
     sheetId: nonEmptyText,
     anchor: drawingAnchorSchema,
     chart: newChartSchema.optional(),
+    /** The text of the part of a chart that was copied. */
+    chartXml: z.string().max(10_000_000).optional(),
     shape: newShapeSchema.optional(),
     image: newImageSchema.optional(),
   })
-  .refine(added => [added.chart, added.shape, added.image].filter(kind => kind !== undefined).length === 1, {
+  .refine(added => [added.chart, added.chartXml, added.shape, added.image].filter(kind => kind !== undefined).length === 1, {
     message: 'A visual addition carries exactly one of chart, shape, or image.',
   })
 export type WorkbookVisualAdd = z.infer<typeof workbookVisualAddSchema>

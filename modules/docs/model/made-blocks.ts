@@ -1,7 +1,7 @@
 // Blocks that the page has made and only shows: lines of a table of contents, charts, text boxes. Their records tell how they are saved.
 
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import type { DocRun, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
+import type { ChartDisplay, DocRun, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { SavedBlock } from '../engine/messages'
 
@@ -21,6 +21,11 @@ export interface ContentsLine {
 }
 
 export type MadeBlock = ContentsLine | { kind: 'chart' } | { kind: 'text-box' }
+
+/** The fields of a block with a chart that the file does not have yet. */
+export function newChart(chart: Omit<ChartDisplay, 'partPath'>): { block: Partial<PassthroughBlock>; made: MadeBlock } {
+  return { block: { type: 'passthrough', label: 'Chart', chartDisplay: { partPath: '', ...chart } }, made: { kind: 'chart' } }
+}
 
 /** Of new text boxes. */
 export const BOX_BORDER = '7F7F7F'

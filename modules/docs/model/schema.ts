@@ -143,6 +143,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         atom: true,
         /** `made` says how one that the page has made is saved. */
         attrs: { source, block: { default: null }, made: { default: null as MadeBlock | null }, edit },
+        parseDOM: [{ tag: 'aside[data-attrs]', getAttrs: givenAttrs }],
         toDOM: node => drawings.block(node),
       },
       table: {

@@ -16,6 +16,7 @@ import {
 import { buildChartSpaceXml } from '../../../main/charts/write'
 import { withBlock } from '../editing/insert-block'
 import type { ShownDocument } from '../engine/messages'
+import { newChart } from '../model/made-blocks'
 
 /** The first row names the series, the first column the categories. */
 export type ChartData = readonly (readonly string[])[]
@@ -24,13 +25,8 @@ const SIZE = { widthPx: 480, heightPx: 280 }
 
 export function insertChart(data: ChartData): Command {
   return (state, dispatch) => {
-    const chartDisplay: ChartDisplay = {
-      partPath: '',
-      xml: buildChartSpaceXml({ kind: 'bar', gridlines: true, textXml: '', ...numbersOf(data) }, 'rId1'),
-      ...SIZE,
-    }
-    const block: Partial<PassthroughBlock> = { type: 'passthrough', label: 'Chart', chartDisplay }
-    const { tr, at } = withBlock(state, state.schema.node('kept', { source: null, block, made: { kind: 'chart' } }))
+    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, textXml: '', ...numbersOf(data) }, 'rId1')
+    const { tr, at } = withBlock(state, state.schema.node('kept', newChart({ xml, ...SIZE })))
     dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
     return true
   }

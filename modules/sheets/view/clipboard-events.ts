@@ -1,9 +1,15 @@
 // Copy, cut and paste while no entry is open: then they mean cells.
 
+import type { ChartInfo } from '../../../main/xlsx/contract'
 import { showMessage } from '../../../page/ui'
 import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing/clipboard'
 import { refusalOf, type Refusal } from '../editing/guard'
-import { pastePicture } from '../features/drawings/insert'
+import { mayChange } from '../features/change'
+import { changeDrawing, selectedDrawing } from '../features/drawings/add-drawing'
+import { copyChart } from '../features/drawings/charts/copied-chart'
+import { pasteCharts, pastePicture } from '../features/drawings/insert'
+import { boxOfAnchor } from '../features/drawings/place'
+import type { Drawing } from '../features/drawings/state'
 import type { Frame } from '../grid/paint-overlays'
 import { lastRange } from '../selection/selection'
 import type { Desk } from './desk'
@@ -48,8 +54,11 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   }
 }
 
-export async function copy({ editor, clipboard, place, refuse, t }: Desk, isCut: boolean): Promise<void> {
+export async function copy(desk: Desk, isCut: boolean): Promise<void> {
+  const { editor, clipboard, place, refuse, t } = desk
   await place?.keys.settled
+  const drawing = selectedDrawing(editor)
+  if (drawing?.chart && place) return copySelectedChart(desk, { ...drawing, chart: drawing.chart }, isCut)
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
   if (refusal) return refuse(refusal)
   const copying = copyCells(editor, isCut)
@@ -61,6 +70,21 @@ export async function copy({ editor, clipboard, place, refuse, t }: Desk, isCut:
   const result = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
   if (result[0]) clipboard.change({ copied: result[0].copied })
   else showMessage(t('tooMuchToCopy'))
+}
+
+async function copySelectedChart(desk: Desk, drawing: Drawing & { chart: ChartInfo }, isCut: boolean): Promise<void> {
+  const { editor, clipboard, place } = desk
+  const { layout } = place!.grid
+  const { width, height } = boxOfAnchor(drawing.anchor, layout)
+  const { zoom } = layout.options
+  const copying = copyChart(editor, drawing, { widthPx: Math.round(width / zoom), heightPx: Math.round(height / zoom) })
+  const blob = async (type: 'html' | 'text'): Promise<Blob> =>
+    new Blob([(await copying)?.[type] ?? ''], { type: type === 'html' ? 'text/html' : 'text/plain' })
+  const item = new ClipboardItem({ 'text/html': blob('html'), 'text/plain': blob('text') })
+  const [copiedChart] = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
+  if (!copiedChart) return
+  clipboard.change({ copiedChart, copied: undefined })
+  if (isCut && mayChange(desk)) changeDrawing(editor, drawing.id, () => undefined)
 }
 
 /** The frames that show what was copied, until something changes. */
@@ -85,7 +109,9 @@ export function pasteAgain(desk: Desk, what: PasteWhat): void {
   paste(desk, pasted.content, what)
 }
 
-function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
+function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): void {
+  const content = { html: what === 'all' ? pasteCharts(desk, html) : html, text }
+  if (content.html !== html && content.html.replaceAll(/<[^>]*>/g, '').trim() === '') return
   const { editor, clipboard, rules } = desk
   const tell = (refusal: Refusal | undefined): void => {
     if (refusal) desk.refuse(refusal)

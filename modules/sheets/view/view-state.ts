@@ -4,6 +4,7 @@ import { Store } from '../../shared'
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'
+import type { ChartCopy } from '../features/drawings/charts/copied-chart'
 
 export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
 
@@ -27,6 +28,7 @@ export function createViewState(): Store<ViewState> {
 /** What was copied here last, for pasting more than a text. */
 export interface ClipboardState {
   copied: CopiedCells | undefined
+  copiedChart?: ChartCopy | undefined
   /** What the next paste brings. */
   next: PasteWhat
   /** The last paste, until something else changes: it can be had in another way. */

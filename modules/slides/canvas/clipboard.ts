@@ -1,11 +1,12 @@
 // Copying and pasting on the canvas: letters while a text is open, else elements, which other decks take too.
 
+import { takeCopiedCharts } from '../../../main/charts/edit'
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import { isOtherTextField } from '../../shared'
 import { clearSelectedCells, selectedCells } from '../deck/cell-range'
 import { fillCells } from '../deck/filling-cells'
-import { insertFilledTable, insertText } from '../deck/inserting'
+import { insertCopiedChart, insertFilledTable, insertText } from '../deck/inserting'
 import { insertPicture } from '../deck/media'
 import { deleteSelected } from '../deck/selected'
 import { selectedText, textOf } from '../text/edited-text'
@@ -150,7 +151,14 @@ function withBlanksOf(plain: string, paragraphs: readonly PastedParagraph[]): Pa
 
 /** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */
 async function pasteForeign(desk: SlidesDesk, html: string, plain: string, picture: File | undefined): Promise<void> {
-  const { paragraphs, tables } = readPasted(html)
+  const { charts, rest } = takeCopiedCharts(html)
+  const { paragraphs, tables } = readPasted(rest)
+  if (charts.length > 0) {
+    const step = desk.editor.newStep()
+    for (const chart of charts) await insertCopiedChart(desk, chart, step)
+    if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
+    return
+  }
   if (picture && paragraphs.length === 0 && tables.length === 0) return insertPicture(desk, picture)
   const step = desk.editor.newStep()
   for (const rows of tables) await insertFilledTable(desk, rows, step)

@@ -1,18 +1,25 @@
-// What other programs get of copied elements: their texts with emphasis and lists, tables, and pictures.
+// What other programs get of copied elements: their texts with emphasis and lists, tables, pictures, and the data of charts. Our other
+// editors get the charts themselves.
 
+import { copiedChartHtml } from '../../../main/charts/edit'
+import { fromBase64 } from '../../../main/office-graphics/base64'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
-import type { PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
+import type { ChartNode, PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import { paragraphsOf } from '../deck/nodes'
 import { inParagraphs } from '../../../main/slides/painting'
 
-/** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page. */
-export function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[]): string {
+/** Those of newer kinds, too. */
+const CHART = /\/relationships\/chart(?:Ex)?$/
+
+/** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page, and the parts of charts. */
+export function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[], charts = chartsOf(items)): string {
   return nodes
     .map(node => {
-      if (node.type === 'group') return copiedHtml(node.children, items)
+      if (node.type === 'group') return copiedHtml(node.children, items, charts)
       if (node.type === 'table') return tableHtml(node)
+      if (node.type === 'chart') return chartHtml(node, charts.shift())
       if (node.type === 'picture') return pictureHtml(node, items)
       return node.type === 'shape' || node.type === 'text' ? textHtml(node.text) : ''
     })
@@ -61,6 +68,16 @@ function copiedPicture(address: string, items: readonly ElementClipboardItem[]):
     if (type) return `data:${type};base64,${parts[path]}`
   }
   return undefined
+}
+
+/** In the order in which the elements show them. */
+function chartsOf(items: readonly ElementClipboardItem[]): (string | undefined)[] {
+  const paths = items.flatMap(({ rels, parts = {} }) => rels.flatMap(({ type, target }) => (CHART.test(type) ? [parts[target]] : [])))
+  return paths.map(base64 => base64 && new TextDecoder().decode(fromBase64(base64)))
+}
+
+function chartHtml({ box }: ChartNode, xml = ''): string {
+  return copiedChartHtml({ xml, widthPx: Math.round(box.w), heightPx: Math.round(box.h) }) ?? ''
 }
 
 function textHtml(text: TextLayout | undefined): string {

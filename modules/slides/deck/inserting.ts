@@ -1,5 +1,6 @@
 // New texts, tables, charts and diagrams. Each is selected when it is there.
 
+import type { CopiedChart } from '../../../main/charts/edit'
 import type { EditOp, EditResult } from '../../../main/slides/host/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
@@ -18,6 +19,7 @@ import { editSelected } from './selected'
 export const TEXT_BOX = { w: 400, h: 44 }
 const TABLE = { w: 960, rowPx: 46 }
 const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
+const MOST_CHART = { w: 1100, h: 560 }
 const DIAGRAM = { w: 900, h: 440 }
 /** The heads of its arrows are as long as half their height, and leave the rest for text. */
 const STEPS = { w: 1000, h: 200 }
@@ -104,6 +106,12 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind,
     series: isRound ? series.slice(0, 1) : series,
     offset,
   }))
+}
+
+/** As large as it was, where the slide has room for it. */
+export async function insertCopiedChart(desk: SlidesDesk, { xml, widthPx, heightPx }: CopiedChart, step: string): Promise<void> {
+  const size = { w: Math.min(widthPx, MOST_CHART.w), h: Math.min(heightPx, MOST_CHART.h) }
+  await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), step)
 }
 
 /**

@@ -1,8 +1,7 @@
 // The parts of charts that are new or changed, and the workbooks in them, by which other programs edit their data.
 
-import { readChartData } from '../../../charts/edit'
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
-import { buildChartWorkbook, followChart } from '../../../charts/workbook'
+import { followChart, withWorkbook, workbookOfChart } from '../../../charts/workbook'
 import { editFirst, firstTagAttr, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { newRelationshipsPart, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { DocxSaveError } from './errors'
@@ -18,15 +17,15 @@ const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spr
 /** Looks that programs offer for the chart. They belong to one part each, and nothing in it names them. */
 const OFFERED_LOOKS = /\/relationships\/chart(?:Color)?Style$/
 
-/** Answers the id of the document's relationship to it. Its text names its workbook by "rId1". */
+/** Answers the id of the document's relationship to it. */
 export function addChart(edit: PackageEdit, xml: string): string {
-  const data = readChartData(xml)
-  if (!data) throw new DocxSaveError('chart', 'a new chart has no data')
   const { chartPath, relsPath, workbookPath } = freePaths(edit)
   const relId = edit.relate('chart', chartPath)
-  edit.put(chartPath, xml, CHART_CONTENT_TYPE)
+  const workbook = workbookOfChart(xml)
+  edit.put(chartPath, withWorkbook(xml, workbook && 'rId1'), CHART_CONTENT_TYPE)
+  if (!workbook) return relId
   edit.put(relsPath, newRelationshipsPart([{ kind: CHART_WORKBOOK_REL_TYPE, target: relativeTarget(chartPath, workbookPath) }]))
-  edit.put(workbookPath, buildChartWorkbook(data), WORKBOOK_CONTENT_TYPE)
+  edit.put(workbookPath, workbook, WORKBOOK_CONTENT_TYPE)
   return relId
 }
 

@@ -1,3 +1,4 @@
+import { buildChartSpaceXml } from '../../../charts/write'
 import { expect, test } from 'vitest'
 import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
 import { THEME, shapeXml } from '../../../../test/fakes/pptx'
@@ -255,6 +256,7 @@ test('new elements stand above the others and are known by the ids that the scri
     ['addElement', { kind: 'lineArrow' }, 'shape'],
     ['addTable', { rows: 2, cols: 3 }, 'table'],
     ['addChart', { kind: 'bar', categories: ['a', 1], series: [{ name: 's', values: [1, null] }] }, 'chart'],
+    ['pasteChart', { xml: buildChartSpaceXml({ kind: 'line', categories: ['a'], series: [{ name: 's', values: [1] }] }, 'rId1') }, 'chart'],
     ['addSmartArt', { layout: 'list', items: ['a', 'b'] }, 'group'],
     ['addMedia', { kind: 'video', bytes: `data:video/mp4;base64,${PNG}`, poster: { bytes: PNG, ext: 'png' } }, 'picture'],
   ] as const) {
@@ -266,6 +268,7 @@ test('new elements stand above the others and are known by the ids that the scri
     ['addElement', { kind: 'box' }, 'op "addElement" needs "kind": "textbox" or a preset geometry name.'],
     ['addElement', { kind: 'rect', offset: { ...offset, cx: -1 } }, 'op "addElement" needs "offset": an EMU rect {x, y, cx, cy}.'],
     ['addTable', { rows: 1e6, cols: 1e6 }, 'op "addTable": a table has at most 10000 cells.'],
+    ['pasteChart', { xml: '<a/>' }, 'op "pasteChart" needs "xml": the text of a chart part.'],
     ['addChart', { kind: 'bar', categories: ['a'], series: [{}] }, 'op "addChart" needs "series": at least one {name, values[]}.'],
   ] as const)
     expect((await editDeck({ slides: [''] }, { op, ...to0, ...fields })).refusal).toBe(refusal)

@@ -107,6 +107,14 @@ export const addChart: Operation = (op, ctx) => {
   return () => created(op, writer.addChart(ctx.opened, index, spec), 'the chart could not be inserted.')
 }
 
+export const pasteChart: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  const offset = readRect(op, 'offset')
+  const { xml } = op
+  needs(op, isText(xml) && xml.includes('<c:chartSpace'), '"xml": the text of a chart part.')
+  return () => created(op, writer.addCopiedChart(ctx.opened, index, xml, offset), 'the chart could not be pasted.')
+}
+
 export const addSmartArt: Operation = (op, ctx) => {
   const { index } = resolveSlide(ctx, op)
   const offset = readRect(op, 'offset')

@@ -62,6 +62,7 @@ const DOCS = {
   addSmartArt: { group: 'insert', sig: '{layout,items:[…],offset}' },
   addMedia: { group: 'insert', sig: '{kind:"video"|"audio",bytes:base64|dataURL,ext,offset}', aiCallable: false },
   addModel3d: { group: 'insert', sig: '{bytes,ext,offset} — bytes payload', aiCallable: false },
+  pasteChart: { group: 'insert', sig: '{xml,offset} — clipboard payload', aiCallable: false },
   pasteElements: { group: 'insert', sig: '{items,dx,dy} — clipboard payload', aiCallable: false },
   setTableCell: { group: 'table', sig: '{row,col,paragraphs}' },
   tableMerge: { group: 'table', sig: '{kind:"merge-right"|"merge-down"|"split",row,col}' },

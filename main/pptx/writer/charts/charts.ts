@@ -2,6 +2,7 @@
 // that carry the program's mark: others would lose what the model does not know.
 
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { withWorkbook, workbookOfChart } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
@@ -39,7 +40,28 @@ export function addChart(
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null
   const path = addChartPart(opened.archive, spec)
   const relId = relatePart(opened.archive, slide.path, 'chart', path)
-  const added = appendRawElements(opened, slideIndex, [chartFrameXml(nextCNvPrId(slide), relId, spec)])
+  const id = nextCNvPrId(slide)
+  const names = { id, name: spec.title ? `Chart ${id} - ${spec.title}` : `Chart ${id}`, descr: EDITABLE_MARK }
+  const added = appendRawElements(opened, slideIndex, [chartFrameXml(names, relId, spec.offset)])
+  return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
+}
+
+/** `xml` names nothing outside of its part. The workbook of the copy holds the cells that it names. */
+export function addCopiedChart(
+  opened: OpenedDeck,
+  slideIndex: number,
+  xml: string,
+  offset: Offset,
+): { slide: Slide; elementId: string } | null {
+  const { archive, deck } = opened
+  const slide = deck.slides[slideIndex]
+  if (!slide) return null
+  const path = addNumberedPart(archive, 'ppt/charts/chart', '.xml', xml, CHART_CONTENT_TYPE)
+  const workbook = workbookOfChart(xml)
+  if (workbook) archive.writeText(path, withWorkbook(xml, addWorkbook(archive, path, workbook)))
+  const id = nextCNvPrId(slide)
+  const frame = chartFrameXml({ id, name: `Chart ${id}` }, relatePart(archive, slide.path, 'chart', path), offset)
+  const added = appendRawElements(opened, slideIndex, [frame])
   return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
 }
 
@@ -139,8 +161,13 @@ function addChartPart(archive: PackageArchive, spec: ChartSpec): string {
 function writeChart(archive: PackageArchive, path: string, spec: ChartSpec): void {
   const old = firstTagAttr(archive.readText(path) ?? '', 'c:externalData', 'r:id')
   if (old !== undefined) removeRelationshipsAndCollectOwnedTargets(archive, path, [old])
-  const workbook = addNumberedPart(archive, 'ppt/embeddings/workbook', '.xlsx', chartWorkbook(spec), WORKBOOK_CONTENT_TYPE)
-  archive.writeText(path, buildChartSpaceXml(spec, relatePart(archive, path, CHART_WORKBOOK_REL_TYPE, workbook)))
+  archive.writeText(path, buildChartSpaceXml(spec, addWorkbook(archive, path, chartWorkbook(spec))))
+}
+
+/** Answers the id by which the chart names it. */
+function addWorkbook(archive: PackageArchive, chartPath: string, workbook: Uint8Array): string {
+  const path = addNumberedPart(archive, 'ppt/embeddings/workbook', '.xlsx', workbook, WORKBOOK_CONTENT_TYPE)
+  return relatePart(archive, chartPath, CHART_WORKBOOK_REL_TYPE, path)
 }
 
 function textPropertiesIn(chartXml: string): string {
@@ -174,7 +201,6 @@ function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartEleme
   addRelationship(archive, slide.path, { id: relId, kind: 'chart', target: relativeTarget(slide.path, path) })
 }
 
-function chartFrameXml(id: number, relId: string, { title, offset }: ChartSpec & { offset: Offset }): string {
-  const names = { id, name: title ? `Chart ${id} - ${title}` : `Chart ${id}`, descr: EDITABLE_MARK }
+function chartFrameXml(names: Record<string, string | number>, relId: string, offset: Offset): string {
   return graphicFrameXml(names, offset, CHART_NS, element('c:chart', { 'xmlns:c': CHART_NS, 'xmlns:r': R_NS, 'r:id': relId }))
 }

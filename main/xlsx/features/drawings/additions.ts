@@ -5,7 +5,7 @@ import { CHART_CONTENT_TYPE } from '../../../charts/parts'
 import { appendChildren, element, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { A_NS, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
 import { localName } from '../../../office-graphics/xml'
-import type { DrawingAnchor, NewChart, NewImage, WorkbookVisualAdd } from '../../contract'
+import type { DrawingAnchor, NewImage, WorkbookVisualAdd } from '../../contract'
 import { buildChartXml } from '../../../charts/write'
 import { markerXml, nextShapeId } from './anchors'
 import { DrawingError } from './errors'
@@ -17,10 +17,11 @@ type VisualAddition = Omit<WorkbookVisualAdd, 'sheetId'> & { worksheetPath: stri
 const EXTENSIONS = { 'image/png': 'png', 'image/jpeg': 'jpeg', 'image/gif': 'gif' }
 
 export async function applyVisualAdditions(editor: PackageEditor, additions: readonly VisualAddition[]): Promise<void> {
-  for (const { worksheetPath, anchor, chart, shape, image } of additions) {
+  for (const { worksheetPath, anchor, chart, chartXml, shape, image } of additions) {
     const drawing = await ensureSheetDrawing(editor, worksheetPath)
-    if (chart) {
-      const relationship = await addChart(editor, drawing, chart)
+    const newChart = chartXml ?? (chart && buildChartXml(chart))
+    if (newChart) {
+      const relationship = await addChart(editor, drawing, newChart)
       await appendAnchor(editor, drawing, anchor, id => chartFrameXml(id, relationship))
     } else if (shape) {
       await appendAnchor(editor, drawing, anchor, id => shapeXml(id, shape))
@@ -31,9 +32,9 @@ export async function applyVisualAdditions(editor: PackageEditor, additions: rea
   }
 }
 
-async function addChart(editor: PackageEditor, drawing: string, chart: NewChart): Promise<string> {
+async function addChart(editor: PackageEditor, drawing: string, chartXml: string): Promise<string> {
   const path = editor.allocatePartPath('xl/charts/chart', '.xml')
-  editor.add(path, buildChartXml(chart))
+  editor.add(path, chartXml)
   await editor.addContentTypes({ [path]: CHART_CONTENT_TYPE })
   return editor.relate(drawing, 'chart', path)
 }

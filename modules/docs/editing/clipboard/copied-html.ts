@@ -1,6 +1,8 @@
 // The HTML that other programs get of a copy, and other documents of ours. What comes from them is read in pasted-html.ts.
 
-import { DOMSerializer, type Fragment } from 'prosemirror-model'
+import { DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
+import { copiedChartHtml } from '../../../../main/charts/edit'
+import type { PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { ShownDocument } from '../../engine/messages'
 import type { DocumentLook, ParagraphAttrs } from '../../look/paragraph-look'
@@ -53,6 +55,7 @@ export class CopySerializer extends DOMSerializer {
             return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
           return [name, { ...given, ...number, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
+        kept: node => chartTable(node, shown) ?? nodes.kept!(node),
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],
       },
@@ -80,6 +83,17 @@ export class CopySerializer extends DOMSerializer {
     if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
     return dom
   }
+}
+
+/** Undefined for all else that the page only shows. */
+function chartTable(node: Node, { charts }: ShownDocument): HTMLElement | undefined {
+  const { chartDisplay: chart } = (node.attrs.block ?? {}) as Partial<PassthroughBlock>
+  const xml = chart && (chart.xml ?? charts?.get(chart.partPath))
+  const html = xml && copiedChartHtml({ xml, widthPx: chart.widthPx ?? 0, heightPx: chart.heightPx ?? 0 })
+  if (!html) return undefined
+  const holder = document.createElement('template')
+  holder.innerHTML = html
+  return holder.content.firstElementChild as HTMLElement
 }
 
 /** "1." at any level, and what numbered lists usually have inside of others. */

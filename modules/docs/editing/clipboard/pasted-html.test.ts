@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
+import { copiedChartHtml } from '../../../../main/charts/edit'
 import { testDocument } from '../../../../test/fakes/docs-document'
 import { runsOf } from '../../model/runs'
 import { readableHtml, type OwnStyle } from './pasted-html'
@@ -31,7 +32,7 @@ function pasted(html: string): unknown[] {
         ...(format.align ? [format.align] : []),
         ...runsOf(node.content).map(shownRun),
       ])
-    else if (node.type.name === 'table' || node.type.name === 'picture') shown.push(node.type.name)
+    else if (['table', 'picture', 'kept'].includes(node.type.name)) shown.push(node.type.name)
     return !node.isTextblock
   })
   return shown
@@ -52,6 +53,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
+    [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 9, heightPx: 9 })!, ['kept']],
     // No document holds letters of such sizes.
     ['<p style="font-size:0">a<span style="font-size:99999px">b</span></p>', [['ab']]],
     // Wider than the tables of documents can be.

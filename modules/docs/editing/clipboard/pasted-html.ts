@@ -1,9 +1,11 @@
 // HTML of other programs put into the few elements that the editor reads. Everything is built anew, so nothing of the other page comes
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
+import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../shared'
+import { newChart } from '../../model/made-blocks'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 
@@ -185,6 +187,8 @@ class Reader {
   }
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
+    const chart = place.isInTable ? undefined : readCopiedChart(table.dataset.chart ?? '')
+    if (chart) return this.#block(() => to.append(this.#make('aside', newChart(chart))))
     const endOf = (cell: HTMLTableCellElement | undefined): number => (cell ? this.#starts.get(cell)! + cell.colSpan : 1)
     const columns = [...table.rows].reduce((most, { cells }) => Math.max(most, endOf([...cells].at(-1))), 1)
     if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)

@@ -38,7 +38,7 @@ export class ChartData {
     const shown = known?.source === chart ? known.chart : chart
     this.#charts.set(id, { workbook, chart: shown, source: chart })
     this.#reading++
-    void this.#read(chart).then(read => {
+    void readChartNow(this.#editor, chart).then(read => {
       this.#reading--
       const now = this.#charts.get(id)
       if (now?.workbook !== workbook || now.source !== chart) return
@@ -47,20 +47,21 @@ export class ChartData {
     })
     return shown
   }
+}
 
-  async #read(chart: ChartInfo): Promise<ChartInfo> {
-    const series = await Promise.all(
-      chart.series.map(async one => {
-        const name = await readReference(this.#editor, one.nameRef, true)
-        return {
-          ...one,
-          ...(await readSeriesData(this.#editor, one, chart.showsHidden, Number.NaN)),
-          ...(name?.[0] && { name: textOf(this.#editor, name[0]) }),
-        }
-      }),
-    )
-    return { ...chart, series }
-  }
+/** With what its cells hold. */
+export async function readChartNow(editor: SheetsEditor, chart: ChartInfo): Promise<ChartInfo> {
+  const series = await Promise.all(
+    chart.series.map(async one => {
+      const name = await readReference(editor, one.nameRef, true)
+      return {
+        ...one,
+        ...(await readSeriesData(editor, one, chart.showsHidden, Number.NaN)),
+        ...(name?.[0] && { name: textOf(editor, name[0]) }),
+      }
+    }),
+  )
+  return { ...chart, series }
 }
 
 /** Charts that were saved here remember their numbers without the format of their cells. */

@@ -12,6 +12,7 @@ import { accentColors } from '../../book/theme'
 import { addDrawing, type NewDrawing } from './add-drawing'
 import type { ChartKind } from './charts/chart-kind'
 import { chartOfCells } from './charts/chart-of-cells'
+import { pastedCharts } from './charts/copied-chart'
 import { shapeLook } from './new-shape'
 
 const CHART_SIZE = { width: 560, height: 320 }
@@ -27,6 +28,14 @@ export async function insertChart(desk: Desk, kind: ChartKind): Promise<void> {
   const chart = await chartOfCells(editor, kind, t('series'))
   if (chart) await insert(desk, { kind: 'chart', chart, added: { chartColors: accentColors(editor.book) } }, CHART_SIZE)
   else showMessage(t('noNumbers'))
+}
+
+/** Answers what else was copied with them. */
+export function pasteCharts(desk: Desk, html: string): string {
+  const { charts, rest } = pastedCharts(html, desk.clipboard.snapshot.copiedChart)
+  if (charts.length === 0 || !mayChange(desk)) return html
+  for (const { drawing, size } of charts) void insert(desk, drawing, size)
+  return rest
 }
 
 export function insertShape(desk: Desk, { shapeType }: Pick<NewShape, 'shapeType'>): void {

@@ -1,3 +1,4 @@
+import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
 import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
 import type { Follower } from '../../model/steps'
@@ -6,7 +7,7 @@ import { chartChanges, newChart } from './charts/saved-chart'
 /** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
 export interface Drawing extends VisualObject {
   /** Of an object that no save has written yet. */
-  added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] }
+  added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] } | { isCopied: true }
 }
 
 export const DRAWINGS: Feature<readonly Drawing[]> = {
@@ -16,6 +17,7 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
       ...drawing,
       anchor: followAnchor(drawing.anchor, follower),
       ...(drawing.chart && { chart: followChart(drawing.chart, follower) }),
+      ...(drawing.chartXml && drawing.added && { chartXml: followReferences(drawing.chartXml, follower) }),
     })),
   save(drawings, was, sheetId, { visualEdits, visualAdditions, chartEdits }) {
     const now = new Map(drawings.map(drawing => [drawing.id, drawing]))
@@ -32,8 +34,9 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
         visualEdits.push({ drawingPath, drawingIndex, anchor, ...(frameSize && { frameSize }) })
       }
     }
-    for (const { added, anchor, chart } of drawings) {
+    for (const { added, anchor, chart, chartXml } of drawings) {
       if (added && 'chartColors' in added) visualAdditions.push({ sheetId, anchor, chart: newChart(chart!, added.chartColors) })
+      else if (added && 'isCopied' in added) visualAdditions.push({ sheetId, anchor, chartXml })
       else if (added) visualAdditions.push({ sheetId, anchor, ...added })
     }
   },
@@ -46,6 +49,14 @@ function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
     ...(one.categoriesRef && { categoriesRef: follower.formula(one.categoriesRef) }),
   }))
   return { ...chart, series }
+}
+
+/** In a part that the file does not have yet. */
+function followReferences(chartXml: string, follower: Follower): string {
+  return chartXml.replaceAll(
+    /(<c:f>)([^<]+)/g,
+    (_, tag: string, reference: string) => tag + escapeXmlText(follower.formula(decodeXmlEntities(reference))),
+  )
 }
 
 /** An object whose cells are gone stays where they were. */

@@ -105,7 +105,8 @@ export function withChart(drawing: Drawing, chart: ChartInfo): Drawing {
   return changes ? { ...drawing, chart, chartXml: applied(chartXml, () => applyChartEdit(chartXml, changes)) } : { ...drawing, chart }
 }
 
-function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo): string {
+/** `shown` has the values that the cells hold. */
+export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo): string {
   if (chart === shown) return chartXml
   const series = shown.series.flatMap((now, index) => {
     const was = chart.series[index]

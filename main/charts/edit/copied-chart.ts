@@ -1,0 +1,74 @@
+// A chart on the clipboard: the text of its part for our editors, a table of its data for all other programs.
+
+import { firstElement, readRoot, withoutElements } from '../../office-graphics/markup'
+import { escapeXmlText, xmlFault } from '../../office-graphics/xml'
+import { withUsualPrefix } from '../parts'
+import { readChartData } from './chart-data'
+
+export interface CopiedChart {
+  xml: string
+  widthPx: number
+  heightPx: number
+}
+
+/** What names other parts of the file that the chart comes from. */
+const BOUND = ['c:externalData', 'c:pivotSource', 'c:printSettings', 'c:userShapes', 'a:blipFill', 'a:hlinkClick']
+const COPIED = /<table[^>]*\sdata-chart="([^"]*)"[^>]*>.*?<\/table>/gs
+const REFERENCES = ['c:numRef', 'c:strRef', 'c:multiLvlStrRef']
+
+/** Undefined for the newer kinds of charts, which have parts of another sort. */
+export function copiedChartHtml(chart: CopiedChart): string | undefined {
+  const xml = withUsualPrefix(chart.xml)
+  if (readRoot(xml)?.name !== 'c:chartSpace') return undefined
+  const rows = copiedChartRows(xml).map(row => `<tr>${row.map(text => `<td>${escapeXmlText(text)}</td>`).join('')}</tr>`)
+  const copy = { ...chart, xml: withoutElements(xml, BOUND) }
+  return `<table data-chart="${encodeURIComponent(JSON.stringify(copy))}">${rows.join('')}</table>`
+}
+
+export function copiedChartRows(chartXml: string): string[][] {
+  const { categories = [], series = [] } = readChartData(chartXml) ?? {}
+  const numbers = categories.map((category, row) => [category, ...series.map(({ values }) => String(values[row] ?? ''))])
+  return [['', ...series.map(({ name }) => name)], ...numbers]
+}
+
+/** From the attribute `data-chart`. Anybody may have written it. */
+export function readCopiedChart(attribute: string): CopiedChart | undefined {
+  try {
+    const { xml, widthPx, heightPx } = JSON.parse(decodeURIComponent(attribute)) as Partial<Record<keyof CopiedChart, unknown>>
+    if (typeof xml !== 'string' || readRoot(xml)?.name !== 'c:chartSpace' || xmlFault(xml)) return undefined
+    return { xml: withoutElements(xml, BOUND), widthPx: sizeOf(widthPx, 480), heightPx: sizeOf(heightPx, 280) }
+  } catch {
+    return undefined
+  }
+}
+
+/** The charts in copied HTML, and what else there is. */
+export function takeCopiedCharts(html: string): { charts: CopiedChart[]; rest: string } {
+  const charts: CopiedChart[] = []
+  const rest = html.replace(COPIED, (table, attribute: string) => {
+    const chart = readCopiedChart(attribute)
+    if (chart) charts.push(chart)
+    return chart ? '' : table
+  })
+  return { charts, rest }
+}
+
+/** The chart keeps its values, and no longer names the cells that they come from. */
+export function withoutCells(chartXml: string): string {
+  return REFERENCES.reduce(
+    (xml, name) =>
+      xml.replace(new RegExp(`<${name}>.*?</${name}>`, 'gs'), (reference, at: number) => {
+        const stored = firstElement(reference, name === 'c:numRef' ? 'c:numCache' : name === 'c:strRef' ? 'c:strCache' : 'c:lvl') ?? ''
+        // The name of a series is a text alone.
+        if (/<c:tx>\s*$/.test(xml.slice(0, at))) return firstElement(stored, 'c:v') ?? '<c:v/>'
+        const kind = name === 'c:numRef' ? 'num' : 'str'
+        const count = name === 'c:multiLvlStrRef' ? (firstElement(reference, 'c:ptCount') ?? '') : ''
+        return `<c:${kind}Lit>${count}${stored.replaceAll(/^<[^>]*>|<[^>]*>$/g, '')}</c:${kind}Lit>`
+      }),
+    chartXml,
+  )
+}
+
+function sizeOf(length: unknown, otherwise: number): number {
+  return typeof length === 'number' && length > 0 && length < 10_000 ? length : otherwise
+}

@@ -1,0 +1,87 @@
+// Charts on their way to another place: those of this workbook go on showing their cells, others keep the data that they had.
+
+import { copiedChartHtml, copiedChartRows, takeCopiedCharts, withoutCells, type CopiedChart } from '../../../../../main/charts/edit'
+import type { ChartModel } from '../../../../../main/charts/model'
+import { readAnyChart } from '../../../../../main/charts/read'
+import { specKindOf } from '../../../../../main/charts/write'
+import type { ChartInfo } from '../../../../../main/xlsx/contract'
+import { accentColors } from '../../../book/theme'
+import type { SheetsEditor } from '../../../editor/sheets-editor'
+import type { NewDrawing } from '../add-drawing'
+import { readChartNow } from '../chart-data'
+import type { Drawing } from '../state'
+import { chartXmlOf, withCells } from './chart-drawings'
+
+export interface ChartCopy {
+  html: string
+  text: string
+  /** What the sheet knows of it beside its text. */
+  chart: ChartInfo
+}
+
+const LEGENDS = new Map<string | undefined, ChartInfo['legend']>([
+  ['r', 'right'],
+  ['tr', 'right'],
+  ['b', 'bottom'],
+  ['t', 'top'],
+  ['l', 'left'],
+])
+
+/** With what its cells hold now. Undefined for the newer kinds of charts. */
+export async function copyChart(
+  editor: SheetsEditor,
+  drawing: Drawing & { chart: ChartInfo },
+  size: Pick<CopiedChart, 'widthPx' | 'heightPx'>,
+): Promise<ChartCopy | undefined> {
+  const { chart } = drawing
+  const xml = withCells(chartXmlOf(drawing, accentColors(editor.book)), chart, await readChartNow(editor, chart))
+  const html = copiedChartHtml({ xml, ...size })
+  const text = copiedChartRows(xml).map(row => row.join('\t'))
+  return html === undefined ? undefined : { html, text: text.join('\n'), chart }
+}
+
+/** `own` is the last copy that was made here. */
+export function pastedCharts(
+  html: string,
+  own: ChartCopy | undefined,
+): { charts: { drawing: NewDrawing; size: { width: number; height: number } }[]; rest: string } {
+  const { charts, rest } = takeCopiedCharts(html)
+  const isOwn = own !== undefined && takeCopiedCharts(own.html).charts[0]?.xml === charts[0]?.xml
+  const pasted = charts.map(({ xml, widthPx: width, heightPx: height }) => {
+    const known = isOwn ? { chart: own.chart, chartXml: xml } : foreignChart(xml)
+    return { drawing: { kind: 'chart' as const, ...known, added: { isCopied: true as const } }, size: { width, height } }
+  })
+  return { charts: pasted, rest }
+}
+
+function foreignChart(xml: string): Pick<Drawing, 'chart' | 'chartXml'> {
+  const chartXml = withoutCells(xml)
+  const model = readAnyChart(chartXml, { colors: {} })
+  return { chartXml, chart: model ? infoOf(model) : { chartTypes: [], title: '', series: [] } }
+}
+
+/** What the controls show until the workbook is read again. */
+function infoOf(model: ChartModel): ChartInfo {
+  const { categories, catAxis, valAxis, gapWidthPct, holePct, grouping } = model
+  const kind = specKindOf(model) ?? model.kind
+  const isBars = kind.startsWith('bar') || kind === 'comboBarLine'
+  const series = model.series.map(({ name = '', values, color }) => ({
+    name,
+    categories,
+    values: values.map(value => value ?? Number.NaN),
+    ...(color && { color }),
+  }))
+  return {
+    chartTypes: kind === 'comboBarLine' ? ['bar', 'line'] : [isBars ? 'bar' : kind],
+    ...(isBars && { barDirection: model.barDir ?? 'col' }),
+    title: model.title ?? '',
+    series,
+    legend: LEGENDS.get(model.legendPos) ?? 'none',
+    dataLabels: model.dataLabels ? (model.dataLabelsPct ? 'percent' : 'value') : 'none',
+    axisTitles: { category: catAxis?.title ?? null, value: valAxis?.title ?? null },
+    gridlines: valAxis?.gridColor !== undefined || valAxis?.gridColorAuto === true,
+    ...((grouping === 'stacked' || grouping === 'percentStacked' || grouping === 'clustered') && { grouping }),
+    ...(gapWidthPct !== undefined && { gapWidthPct }),
+    ...(holePct !== undefined && { holeSizePct: holePct }),
+  }
+}

@@ -1,0 +1,75 @@
+// A chart that is copied in one editor is that chart in the others, with its data.
+
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readChartData } from '../../main/charts/edit'
+import { buildChartSpaceXml } from '../../main/charts/write'
+import { ZipArchive } from '../../main/files/zip'
+import { docxBytes } from '../fakes/docx'
+import { buildXlsx } from '../fakes/xlsx'
+import { pptxBytes } from '../fakes/pptx'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
+
+const userData = testFolder()
+const [letter, pitch, book, report] = ['letter.docx', 'pitch.pptx', 'book.xlsx', 'report.docx'].map(name => join(userData, name)) as [
+  string,
+  string,
+  string,
+  string,
+]
+const DATA = {
+  categories: ['North', 'South'],
+  series: [
+    { name: 'Fees', values: [12, 7.5] },
+    { name: 'Tax', values: [3, null] },
+  ],
+}
+const CHART = buildChartSpaceXml({ kind: 'line', title: 'Costs', ...DATA }, 'rId1').replace('<c:marker ', '<!--own--><c:marker ')
+
+let program: StartedProgram
+beforeAll(async () => {
+  const relationship = `<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/chart" Target="charts/chart1.xml"/></Relationships>`
+  const block =
+    '<w:p><w:r><w:t>Costs</w:t></w:r></w:p><w:p><w:r><w:drawing><wp:inline><wp:extent cx="3810000" cy="1905000"/><a:graphic><a:graphicData><c:chart r:id="rId1"/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+  writeFileSync(letter, await docxBytes(block, { 'word/_rels/document.xml.rels': relationship, 'word/charts/chart1.xml': CHART }))
+  writeFileSync(pitch, await pptxBytes({ slides: [''] }))
+  writeFileSync(book, await buildXlsx({ sheets: { Fees: '' } }))
+  writeFileSync(report, await docxBytes('<w:p><w:r><w:t>Text</w:t></w:r></w:p>'))
+  program = await startProgram({ userData })
+})
+afterAll(() => program?.stop())
+
+const savedChart = async (path: string, part: string) => {
+  await program.save()
+  const xml = (await ZipArchive.open(readFileSync(path)).text(part)) ?? ''
+  return { isWhole: xml.includes('<!--own-->'), data: readChartData(xml) }
+}
+
+test('from a document to a slide, on to a workbook, and back into a document', async () => {
+  const first = await program.open(letter)
+  await first.locator('.chart-frame svg').waitFor()
+  await first.locator('.chart-frame').click()
+  await program.press('Control+c')
+
+  const deck = await program.open(pitch)
+  await deck.getByText('Slide 1 of 1').waitFor()
+  await program.press('Control+v')
+  await expect.poll(() => deck.locator('.slide-canvas [data-node]').count()).toBe(1)
+  expect(await savedChart(pitch, 'ppt/charts/chart1.xml')).toEqual({ isWhole: true, data: DATA })
+  await program.press('Control+c')
+
+  const sheets = await program.open(book)
+  await sheets.getByText('100%').waitFor()
+  await program.press('Control+v')
+  await sheets.getByRole('textbox', { name: 'Title', exact: true }).waitFor()
+  expect(await savedChart(book, 'xl/charts/chart1.xml')).toEqual({ isWhole: true, data: DATA })
+  await program.press('Control+c')
+
+  const last = await program.open(report)
+  await last.getByText('Text', { exact: true }).click()
+  await program.press('Control+v')
+  await last.locator('.chart-frame').waitFor()
+  expect(await savedChart(report, 'word/charts/chart1.xml')).toEqual({ isWhole: true, data: DATA })
+})
