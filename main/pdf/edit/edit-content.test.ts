@@ -55,7 +55,7 @@ test('a text that makes room goes down with its changes, and the page tells wher
       drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits: [textEdit] }),
     )
     const bottomOf = (word: string): number => Math.round(shown.boxes[shown.text.indexOf(word) * 4 + 1]!)
-    expect([bottomOf('The'), bottomOf('100'), bottomOf('in advance')]).toEqual([598, 598, 678])
+    expect([bottomOf('The'), bottomOf('100'), bottomOf('in advance')]).toEqual([597, 597, 677])
   }
 })
 

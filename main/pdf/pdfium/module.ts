@@ -14,6 +14,9 @@ export interface PdfiumMemory {
   readonly HEAPU32: Uint32Array
   readonly HEAPF32: Float32Array
   readonly HEAPF64: Float64Array
+  UTF8ToString(pointer: number): string
+  /** For PDFium to call. `types` names what it answers and takes: "i" is a number, "v" nothing. */
+  addFunction(call: (...args: number[]) => number, types: string): number
 }
 
 export interface Pdfium extends PdfiumFunctions {

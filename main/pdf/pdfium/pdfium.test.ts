@@ -66,6 +66,26 @@ test('a page is drawn with what its forms hold, buttons and seals', () => {
   }
 })
 
+test('letters of all Europe are drawn where the document brings no font', () => {
+  const font = (name: string, letter: string): string =>
+    `<</Type/Font/Subtype/TrueType/BaseFont/${name}/FirstChar 65/LastChar 65/Widths[600]/Encoding<</Differences[65/${letter}]>>` +
+    `/FontDescriptor<</Type/FontDescriptor/FontName/${name}/Flags 32/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 900/Descent -200/StemV 80>>>>`
+  for (const [name, letter] of [
+    ['TimesNewRomanPSMT', 'aogonek'],
+    ['Arial,Bold', 'afii10031'],
+    ['Frutiger', 'omega'],
+  ] as const) {
+    const file = pdfBytes(['BT /F6 600 Tf 100 200 Td (A) Tj ET'], { objects: [font(name, letter)], resources: '/Font<</F6 6 0 R>>' })
+    const { rgba } = withPdfDocument(pdfium, file, doc => {
+      const page = pdfium.FPDF_LoadPage(doc, 0)
+      const drawn = drawPage(pdfium, page, { width: 60, height: 80 })!
+      pdfium.FPDF_ClosePage(page)
+      return drawn
+    })
+    expect(rgba.includes(0), letter).toBe(true)
+  }
+})
+
 test('texts are lent with the zero that ends them', () => {
   expect(withText(pdfium, 'é', pointer => [...pdfium.memory.HEAPU8.subarray(pointer, pointer + 3)])).toEqual([0xc3, 0xa9, 0])
 })

@@ -66,7 +66,7 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
     [
       text(60, 700, '1.') + text(80, 700, 'First.') + text(60, 680, '2.') + text(80, 680, 'Second.'),
       // A figure 1 begins a little inside its width.
-      ['ordered 0, 21-20: First.', 'ordered 0, 20-20: Second.'],
+      ['ordered 0, 20-20: First.', 'ordered 0, 20-20: Second.'],
     ],
     [
       text(60, 700, 'Area of 20 m') + text(118.2, 704, '2', 6) + text(126, 700, 'and more') + text(60, 688, FULL),

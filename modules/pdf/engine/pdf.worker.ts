@@ -1,7 +1,7 @@
 // Reads and draws the page's document with PDFium, one request after the other.
 
 import { errorText } from '../../../common'
-import { PdfLoadError, startPdfium } from '../../../main/pdf/pdfium'
+import { PdfLoadError, lendFonts, startPdfium } from '../../../main/pdf/pdfium'
 import { DocumentOwner } from './document-owner'
 import type { Answers, PdfRequest, WorkerAnswer } from './messages'
 import type { OpenPdf } from './open-pdf'
@@ -9,12 +9,21 @@ import { pngOf } from './scans'
 
 let begin: (pdfium: WebAssembly.Module) => void
 const compiled = new Promise<WebAssembly.Module>(resolve => (begin = resolve))
-const owner = new DocumentOwner(async () => startPdfium(await compiled))
+const owner = new DocumentOwner(async () => lendFonts(await startPdfium(await compiled), readFontFile))
 
 /** The page sends PDFium itself first. */
 self.onmessage = ({ data }: MessageEvent<PdfRequest | WebAssembly.Module>) => {
   if (data instanceof WebAssembly.Module) begin(data)
   else void answer(data)
+}
+
+/** PDFium wants the font at once, in the middle of a page. */
+function readFontFile(name: string): Uint8Array | undefined {
+  const request = new XMLHttpRequest()
+  request.open('GET', `/fonts/${name}`, false)
+  request.responseType = 'arraybuffer'
+  request.send()
+  return request.status === 200 ? new Uint8Array(request.response as ArrayBuffer) : undefined
 }
 
 async function answer(request: PdfRequest): Promise<void> {
