@@ -162,6 +162,7 @@ function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => stri
         icon: item.icon && pictureOf(item.icon),
         isChecked: item.isChecked,
         isDisabled: item.isDisabled,
+        leadsAway: item.leadsAway,
         items: item.items && entriesOf(item.items, pictureOf, commands, key),
       },
     ]

@@ -281,6 +281,8 @@ export interface MenuItem {
   /** A line of text that names what follows. */
   isHeading?: boolean
   items?: readonly MenuItem[]
+  /** It opens another page, which gets the keyboard: until then no key may reach the one in sight. */
+  leadsAway?: boolean
   role?: MenuRole
   run?: (window: AppWindow | undefined) => void
 }

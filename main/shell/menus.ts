@@ -85,7 +85,12 @@ export function newFileMenu(actions: MenuActions): MenuItem[] {
 
 function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => MenuItem): MenuItem[] {
   const kinds = Object.keys(NEW_DOCUMENT) as EditorModule[]
-  const items = kinds.map(kind => ({ ...extras(kind), label: tm(NEW_DOCUMENT[kind]), run: () => actions.newDocument(kind) }))
+  const items = kinds.map(kind => ({
+    ...extras(kind),
+    label: tm(NEW_DOCUMENT[kind]),
+    run: () => actions.newDocument(kind),
+    leadsAway: true,
+  }))
   return [{ label: tm('menuSectionNew'), isHeading: true }, ...items, SEPARATOR]
 }
 

@@ -17,6 +17,8 @@ export interface MenuEntry {
   isChecked?: boolean
   isDisabled?: boolean
   isHeading?: boolean
+  /** To another page, which gets the keyboard. */
+  leadsAway?: boolean
   items?: readonly MenuEntry[]
 }
 
@@ -35,7 +37,7 @@ export interface MenuListOptions {
   side: 'below' | 'beside'
   /** Where the element goes. */
   layer: HTMLElement
-  choose(key: string): void
+  choose(entry: MenuEntry): void
   /** Escape, and the arrow that leads back. */
   goBack(): void
   /** The arrow key that leads out of a first list: on to the next menu of the bar (1), or to the one before (-1). */
@@ -151,7 +153,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
   const activate = (row: HTMLElement): void => {
     const entry = rows.get(row)!
     if (entry.isDisabled) return
-    if (!entry.items) return options.choose(entry.key!)
+    if (!entry.items) return options.choose(entry)
     openSubmenu(row)
     submenu?.list.focusFirst()
   }

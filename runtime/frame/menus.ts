@@ -23,6 +23,9 @@ interface OpenMenus {
   done: (key: string | undefined) => void
 }
 
+/** Then another page has the keyboard, or none comes. */
+const LONGEST_OPENING_MS = 2000
+
 const bar = element('div', { role: 'menubar', className: 'menu-bar' })
 let shown: readonly MenuEntry[] = []
 let buttons: readonly HTMLElement[] = []
@@ -130,7 +133,7 @@ function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
   return (open = { layer, focusBefore, isByKeyboard, done })
 }
 
-function finish(key?: string): void {
+function finish(chosen?: MenuEntry): void {
   if (!open) return
   const { layer, list, button, focusBefore, done } = open
   open = undefined
@@ -139,14 +142,19 @@ function finish(key?: string): void {
   layer.remove()
   bar.classList.remove('is-active')
   // A page that has taken the keyboard meanwhile keeps it.
-  if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(focusBefore)
+  const giveBack = (): void => {
+    if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(focusBefore)
+  }
+  // What is typed at once is meant for the page that comes, and would change the old one unseen.
+  if (chosen?.leadsAway) setTimeout(giveBack, LONGEST_OPENING_MS)
+  else giveBack()
   if (waiting) {
     const entries = waiting
     waiting = undefined
     showBar(entries)
   }
   // At once: the next key is on its way to the page as well.
-  done(key)
+  done(chosen?.key)
 }
 
 function openBarMenu(button: HTMLElement, focus?: 'first'): void {
@@ -172,7 +180,7 @@ function openList(entries: readonly MenuEntry[], anchor: Anchor, name?: string):
     side: 'below',
     layer: menus.layer,
     choose: finish,
-    leave: finish,
+    leave: () => finish(),
     goBack: () => (menus.button && menus.isByKeyboard ? closeToButton(menus.button) : finish()),
     goSideways: step => menus.button && openBarMenu(neighbour(menus.button, step), 'first'),
   }))

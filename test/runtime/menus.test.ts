@@ -25,6 +25,7 @@ const BAR: MenuItem[] = [
       item('New', { shortcut: 'Control+N' }),
       item('Open', { shortcut: 'Control+Shift+O' }),
       item('Save', { shortcut: 'Control+S', isDisabled: true }),
+      item('Another page', { leadsAway: true }),
       { label: 'Recent', items: [item('first.docx'), item('second.docx')] },
     ],
   },
@@ -82,6 +83,20 @@ test('a menu is chosen from by mouse or keyboard, and the field that had the key
   await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
   await document.keyboard.press('d')
   await expect.poll(() => field.inputValue()).toBe('abcd')
+})
+
+test('keys that follow a command for another page do not reach the one in sight', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.press('a')
+  await document.getByRole('menuitem', { name: 'File' }).click()
+  await document.getByRole('menuitem', { name: 'Another page' }).click()
+  await document.keyboard.press('b')
+  await expect.poll(() => chosen).toEqual(['Another page'])
+  // No page has come.
+  await expect.poll(() => field.evaluate(element => element.ownerDocument.hasFocus())).toBe(true)
+  await document.keyboard.press('c')
+  await expect.poll(() => field.inputValue()).toBe('ac')
 })
 
 test('Escape leaves a menu that the mouse has opened, and a press into the page leaves the bar', async () => {
