@@ -201,6 +201,16 @@ test('notes are notes again', async () => {
   expect(document.footnotes.map(({ id, text: words }) => [id, words.trim()])).toEqual([['101', 'See the annex.']])
 })
 
+test('signature lines up the margin run up a box of their own, and leave the text as it is', async () => {
+  const up = 'BT /F1 8 Tf 0 1 -1 0 30 100 Tm (Assinado por Ana Reis, consulte o tribunal) Tj ET '
+  const down = 'BT /F1 8 Tf 0 -1 1 0 570 700 Tm (Copia de 3 de maio) Tj ET '
+  const text = lines(70, 740, Array<string>(6).fill(FULL.slice(0, 90)), 10, 13)
+  const [plain, stamped] = await Promise.all([shown([text]), converted([up + text + down])])
+  expect(stamped.blocks.flatMap(block => shownBlock(block) || [])).toEqual(plain)
+  const boxes = stamped.blocks.flatMap(block => /vert="(vert\w*)".*?/.exec(block.originalXml)?.[1] ?? [])
+  expect(boxes.toSorted()).toEqual(['vert', 'vert270'])
+})
+
 test('pictures stand in the text, those of whole pages behind it', async () => {
   const image = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
   const picture = (x: number, y: number) => `q 100 0 0 80 ${x} ${y} cm /I Do Q\n`

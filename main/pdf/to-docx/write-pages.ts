@@ -23,6 +23,7 @@ import { sideNotesToSave, takeSideNotes } from './side-notes'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
 import { TIGHT_LINE_TWIPS } from './text-measures'
+import { takeTurnedTexts, turnedTextToSave } from './turned-texts'
 import { emu, twips } from './units'
 
 /** What the writers of single pages share. */
@@ -52,6 +53,7 @@ export function pagesToSaveBlocks(
   measure: Measurer,
   onBudget?: (line: string) => void,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions } {
+  const turned = new Map(pages.map(page => [page, takeTurnedTexts(page)]))
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   joinColumns(pages, plain)
@@ -69,7 +71,12 @@ export function pagesToSaveBlocks(
     if (page.scanned || page.degraded) writePicturePage(page, writing)
     else if (page.canvas) writeCanvasPage(page, writing)
     else {
-      if (sideNotes.get(page)!.length > 0) body.openSection(singleColumnSig(page))
+      const stamps = turned.get(page)!
+      if (sideNotes.get(page)!.length + stamps.length > 0) body.openSection(singleColumnSig(page))
+      for (const stamp of stamps) {
+        body.writePageBreak()
+        body.write(turnedTextToSave(stamp, page, writing.nextDrawingId()))
+      }
       for (const notes of sideNotes.get(page)!) {
         body.writePageBreak()
         body.write(sideNotesToSave(notes, page, writing.nextDrawingId()))
@@ -218,7 +225,8 @@ function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing)
 }
 
 /** A text box at its place. A single line never wraps, whatever letters draw it. */
-function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: number): FinalBlock {
+function canvasTextToSave(block: IrTextBlock, page: IrPage, id: number): FinalBlock {
+  if (block.turn) return turnedTextToSave(block, page, id)
   const { box, align, border, lines } = block
   const widthPt = Math.max(1, rectWidth(box))
   const padPt = lines.length === 1 ? LINE_ROOM * widthPt + wrapPadding(box) : wrapPadding(box)
@@ -231,7 +239,7 @@ function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: number):
   const xml = buildAnchoredTextboxParagraphXml({
     anchor: 'page',
     xEmu: emu(box.x0 - outsidePt),
-    yEmu: emu(heightPt - box.y1),
+    yEmu: emu(page.heightPt - box.y1),
     widthEmu: emu(widthPt + padPt),
     heightEmu: emu(TEXT_ROOM * rectHeight(box)),
     insetsEmu: { l: 0, t: 0, r: 0, b: 0 },

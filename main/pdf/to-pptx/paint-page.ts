@@ -95,6 +95,14 @@ function alphaOf({ alpha }: ShapeFill): string {
 
 function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: PageTools, wrap: 'none' | 'square'): AddElementOptions {
   const { box, pitchPt } = textFrame(block)
+  if (block.turn) {
+    return {
+      kind: 'textbox',
+      offset: mapper.rect(block.box),
+      paragraphs: [paragraphOf(block, { scale: mapper.scale, pitchPt, marks, lead })],
+      bodyPr: { wrap: 'none', anchor: 't', insetsEmu: NO_INSETS, vert: block.turn === 'up' ? 'vert270' : 'vert' },
+    }
+  }
   const padding = wrapPadding(box)
   const before = { left: 0, justify: 0, center: padding / 2, right: padding }[block.align]
   preflightFitBlock(block, box.x1 - box.x0 + padding, measure)

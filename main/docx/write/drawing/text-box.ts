@@ -23,6 +23,8 @@ export interface AnchoredTextbox {
   borderHex?: string
   cornerRadiusEmu?: number
   insetsEmu?: { l: number; t: number; r: number; b: number }
+  /** The text runs up or down the box. */
+  turn?: 'up' | 'down'
   zOrder?: number
   behindDoc?: boolean
   id?: number
@@ -78,6 +80,7 @@ function shapeXml(box: AnchoredTextbox, content: string): string {
   const frame = element('a:xfrm', {}, `<a:off x="0" y="0"/>${element('a:ext', { cx: widthEmu, cy: heightEmu })}`)
   const properties = frame + geometryXml(box) + solidFillXml(fillHex) + element('a:ln', {}, solidFillXml(borderHex))
   const body = {
+    vert: box.turn && (box.turn === 'up' ? 'vert270' : 'vert'),
     wrap: 'square',
     lIns: Math.round(insets.l),
     tIns: Math.round(insets.t),
@@ -118,6 +121,10 @@ function olderShapeXml(box: AnchoredTextbox, content: string): string {
       filled: fillHex ? 't' : 'f',
       stroked: 'f',
     },
-    element('v:textbox', {}, content),
+    element(
+      'v:textbox',
+      { style: box.turn && `layout-flow:vertical${box.turn === 'up' ? ';mso-layout-flow-alt:bottom-to-top' : ''}` },
+      content,
+    ),
   )
 }

@@ -98,7 +98,8 @@ function isScattered({ sections = [], blocks: all, heightPt }: IrPage): boolean 
   if (all.some(block => block.kind === 'table' && rectHeight(block.box) > SCATTERED_MAX_TABLE * heightPt)) return false
   const overlaps = sections.flatMap(section =>
     section.columns.flatMap(({ blocks }) => {
-      const flowing = blocks.filter(block => !isFloat(block))
+      // Stamps in the margin stand beside everything.
+      const flowing = blocks.filter(block => !isFloat(block) && !(block.kind === 'text' && block.turn))
       return flowing.slice(1).map((block, index) => Math.max(0, block.box.y1 - flowing[index]!.box.y0))
     }),
   )

@@ -18,6 +18,8 @@ import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
 import { withoutLineNumbers } from '../line-numbers'
+import { isSlantOf } from '../measures'
+import type { IrTextBlock } from '../records'
 import type { PageWork } from './page-work'
 
 export function cleanCharacters({ chars }: PageWork): void {
@@ -59,7 +61,15 @@ export function decorateText(work: PageWork): void {
 export function takeTurnedText(work: PageWork): void {
   const { upright, turned } = partTurnedText(work.chars)
   work.chars = [...upright]
-  work.turnedText = turned.flatMap(run => groupIntoBlocks(analyzeChars(run)))
+  work.turnedText = turned.flatMap(run => {
+    const turn = quarterTurnOf(run[0]!.angle)
+    return groupIntoBlocks(analyzeChars(run)).map(block => (turn ? { ...block, turn } : block))
+  })
+}
+
+function quarterTurnOf(angle: number): IrTextBlock['turn'] {
+  if (isSlantOf(angle, -Math.PI / 2)) return 'up'
+  return isSlantOf(angle, Math.PI / 2) ? 'down' : undefined
 }
 
 export function splitIntoLines(work: PageWork): void {

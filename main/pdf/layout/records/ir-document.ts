@@ -137,6 +137,8 @@ export interface IrTextBlock {
   cardId?: number
   /** The first line that came from the next page. */
   stitchedFromLine?: number
+  /** It runs up or down the page, as stamps in the margin do. */
+  turn?: 'up' | 'down'
 }
 
 export interface IrLine {

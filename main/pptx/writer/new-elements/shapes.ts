@@ -29,6 +29,8 @@ export interface BodyPrSpec {
   wrap?: string
   anchor?: string
   insetsEmu?: Sides
+  /** The text runs down the box, or up. */
+  vert?: 'vert' | 'vert270'
 }
 
 interface LineKind {
@@ -108,12 +110,12 @@ function strokeOf({ color, widthEmu }: StrokeSpec): NonNullable<ShapeElement['st
   return { fill: { type: 'solid', color }, width: Math.round(widthEmu) }
 }
 
-function bodyPrXml({ wrap = 'square', anchor, insetsEmu: insets }: BodyPrSpec = {}): string {
+function bodyPrXml({ wrap = 'square', anchor, insetsEmu: insets, vert }: BodyPrSpec = {}): string {
   const sides = insets && { lIns: insets.l, tIns: insets.t, rIns: insets.r, bIns: insets.b }
   const rounded = Object.entries(sides ?? {}).map(([name, inset]) => [name, Math.round(inset)])
-  return element('a:bodyPr', { wrap, rtlCol: 0, ...Object.fromEntries(rounded), anchor })
+  return element('a:bodyPr', { vert, wrap, rtlCol: 0, ...Object.fromEntries(rounded), anchor })
 }
 
-function newTextBody(paragraphs: TextParagraph[], { wrap, insetsEmu }: BodyPrSpec = {}): TextBody {
-  return { paragraphs, insets: { ...(insetsEmu ?? DEFAULT_BODY_INSETS) }, autofit: 'none', wrap: wrap !== 'none' }
+function newTextBody(paragraphs: TextParagraph[], { wrap, insetsEmu, vert }: BodyPrSpec = {}): TextBody {
+  return { paragraphs, insets: { ...(insetsEmu ?? DEFAULT_BODY_INSETS) }, autofit: 'none', wrap: wrap !== 'none', ...(vert && { vert }) }
 }
