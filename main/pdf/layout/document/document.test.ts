@@ -172,6 +172,25 @@ test('a scanned page is a picture until its text is recognised', async () => {
   }
 })
 
+test('a signature, a stamp and a typed-in text are found on the page, a hidden one is not', async () => {
+  const look = (content: string): string => pdfStream(content, '/Type/XObject/Subtype/Form/BBox[0 0 100 40]/Resources 5 0 R')
+  const annotation = (subtype: string, bottom: number, form: number, flags = 4): string =>
+    `<</Type/Annot/Subtype/${subtype}/F ${flags}/Rect[60 ${bottom} 160 ${bottom + 40}]/AP<</N ${form} 0 R>>>>`
+  const objects = [
+    look('0 0 1 RG 3 w 5 5 m 30 60 60 -20 95 35 c S'),
+    look(text(5, 10, 'Received')),
+    annotation('Ink', 600, 6),
+    annotation('FreeText', 500, 7),
+    annotation('Stamp', 400, 6, 2),
+  ]
+  const { irPages } = await analysed([{ content: text(60, 700, 'Signed:'), entries: '/Annots[8 0 R 9 0 R 10 0 R]' }], { objects })
+  expect(irPages[0]!.blocks.map(block => (block.kind === 'text' ? block.lines[0]!.spans[0]!.text : block.kind))).toEqual([
+    'Signed:',
+    'image',
+    'Received',
+  ])
+})
+
 test('what a court stamps onto a page keeps no scan from being one, and changes no letter of a text', async () => {
   const signed = 'Document signed by the clerk of the court, see the public register. '.repeat(2)
   const stamp = `BT /F1 10 Tf 0 1 -1 0 20 60 Tm (${signed}) Tj ET `

@@ -5,7 +5,7 @@ import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
 import { joinNumberings } from '../lists'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
-import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
+import { OpenPages, drawAnnotations, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
@@ -39,6 +39,7 @@ export interface ExtractDocumentOptions {
 export function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): IrDocument {
   const { pdfium, password } = options
   const extract = (doc: number) => {
+    drawAnnotations(pdfium, doc)
     const open = new OpenPages(pdfium, doc)
     try {
       return extractDocument(doc, open, options)

@@ -1,3 +1,4 @@
+export { drawAnnotations } from './draw-annotations'
 export { stripTrailingStyleWords } from './font-names'
 export { OpenPages } from './open-pages'
 export { extractPage, readEdgeText, type ExtractOptions } from './extract-page'
