@@ -101,6 +101,12 @@ export class ZipArchive {
     })
   }
 
+  /** The same for what is packed in itself, such as films and pictures: to pack it again takes long and saves nothing. */
+  setStored(path: string, content: ReadonlyBytes): void {
+    this.set(path, content)
+    this.#entries.set(path, { ...this.#entries.get(path)!, method: STORE })
+  }
+
   /** Takes an entry over from another archive, packed as it is. */
   copy(path: string, from: ZipArchive): void {
     const entry = from.#entries.get(path)
@@ -149,7 +155,7 @@ async function unpack(entry: Stored): Promise<ReadonlyBytes> {
 
 async function pack(entry: Stored, level: number): Promise<Stored> {
   const { content } = entry
-  if (!content || content.length === 0 || level === 0) return stored(entry)
+  if (!content || content.length === 0 || level === 0 || entry.method === STORE) return stored(entry)
   const packed = await deflateRaw(content, level)
   return packed.length < content.length ? { ...entry, crc: crc32(content), method: DEFLATE, packed } : stored(entry)
 }

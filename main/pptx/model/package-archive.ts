@@ -33,6 +33,9 @@ const NO_RELATIONSHIPS: ReadonlyMap<string, Relationship> = new Map()
 
 const UTF_8 = new TextDecoder('utf-8', { ignoreBOM: true })
 
+/** Texts. */
+const PACKED = /\.(?:xml|rels|vml)$/i
+
 const MAX_PARTS = 50_000
 const MAX_PART_BYTES = 1 << 29
 const MAX_PACKAGE_BYTES = 3 * MAX_PART_BYTES
@@ -146,7 +149,8 @@ export class PackageArchive {
       const text = changed.get(path)
       if (text !== undefined) zip.set(path, text)
       else if (!this.isChanged(path)) zip.copy(path, this.#opened)
-      else zip.set(path, bytes)
+      else if (PACKED.test(path)) zip.set(path, bytes)
+      else zip.setStored(path, bytes)
     }
     await finish?.(zip)
     return zip.write()

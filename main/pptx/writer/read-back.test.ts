@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { editDeck } from '../../../test/fakes/edited-deck'
 import { shapeXml } from '../../../test/fakes/pptx'
+import { ZipArchive } from '../../files/zip'
 import type { OpenedDeck } from '../model'
 import { contentOf, readBackPptx, savePptx } from '.'
 
@@ -29,4 +30,13 @@ test('a file that lacks a slide, a word or a note of the deck is told from one t
     const file = await savePptx(await edited(...ops))
     await expect(readBackPptx(file, content)).rejects.toMatchObject({ code: 'incomplete', message: expect.stringMatching(missing) })
   }
+})
+
+test('films and pictures are stored as they are, in every save anew', async () => {
+  const { archive, deck } = await edited(notes('Slowly'))
+  archive.entries.set('ppt/media/film.mp4', new Uint8Array(5_000))
+  const film = ZipArchive.open(await savePptx({ archive, deck }))
+    .entries()
+    .find(({ path }) => path.endsWith('.mp4'))!
+  expect([film.packed.length, film.size]).toEqual([5_000, 5_000])
 })

@@ -124,6 +124,11 @@ export interface TextTarget {
   cell?: { row: number; col: number }
 }
 
+export interface OfferedLayout extends LayoutInfo {
+  /** What the theme of its master is called, where the deck has several. */
+  master?: string
+}
+
 export interface PickedPicture {
   name: string
   /** In lower case, without the point. */
@@ -218,7 +223,7 @@ export const SLIDES = channelTable('slides', {
     readText: form<(target: TextTarget) => EditableParagraph[] | null>(),
     readNotes: form<(slideId: string) => string>(),
     /** Also some that every deck can have, and that are made when a slide first takes them. */
-    readLayouts: form<() => LayoutInfo[]>(),
+    readLayouts: form<() => OfferedLayout[]>(),
     /** Nothing for a slide that is gone. */
     readSlideDetails: form<(slideId: string) => SlideDetails | null>(),
     readDeckDetails: form<() => DeckDetails>(),

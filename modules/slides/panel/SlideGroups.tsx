@@ -1,12 +1,13 @@
 // What belongs to the slide itself, and to all of them.
 
 import { useEffect, useState } from 'react'
-import type { EditOp, LayoutInfo, SlideDetails } from '../../../main/slides/host/channels'
+import type { EditOp, OfferedLayout, SlideDetails } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Checkbox, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { fillSlides } from '../deck/fills'
-import { layoutName } from '../deck/layout-names'
+import { fullLayoutName } from '../deck/layout-names'
+import { LayoutPicture } from '../view/LayoutPicture'
 import { openLayouts } from '../deck/layout-view'
 import { changeLayout, toggleHidden } from '../deck/slide-edits'
 import { THEMES, themeWith } from '../deck/themes'
@@ -41,7 +42,7 @@ const SIZES: readonly { value: string; key: SlidesKey }[] = [
 export function SlideGroups({ desk }: { desk: SlidesDesk }) {
   const { api, editor } = desk
   const t = useStrings(SLIDES_STRINGS)
-  const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
+  const [layouts, setLayouts] = useState<readonly OfferedLayout[]>([])
   const details = useSlideDetails(editor)
   const { shown, isHidden, theme } = useStore(editor.store, ({ drawings, slideId, deck }) => ({
     theme: themeWith(deck.themeColours) ?? '',
@@ -79,7 +80,16 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
         <Dropdown
           ariaLabel={t('layout')}
           value={layoutPath}
-          options={layouts.map(({ path, name }) => ({ value: path, label: layoutName(name, t) }))}
+          options={layouts.map(layout => ({
+            value: layout.path,
+            label: fullLayoutName(layout, t),
+            render: (
+              <>
+                <LayoutPicture editor={editor} path={layout.path} />
+                {fullLayoutName(layout, t)}
+              </>
+            ),
+          }))}
           onPick={path => void changeLayout(editor, path)}
         />
         <PanelRow>

@@ -2,7 +2,7 @@
 
 import { Baseline, ChartColumn, LayoutTemplate, Shapes, Table } from 'lucide-react'
 import { useState } from 'react'
-import type { LayoutInfo } from '../../../main/slides/host/channels'
+import type { OfferedLayout } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import {
   ColourPalette,
@@ -27,7 +27,7 @@ import {
   useStore,
 } from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
-import { layoutName } from '../deck/layout-names'
+import { fullLayoutName } from '../deck/layout-names'
 import { addSameSlide, addSlide } from '../deck/slide-edits'
 import { setLook } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
@@ -35,6 +35,7 @@ import { CHART_KINDS } from './charts'
 import type { SlidesCommands } from './commands'
 import type { InsertTool, SlidesDesk } from './desk'
 import { slidePalette } from './palette'
+import { LayoutPicture } from './LayoutPicture'
 import { useFonts } from './use-fonts'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
@@ -168,7 +169,7 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, api } = desk
   const isOnLayouts = useStore(editor.store, ({ parts }) => parts !== undefined)
-  const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
+  const [layouts, setLayouts] = useState<readonly OfferedLayout[]>([])
   return (
     <MenuButton
       label={t('withLayout')}
@@ -185,9 +186,13 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
       <MenuItem onPick={() => void addSameSlide(editor, false)}>{t('sameSlide')}</MenuItem>
       <MenuItem onPick={() => void addSameSlide(editor, true)}>{t('sameSlideEmpty')}</MenuItem>
       <MenuLine />
-      {layouts.map(({ path, name }) => (
-        <MenuItem key={path} onPick={() => void addSlide(editor, path)}>
-          {layoutName(name, t)}
+      {layouts.map(layout => (
+        <MenuItem
+          key={layout.path}
+          icon={<LayoutPicture editor={editor} path={layout.path} />}
+          onPick={() => void addSlide(editor, layout.path)}
+        >
+          {fullLayoutName(layout, t)}
         </MenuItem>
       ))}
     </MenuButton>

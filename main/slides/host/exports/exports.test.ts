@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pdfBytes } from '../../../../test/fakes/pdf'
 import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
@@ -22,6 +23,15 @@ test('slides are printed with their notes, without those that are left out of th
   expect(pages[1]).toContain('a &lt;b&gt;\nslowly</p>')
   await tab.ask('print', { layout: 'handout2' })
   expect(desk.runtime.printed[1]!.split('<section')).toHaveLength(2)
+})
+
+test('every slide becomes a picture, also one that is left out of the show', async () => {
+  const slides = [slide('One'), { shapes: slide('Two'), attributes: 'show="0"' }]
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides })))
+  await tab.ask('openDeck')
+  vi.spyOn(desk.runtime.printing, 'toPdf').mockImplementation(async html => pdfBytes(html.split('<section').slice(1)))
+  desk.runtime.answers.open.push([desk.path('')])
+  expect((await tab.ask('exportImages'))!.map(path => basename(path))).toEqual(['pitch-01.png', 'pitch-02.png'])
 })
 
 test('a copied slide is drawn in its own look, also when it is left out of its show', async () => {

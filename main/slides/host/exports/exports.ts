@@ -26,7 +26,7 @@ export async function print(context: SlidesContext, view: SlidesView, options: P
   return context.shell.runtime.printing.toPaper(view.page.window, pdf, nameOf(view))
 }
 
-/** Pictures of an earlier export are replaced. */
+/** Of every slide, by its number. Pictures of an earlier export are replaced. */
 export async function exportImages(context: SlidesContext, view: SlidesView): Promise<string[] | null> {
   const [folder] = await context.shell.openDialog({
     startPath: await context.shell.folderFor(view.page),
@@ -35,7 +35,7 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
     picksFolder: true,
   })
   if (folder === undefined) return null
-  const pictures = await drawPictures(context, await slidePages(context, view, { layout: 'full' }))
+  const pictures = await drawPictures(context, await slidePages(context, view, { layout: 'full', hasHidden: true }))
   const digits = pictures.length < 100 ? 2 : 3
   const paths = pictures.map((_, index) => join(folder, `${nameOf(view)}-${String(index + 1).padStart(digits, '0')}.png`))
   for (const [index, path] of paths.entries()) await writeFileAtomic(path, pictures[index]!)

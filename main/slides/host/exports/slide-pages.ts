@@ -20,16 +20,16 @@ export interface SlidePages {
   paper: Paper
 }
 
-/** Slides that are left out of the show are left out here too. */
+/** On paper slides that are left out of the show are left out too. */
 export async function slidePages(
   context: SlidesContext,
   view: SlidesView,
-  options: PrintOptions,
+  { hasHidden = false, ...options }: PrintOptions & { hasHidden?: boolean },
   { deck, archive }: OpenedDeck = sessionOf(view).opened,
 ): Promise<SlidePages> {
   const drawn: PaperSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
-    if (isSlideHidden(slide)) continue
+    if (isSlideHidden(slide) && !hasHidden) continue
     // The program goes on between the slides.
     await nextTurn()
     const media = (path: string): string | undefined => dataUrl(archive, path, slide.path)

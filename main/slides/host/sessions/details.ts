@@ -1,5 +1,7 @@
 // What panels show of a deck, beside its drawn slides.
 
+import { basename } from 'node:path/posix'
+import { firstTag, readAttr } from '../../../office-graphics/markup'
 import { resolveGroupChildId } from '../../../pptx/edit'
 import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../../../pptx/model'
 import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../../pptx/reader'
@@ -23,7 +25,7 @@ import {
   type LinkTarget,
 } from '../../../pptx/writer'
 import { dateText } from '../../render'
-import type { DeckDetails, EditableParagraph, SlideAnimation, SlideDetails, TextTarget } from '../channels'
+import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, SlideDetails, TextTarget } from '../channels'
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
 import { todayForUser } from './today'
@@ -60,10 +62,19 @@ export function readNotes({ deck, archive }: OpenedDeck, slideId: string): strin
   return slide ? getSlideNotes(archive, slide.path) : ''
 }
 
-export function readLayouts({ deck, archive }: OpenedDeck): LayoutInfo[] {
+/** Those of one master follow each other. */
+export function readLayouts({ deck, archive }: OpenedDeck): OfferedLayout[] {
   const layouts = listSlideLayouts(archive)
   const names = layouts.map(({ name }) => name)
-  return shouldOfferBuiltinLayouts(layouts) ? [...layouts, ...builtinLayoutInfos(deck.size, names)] : layouts
+  if (shouldOfferBuiltinLayouts(layouts)) return [...layouts, ...builtinLayoutInfos(deck.size, names)]
+  const masterOf = ({ path }: LayoutInfo): string => archive.resolveSlideChain(path).masterPath ?? ''
+  const masters = [...new Set(layouts.map(masterOf))]
+  if (masters.length < 2) return layouts
+  return masters.flatMap(masterPath => {
+    const { themePath = '' } = archive.resolveSlideChain(masterPath)
+    const master = readAttr(firstTag(archive.readText(themePath) ?? '', 'a:theme'), 'name') || basename(masterPath, '.xml')
+    return layouts.filter(layout => masterOf(layout) === masterPath).map(layout => ({ ...layout, master }))
+  })
 }
 
 export function readSlideDetails(opened: OpenedDeck, id: string): SlideDetails | null {
