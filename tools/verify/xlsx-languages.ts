@@ -118,7 +118,7 @@ interface Typing {
 function randomWorkbook(random: Random, { language, shortDate }: Writer): { columns: string[][]; formulas: string[] } {
   const { separators } = valueWriting(language, shortDate)
   const written = (code: string) => (value: number) => formatValue(value, code, { separators, locale: language })
-  const [plain, grouped, date] = [written('0.##'), written('#,##0.00'), written(shortDate)]
+  const [plain, grouped, whole, date] = [written('0.##'), written('#,##0.00'), written('#,##0'), written(shortDate)]
   const number = (value: number): string => (random.below(3) === 0 ? grouped(value) : plain(value).replace(/\D$/, ''))
   const code = (english: string): string =>
     separators.decimal === ',' ? english.replaceAll(/[.,]/g, sign => (sign === '.' ? ',' : '.')) : english
@@ -127,7 +127,7 @@ function randomWorkbook(random: Random, { language, shortDate }: Writer): { colu
     date(day(random)),
     number(amount(random)),
     random.pick(['paid', 'open', 'void', 'Silva, Lda', '']),
-    `'${grouped(amount(random))}`,
+    `'${random.pick([grouped, whole])(amount(random))}`,
     condition(typing, random.pick(['A', 'B'])),
     `'${date(day(random))}`,
   ])

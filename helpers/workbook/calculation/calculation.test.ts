@@ -478,6 +478,7 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['VALUE("1.234,56")+VALUE(D2)+"1,5"*2', '2472.12'],
     ['SUM(VALUE(D2:D3))', '2468.56'],
     ['MONTH(D4)', '3'],
+    ['D3*2+A!D3-B3', '2702'],
     ['"Total "&B2&"/"&0.5&": "&SUM(B2:B4)', 'Total 1000,5/0,5: 4000,75'],
     ['LEFT(B2,FIND(",",B2)-1)&CONCAT(B5,1)&FIXED(1234.5,1)', '100012,511.234,5'],
     ['TEXTJOIN("; ",TRUE,"a","",B5,B2:B3)', 'a; 12,5; 1000,5; 1000'],

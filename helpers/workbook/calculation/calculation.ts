@@ -17,6 +17,7 @@ import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
 import { CALLS_SHEET, TextCalls } from './text-calls'
+import { hasTextsOfThousands, isTextOfThousands, withTextsOfThousands } from './texts-of-thousands'
 import { readTypedTime } from './typed-time'
 import { usersOf } from './users-of-cells'
 
@@ -78,6 +79,7 @@ export class Calculation {
   /** Cells that show results of a formula elsewhere. */
   #sharedResults: ReadonlySet<string> = new Set()
   #isNew = true
+  #hasTextsOfThousands = false
   #usersOfKept: ReadonlySet<string> | undefined
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
@@ -117,6 +119,7 @@ export class Calculation {
     const engine = new Engine([...workbook.sheets.map(({ name }) => name), TRIAL_SHEET, CALLS_SHEET], engineLanguage(writing))
     const formulas = await readFormulaContext(workbook, engine, writing, lastRow)
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale, untried)
+    calculation.#hasTextsOfThousands = await hasTextsOfThousands(workbook, writing)
     await calculation.#fill(request.keptResults ?? [])
     return calculation
   }
@@ -255,13 +258,14 @@ export class Calculation {
     this.#engine.clear(sheet, cellAt(row, column))
     if (input === '') return
     this.lastRow = Math.max(this.lastRow, row)
+    this.#hasTextsOfThousands ||= this.#formulaContext.writing.separators.decimal === ',' && isTextOfThousands(input)
     const time = readTypedTime(input)
     const formula = input.startsWith('=') ? this.#prepare(input.slice(1), sheet, row, column) : undefined
     this.#engine.setInput(sheet, row, column, formula ?? String(time?.days ?? input))
     typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
     if (formula === undefined) return
     // Only now: the engine tells sums of dates and money from others by how they are written.
-    typed.formula = withExactZero(formula)
+    typed.formula = this.#finish(formula)
     if (typed.formula !== formula) this.#engine.setInput(sheet, row, column, typed.formula)
   }
 
@@ -358,7 +362,7 @@ export class Calculation {
             sheet,
             row,
             column,
-            formula: withExactZero(this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience })),
+            formula: this.#finish(this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience })),
             stored: value,
             array,
             spills: spillRef !== undefined,
@@ -377,6 +381,12 @@ export class Calculation {
     if (!some.includes(place)) return alike > 1
     this.#harmful.set(text, alike + 1)
     return true
+  }
+
+  /** What would hide from the engine or from others how a formula is built comes last. */
+  #finish(formula: string): string {
+    const exact = withExactZero(formula)
+    return this.#hasTextsOfThousands ? withTextsOfThousands(exact) : exact
   }
 
   #prepare(formula: string, sheet: number, row: number, column: number, options?: Parameters<typeof prepareFormula>[5]): string {

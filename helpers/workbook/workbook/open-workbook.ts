@@ -195,11 +195,16 @@ export class OpenWorkbook {
     return sheet
   }
 
+  /** Their part, as it is. */
+  async sharedTexts(): Promise<string> {
+    const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
+    return (path === undefined ? undefined : await this.pack.text(path)) ?? ''
+  }
+
   async cellContext(): Promise<CellContext> {
     if (this.#context) return this.#context
     const { palette, styles } = this.stylesheet
-    const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
-    const texts = readSharedTexts((path === undefined ? undefined : await this.pack.text(path)) ?? '', palette)
+    const texts = readSharedTexts(await this.sharedTexts(), palette)
     return (this.#context = { texts, palette, styleCount: styles.length, date1904: this.date1904, dynamicMetadata: this.#dynamicMetadata })
   }
 
