@@ -29,6 +29,7 @@ import { refuseConflicts } from './refuse-conflicts'
 import { changeRowsAndColumns } from './shift-package'
 import type { WorkbookChanges } from './workbook-changes'
 import type { WorkbookFeatures } from './workbook-features'
+import { moveWorkbookPart } from './workbook-place'
 import { WorkingSheets } from './working-sheets'
 
 const THEME_PATH = 'xl/theme/theme1.xml'
@@ -41,6 +42,7 @@ export async function planCellEditsToXlsx(
 ): Promise<PackagePlan> {
   refuseConflicts(changes)
   const editor = new PackageEditor(source, 'workbook')
+  await moveWorkbookPart(editor)
   const added = await addSheets(editor, changes)
   const sheets = new WorkingSheets(editor, added)
   await sheets.load(sheetsToLoad(changes))

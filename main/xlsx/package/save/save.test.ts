@@ -50,6 +50,23 @@ test('a changed cell changes its sheet, the wish to calculate, and the calculati
   expect(complete.replaced.get('xl/workbook.xml')).toContain('<calcPr fullCalcOnLoad="1" calcCompleted="1"/>')
 })
 
+test('a workbook part with another name moves to where all programs have it', async () => {
+  const { 'xl/workbook.xml': part, 'xl/_rels/workbook.xml.rels': _, ...others } = testWorkbook({ Data: {} }, '<calcPr/>')
+  const saved = await save(
+    {
+      ...others,
+      'workbook2.xml': part!,
+      '_rels/workbook2.xml.rels': relationshipsXml(['rId1', 'worksheet', 'xl/worksheets/sheet1.xml']),
+      '_rels/.rels': relationshipsXml(['rId1', 'officeDocument', '/workbook2.xml']),
+      '[Content_Types].xml': '<Types><Override PartName="/workbook2.xml" ContentType="macros"/></Types>',
+    },
+    { edits: [edit('Data', 0)] },
+  )
+  expect(saved.removedEntries).toEqual(['_rels/workbook2.xml.rels', 'workbook2.xml'])
+  expect(saved.added.get('xl/_rels/workbook.xml.rels')).toContain('Target="worksheets/sheet1.xml"')
+  expect(saved.replaced.get('[Content_Types].xml')).toBe('<Types><Override PartName="/xl/workbook.xml" ContentType="macros"/></Types>')
+})
+
 test('a formula of many values says so, and its results stand in the cells that they take', async () => {
   const sum = 'SUM(IF(A1:A9=1,B1:B9))'
   const entries = testWorkbook({ Data: { rows: '<row r="2"><c r="A2"><v>5</v></c></row>' } })
