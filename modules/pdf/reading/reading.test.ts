@@ -38,6 +38,14 @@ test('copied text has whole words, and line ends only between paragraphs', () =>
   expect(cleanText(pageOf('call the office at 206-', '3195 or the good first-', 'class hotel of 2018–', '19'))).toBe(
     'call the office at 206-3195 or the good first-class hotel of 2018–19',
   )
+  // The mark for a hyphen may be all that tells where a line ends, and the page tells whether it belongs to the word.
+  for (const [written, copied] of [
+    ['cross-examination', 'cross-examination'],
+    ['crossexamination', 'crossexamination'],
+  ]) {
+    const parted = pageOf('The cross\u0002examination ends.', `Another ${written} begins`)
+    expect(cleanText(parted, { start: 0, end: 28 })).toBe(`The ${copied} ends.`)
+  }
   // A full last line is known by the gap below it, and a line of which the end is selected is a full one all the same.
   const clauses = pageOf(
     '1. The tenant pays what',

@@ -15,6 +15,10 @@ export interface TextSelection {
 
 const LINE_END = /[\r\n]/
 const DIVIDES_WORD = /[\u0002\u00ad\ufffe]$/
+/** PDFium does not always give a line end behind its mark for a hyphen. */
+const LINES = /[^\r\n\u0002\ufffe]*[\u0002\ufffe]|[^\r\n\u0002\ufffe]+/g
+const LAST_PART = /[\p{L}\p{N}-]+$/u
+const FIRST_PART = /^[\p{L}\p{N}]+/u
 /** A word, a number or a name that goes on in the next line, hyphen and all. */
 export const GOES_ON = /[\p{L}\p{N}][-–]$/u
 const WORD = /[\p{L}\p{N}_'’]/u
@@ -102,16 +106,16 @@ export function boxesOf({ text, boxes }: PageText, { start, end }: Pick<TextRang
 
 /** Words that were divided are whole again, and only paragraphs end lines. */
 export function cleanText(page: PageText, range?: Pick<TextRange, 'start' | 'end'>): string {
-  return joinLines(readLines(page, range))
+  return joinLines(readLines(page, range), page.text)
 }
 
-/** Also those of several pages: a sentence goes on over their end. */
-export function joinLines(lines: readonly ReadLine[]): string {
+/** Also those of several pages: a sentence goes on over their end. What is written `around` tells which hyphens belong to a word. */
+export function joinLines(lines: readonly ReadLine[], around = lines.map(({ text }) => text).join('\n')): string {
   let clean = ''
   lines.forEach(({ text, isShort, gapBelow }, at) => {
     const next = lines[at + 1]
     if (DIVIDES_WORD.test(text)) {
-      clean += text.slice(0, -1)
+      clean += text.slice(0, -1) + (next && isCompound(text.slice(0, -1), next.text, around) ? '-' : '')
       return
     }
     clean += text.trimEnd()
@@ -122,6 +126,11 @@ export function joinLines(lines: readonly ReadLine[]): string {
     clean += endsThere ? '\n' : GOES_ON.test(text) ? '' : ' '
   })
   return clean
+}
+
+function isCompound(before: string, after: string, around: string): boolean {
+  const [last, first] = [LAST_PART.exec(before)?.[0], FIRST_PART.exec(after)?.[0]]
+  return last !== undefined && first !== undefined && around.toLowerCase().includes(`${last}-${first}`.toLowerCase())
 }
 
 export interface ReadLine {
@@ -138,7 +147,7 @@ export function readLines(
   { start, end }: Pick<TextRange, 'start' | 'end'> = { start: 0, end: Infinity },
   leftOut?: ReadonlySet<number>,
 ): ReadLine[] {
-  const lines = [...page.text.slice(start, end).matchAll(/[^\r\n]+/g)].flatMap(({ 0: text, index }) => {
+  const lines = [...page.text.slice(start, end).matchAll(LINES)].flatMap(({ 0: text, index }) => {
     // Of the first line maybe only the end is wanted, but it is as long as it is.
     const [first] = index === 0 ? lineAround(page, start) : [start + index]
     if (leftOut?.has(first)) return []
