@@ -1,7 +1,7 @@
 // The characters of a page's text layer, as PDFium finds them.
 
-import { readUtf8, withAlloc, type Pdfium } from '../../pdfium'
-import { scriptOf, type Rect } from '../measures'
+import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readUtf8, topObjects, withAlloc, type Pdfium } from '../../pdfium'
+import { overlapRatio, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
 import type { FontKinds, OpenPage } from './open-pages'
@@ -15,6 +15,7 @@ const FONT_FLAG_ITALIC = 1 << 6
 const INVISIBLE_MODES = [3, 7]
 /** How far letters lean for their height: italics of fonts that have none. */
 const ITALIC_LEAN = 0.1
+const SHADOW_MIN_OVERLAP = 0.8
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
 
@@ -60,9 +61,32 @@ interface TextLayer {
 }
 
 /** `isWanted` gets the places of characters in the page's coordinates. */
-export function readTextLayer({ pdfium, textPage, fontKinds }: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
+export function readTextLayer(open: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
+  const { pdfium, textPage, fontKinds } = open
   if (textPage === 0) return { chars: [], textObjects: [] }
-  return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, fontKinds, isWanted))
+  const layer = withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, fontKinds, isWanted))
+  if (!isWanted) colourShadowed(open, layer)
+  return layer
+}
+
+/** Of letters that are drawn twice, PDFium tells only the first, which is the shadow. What lies on it has the colour that is seen. */
+function colourShadowed({ pdfium, page }: OpenPage, { chars, textObjects }: TextLayer): void {
+  const known = new Set(textObjects)
+  const placed = topObjects(pdfium, page).filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT)
+  const untold = placed.filter(object => !known.has(object))
+  if (untold.length === 0) return
+  const boxes = new Map(placed.map((object, order) => [object, { order, box: objectBounds(pdfium, object) }]))
+  for (const object of untold) {
+    const { order, box } = boxes.get(object)!
+    const color = fillColor(pdfium, object)
+    if (!box || !color) continue
+    const below = textObjects.findIndex(other => {
+      const shadow = boxes.get(other)
+      return shadow?.box && shadow.order < order && overlapRatio(shadow.box, box) >= SHADOW_MIN_OVERLAP
+    })
+    const hex = toHexColor(color.red, color.green, color.blue)
+    if (below >= 0) for (const char of chars) if (char.textObjId === below) char.color = hex
+  }
 }
 
 // Places in one buffer: four doubles, two doubles, four floats.

@@ -188,3 +188,9 @@ test('a picture that was cut into strips is one again', () => {
   const searchable = read(`${scan} 3 Tr ${lines(50, 700, ['hidden words that were recognised'])}`, withPicture)
   expect([searchable.ocrTextRecovered, searchable.images.length]).toEqual([true, 0])
 })
+
+test('text with a shadow has the colour that lies on top', async () => {
+  const page = read(`0.75 g ${text(61, 699, 'Maria Silva', 12)}0 g ${text(60, 700, 'Maria Silva', 12)}0 0 1 rg ${text(60, 600, 'Ana')}`)
+  const colors = new Map(page.chars.filter(char => !char.isGenerated).map(char => [char.text, char.color]))
+  expect([colors.get('M'), colors.get('A')]).toEqual(['000000', '0000FF'])
+})
