@@ -19,6 +19,8 @@ export interface ChangedDocument {
   base64: string
   /** Words on the page that are not in the file. */
   missing: string | undefined
+  /** Every save takes the names of people out, whatever was changed. */
+  isNameless: boolean
   /** Of an accepted change: what goes with it. */
   deleted: string
 }
@@ -56,7 +58,6 @@ const CHANGES = {
 }
 
 globalThis.savedWith = async ({ editor, file }, name, word) => {
-  // Every save takes names out of such a document.
   if (name === 'nothing' && file.removePersonalInfo) return undefined
   editor.startEditing()
   const before = editor.view.state.doc
@@ -67,7 +68,7 @@ globalThis.savedWith = async ({ editor, file }, name, word) => {
   const reading = await editor.read()
   const missing = await editor.missingFrom(reading)
   while (editor.view.state.doc !== before && editor.run(undo));
-  return { base64: toBase64(reading.content), missing, deleted: typeof done === 'string' ? done : '' }
+  return { base64: toBase64(reading.content), missing, isNameless: file.removePersonalInfo, deleted: typeof done === 'string' ? done : '' }
 }
 
 function run(editor: DocsEditor, command: Command): boolean {

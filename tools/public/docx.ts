@@ -1,6 +1,7 @@
 // Word documents, changed in the docs editor's own page.
 
 import { pageBrowser } from '../../test/fakes/browser-page'
+import { ZipArchive } from '../../main/files/zip'
 import type { Office } from '../readers/office'
 import type { ChangedDocument, ChangeName } from '../../test/fakes/docs-changes'
 import type { PublicCheck } from './public-check'
@@ -33,6 +34,10 @@ export const check: PublicCheck = {
         if (change === 'nothing') {
           if (!saved.equals(bytes)) problems.push('a save that changes nothing changes the file')
           continue
+        }
+        if (change === 'word' && !changed.isNameless) {
+          const others = otherParts(bytes, saved)
+          if (others.length > 0) problems.push(`${change}, other parts change: ${others.join(' ')}`)
         }
         const found = differenceOf(change, before, await office.textAndPagesOf(saved, 'docx'), changed)
         if (found) problems.push(`${change}, ${found}`)
@@ -72,6 +77,20 @@ export const check: PublicCheck = {
     'public/docx/tika__testWORD_EMFAndAttachments.docx': 'has form fields to which the office program gives random numbers',
     'public/docx/tika__testWPSAttachment.docx': 'has form fields to which the office program gives random numbers',
   },
+}
+
+/** What a new word in the text should have left as it was, byte for byte. */
+function otherParts(before: Uint8Array, after: Uint8Array): string[] {
+  const [old, now] = [before, after].map(
+    bytes =>
+      new Map(
+        ZipArchive.open(bytes)
+          .entries()
+          .map(entry => [entry.path, entry.crc]),
+      ),
+  )
+  const paths = new Set([...old!.keys(), ...now!.keys()])
+  return [...paths].filter(path => !/^(?:word\/document|docProps\/core)\.xml$/.test(path) && old!.get(path) !== now!.get(path))
 }
 
 function because(reason: string, names: readonly string[]): Record<string, string> {

@@ -21,8 +21,13 @@ interface OpenElement {
 const ATTRIBUTE = /([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const NAME = /^<\s*([^\s/>]+)/
 
+/** Of the other vocabulary that the standard knows. */
+export function isStrict(xml: string): boolean {
+  return xml.includes(STRICT)
+}
+
 export function needsOoxmlNormalization(xml: string): boolean {
-  if (xml.includes(STRICT)) return true
+  if (isStrict(xml)) return true
   return declaredNamespaces(xml).some(({ prefix, uri }) => (CANONICAL_PREFIX_BY_URI.get(uri) ?? prefix) !== prefix)
 }
 

@@ -14,8 +14,7 @@ const MAX_TOTAL_UNCOMPRESSED_BYTES = 1_610_612_736
 
 const PARAGRAPH_END = '</w:p>'
 
-/** When none of these needs other prefixes, no other part is looked at. */
-const NORMALIZE_GATE_PARTS = ['word/document.xml', 'word/_rels/document.xml.rels', '_rels/.rels']
+const READ_IN_ANY_CASE = ['word/document.xml', 'word/_rels/document.xml.rels', '_rels/.rels']
 
 /** Afterwards names such as `w:p`, `a:blip` and `r:embed` may be matched as they are, and measures are plain integers. */
 export async function loadDocxZip(bytes: ReadonlyBytes): Promise<ZipArchive> {
@@ -95,27 +94,18 @@ async function openPackage(bytes: ReadonlyBytes): Promise<{ zip: ZipArchive; tex
   return { zip, texts }
 }
 
-/** Answers the texts that it looked at, when nothing had to be rewritten. */
+/** Answers the texts of the parts that are read in any case, as far as they stay as they are. Each part has prefixes of its own. */
 async function normalizeOoxmlParts(zip: ZipArchive): Promise<Map<string, string>> {
   const texts = new Map<string, string>()
-  for (const path of NORMALIZE_GATE_PARTS) {
-    const xml = await zip.text(path)
-    if (xml === undefined) continue
-    if (needsOoxmlNormalization(xml)) {
-      await normalizeAllParts(zip)
-      return new Map()
-    }
-    texts.set(path, xml)
-  }
-  return texts
-}
-
-async function normalizeAllParts(zip: ZipArchive): Promise<void> {
   for (const { path, isFolder } of zip.entries()) {
     if (isFolder || !/\.(?:xml|rels)$/i.test(path)) continue
-    const xml = (await zip.text(path))!
+    // Whoever needs a damaged part tells of it.
+    const xml = await zip.text(path).catch(() => undefined)
+    if (xml === undefined) continue
     if (needsOoxmlNormalization(xml)) zip.set(path, normalizeOoxmlXml(xml))
+    else if (READ_IN_ANY_CASE.includes(path)) texts.set(path, xml)
   }
+  return texts
 }
 
 async function noMainPartError(zip: ZipArchive): Promise<DocxPackageError> {

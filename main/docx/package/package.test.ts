@@ -49,7 +49,7 @@ test('measures with a unit become integers, everything else stays', () => {
   for (const value of ['12.5MM', '1.5 pt', '+3pt', '.5pt', '720']) expect(convertMeasure(value, 'twips')).toBe(value)
 })
 
-test('a Strict package is rewritten in every part, a usual one in none', async () => {
+test('a Strict package is rewritten in every part, and others where they have prefixes of their own', async () => {
   const strict = packageOf({
     'word/document.xml': `<w:document xmlns:w="${STRICT_W}"/>`,
     'word/_rels/document.xml.rels':
@@ -65,7 +65,8 @@ test('a Strict package is rewritten in every part, a usual one in none', async (
 
   const usual = { 'word/document.xml': `<w:document xmlns:w='${W}'/>`, 'word/other.xml': `<document xmlns="${W}"/>` }
   const kept = await loadDocxZip(await packageOf(usual).write())
-  for (const [path, text] of Object.entries(usual)) expect(await kept.text(path)).toBe(text)
+  expect(await kept.text('word/document.xml')).toBe(usual['word/document.xml'])
+  expect(await kept.text('word/other.xml')).toMatch(/^<w:document /)
 })
 
 test('parts of other names get the usual ones, with all that leads to them', async () => {

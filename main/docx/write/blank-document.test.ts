@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
+import { parseDocx } from '../read/parse-docx'
 import { buildBlankDocx } from '..'
 
 test('a new document looks as the user wants it, and its headings and lists keep their place', async () => {
@@ -28,4 +29,8 @@ test('a new document looks as the user wants it, and its headings and lists keep
 
   const hanging = ZipArchive.open(await buildBlankDocx({ leftIndentTwips: 720, firstLineIndentTwips: -720 }))
   expect(await hanging.text('word/styles.xml')).toContain('<w:ind w:left="720" w:hanging="720"/></w:pPr></w:style>')
+})
+
+test('a document that somebody begins to write says how it is laid out, so that its pages end alike elsewhere', async () => {
+  expect((await parseDocx(await buildBlankDocx({}, { hasTitle: true }))).compatibilityMode).toBe(15)
 })

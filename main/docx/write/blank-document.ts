@@ -52,16 +52,31 @@ const RELATED = [
   { kind: 'numbering', target: 'numbering.xml' },
 ]
 
-/** What `look` does not say is the house style. Documents that people write begin with a title, which has a style of its own. */
+const SETTINGS = { kind: 'settings', target: 'settings.xml' }
+const SETTINGS_TYPE = { 'word/settings.xml': `${TYPE}.settings+xml` }
+/** As the editor lays pages out. Without it, other programs take the document for an old one, and end its pages elsewhere. */
+const COMPATIBILITY_MODE = 15
+
+/**
+ * What `look` does not say is the house style. Documents that people write begin with a title, which has a style of its own, and say how they
+ * are laid out.
+ */
 export async function buildBlankDocx(look: DocumentDefaults = {}, { hasTitle = false } = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  zip.set(CONTENT_TYPES_PATH, DECLARATION + contentTypesXml(CONTENT_TYPES))
+  const [types, related] = hasTitle ? [{ ...CONTENT_TYPES, ...SETTINGS_TYPE }, [...RELATED, SETTINGS]] : [CONTENT_TYPES, RELATED]
+  zip.set(CONTENT_TYPES_PATH, DECLARATION + contentTypesXml(types))
   zip.set('_rels/.rels', DECLARATION + relationshipsXml([{ kind: 'officeDocument', target: 'word/document.xml' }]))
-  zip.set('word/_rels/document.xml.rels', DECLARATION + relationshipsXml(RELATED))
+  zip.set('word/_rels/document.xml.rels', DECLARATION + relationshipsXml(related))
   zip.set('word/styles.xml', stylesXml(look, hasTitle ? [titleStyle(look)] : []))
   zip.set('word/numbering.xml', BLANK_NUMBERING_XML)
+  if (hasTitle) zip.set('word/settings.xml', settingsXml())
   zip.set('word/document.xml', documentXml(look))
   return zip.write()
+}
+
+function settingsXml(): string {
+  const mode = { 'w:name': 'compatibilityMode', 'w:uri': 'http://schemas.microsoft.com/office/word', 'w:val': COMPATIBILITY_MODE }
+  return DECLARATION + element('w:settings', { 'xmlns:w': W_NS }, element('w:compat', {}, element('w:compatSetting', mode)))
 }
 
 function documentXml({ margins = {} }: DocumentDefaults): string {

@@ -91,7 +91,8 @@ const inner = (part: string): string => part.replace(/^.*?<w:(?:hdr|ftr|footnote
 
 test('a header keeps its logo, its table and all fields when a word in it changes', async () => {
   const table = `<w:tbl><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc>${p(t('cell'))}</w:tc></w:tr></w:tbl>`
-  const page = field('PAGE', t('1', '<w:b/>'))
+  // All runs of a field look alike, since each reader takes its look from another of them.
+  const page = field('PAGE', t('1', '<w:b/>')).replace(/<w:r>(?=<w:(?:fldChar|instrText))/g, '<w:r><w:rPr><w:b/></w:rPr>')
   const rows: [header: string, commands: Command[], expected: string][] = [
     [table + p(LOGO + t('Draft 4')), [at('4'), type('5')], table + p(LOGO + t('Draft 5'))],
     [p(t('Page ') + page), [at('Page'), type('p.')], p(t('p. ') + page)],

@@ -301,9 +301,16 @@ test('what a style switches on can be switched off for a run', () => {
 test('what stands between the words of a file comes back when one of them is changed', async () => {
   const bold = '<w:rPr><w:b/><w:sz w:val="30"/></w:rPr>'
   const field = (instruction: string): string =>
-    '<w:r><w:fldChar w:fldCharType="begin"/></w:r>' +
-    `<w:r><w:instrText xml:space="preserve"> ${instruction} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>` +
-    `<w:r>${bold}<w:t xml:space="preserve">7</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+    [
+      '<w:fldChar w:fldCharType="begin"/>',
+      `<w:instrText xml:space="preserve"> ${instruction} </w:instrText>`,
+      '<w:fldChar w:fldCharType="separate"/>',
+      '<w:t xml:space="preserve">7</w:t>',
+      '<w:fldChar w:fldCharType="end"/>',
+    ]
+      // Each reader takes the look of a field from another of its runs.
+      .map(content => `<w:r>${bold}${content}</w:r>`)
+      .join('')
   for (const piece of [
     field('REF clause \\h'),
     field('PAGE'),

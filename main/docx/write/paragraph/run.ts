@@ -25,9 +25,16 @@ const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
 /** A field with its instruction and the result that shows until it is computed. Each reader takes its look from another of the runs. */
 export function fieldXml(instruction: string, result: string, format: CharacterFormat = {}): string {
-  const rPr = mergeRPrModel(format, false)
-  const field = `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
-  return rPr ? field.replaceAll('<w:r>', `<w:r>${rPr}`) : field
+  return aroundResult(instruction, `<w:r>${mergeRPrModel(format, false)}<w:t>${result}</w:t></w:r>`, mergeRPrModel(format, false))
+}
+
+function aroundResult(instruction: string, resultXml: string, rPr: string): string {
+  const formatted = (runs: string): string => (rPr ? runs.replaceAll('<w:r>', `<w:r>${rPr}`) : runs)
+  return formatted(BEGIN + instructionXml(instruction) + SEPARATE) + resultXml + formatted(END)
+}
+
+function resultFieldXml(run: DocRun, instruction: string, result: string, inHyperlink: boolean): string {
+  return aroundResult(instruction, textRunXml(run, result, inHyperlink), mergeRPrModel(run, inHyperlink))
 }
 
 /** One or more `w:r`, or what stands in a run's place. */
@@ -35,19 +42,16 @@ export function runFragmentXml(run: DocRun, inHyperlink = false): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
   const pageField = PAGE_FIELDS[text]
-  if (pageField) return BEGIN + instructionXml(pageField) + SEPARATE + textRunXml(run, '1', inHyperlink) + END
+  if (pageField) return resultFieldXml(run, pageField, '1', inHyperlink)
   if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
   if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
   if (run.noteRef) return noteReferenceXml(run, run.noteRef)
-  if (run.refField !== undefined) {
-    const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
-    return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
-  }
+  if (run.refField !== undefined) return resultFieldXml(run, run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `, text, inHyperlink)
   if (run.instrField !== undefined) {
     if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
-    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+    return resultFieldXml(run, ` ${run.instrField} `, text, inHyperlink)
   }
   const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
   return (text && textRunXml(run, text, inHyperlink)) + entry

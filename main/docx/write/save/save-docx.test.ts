@@ -216,6 +216,17 @@ test('pictures, charts and ink become parts with relationships, types and ids of
   await expect(save('', {}, {}, () => [{ kind: 'image', image: { ...image, mime: 'image/webp' } }])).rejects.toThrow('image/webp')
 })
 
+test('a part with prefixes of its own stays as it is, byte for byte, and is read all the same', async () => {
+  const ns = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
+  const header = `<x:hdr xmlns:x="${ns}"><x:p><x:r><x:t>Lease</x:t></x:r></x:p></x:hdr>`
+  const parts = { 'word/header1.xml': header, 'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')) }
+  const body = `${p('old')}<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>`
+  const change = (): FinalBlock[] => [generated({ runs: [{ text: 'new' }] })]
+  const { text, document } = await save(body, parts, {}, change)
+  expect(await text('word/header1.xml')).toBe(header)
+  expect([...document.hfParts.values()].map(part => part.text)).toEqual(['Lease'])
+})
+
 test('headers go to the part that the section refers to, or to a new one with its reference', async () => {
   const hdr = (text: string): string => `<w:hdr xmlns:w="W">${p(text)}</w:hdr>`
   const parts = { 'word/header1.xml': hdr('old'), 'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')) }

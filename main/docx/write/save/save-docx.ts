@@ -25,6 +25,7 @@ import { cleanupDocxOwnedResources } from './owned-parts'
 import { PackageEdit } from './package-edit'
 import { NEW_SETTINGS_XML, applySettingsEdits, editsSettings } from './settings'
 import { writeStories } from './stories'
+import { giveBackUntouched } from './untouched-parts'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
 const COMMENTS_PATH = 'word/comments.xml'
@@ -43,6 +44,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   if (!removesPersonalInfo && isUnchanged(document, blocks, options)) return document.internal.originalBytes
   const savedAt = options.savedAt ?? new Date().toISOString()
   const zip = await loadDocxZip(document.internal.originalBytes)
+  const read = zip.entries()
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
   const edit = await PackageEdit.open(zip, mainPath)
 
@@ -68,6 +70,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await uniqueRevisionIds(zip, mainPath)
   await cleanupDocxOwnedResources(zip, mainPath)
   if (removesPersonalInfo) await scrubPersonalMetadata(zip)
+  await giveBackUntouched(zip, read, document.internal.originalBytes, mainPath)
   return zip.write()
 }
 
