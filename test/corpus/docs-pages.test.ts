@@ -201,6 +201,37 @@ test('text that gives way to the same text over the end of a page leaves all pag
   expect(fresh).toEqual(before)
 })
 
+test('lines without text are as high as text on them, and a page break in a cell ends no page', async () => {
+  const run = (content: string, rPr = ''): string => `<w:r><w:rPr>${rPr}</w:rPr>${content}</w:r>`
+  const lines = (rPr: string): string => `<w:p>${run('<w:t>a</w:t><w:br/><w:br/><w:br/><w:t>b</w:t><w:br/>', rPr)}</w:p>`
+  const mark = '<w:p><w:pPr><w:rPr><w:sz w:val="12"/></w:rPr></w:pPr></w:p>'
+  const small = '<w:p><w:r><w:rPr><w:sz w:val="12"/></w:rPr><w:t>a</w:t></w:r></w:p>'
+  const cell = `<w:tbl><w:tr><w:tc><w:p>${run('<w:t>a</w:t><w:br w:type="page"/><w:t>b</w:t>')}</w:p></w:tc></w:tr></w:tbl>`
+  const text = Buffer.from(
+    await docxBytes(`<w:p>${run('<w:t>a</w:t>')}</w:p>${lines('')}${lines('<w:b/>')}${mark}${small}${cell}`),
+  ).toString('base64')
+  const [screen, paper, pages] = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { editor } = await globalThis.showDocument(file)
+      const heights = (root: ParentNode): number[] => {
+        const [line, ...others] = Array.from(root.querySelectorAll('p'), paragraph => paragraph.getBoundingClientRect().height)
+        return others.slice(0, 3).map(height => Math.round((10 * height) / line!) / 10)
+      }
+      const shown = heights(editor.view.dom)
+      const printed = document.createElement('iframe')
+      printed.srcdoc = await globalThis.printedPages(editor)
+      document.body.append(printed)
+      await new Promise(resolve => (printed.onload = resolve))
+      return [shown, heights(printed.contentDocument!), await globalThis.pageStarts(editor)] as const
+    }, text),
+  )
+  expect(screen.slice(0, 2)).toEqual([5, 5])
+  // The mark of an empty paragraph may be smaller than its style.
+  expect(screen[2]).toBeLessThan(0.8)
+  expect(paper).toEqual(screen)
+  expect(pages).toHaveLength(1)
+})
+
 test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
   const p = (spacing: string, properties = ''): string =>
     `<w:p><w:pPr>${properties}<w:spacing ${spacing}/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`

@@ -138,7 +138,14 @@ function startOf(doc: Node, { block, letters, row }: Mark): PageStart | undefine
 }
 
 function textAt(node: Node, offset: number): string {
-  return node.textBetween(offset, offset + 1)
+  return textOf(node, offset, offset + 1)
+}
+
+/** As the file has it: numbers of notes are not there, and equations are no text. */
+function textOf(node: Node, from = 0, to = node.content.size): string {
+  const textOfPiece = (piece: Node): string =>
+    piece.attrs.fields?.noteRef || piece.attrs.fields?.math ? '' : (piece.type.spec.leafText?.(piece) ?? '')
+  return node.textBetween(from, to, '', textOfPiece)
 }
 
 /** Blank lines around the end of a page do not count. */
@@ -153,10 +160,10 @@ function isSame(doc: Node, ours: PageStart, mark: Mark): boolean {
 
 function lettersBefore(doc: Node, { block, offset }: PageStart): number {
   const node = doc.maybeChild(block)
-  const above = doc.children.slice(0, block).reduce((sum, one) => sum + lettersOf(one.textContent), 0)
+  const above = doc.children.slice(0, block).reduce((sum, one) => sum + lettersOf(textOf(one)), 0)
   if (!node || offset === 0) return above
-  if (node.isTextblock) return above + lettersOf(node.textBetween(0, offset))
-  return node.children.slice(0, offset).reduce((sum, row) => sum + lettersOf(row.textContent), above)
+  if (node.isTextblock) return above + lettersOf(textOf(node, 0, offset))
+  return node.children.slice(0, offset).reduce((sum, row) => sum + lettersOf(textOf(row)), above)
 }
 
 function wordsAt(doc: Node, { block, offset, cells }: PageStart): string {

@@ -13,6 +13,7 @@ import { selectContents } from '../contents/select-contents'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
 import { formControls } from '../forms/controls'
+import { heightOfBlankLines } from '../layout/blank-lines'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
@@ -184,6 +185,7 @@ export class DocsEditor {
         readingPlace(),
         keptSelections(),
         emptyLines(),
+        heightOfBlankLines(),
         wholeParagraphs(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         columnLines(book.pages, () => this.#snapshot.zoom, this.look),

@@ -12,6 +12,7 @@ import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } 
 import type { PictureFields } from '../model/read-document'
 import { formatOf } from '../model/runs'
 import { paragraphAttrs } from '../model/schema'
+import { endsWithBreak, raiseBlankLines } from './blank-lines'
 import { listsIn, type ListNumbers } from './numbers/list-numbers'
 import { noteNumbers } from './numbers/note-numbers'
 import { roomForNumber } from './numbers/number-room'
@@ -138,9 +139,11 @@ export class BlockDom {
     setMarkers(element, block, this.markers(doc, index), { from, repeated: part.repeated, cells })
     setNoteNumbers(element, doc)
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, fullRow(block, from), cells)
-    for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
+    // In a cell they break nothing.
+    if (element.matches('p')) for (const end of element.querySelectorAll('.page-break, .column-break')) liftBreak(end)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('table p')) {
-      if (isWithoutLine(paragraph) || paragraph.lastChild!.nodeName === 'BR') paragraph.append(document.createElement('br'))
+      if (isWithoutLine(paragraph) || endsWithBreak(paragraph)) paragraph.append(document.createElement('br'))
+      raiseBlankLines(paragraph)
     }
     return element
   }

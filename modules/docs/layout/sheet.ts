@@ -54,6 +54,7 @@ export class Sheet {
     this.#fill(filled)
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
+    keepThreeLines(filled)
     for (let height = heightPx; ; sheet.style.height = `${height}px`) {
       const next = startOfNext(filled, height)
       const left = heightAboveNotes(heightPx, notesPx(start, next))
@@ -190,6 +191,15 @@ function keepBesideText({ elements, next }: Filled, heightPx: number): void {
   if (runsOn && wholeHeight(elements[index]!) < heightPx) elements[index]!.style.breakInside = 'avoid'
 }
 
+/** Three lines can leave two on neither side. The browser leaves one alone there. */
+function keepThreeLines({ start, elements, next }: Filled): void {
+  const index = elements.findIndex(element => next.hasSomeOf(element))
+  const element = elements[index]
+  if (!element?.matches('p') || next.hasAllOf(element) || (index === 0 && start.offset > 0)) return
+  const { widows, lineHeight } = getComputedStyle(element)
+  if (widows === '2' && Math.round(wholeHeight(element) / Number.parseFloat(lineHeight)) === 3) element.style.breakInside = 'avoid'
+}
+
 function wholeHeight(element: HTMLElement): number {
   return [...element.getClientRects()].reduce((sum, rect) => sum + rect.height, 0)
 }
@@ -225,7 +235,7 @@ function isForcedBefore(element: HTMLElement, previous: HTMLElement | undefined)
 }
 
 function lastPiece(element: HTMLElement | undefined): string {
-  const last = element?.querySelector('.page-break:last-child, .column-break:last-child')
+  const last = element?.querySelector(':is(.page-break, .column-break):last-child:not(table *)')
   return last ? last.outerHTML : ''
 }
 

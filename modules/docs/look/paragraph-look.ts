@@ -251,8 +251,8 @@ export function documentLook(
       'text-autospace': (format.autoSpace ?? style.autoSpace) === false && 'no-autospace',
       'text-align-last': look.align === 'distribute' && 'justify',
       '--broken-lines': look.align === 'justify' && !document.keepsBrokenLines && 'justify',
-      // Blanks of justified lines may also shrink, by a quarter of what they are in most fonts. Per cent are those of the text's size.
-      'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-6.25%',
+      // Blanks of justified lines may also shrink, by less than a fifth of what they are in most fonts. Per cent are those of the text's size.
+      'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-4.5%',
       // Blocks of a section with another page than the main one are moved to where their text stands.
       [`margin-${start}`]: `calc(${points(look.indentLeft - hanging - outsideTwips(lined, start))} + var(--shift-${start}, 0px))`,
       [`margin-${end}`]: `calc(${points(look.indentRight - outsideTwips(lined, end))} + var(--shift-${end}, 0px))`,
@@ -322,8 +322,10 @@ export function spaceBetween(above: Neighbour | undefined, { look: below, styleI
   const before = isClose(below) ? 0 : below.before
   if (!above || isClose(above.look)) return before
   const isAuto = above.look.isAutoAfter && below.isAutoBefore
-  if (isAuto && numId !== undefined && above.numId === numId) return 0
-  return isSum && !isAuto ? above.look.after + before : Math.max(above.look.after, before)
+  const isList = numId !== undefined && above.numId === numId
+  const after = isList && above.look.isAutoAfter ? 0 : above.look.after
+  const own = isList && below.isAutoBefore ? 0 : before
+  return isSum && !isAuto ? after + own : Math.max(after, own)
 }
 
 /** The distance of the lines on which all text stands, as East Asian documents have them. */
