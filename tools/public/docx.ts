@@ -70,6 +70,7 @@ export const check: PublicCheck = {
       'docx/broken/external-entity.docx',
       'public/docx/docx4j__2010-mcAlternateContent.docx',
     ]),
+    'docx/strict-ooxml.docx': 'is in the strict vocabulary, which a save gives up in all parts',
     'docx/broken/several-body-elements.docx':
       'has several bodies, which the office program puts on pages of their own; a save makes one of them',
     'docx/table-huge-merged-grid.docx': 'is a table of 180 pages, which the office program reads for minutes',
@@ -90,7 +91,7 @@ function otherParts(before: Uint8Array, after: Uint8Array): string[] {
       ),
   )
   const paths = new Set([...old!.keys(), ...now!.keys()])
-  return [...paths].filter(path => !/^(?:word\/document|docProps\/core)\.xml$/.test(path) && old!.get(path) !== now!.get(path))
+  return [...paths].filter(path => !/^(?:word\/document\d*|docProps\/core)\.xml$/.test(path) && old!.get(path) !== now!.get(path))
 }
 
 function because(reason: string, names: readonly string[]): Record<string, string> {

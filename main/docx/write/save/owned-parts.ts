@@ -1,18 +1,20 @@
 // Pictures, charts, diagrams and embedded objects that nothing in the document refers to any more are taken out of the package,
 // with all that only they needed.
 
-import type { ZipArchive } from '../../../files/zip'
+import { ZipArchive } from '../../../files/zip'
 import {
   PackageEditor,
   applyPlan,
   archiveSource,
   findUnusedParts,
   relationshipKind,
+  relsPathFor,
   type Relationship,
 } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { readAttr, startTags } from '../../../office-graphics/markup'
-import { declaredNamespaces } from '../../package'
+import type { ParsedDocx } from '../../model'
+import { declaredNamespaces, parseRels } from '../../package'
 
 const OWNED_PART = /^word\/(?:media|charts|embeddings|diagrams)\//
 
@@ -29,12 +31,21 @@ const OWNED_KINDS = [
   'oleobject',
 ]
 
-export async function cleanupDocxOwnedResources(zip: ZipArchive, mainPath: string): Promise<void> {
+/** `before` is the package as it was opened: what nothing referred to there is not the save's business. */
+export async function cleanupDocxOwnedResources(
+  zip: ZipArchive,
+  mainPath: string,
+  before: Pick<ParsedDocx['internal'], 'documentXml' | 'originalBytes'>,
+): Promise<void> {
   const editor = new PackageEditor(archiveSource(zip), 'document')
   const relationships = await editor.relationshipsOf(mainPath)
   const referenced = referencedRelationshipIds(await editor.readText(mainPath))
   for (const id of await diagramDrawings(editor, mainPath, relationships, referenced)) referenced.add(id)
-  const dropped = relationships.filter(({ id, type }) => id && OWNED_KINDS.includes(kindOf(type)) && !referenced.has(id))
+  const unused = relationships.filter(({ id, type }) => id && OWNED_KINDS.includes(kindOf(type)) && !referenced.has(id))
+  if (unused.length === 0) return
+  const oldRelationships = await parseRels(ZipArchive.open(before.originalBytes), relsPathFor(mainPath))
+  const oldReferences = referencedRelationshipIds(before.documentXml)
+  const dropped = unused.filter(({ id = '' }) => oldReferences.has(id) || !oldRelationships.has(id))
   if (dropped.length === 0) return
   await editor.removeRelationships(mainPath, ({ id }) => dropped.some(relationship => relationship.id === id))
   const parts = dropped.flatMap(({ target, external }) => (external ? [] : [editor.partAt(mainPath, target)]))

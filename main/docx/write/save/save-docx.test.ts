@@ -443,10 +443,13 @@ test('what nothing refers to any more goes with the parts that only it needed', 
       rel('rId6', 'diagramData', 'diagrams/data1.xml'),
       rel('rId7', 'diagramDrawing', 'diagrams/drawing1.xml'),
       rel('rId8', 'image', 'media/older.png'),
+      // Nobody knows what the program that left it there wants with it.
+      rel('rId9', 'image', 'media/unused.png'),
     ),
     'word/media/a.png': 'a',
     'word/media/shared.png': 'b',
     'word/media/older.png': 'c',
+    'word/media/unused.png': 'e',
     'word/charts/chart1.xml': '<c/>',
     'word/charts/_rels/chart1.xml.rels': rels(
       rel('rId1', 'package', '../embeddings/book.xlsx'),
@@ -458,17 +461,19 @@ test('what nothing refers to any more goes with the parts that only it needed', 
     'word/diagrams/data1.xml': '<dgm:dataModel><dsp:dataModelExt relId="rId7"/></dgm:dataModel>',
     'word/diagrams/drawing1.xml': '<dsp:drawing/>',
   }
+  const gone = [1, 2, 3, 4].map(id => `<v:x r:id="rId${id}"/>`).join('')
   const { relationships, zip, text } = await save(
-    `<w:p><w:r><w:pict><dgm:relIds r:dm="rId6"/><v:x o:relid="rId8"/></w:pict></w:r></w:p>${p('gone')}`,
+    `<w:p><w:r><w:pict><dgm:relIds r:dm="rId6"/><v:x o:relid="rId8"/></w:pict></w:r></w:p><w:p><w:r><w:pict>${gone}</w:pict></w:r></w:p>`,
     parts,
     {},
     blocks => blocks.slice(0, 1),
   )
-  expect(relationships.map(fields => fields.split(' ')[0])).toEqual(['rId5', 'rId6', 'rId7', 'rId8'])
+  expect(relationships.map(fields => fields.split(' ')[0])).toEqual(['rId5', 'rId6', 'rId7', 'rId8', 'rId9'])
   const paths = zip.entries().map(entry => entry.path)
   for (const path of ['word/media/a.png', 'word/charts/chart1.xml', 'word/charts/_rels/chart1.xml.rels', 'word/embeddings/book.xlsx'])
     expect(paths).not.toContain(path)
-  for (const path of ['word/media/shared.png', 'word/media/older.png', 'word/diagrams/drawing1.xml']) expect(paths).toContain(path)
+  for (const path of ['word/media/shared.png', 'word/media/older.png', 'word/media/unused.png', 'word/diagrams/drawing1.xml'])
+    expect(paths).toContain(path)
   expect(await text('[Content_Types].xml')).toBe('<Types></Types>')
 })
 

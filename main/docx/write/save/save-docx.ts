@@ -68,7 +68,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   edit.applyTo(zip, new Date(savedAt))
 
   await uniqueRevisionIds(zip, mainPath)
-  await cleanupDocxOwnedResources(zip, mainPath)
+  await cleanupDocxOwnedResources(zip, mainPath, document.internal)
   if (removesPersonalInfo) await scrubPersonalMetadata(zip)
   await giveBackUntouched(zip, read, document.internal.originalBytes, mainPath)
   return zip.write()
