@@ -426,6 +426,12 @@ test('texts show values as cells do, in the language of who stored them, and fol
   expect(shown!.shown).toEqual(['3', '1.234,50 €', '15.03.2023', 'março', 'x', '#DIV/0!'])
 })
 
+test('a cell that shows a formula shows it as it was written', async () => {
+  const sheet = `<row r="1">${cell('A1', 'FORMULATEXT(B1)', '=LEFT("ab"&amp;C1*1.5,3)')}${cell('B1', 'LEFT("ab"&amp;C1*1.5,3)', 'ab3')}<c r="C1"><v>2</v></c></row>`
+  const answers = await showIn('pt', { sheets: { A: sheet } }, [], [input('B1', '=ROUND(C1,1)&"x"')])
+  expect(answers.map(({ shown }) => shown[0])).toEqual(['=LEFT("ab"&C1*1.5,3)', '=ROUND(C1,1)&"x"'])
+})
+
 test('a total of totals counts nothing twice, or says that it cannot', async () => {
   const rows = ['2', '3', '<f>SUBTOTAL(9,A2:A3)</f><v>5', '4'].map((value, at) => {
     const content = value.startsWith('<') ? value : `<v>${value}`

@@ -13,6 +13,7 @@ import { Engine, type EngineValue } from './engine'
 import { engineLanguage } from './engine-language'
 import { withExactZero } from './exact-zero'
 import { readFormulaContext } from './formula-context'
+import { readReference } from './given'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
@@ -34,6 +35,7 @@ interface TypedInput {
 
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
+const FORMULA_TEXT = /^=\s*FORMULATEXT\((.+)\)\s*$/is
 const MOST_INPUTS = 2_000_000
 /** Of a formula that is not tried and has no result in the file. */
 const NO_RESULT = '#NUM!'
@@ -147,7 +149,7 @@ export class Calculation {
           if (content === '') continue
           isKept ||= isStored
           const isFormula = isStored || content.startsWith('=')
-          const value = this.#engine.valueOf(sheet, row, column)
+          const value = (await this.#formulaShownBy(typed?.input ?? content, sheet)) ?? this.#engine.valueOf(sheet, row, column)
           const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
           const size = isStored ? spilledSize(stored?.spillRef) : isFormula ? this.#engine.spillSize(sheet, row, column) : undefined
           const isUnsure = isFormula && !isStored && this.#unsure.has(key)
@@ -158,6 +160,19 @@ export class Calculation {
     const keptResults = this.#isNew ? this.#keptResults() : []
     this.#isNew = false
     return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
+  }
+
+  /** FORMULATEXT of one cell: the engine would tell the formula as it was written for it. Undefined for anything else. */
+  async #formulaShownBy(content: string, home: number): Promise<string | undefined> {
+    const argument = FORMULA_TEXT.exec(content)?.[1]
+    const reference = argument === undefined ? undefined : readReference(argument)
+    const [{ row, column } = {}, end] = reference?.corners ?? []
+    if (row === undefined || column === undefined || end) return undefined
+    const sheet = reference!.sheet === undefined ? home : this.#formulaContext.sheets.indexOf(reference!.sheet)
+    const typed = this.#inputs.get(keyOf(sheet, row, column))
+    if (typed || sheet < 0) return typed?.formula && typed.input
+    const formula = (await this.#cellsInFile(sheet, cellAt(row, column))).get(row)?.get(column)?.formula
+    return formula === undefined ? undefined : `=${formula}`
   }
 
   /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
