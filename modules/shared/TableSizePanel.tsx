@@ -40,7 +40,18 @@ export function TableSizePanel({ labelOf, onPick }: TableSizePanelProps) {
         {Array.from({ length: MOST * MOST }, (_, index) => {
           const [row, column] = [Math.floor(index / MOST) + 1, (index % MOST) + 1]
           const isIn = row <= size.rows && column <= size.columns
-          return <span key={index} data-in={isIn ? '' : undefined} onMouseEnter={() => setSize({ rows: row, columns: column })} />
+          return (
+            <span
+              key={index}
+              data-in={isIn ? '' : undefined}
+              onMouseEnter={() => setSize({ rows: row, columns: column })}
+              onClick={event => {
+                // A quick click comes before the grid has followed the mouse.
+                event.stopPropagation()
+                onPick(row, column)
+              }}
+            />
+          )
         })}
       </span>
       {label}

@@ -1,6 +1,12 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { copyWithoutLook } from '.'
+
+// Other tests may have the same page.
+afterEach(() => {
+  document.getSelection()!.removeAllRanges()
+  document.body.replaceChildren()
+})
 
 test('what is copied keeps its structure, whatever part is selected', () => {
   document.body.innerHTML = `<article style="color: white"><table><tbody><tr><td>a</td><td>b</td></tr></tbody></table><ul><li><input type="checkbox" checked=""> done<button>Copy</button></li></ul></article>`

@@ -32,3 +32,11 @@ test('plain colours move to the palette: greys by lightness, others by hue', asy
     expect(Array.from(xml.matchAll(/srgbClr val="(\w+)"/g), ([, color]) => color)).toEqual(after)
   }
 })
+
+test('text that was marked keeps its marker', async () => {
+  const marked = '<a:highlight><a:srgbClr val="FFFF00"/></a:highlight>'
+  const opened = await openPptx(
+    await pptxBytes({ slides: [shapeXml({ text: `<a:p><a:r><a:rPr>${marked}</a:rPr><a:t>x</a:t></a:r></a:p>` })] }),
+  )
+  expect(remapDeckColors(opened, { name: 'x', colors: { accent1: '0000FF' } })).toBe(0)
+})

@@ -17,7 +17,8 @@ export interface ThemeSpec {
 const SCHEME_ORDER = [...THEME_SLOTS.map(key => `a:${key}`), 'a:extLst']
 
 const THEME_PART = /^ppt\/theme\/theme\d+\.xml$/
-const SRGB = /(<a:srgbClr val=")([0-9a-fA-F]{6})(?=")/g
+/** Marked text stays as it was marked, so that it can be read. */
+const SRGB = /(?<!<a:highlight>\s*)(<a:srgbClr val=")([0-9a-fA-F]{6})(?=")/g
 
 /** Greys, and what is nearly white or black, go by lightness to the first of these slots that they reach. */
 const NEUTRALS = [

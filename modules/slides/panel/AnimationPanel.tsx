@@ -120,13 +120,15 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
             size="small"
             onClick={() =>
               set((now, slide) => {
-                const node = findNode(slide, editor.slides.nameNow(nameOf(chosen)))?.node ?? chosen
-                return [...now, { sourceId: node.sourceId, ...NEW }]
+                const found = selected.flatMap(name => findNode(slide, editor.slides.nameNow(name)) ?? [])
+                const added = found.flatMap(({ node, group }) => (group ? [] : node.sourceId))
+                // Several come together.
+                return [...now, ...added.map((sourceId, at) => ({ sourceId, ...NEW, ...(at > 0 && { trigger: 'withPrev' as const }) }))]
               })
             }
           >
             <Plus aria-hidden />
-            {t('animate', { name: nameFor(chosen) })}
+            {t('animate', { name: nodes.flatMap(node => (selected.includes(nameOf(node)) ? nameFor(node) : [])).join(', ') })}
           </Button>
         </div>
       )}

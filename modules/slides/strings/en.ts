@@ -259,6 +259,7 @@ export const WORDS = {
   framed: 'Frame around each slide',
 
   presenterView: 'Presenter view',
+  exporting: 'Exporting…',
   previousSlide: 'Back',
   nextSlide: 'Next',
   lastSlide: 'This is the last slide.',

@@ -259,6 +259,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Bingkai di sekeliling setiap slide',
 
   presenterView: 'Tampilan presenter',
+  exporting: 'Mengekspor…',
   previousSlide: 'Kembali',
   nextSlide: 'Berikutnya',
   lastSlide: 'Ini slide terakhir.',

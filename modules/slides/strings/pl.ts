@@ -259,6 +259,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Ramka wokół każdego slajdu',
 
   presenterView: 'Widok prezentera',
+  exporting: 'Eksportowanie…',
   previousSlide: 'Wstecz',
   nextSlide: 'Dalej',
   lastSlide: 'To ostatni slajd.',

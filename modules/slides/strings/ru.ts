@@ -259,6 +259,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Рамка вокруг каждого слайда',
 
   presenterView: 'Режим докладчика',
+  exporting: 'Экспорт…',
   previousSlide: 'Назад',
   nextSlide: 'Далее',
   lastSlide: 'Это последний слайд.',

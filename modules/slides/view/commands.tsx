@@ -67,6 +67,9 @@ export type SlidesCommands = ReturnType<typeof slidesCommands>
 type Row = CommandRow<SlidesKey, FormatHere>
 type Toggled = 'bold' | 'italic' | 'underline' | 'strike'
 
+/** Who waits longer wants to know for what. */
+const PATIENCE_MS = 1_000
+
 /** `t` names what is drawn. */
 export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   const { editor, text, format: here, canvas, view, work, api } = desk
@@ -152,10 +155,17 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   const isPenOn = (): boolean => canvas.snapshot.tool?.kind === 'freehand' && canvas.snapshot.tool.isPen === true
   const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
   /** What is typed comes along. */
-  const output = (write: () => Promise<unknown>): void =>
+  const output = (write: () => Promise<unknown>): void => {
+    const timer = setTimeout(() => view.change({ isExporting: true }), PATIENCE_MS)
+    const end = (): void => {
+      clearTimeout(timer)
+      view.change({ isExporting: false })
+    }
     void finishWork(desk)
       .then(write)
       .catch(error => editor.store.change({ refusal: errorText(error) }))
+      .finally(end)
+  }
   const show = (slideId: string | undefined): void => {
     text.close()
     view.change({ showFrom: slideId })
