@@ -90,7 +90,8 @@ test('a simple diagram is a group of shapes with ids of their own', async () => 
     ['pyramid', 3, 3],
     ['matrix', 3, 3],
     ['venn', 6, 4],
-    ['orgchart', 3, 5],
+    // The lines between the boxes are shapes too.
+    ['orgchart', 3, 7],
     ['orgchart', 1, 1],
   ] as const) {
     const opened = await deckOf(shapeXml({ id: 6 }))
@@ -109,5 +110,11 @@ test('a simple diagram is a group of shapes with ids of their own', async () => 
   expect(chevrons.children.map(({ transform }) => transform.offset)).toEqual(
     [0, 1_800_000, 3_600_000].map(x => ({ x, y: 400_000, cx: 2_400_000, cy: 1_200_000 })),
   )
+  const [top, down, bar, ...drops] = (
+    addSmartArt(opened, 0, { layout: 'orgchart', items: ['a', 'b', 'c', 'd'], offset })!.slide.elements.at(-1) as GroupElement
+  ).children.map(({ transform }) => transform.offset)
+  // The bar reaches from the line of the first box to that of the last one, and the upper box hangs on it.
+  expect([down!.y, down!.y + down!.cy]).toEqual([top!.cy, bar!.y + bar!.cy])
+  expect([bar!.x, bar!.x + bar!.cx]).toEqual([drops[0]!.x, drops[2]!.x + drops[2]!.cx])
   expect(addSmartArt(opened, 0, { layout: 'list', items: [], offset })).toBeNull()
 })

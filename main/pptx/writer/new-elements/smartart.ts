@@ -150,6 +150,15 @@ function hierarchyShapes(items: readonly string[], width: number, height: number
   const topHeight = Math.round(0.32 * height)
   const gap = Math.round(0.03 * width)
   const cx = Math.round((width - gap * (children.length - 1)) / children.length)
+  const line = Math.max(Math.round(0.004 * width), HAIRLINE)
+  const childrenTop = Math.round(0.5 * height)
+  const barTop = Math.round((topHeight + childrenTop - line) / 2)
+  const middleOf = (index: number): number => index * (cx + gap) + cx / 2
+  const lineShape = (x: number, y: number, across: number, down: number): DiagramShape => ({
+    prst: 'rect',
+    box: { x: Math.round(x - line / 2), y, cx: Math.round(across) + line, cy: down },
+    color: 'A5A5A5',
+  })
   return [
     {
       prst: 'roundRect',
@@ -158,19 +167,20 @@ function hierarchyShapes(items: readonly string[], width: number, height: number
       color: colorAt(0),
       sizePt: 14,
     },
-    ...children.flatMap((text, index): DiagramShape[] => {
-      const x = index * (cx + gap)
-      const line = { x: Math.round(x + cx / 2 - 0.002 * width), y: topHeight, cx: Math.max(Math.round(0.004 * width), HAIRLINE) }
-      return [
-        { prst: 'rect', box: { ...line, cy: Math.round(0.18 * height) }, color: 'A5A5A5' },
-        {
-          prst: 'roundRect',
-          box: { x, y: Math.round(0.5 * height), cx, cy: Math.round(0.5 * height) },
-          text,
-          color: colorAt(index + 1),
-        },
-      ]
-    }),
+    // One line down, a bar over all that stand below, and from it one to each of them.
+    ...(children.length > 0
+      ? [
+          lineShape(width / 2, topHeight, 0, barTop - topHeight + line),
+          lineShape(middleOf(0), barTop, middleOf(children.length - 1) - middleOf(0), line),
+        ]
+      : []),
+    ...children.map((_, index) => lineShape(middleOf(index), barTop, 0, childrenTop - barTop)),
+    ...children.map((text, index) => ({
+      prst: 'roundRect',
+      box: { x: index * (cx + gap), y: childrenTop, cx, cy: height - childrenTop },
+      text,
+      color: colorAt(index + 1),
+    })),
   ]
 }
 
