@@ -8,6 +8,7 @@ import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
+import { kindOfFormat, numberFormats } from '../../view/number-formats'
 import { SearchedList } from '../cell-lists/SearchedList'
 import { comparedText, comparedValue } from '../operands'
 import type { AxisField, FieldFilter, PivotDesign } from './design'
@@ -218,9 +219,11 @@ function canRead(formula: string, fieldNames: readonly string[]): boolean {
   }
 }
 
-export function NumberFormatDialog({ code, onClose, onDone }: DialogProps<string> & { code: string }) {
+export function NumberFormatDialog({ desk, code, onClose, onDone }: DialogProps<string> & { desk: Desk; code: string }) {
   const t = useStrings(SHEETS_STRINGS)
   const [text, setText] = useState(code)
+  const formats = numberFormats(desk.editor, t)
+  const kind = kindOfFormat(text, formats)
   return (
     <FormDialog
       title={t('numberFormat')}
@@ -229,15 +232,16 @@ export function NumberFormatDialog({ code, onClose, onDone }: DialogProps<string
       onCancel={onClose}
       onSubmit={() => onDone(text.trim())}
     >
+      <Dropdown
+        ariaLabel={t('numberFormat')}
+        value={kind}
+        options={kind === 'other' ? [...formats, { value: 'other', label: t('otherFormat') }] : formats}
+        onPick={picked => setText(formats.find(one => one.value === picked)?.code ?? text)}
+      />
       <label>
         {t('ownFormat')}
-        <TextField dir="ltr" value={text} maxLength={255} list="pivot-formats" onChange={event => setText(event.target.value)} />
+        <TextField dir="ltr" value={text} maxLength={255} onChange={event => setText(event.target.value)} />
       </label>
-      <datalist id="pivot-formats">
-        {['#,##0', '#,##0.00', '0', '0.00', '0%', '0.00%'].map(value => (
-          <option key={value} value={value} />
-        ))}
-      </datalist>
     </FormDialog>
   )
 }

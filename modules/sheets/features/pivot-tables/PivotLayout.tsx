@@ -158,7 +158,14 @@ function AskedDialog({ desk, asked, design, table, onClose, onChange }: AskedDia
       const { numFmt: _, ...rest } = measure
       onChange({ ...design, values: values.with(asked.at, numFmt ? { ...rest, numFmt } : rest) })
     }
-    return <NumberFormatDialog code={measure.numFmt ?? table.numberFormats[measure.fieldIndex] ?? ''} onClose={onClose} onDone={set} />
+    return (
+      <NumberFormatDialog
+        desk={desk}
+        code={measure.numFmt ?? table.numberFormats[measure.fieldIndex] ?? ''}
+        onClose={onClose}
+        onDone={set}
+      />
+    )
   }
   const { field } = asked
   const axisField = [...design.rows, ...design.columns].find(one => one.field === field)!
