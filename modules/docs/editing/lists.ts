@@ -30,12 +30,18 @@ const CLAUSE_STEP = 720
 /** What each part of a longer number needs. */
 const CLAUSE_PART = 180
 
+interface MadeList {
+  sort: ListSort
+  /** Its first number. */
+  start: number
+}
+
 type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
 
 export class Lists {
   readonly #shown: ShownDocument
   /** Of this session, by their ids. A list that ends up unused is not saved. */
-  readonly #made = new Map<string, ListSort>()
+  readonly #made = new Map<string, MadeList>()
   /** Those that go on with another's definition and begin to count anew. */
   readonly #restarted = new Map<string, RestartedList>()
 
@@ -117,7 +123,7 @@ export class Lists {
   renew(definitions: ShownDocument['numbering']): void {
     const { numbering } = this.#shown
     numbering.clear()
-    for (const [numId, sort] of this.#made) numbering.set(numId, definitionOf(numId, sort))
+    for (const [numId, list] of this.#made) numbering.set(numId, definitionOf(numId, list))
     for (const [numId, definition] of definitions) numbering.set(numId, definition)
     for (const [numId, { abstractNumId, startOverrides = {} }] of this.#restarted) {
       const like = Array.from(numbering.values()).find(definition => definition.abstractNumId === abstractNumId)
@@ -127,7 +133,7 @@ export class Lists {
 
   /** Those that were begun in the first pages, before the whole document was there. */
   adopt(others: Lists): void {
-    for (const [numId, sort] of others.#made) this.#made.set(numId, sort)
+    for (const [numId, list] of others.#made) this.#made.set(numId, list)
     this.renew(new Map(this.#shown.numbering))
   }
 
@@ -138,7 +144,7 @@ export class Lists {
     const restarted = [...this.#restarted].filter(isUsed)
     if (made.length + restarted.length === 0) return undefined
     return {
-      newDefs: made.map(([numId, sort]) => ({ numId, kind: sort === 'bullet' ? 'bullet' : 'ordered', levels: levelsOf(sort) })),
+      newDefs: made.map(([numId, list]) => ({ numId, kind: list.sort === 'bullet' ? 'bullet' : 'ordered', levels: levelsOf(list) })),
       restartNums: restarted.map(([numId, list]) => ({ numId, ...list })),
     }
   }
@@ -162,7 +168,7 @@ export class Lists {
   }
 
   sortOf({ numId, ilvl }: ListReference): ListSort | undefined {
-    const made = this.#made.get(numId)
+    const made = this.#made.get(numId)?.sort
     const level = this.#shown.numbering.get(numId)?.levels.get(ilvl)
     if (made || !level) return made
     if (level.numFmt === 'bullet') return 'bullet'
@@ -176,7 +182,7 @@ export class Lists {
     const definition = old && this.#shown.numbering.get(old.numId)
     if (!definition || definition.levels.get(old.ilvl)?.numFmt === 'bullet') return false
     if (!dispatch) return true
-    const sort = this.#made.get(old.numId)
+    const sort = this.#made.get(old.numId)?.sort
     dispatch(withListFrom(state.tr, first!.at, old.numId, sort ? this.make(sort) : this.#makeRestarted(definition, old.ilvl)))
     return true
   }
@@ -209,11 +215,11 @@ export class Lists {
     return String(Math.max(0, ...[...this.#shown.numbering.keys()].map(Number).filter(Number.isFinite)) + 1)
   }
 
-  /** A list of its own, which begins to count anew. */
-  make(sort: ListSort): string {
+  /** A list of its own, which begins to count anew, or with a number of its own. */
+  make(sort: ListSort, start = 1): string {
     const numId = this.#freeId()
-    this.#shown.numbering.set(numId, definitionOf(numId, sort))
-    this.#made.set(numId, sort)
+    this.#shown.numbering.set(numId, definitionOf(numId, { sort, start }))
+    this.#made.set(numId, { sort, start })
     return numId
   }
 }
@@ -249,8 +255,8 @@ export function changeLevel(direction: 1 | -1): Command {
   }
 }
 
-function definitionOf(numId: string, sort: ListSort): NumberingDefinition {
-  const levels = new Map(levelsOf(sort).map((level, ilvl) => [ilvl, { ...level, start: 1 }]))
+function definitionOf(numId: string, list: MadeList): NumberingDefinition {
+  const levels = new Map(levelsOf(list).map((level, ilvl) => [ilvl, { start: 1, ...level }]))
   return { numId, abstractNumId: `new-${numId}`, levels, startOverrides: new Map() }
 }
 
@@ -267,7 +273,12 @@ function restartedDefinition(
   }
 }
 
-function levelsOf(sort: ListSort): ListLevel[] {
+function levelsOf({ sort, start }: MadeList): ListLevel[] {
+  const levels = usualLevels(sort)
+  return start === 1 ? levels : levels.with(0, { ...levels[0]!, start })
+}
+
+function usualLevels(sort: ListSort): ListLevel[] {
   if (sort === 'legal') return Array.from({ length: LEVELS }, (_, level) => clauseLevel(level))
   return Array.from({ length: LEVELS }, (_, level) => {
     const indentLeft = 720 + level * STEP

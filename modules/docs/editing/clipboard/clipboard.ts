@@ -152,7 +152,7 @@ function pasteTarget({ shown, lists, look }: CopyParts, state: EditorState): Pas
       made.set(sort, numId)
       return numId
     },
-    newList: sort => lists.make(sort),
+    newList: (sort, start) => lists.make(sort, start),
   }
 }
 

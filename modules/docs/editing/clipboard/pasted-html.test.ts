@@ -18,7 +18,7 @@ function pasted(html: string): unknown[] {
   element.innerHTML = readableHtml(html, {
     listOf: sort => sort,
     tableIndent: 0,
-    newList: sort => `new ${sort}`,
+    newList: (sort, start = 1) => (start === 1 ? `new ${sort}` : `${sort} from ${start}`),
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],
   })
@@ -92,10 +92,26 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       [['ordered 0', 'a'], ['ordered 1', 'b'], ['c'], ['new ordered 0', 'd'], ['new ordered 1', 'e'], ['f'], ['new ordered 0', 'g']],
     ],
     [
+      '<ol start="3"><li>a</li><li>b</li></ol>c<ol start="5"><li>d</li></ol>e<ol start="9"><li>f</li></ol>',
+      [['ordered from 3 0', 'a'], ['ordered from 3 0', 'b'], ['c'], ['ordered from 3 0', 'd'], ['e'], ['ordered from 9 0', 'f']],
+    ],
+    [
       ['Clause 2', 'Quote', 'Unknown'].map(style => `<p data-style="${style}"><span data-number>3.2 </span>a</p>`).join(''),
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
     ],
     ['<p data-clause="1"><span data-number>3.2 </span>a</p>', [['legal 1', 'a']]],
   ]
   for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
+})
+
+test('a pasted table stands within the margins, as the file will have it', () => {
+  const html = readableHtml(`<table><tr>${'<td>Consideration</td>'.repeat(12)}</tr></table>`, {
+    listOf: sort => sort,
+    tableIndent: 0,
+    newList: sort => sort,
+    headingStyle: () => undefined,
+    styleNamed: () => undefined,
+  })
+  const { columns, model } = JSON.parse(/data-attrs="([^"]*)"/.exec(html)![1]!.replaceAll('&quot;', '"'))
+  expect([columns.length, columns.reduce((sum: number, width: number) => sum + width), model.isFixedLayout]).toEqual([12, 9000, true])
 })

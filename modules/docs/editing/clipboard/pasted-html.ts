@@ -12,7 +12,7 @@ import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
   listOf(sort: ListSort): string
-  newList(sort: ListSort): string
+  newList(sort: ListSort, start?: number): string
   headingStyle(level: number): string | undefined
   /** Of a table that begins where the text does. */
   tableIndent: number
@@ -54,6 +54,7 @@ const MAX_PICTURE_PX = 620
 const MAX_PICTURE_HEIGHT_PX = 900
 /** What the file format takes. */
 const MOST_HALF_POINTS = 3276
+const MOST_NUMBER = 32_767
 /** Word processors open no document with a wider table. */
 const MOST_COLUMNS = 63
 
@@ -73,7 +74,7 @@ class Reader {
   readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
-  #numbers: { numId?: string } | undefined
+  #numbers: { numId?: string; next: number } | undefined
 
   constructor(out: Document, target: PasteTarget, starts: ReadonlyMap<HTMLTableCellElement, number>) {
     this.#out = out
@@ -119,12 +120,17 @@ class Reader {
     })
   }
 
-  /** A further list counts from 1 again, unless it goes on with the last one. */
+  /** Every list begins with its own number: a further one counts anew, unless it goes on where the last one ended. */
   #numbersOf(element: HTMLElement, { list: outer }: Place): { numId?: string } {
     if (outer?.sort === 'ordered') return outer.numId === undefined ? {} : { numId: outer.numId }
-    const start = element.getAttribute('start') ?? element.querySelector(':scope > li')?.getAttribute('value') ?? '1'
-    if (this.#numbers && start === '1') this.#numbers = { numId: this.#target.newList('ordered') }
-    return (this.#numbers ??= {})
+    const items = element.querySelectorAll(':scope > li')
+    const told = Number.parseInt(element.getAttribute('start') ?? items[0]?.getAttribute('value') ?? '1', 10)
+    const start = told >= 0 && told <= MOST_NUMBER ? told : 1
+    const last = this.#numbers
+    const isNew = last ? start !== last.next : start !== 1
+    const numId = isNew ? this.#target.newList('ordered', start) : last?.numId
+    this.#numbers = { numId, next: start + items.length }
+    return numId === undefined ? {} : { numId }
   }
 
   /** What stands before and after a block does not belong to its paragraph. */
@@ -196,7 +202,10 @@ class Reader {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
-        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent } }
+        : {
+            columns: columnWidths(table, columns),
+            model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent, isFixedLayout: true },
+          }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')
