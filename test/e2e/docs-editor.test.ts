@@ -374,6 +374,20 @@ test('a file that lacks its end says so before it may be changed', async () => {
   expect(await afterTyping()).toContain('!')
 })
 
+test('a signed document says so before it may be changed', async () => {
+  const signed = join(userData, 'signed.docx')
+  writeFileSync(signed, await docxBytes(p('Term'), { '_xmlsignatures/sig1.xml': '<Signature/>' }))
+  const page = await program.open(signed)
+  await page.getByText('digitally signed').waitFor()
+  await inText(page, 'Term').click()
+  await program.type('!')
+  expect(await page.locator('.text').textContent()).not.toContain('!')
+  await page.getByRole('button', { name: 'Edit anyway' }).click()
+  await inText(page, 'Term').click()
+  await program.type('!')
+  await inText(page, '!').waitFor()
+})
+
 test('cells that are cut or written over keep the look of their paragraphs, and take it along', async () => {
   const look = '<w:pPr><w:spacing w:line="300" w:lineRule="exact"/><w:jc w:val="right"/></w:pPr>'
   const cell = (text: string): string => `<w:tc><w:p>${look}<w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`

@@ -54,6 +54,9 @@ export async function parseDocx(
   return read(documentXml)
 }
 
+/** The folder in which packages keep them. */
+const SIGNATURES = '_xmlsignatures/'
+
 type Surroundings = Awaited<ReturnType<typeof readSurroundings>> & { isCutOff: boolean }
 
 /** What the package says beside the text, which holds for its beginning and for the whole. */
@@ -117,6 +120,7 @@ async function parseText(
   return present<ParsedDocx>({
     blocks,
     isCutOff: isCutOff || undefined,
+    isSigned: zip.entries().some(({ path }) => path.startsWith(SIGNATURES)) || undefined,
     comments,
     footnotes,
     endnotes,

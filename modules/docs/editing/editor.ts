@@ -109,7 +109,7 @@ export class DocsEditor {
   readonly openedBody: Node
   /** By which clauses speak of each other. */
   readonly clauses: ClauseNumbers
-  /** The file advises to read only, has a password for changes or lacks its end, and the user has not gone beyond that. */
+  /** The file advises to read only, has a password for changes, is signed or lacks its end, and the user has not gone beyond that. */
   #isOnlyRead: boolean
   readonly #file: OpenedDocument
   readonly #book: Book
@@ -200,9 +200,9 @@ export class DocsEditor {
         }),
       ],
     })
-    const { protection, writeProtection, isCutOff = false, trackRevisions = false } = this.shown
+    const { protection, writeProtection, isCutOff = false, isSigned = false, trackRevisions = false } = this.shown
     const mustRecord = freedomOf(protection) === 'tracked'
-    this.#isOnlyRead = writeProtection !== null || isCutOff
+    this.#isOnlyRead = writeProtection !== null || isCutOff || isSigned
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
     this.view = new EditorView(
       { mount: book.text },

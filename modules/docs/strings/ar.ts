@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'الحاشية السفلية {number}',
   endnoteNumber: 'التعليق الختامي {number}',
   lostReference: 'خطأ! لم يتم العثور على مصدر المرجع.',
+  signed: 'هذا المستند موقّع رقميًا. إذا غيّرته فلن يعود توقيعه صالحًا.',
 }

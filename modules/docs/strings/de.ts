@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Fußnote {number}',
   endnoteNumber: 'Endnote {number}',
   lostReference: 'Fehler! Verweisquelle konnte nicht gefunden werden.',
+  signed: 'Dieses Dokument ist digital signiert. Wenn Sie es ändern, ist die Signatur nicht mehr gültig.',
 }

@@ -93,6 +93,7 @@ export const WORDS = {
   footnoteNumber: 'Footnote {number}',
   endnoteNumber: 'Endnote {number}',
   lostReference: 'Error! Reference source not found.',
+  signed: 'This document is digitally signed. If you change it, its signature is no longer valid.',
 }
 
 export type DocsStrings = Record<keyof typeof WORDS, string>

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Nota al pie {number}',
   endnoteNumber: 'Nota al final {number}',
   lostReference: '¡Error! No se encuentra el origen de la referencia.',
+  signed: 'Este documento está firmado digitalmente. Si lo modifica, la firma dejará de ser válida.',
 }

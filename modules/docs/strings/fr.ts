@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Note de bas de page {number}',
   endnoteNumber: 'Note de fin {number}',
   lostReference: 'Erreur ! Source du renvoi introuvable.',
+  signed: 'Ce document est signé numériquement. Si vous le modifiez, sa signature ne sera plus valide.',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'הערת שוליים {number}',
   endnoteNumber: 'הערת סיום {number}',
   lostReference: 'שגיאה! מקור ההפניה לא נמצא.',
+  signed: 'מסמך זה חתום דיגיטלית. אם תשנו אותו, החתימה לא תהיה תקפה עוד.',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'फ़ुटनोट {number}',
   endnoteNumber: 'एंडनोट {number}',
   lostReference: 'त्रुटि! संदर्भ स्रोत नहीं मिला।',
+  signed: 'इस दस्तावेज़ पर डिजिटल हस्ताक्षर हैं। इसे बदलने पर हस्ताक्षर मान्य नहीं रहेंगे।',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Catatan kaki {number}',
   endnoteNumber: 'Catatan akhir {number}',
   lostReference: 'Kesalahan! Sumber referensi tidak ditemukan.',
+  signed: 'Dokumen ini ditandatangani secara digital. Jika Anda mengubahnya, tanda tangannya tidak lagi berlaku.',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Nota a piè di pagina {number}',
   endnoteNumber: 'Nota di chiusura {number}',
   lostReference: 'Errore. L’origine del riferimento non è stata trovata.',
+  signed: 'Questo documento è firmato digitalmente. Se lo modifica, la firma non sarà più valida.',
 }

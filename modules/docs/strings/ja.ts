@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: '脚注 {number}',
   endnoteNumber: '文末脚注 {number}',
   lostReference: 'エラー! 参照元が見つかりません。',
+  signed: 'この文書にはデジタル署名があります。変更すると署名は無効になります。',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: '각주 {number}',
   endnoteNumber: '미주 {number}',
   lostReference: '오류! 참조 원본을 찾을 수 없습니다.',
+  signed: '이 문서에는 디지털 서명이 있습니다. 변경하면 서명이 더 이상 유효하지 않습니다.',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Nota kaki {number}',
   endnoteNumber: 'Nota akhir {number}',
   lostReference: 'Ralat! Sumber rujukan tidak ditemui.',
+  signed: 'Dokumen ini ditandatangani secara digital. Jika anda mengubahnya, tandatangannya tidak lagi sah.',
 }

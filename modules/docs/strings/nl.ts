@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Voetnoot {number}',
   endnoteNumber: 'Eindnoot {number}',
   lostReference: 'Fout! Verwijzingsbron niet gevonden.',
+  signed: 'Dit document is digitaal ondertekend. Als u het wijzigt, is de handtekening niet meer geldig.',
 }

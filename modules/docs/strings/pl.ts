@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Przypis dolny {number}',
   endnoteNumber: 'Przypis końcowy {number}',
   lostReference: 'Błąd! Nie można odnaleźć źródła odwołania.',
+  signed: 'Ten dokument jest podpisany cyfrowo. Po zmianie podpis straci ważność.',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Nota de rodapé {number}',
   endnoteNumber: 'Nota de fim {number}',
   lostReference: 'Erro! A origem da referência não foi encontrada.',
+  signed: 'Este documento está assinado digitalmente. Se o alterar, a assinatura deixa de ser válida.',
 }

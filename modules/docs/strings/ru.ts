@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'Сноска {number}',
   endnoteNumber: 'Концевая сноска {number}',
   lostReference: 'Ошибка! Источник ссылки не найден.',
+  signed: 'Этот документ подписан цифровой подписью. После изменения подпись станет недействительной.',
 }

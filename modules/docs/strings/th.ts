@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: 'เชิงอรรถ {number}',
   endnoteNumber: 'อ้างอิงท้ายเรื่อง {number}',
   lostReference: 'ข้อผิดพลาด! ไม่พบแหล่งที่มาของการอ้างอิง',
+  signed: 'เอกสารนี้ลงลายมือชื่อดิจิทัลแล้ว หากคุณเปลี่ยนแปลง ลายมือชื่อจะใช้ไม่ได้อีก',
 }

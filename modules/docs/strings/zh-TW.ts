@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: '註腳 {number}',
   endnoteNumber: '章節附註 {number}',
   lostReference: '錯誤! 找不到參照來源。',
+  signed: '此文件帶有數位簽章。變更後簽章將失效。',
 }

@@ -95,4 +95,5 @@ export const WORDS: DocsStrings = {
   footnoteNumber: '脚注 {number}',
   endnoteNumber: '尾注 {number}',
   lostReference: '错误！未找到引用源。',
+  signed: '此文档带有数字签名。更改后签名将失效。',
 }

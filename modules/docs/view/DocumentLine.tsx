@@ -34,7 +34,7 @@ function ProtectionLine({ api, editor, onShowProtection }: Pick<DocumentLineProp
   const t = useStrings(DOCS_STRINGS)
   const { isOnlyRead, freedom } = useStore(editor, () => ({ isOnlyRead: editor.isOnlyRead, freedom: editor.freedom }))
   const [isAsking, setAsking] = useState(false)
-  const { writeProtection, isCutOff } = editor.shown
+  const { writeProtection, isCutOff, isSigned } = editor.shown
   const words = PROTECTED[freedom]
   if (!isOnlyRead) return words && <MessageLine button={{ label: t('protection'), onClick: onShowProtection }}>{t(words)}</MessageLine>
   const hasPassword = writeProtection?.hash !== undefined
@@ -47,7 +47,7 @@ function ProtectionLine({ api, editor, onShowProtection }: Pick<DocumentLineProp
             : { label: t('editAnyway'), onClick: () => editor.startEditing() }
         }
       >
-        {t(isCutOff ? 'cutOff' : hasPassword ? 'onlyReadPassword' : 'onlyReadAdvised')}
+        {t(isCutOff ? 'cutOff' : hasPassword ? 'onlyReadPassword' : isSigned ? 'signed' : 'onlyReadAdvised')}
       </MessageLine>
       {isAsking && (
         <PasswordDialog
