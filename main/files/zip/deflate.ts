@@ -13,8 +13,10 @@ const WINDOW = 32 * 1024
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
 export async function inflateRaw(packed: ReadonlyBytes, size: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(packed, new DecompressionStream('deflate-raw'), size)
+  // The runtime's own pieces are so small that handing them over takes most of the time.
+  const options = { maxOutputLength: Math.max(1, size), chunkSize: Math.min(Math.max(size, 64), 1024 * 1024) }
   return new Promise((resolve, reject) => {
-    zlib.inflateRaw(forReading(packed), { maxOutputLength: Math.max(1, size) }, (error, bytes) => (error ? reject(error) : resolve(bytes)))
+    zlib.inflateRaw(forReading(packed), options, (error, bytes) => (error ? reject(error) : resolve(bytes)))
   })
 }
 

@@ -26,6 +26,8 @@ test('what other programs would refuse does not take the place of a file', async
     '<a><!-- </a>',
     '<a><c r="A1" s="1"><v>1</v></c><c r="A2" r="A2"/></a>',
     '<a><c r="A1"><v>\x01</v></c></a>',
+    '<a><c r="A1" t="inlineStr"><is><t>R&D</t></is></c></a>',
+    '<a><c r="A1"><f>1</f><v>1</v></is></c></a>',
     '',
   ]) {
     await expect(
@@ -38,6 +40,7 @@ test('what other programs would refuse does not take the place of a file', async
     '<!DOCTYPE a [<!ENTITY b "c">]><a>&b;</a>',
     '<a><b xmlns:p="p"><p:c p:d=""/></b>></a>',
     '<a><c r="A1" s="1" t="s"><v>1</v></c><c r="B1"/><c r="C1"><f>1</f></c></a>',
+    '<a><c r="A1" t="inlineStr"><is><t xml:space="preserve"> </t></is></c><c r="B1"><f>1</f><v>1</v></c><c r="C1" r:d="" xmlns:r="r"/></a>',
   ]) {
     await expect(readBackPackage(await packed({ 'a.xml': xml })), xml).resolves.toBeInstanceOf(ZipArchive)
   }

@@ -13,7 +13,8 @@ const COLON = 58
 const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|&(?!(?:[a-z]+|#\d+|#x[\da-f]+);)/gi
 
 /** Cells, as nearly all programs write nearly all of them. A large sheet has millions, and is passed over three times as fast. */
-const USUAL_CELLS = /(?:<c r="[A-Z]{1,3}\d+"(?: s="\d+")?(?: t="\w+")?(?:\/>|><v>[^<]*<\/v><\/c>)){1,32}/y
+const USUAL_CELLS =
+  /(?:<c r="[A-Z]{1,3}\d+"(?: s="\d+")?(?: t="\w+")?(?:\/>|>(?:(?:<f>[^<]*<\/f>)?<v>[^<]*<\/v>|<is><t(?: xml:space="preserve")?>[^<]*<\/t><\/is>)<\/c>)){1,32}/y
 
 const ASIDES = [
   ['<?', '?>'],
