@@ -1,5 +1,6 @@
 // Opening a presentation of 200 slides to its first one, and saving it with one changed text, beside unzipping and zipping it.
 
+import { randomBytes } from 'node:crypto'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,6 +14,8 @@ import { pptxBytes, shapeXml } from '../test/fakes/pptx'
 import { measure, measureInTurns, row } from '../tools/measure'
 
 const SLIDES = 200
+const PICTURES = 10
+const PICTURE_BYTES = 1_000_000
 
 export async function bench(): Promise<void> {
   const bytes = await longPresentation()
@@ -30,7 +33,11 @@ export async function bench(): Promise<void> {
   runTxn(opened, { ops: [change], now: new Date(0) })
   row('zip', zip)
   row('savePptx with one changed text', await measure(() => savePptx(opened)), zip, 1.5)
-  await benchReadBack(opened, bytes)
+  // Most decks have some.
+  for (let at = 0; at < PICTURES; at++) opened.archive.entries.set(`ppt/media/photograph${at}.jpg`, randomBytes(PICTURE_BYTES))
+  const illustrated = await openPptx(await savePptx(opened))
+  runTxn(illustrated, { ops: [change], now: new Date(0) })
+  await benchReadBack(illustrated, await savePptx(opened))
 }
 
 /** Beside the whole save to a disk, which the user waits for. */

@@ -38,4 +38,4 @@ export {
 export { DEFAULT_THEME_COLORS, THEME_CONTENT_TYPE, newThemeXml } from './new-theme'
 export { findUnusedParts, type Follow } from './unused-parts'
 export { applyPlan, archiveSource } from './sources'
-export { changedSize, readBackPackage, type PackageBefore } from './read-back'
+export { comparePackage, readBackPackage, type PackageBefore } from './read-back'

@@ -11,37 +11,41 @@ export interface PackageBefore {
   touched?: Iterable<string>
 }
 
-/**
- * Answers the archive when it opens, all its parts unpack and those that were written are well-formed; throws `UnsoundFileError`
- * otherwise. Parts that are stored as before are not looked at again. A part of others that was malformed may stay so.
- */
-export async function readBackPackage(bytes: ReadonlyBytes, before?: PackageBefore): Promise<ZipArchive> {
+export interface ComparedPackage {
+  archive: ZipArchive
+  old?: ZipArchive
+  /** Other than before, or new. */
+  changed: readonly ZipEntry[]
+  /** Bytes of these as they are stored. */
+  changedSize: number
+}
+
+/** Tells how much `readBackPackage` has to look at. Throws `UnsoundFileError` when the package does not open. */
+export function comparePackage(bytes: ReadonlyBytes, before?: PackageBefore): ComparedPackage {
   const archive = openBack(bytes)
   const old = before && ZipArchive.open(before.bytes)
   const oldEntries = new Map(old?.entries().map(entry => [entry.path, entry]))
   const changed = archive.entries().filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
+  return { archive, ...(old && { old }), changed, changedSize: changed.reduce((sum, { packed }) => sum + packed.length, 0) }
+}
+
+/**
+ * Answers the archive when it opens, all its parts unpack and those that were written are well-formed; throws `UnsoundFileError`
+ * otherwise. Parts that are stored as before are not looked at again. A part of others that was malformed may stay so.
+ */
+export async function readBackPackage(
+  bytes: ReadonlyBytes,
+  before?: PackageBefore,
+  { archive, old, changed } = comparePackage(bytes, before),
+): Promise<ZipArchive> {
   if (before?.touched) {
     const touched = new Set(before.touched)
-    const lost = [...oldEntries.keys()].filter(path => !archive.has(path))
+    const lost = old!.entries().flatMap(({ path }) => (archive.has(path) ? [] : path))
     const wrong = [...lost, ...changed.map(({ path }) => path)].find(path => !touched.has(path))
     if (wrong !== undefined) throw new UnsoundFileError('incomplete', `${wrong} was not to be changed`)
   }
   await Promise.all(changed.map(entry => readPart(archive, entry, old)))
   return archive
-}
-
-/** How much of the package is unlike before, as it is stored: what `readBackPackage` has to look at. */
-export function changedSize(bytes: ReadonlyBytes, before: PackageBefore | undefined): number {
-  const oldEntries = new Map(
-    before &&
-      ZipArchive.open(before.bytes)
-        .entries()
-        .map(entry => [entry.path, entry]),
-  )
-  const changed = openBack(bytes)
-    .entries()
-    .filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
-  return changed.reduce((sum, { packed }) => sum + packed.length, 0)
 }
 
 function openBack(bytes: ReadonlyBytes): ZipArchive {

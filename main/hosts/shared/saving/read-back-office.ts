@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { UnsoundFileError, errorCode, errorText, type ReadonlyBytes } from '../../../../common'
 import { workerCaller } from '../../../files'
-import { changedSize, readBackPackage } from '../../../office-graphics/package'
+import { comparePackage, readBackPackage } from '../../../office-graphics/package'
 import type { PackageReadingJobs } from './package-reading.worker'
 
 const inReadingWorker = workerCaller<PackageReadingJobs>(import.meta.url, 'package-reading')
@@ -15,8 +15,9 @@ const SMALL_BYTES = 200_000
 export async function readBackOfficeFile(bytes: ReadonlyBytes, source: string | undefined, touched?: readonly string[]): Promise<void> {
   const old = source === undefined ? undefined : await readFile(source).catch(() => undefined)
   const before = old && isPackage(old) ? { bytes: old, touched } : undefined
-  if (bytes.length <= SMALL_BYTES || changedSize(bytes, before) <= SMALL_BYTES) {
-    await readBackPackage(bytes, before)
+  const compared = comparePackage(bytes, before)
+  if (compared.changedSize <= SMALL_BYTES) {
+    await readBackPackage(bytes, before, compared)
     return
   }
   try {
