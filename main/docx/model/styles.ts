@@ -64,6 +64,8 @@ export interface TableRegionDisplay {
   bold?: boolean
   color?: string
   sizeHalfPoints?: number
+  /** Its row is repeated on every page. */
+  isHeader?: true
 }
 
 export interface TableStyleDisplay {

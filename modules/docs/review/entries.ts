@@ -38,7 +38,9 @@ export function reachOf(entry: Entry): readonly Range[] {
 
 /** The innermost one that holds the cursor. `chosen` is one that was gone to, while the cursor has not left it. */
 export function currentEntry(entries: readonly Entry[], { selection }: EditorState, chosen?: string): Entry | undefined {
-  const { head } = selection
+  // Who selects a whole paragraph ends at the start of the next one.
+  const { $head, from } = selection
+  const head = !selection.empty && $head.parentOffset === 0 ? from : $head.pos
   const here = entries.filter(entry => reachOf(entry).some(([from, to]) => from <= head && head <= to))
   return (
     here.find(({ id }) => id === chosen) ??

@@ -55,6 +55,13 @@ test('steps go from where the cursor is, and around the ends', () => {
   expect(from('at the last', 9)).toEqual(['at the last', 'change-0', 'change-1'])
 })
 
+test('a paragraph that is selected as a whole does not open the change of the next one', () => {
+  const state = file.state('|one [+two+]\n|[+three+]')
+  const entries = entriesOf(state.doc, [])
+  expect(currentEntry(entries, state)?.id).toBeUndefined()
+  expect(currentEntry(entries, file.state('one [+two+]\n|[+three+]'))?.id).toBe('change-1')
+})
+
 test('the current entry stands at its line, and the others make room above and below', () => {
   const entries = [100, 105, 110, 300].map(wantedPx => ({ wantedPx, heightPx: 20 }))
   expect(stack(entries)).toEqual([100, 124, 148, 300])

@@ -164,11 +164,15 @@ test('table styles merge region by region, document defaults follow the language
   const fill = (color: string): string => `<w:tcPr><w:shd w:fill="${color}"/></w:tcPr>`
   const { styles, docDefaults } = await stylesOf(
     `<w:docDefaults><w:rPrDefault><w:rPr><w:b w:val="on"/><w:lang w:val="en" w:eastAsia="ja-JP"/></w:rPr></w:rPrDefault></w:docDefaults>` +
-      style('Base', region('firstRow', `<w:rPr><w:b/></w:rPr>${fill('FF0000')}`) + region('band1Horz', fill('EEEEEE')), 'table') +
+      style(
+        'Base',
+        region('firstRow', `<w:rPr><w:b/></w:rPr><w:trPr><w:tblHeader/></w:trPr>${fill('FF0000')}`) + region('band1Horz', fill('EEEEEE')),
+        'table',
+      ) +
       style('Own', `<w:basedOn w:val="Base"/>${region('firstRow', fill('00FF00'))}<w:pPr><w:spacing w:line="259"/></w:pPr>`, 'table'),
   )
   expect(styles.get('Own')!.tableDisplay).toEqual({
-    firstRow: { bold: true, fill: '00FF00' },
+    firstRow: { bold: true, isHeader: true, fill: '00FF00' },
     band1Fill: 'EEEEEE',
     paraSpacing: { lineRule: 'auto', lineRawTwips: 259, lineSpacing: 1.08 },
   })

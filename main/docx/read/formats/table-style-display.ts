@@ -62,6 +62,7 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
       bold: boolProp(rPr, 'w:b') || undefined,
       color: colorFrom(rPr, themeColors),
       sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),
+      isHeader: boolProp(findChild(region, 'w:trPr') ?? {}, 'w:tblHeader') || undefined,
     })
     if (fields) display[name] = fields
   }

@@ -70,6 +70,8 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
   addGridGaps(rows)
   const fittedWidths = reconcileGridColumns(rows, gridWidths)
   const style = tableStyleOf(properties, context.styles)
+  const look = tableLookOf(properties)
+  const isHeaderOfStyle = look.firstRow && style?.firstRow?.isHeader === true
   const preferredWidth = preferredWidthOf(findChild(properties, 'w:tblW'))
   return present<TableModel>({
     rows: rows.map(({ cells }) => cells),
@@ -85,13 +87,13 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
     ...floatOf(findChild(properties, 'w:tblpPr')),
     indentTwips: indentOf(findChild(properties, 'w:tblInd')),
     tblStyleId: valOf(properties, 'w:tblStyle') || undefined,
-    tableLook: tableLookOf(properties),
+    tableLook: look,
     bidiVisual: boolProp(properties, 'w:bidiVisual') || undefined,
     ...(rows.some(row => row.height !== null) && {
       rowHeightsTwips: rows.map(row => row.height),
       rowHeightRules: rows.map(row => row.heightRule),
     }),
-    repeatHeaderRows: rows.map(row => row.isHeader),
+    repeatHeaderRows: rows.map((row, index) => row.isHeader || (index === 0 && isHeaderOfStyle)),
     wholeRows: rows.some(row => row.isWhole) ? rows.map(row => row.isWhole) : undefined,
     rowRevisions: rows.some(row => row.revision) ? rows.map(row => row.revision) : undefined,
   })

@@ -10,7 +10,7 @@ const STYLE: StyleInfo = {
   tableDisplay: {
     fill: '000001',
     band1Fill: '000002',
-    firstRow: { bold: true, color: 'FFFFFF', borders: { bottom: { style: 'double' }, insideV: { style: 'nil' } } },
+    firstRow: { isHeader: true, bold: true, color: 'FFFFFF', borders: { bottom: { style: 'double' }, insideV: { style: 'nil' } } },
     lastCol: { fill: '000003' },
     wholeTable: { color: '000004' },
     borders: { top: { style: 'single' } },
@@ -184,7 +184,7 @@ test('a table style fills in what cells do not say', () => {
       ['FFFFFF', 'FF0000', undefined],
     ],
   ])
-  expect(model).toMatchObject({ borders: { top: { style: 'single' } }, cellMarTwips: { left: 10 } })
+  expect(model).toMatchObject({ borders: { top: { style: 'single' } }, cellMarTwips: { left: 10 }, repeatHeaderRows: [true, false, false] })
   const [bottom, nil] = [{ style: 'double' }, { style: 'nil' }]
   expect(model.rows.map(cells => cells.map(({ borders }) => borders))).toEqual([
     [
