@@ -265,6 +265,8 @@ test('what is written in the first pages while the rest is read stays, is saved 
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
   const page = await program.page('docs')
   const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'
+  // The user reads along, so the new document comes to the front.
+  await page.locator('.text').click()
   await page.evaluate(
     html =>
       globalThis.desktopApi.createDocument({
