@@ -4,7 +4,7 @@
 
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { numberSeparators } from '../../common'
+import { numberSeparators, setUiLang } from '../../common'
 import { drawChart } from '../../main/charts/draw'
 import type { DrawnChart } from '../../main/charts/draw/channels'
 import { parseChartXml } from '../../main/charts/read'
@@ -33,6 +33,8 @@ const NEAR = 24
 const FEW = 12
 
 export async function verify(office: Office): Promise<string[]> {
+  // The names that both give to series without one.
+  setUiLang('en')
   const problems: string[] = []
   const fonts = slideFonts()
   await inBrowserPage(undefined, async page => {
@@ -107,9 +109,11 @@ async function differences(xml: string, theme: string | undefined, picture: Uint
   if (!picture) return ['the other program has no page for it']
   const shown = await colorsIn(picture)
   const missing = colorsOf(drawn).filter(color => !shown(color))
-  const words = new Set(wordsIn(text))
-  // Each program has ticks of its own.
-  const unknown = drawn.labels.flatMap(({ text: label }) => wordsIn(label)).filter(word => !/^[-\d.,%]+$/.test(word) && !words.has(word))
+  const theirs = wordsIn(text).join(' ')
+  // Each program has ticks of its own. Series without a name are "Series1" there.
+  const unknown = drawn.labels
+    .flatMap(({ text: label }) => wordsIn(label))
+    .filter(word => !/^[-\d.,%]+$/.test(word) && !theirs.includes(word))
   return [
     ...(missing.length > 0 ? [`only we show ${[...new Set(missing)].join(' ')}`] : []),
     ...(unknown.length > 0 ? [`only we write ${[...new Set(unknown)].slice(0, 8).join(' ')}`] : []),

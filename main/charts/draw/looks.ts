@@ -1,7 +1,7 @@
 // The colours and dashes of charts. Their dashes are others than those of shapes.
 
 import { contrast, hexRgb } from '../../office-graphics/colors'
-import type { ChartAxisModel, ChartModel } from '../model'
+import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
@@ -21,6 +21,12 @@ const DASH = [4, 3]
 
 export function dashArray(preset: string | undefined, widthPx: number): number[] {
   return (DASHES.get(preset ?? '') ?? DASH).map(length => length * Math.max(widthPx, 1))
+}
+
+/** Where the file says nothing, the lines of series are thicker than all others. */
+export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesModel>, pxOf: (pt: number) => number) {
+  const widthPx = Math.max(1, pxOf(lineWidthPt))
+  return { widthPx, ...(dash && { dash: dashArray(dash, widthPx) }) }
 }
 
 export function chartPalette({ themePalette }: ChartModel): readonly string[] {

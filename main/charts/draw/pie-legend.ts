@@ -30,7 +30,7 @@ export function pieLegend(pen: ChartPen, model: ChartModel, items: readonly Lege
     return
   }
 
-  const widths = items.map(({ text }) => itemWidth(pen, text))
+  const widths = items.map(item => itemWidth(pen, item))
   const total = widths.reduce((sum, width) => sum + width, 0)
   const place = ownPlace(model, box)
   if (place && place.w < total) {

@@ -1,7 +1,7 @@
 // A spoke for each category, and a closed line for each series.
 
 import type { DrawnChart } from './channels'
-import { seriesColor, withAlpha } from './looks'
+import { seriesColor, withAlpha, seriesLine } from './looks'
 import { fmtNum } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
 import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from './series-legend'
@@ -57,14 +57,15 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     pen.label(text, x, y - above, { size, color: catAxis?.labelColor ?? pen.labelColor, align })
   }
 
-  const [lineWidth, markerRadius] = [Math.max(1.5, pen.px(1.5)), Math.max(2, pen.px(3))]
-  for (const [index, { values: own, marker = radarStyle === 'marker', lineHidden }] of series.entries()) {
+  const markerRadius = Math.max(2, pen.px(3))
+  for (const [index, one] of series.entries()) {
+    const { values: own, marker = radarStyle === 'marker', lineHidden } = one
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
     if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color })
     if (points.length < 3 || (lineHidden && radarStyle !== 'filled')) continue
     const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
-    node.polylines.push({ points: points.flat(), color, widthPx: lineWidth, closed: true, ...fill })
+    node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
   }
   addSeriesLegend(pen, model, { x: cx - radius, y: cy - radius, w: 2 * radius })
   return node

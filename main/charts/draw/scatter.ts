@@ -3,7 +3,7 @@
 import type { ChartAxisModel, ChartModel } from '../model'
 import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { DrawnChart } from './channels'
-import { seriesColor } from './looks'
+import { seriesColor, seriesLine } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
@@ -58,7 +58,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
     const share = bubbleSize / largest
     return Math.min(plot.w, plot.h) * bubble * (model.bubbleSizeIsWidth ? share : Math.sqrt(share))
   }
-  const [lineWidth, markerRadius] = [Math.max(1.5, pen.px(1.5)), Math.max(2, pen.px(3))]
+  const markerRadius = Math.max(2, pen.px(3))
   const isSmooth = scatterStyle.startsWith('smooth')
   const hasLines = isSmooth || scatterStyle.startsWith('line')
   for (const [at, own] of series.entries()) {
@@ -77,7 +77,12 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
     }
     if (bubbleSizes || !hasLines || own.lineHidden || points[at]!.length < 2) continue
     const line = points[at]!.flatMap(({ x, y }) => [xOf(x), yOf(y)])
-    node.polylines.push({ points: line, color: ink, widthPx: lineWidth, ...((isSmooth || own.smooth) && { smooth: true }) })
+    node.polylines.push({
+      points: line,
+      color: ink,
+      ...seriesLine(own, pt => pen.px(pt)),
+      ...((isSmooth || own.smooth) && { smooth: true }),
+    })
   }
   drawAxisTitles(pen, titles, plot, model.legendPos === 'b' ? legendRowHeight(model, pen) : 0)
   addSeriesLegend(pen, model, plot)

@@ -1,10 +1,12 @@
 // The legend of charts that list their series: beside the plot, or in a row above or below.
 
-import type { ChartModel } from '../model'
-import { seriesColor } from './looks'
+import type { ChartModel, ChartSeriesModel } from '../model'
+import { seriesColor, seriesLine } from './looks'
 import type { ChartPen, Rect } from './pen'
 
 const SWATCH = 0.5
+/** A piece of its line. */
+const LINE = 1.6
 const BESIDE_SWATCH = 4
 const ROW = 1.5
 
@@ -34,7 +36,7 @@ export function legendColumn(model: ChartModel, pen: ChartPen): { width: number;
   const { legendPos, legendOverlay } = model
   if (!isSideLegend(legendPos) || !hasNamedSeries(model)) return { width: 0, left: 0, right: 0 }
   const { size } = pen.legend
-  const width = size * SWATCH + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
+  const width = size * keyWidth(model) + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
   const taken = legendOverlay ? 0 : width
   return legendPos === 'l' ? { width, left: taken, right: 0 } : { width, left: 0, right: taken }
 }
@@ -42,21 +44,48 @@ export function legendColumn(model: ChartModel, pen: ChartPen): { width: number;
 export interface LegendItem {
   text: string
   color: string
+  /** Thickness of its line; without one it is a box. */
+  linePx?: number
+  /** What the names stand behind, in heights of the letters. */
+  key?: number
 }
 
-export function seriesItems(model: ChartModel): LegendItem[] {
-  return model.series.map(({ name = '' }, index) => ({ text: name, color: seriesColor(model, index) }))
+export function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
+  const key = keyWidth(model)
+  return model.series.map((one, index) => {
+    const item = { text: one.name ?? '', color: seriesColor(model, index), key }
+    return isLine(model, one) ? { ...item, linePx: seriesLine(one, pt => pen.px(pt)).widthPx } : item
+  })
 }
 
-export function itemWidth(pen: ChartPen, text: string): number {
+function keyWidth(model: ChartModel): number {
+  return model.series.some(one => isLine(model, one)) ? LINE : SWATCH
+}
+
+function isLine(
+  { kind, radarStyle, scatterStyle = '' }: ChartModel,
+  { plotKind = kind, lineHidden, fromStock }: ChartSeriesModel,
+): boolean {
+  if (lineHidden || fromStock) return false
+  return (
+    plotKind === 'line' ||
+    (plotKind === 'radar' && radarStyle !== 'filled') ||
+    (plotKind === 'scatter' && /^(?:line|smooth)/.test(scatterStyle))
+  )
+}
+
+export function itemWidth(pen: ChartPen, { text, key = SWATCH }: LegendItem): number {
   const { size } = pen.legend
-  return size * SWATCH + BESIDE_SWATCH + pen.width(text, size, pen.legend) + size * 0.5
+  return size * key + BESIDE_SWATCH + pen.width(text, size, pen.legend) + size * 0.5
 }
 
-export function legendEntry(pen: ChartPen, x: number, y: number, { text, color }: LegendItem): void {
+export function legendEntry(pen: ChartPen, x: number, y: number, { text, color, linePx, key = SWATCH }: LegendItem): void {
   const { size } = pen.legend
-  pen.node.swatches.push({ x, y: y + size * 0.3, w: size * SWATCH, h: size * 0.5, color })
-  pen.label(text, x + size * SWATCH + BESIDE_SWATCH, y, pen.legend)
+  const box = linePx
+    ? { x, y: y + size * 0.55 - linePx / 2, w: size * key, h: linePx }
+    : { x: x + (size * (key - SWATCH)) / 2, y: y + size * 0.3, w: size * SWATCH, h: size * 0.5 }
+  pen.node.swatches.push({ ...box, color })
+  pen.label(text, x + size * key + BESIDE_SWATCH, y, pen.legend)
 }
 
 export function addSeriesLegend(pen: ChartPen, model: ChartModel, plot: Omit<Rect, 'h'>, isReversed = false): void {
@@ -64,7 +93,7 @@ export function addSeriesLegend(pen: ChartPen, model: ChartModel, plot: Omit<Rec
   if (!legendPos || !hasNamedSeries(model)) return
   const { box } = pen.node
   const { size } = pen.legend
-  const items = isReversed ? seriesItems(model).toReversed() : seriesItems(model)
+  const items = isReversed ? seriesItems(model, pen).toReversed() : seriesItems(model, pen)
   if (!isRowLegend(legendPos)) {
     // Over the plot, the legend keeps to its edge.
     const edge = Math.min(plot.x + plot.w + 8, box.w - pen.pad - legendColumn(model, pen).width)
@@ -72,7 +101,7 @@ export function addSeriesLegend(pen: ChartPen, model: ChartModel, plot: Omit<Rec
     for (const [row, item] of items.entries()) legendEntry(pen, x, plot.y + row * size * ROW, item)
     return
   }
-  const widths = items.map(({ text }) => itemWidth(pen, text))
+  const widths = items.map(item => itemWidth(pen, item))
   const total = widths.reduce((sum, width) => sum + width, 0)
   let x = Math.max((box.w - total) / 2, pen.pad)
   const y = legendPos === 't' ? pen.pad : box.h - pen.pad - size * 1.2

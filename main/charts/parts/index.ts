@@ -1,4 +1,4 @@
-export { PositionRoom, cacheCategories, cacheNumbers, cachePoints, numberOf } from './cached-points'
+export { PositionRoom, numberOf } from './cached-points'
 export {
   CHART_CONTENT_TYPE,
   CHART_NAMESPACES,
@@ -11,7 +11,7 @@ export {
   numberDataXml,
   textDataXml,
 } from './chart-markup'
-export { dateSerial, dateText, formatDateSerial } from './dates'
+export { dateSerial, dateText } from './dates'
 export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendXml, type LegendPlace } from './legend'
 export {

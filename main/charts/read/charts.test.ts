@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { setUiLang } from '../../../common'
 import type { ChartModel } from '../model'
 import { parseChartXml, themePalette } from './chart'
 import { parseChartExXml } from './extended-chart'
-import { formatDateSerial } from './points'
+import { dateText } from '../parts'
 import { parseChartUserLines } from './user-lines'
 
 const theme = {
@@ -128,12 +129,15 @@ test('values keep their positions, and a number in the file takes no memory', ()
 })
 
 test('dates among the categories are written in their format', () => {
+  setUiLang('en')
   for (const [format, text] of [
     ['m/d/yyyy', '1/1/2024'],
     ['dd.mm.yy', '01.01.24'],
-    ['mmm yy', 'Jan 24'],
+    ['[$-409]mmm yy', 'Jan 24'],
+    ['mmmm', 'January'],
+    ['0', '45292.5'],
   ] as const) {
-    expect(formatDateSerial(45_292.5, format)).toBe(text)
+    expect(dateText('45292.5', format)).toBe(text)
   }
   const dates = `<c:numRef><c:numCache><c:formatCode>m/d/yyyy</c:formatCode>${points([45_292])}</c:numCache></c:numRef>`
   expect(read(`<c:barChart>${series(`<c:cat>${dates}</c:cat>`)}</c:barChart>`)?.categories).toEqual(['1/1/2024', ''])

@@ -1,10 +1,7 @@
 // The texts and numbers that a chart part keeps of its workbook. Each stands at its own position; where none does, there is null.
 
-import { chartTimeOfSerial } from '../../../common'
-import { numberOf, type PositionRoom } from '../parts'
+import { dateText, numberOf, type PositionRoom } from '../parts'
 import { at, findChild, findChildren, intAttr, textOf, type XNode } from '../../office-graphics/xml'
-
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 export function readPoints(cache: XNode, room: PositionRoom): (string | null)[] {
   const points = findChildren(cache, 'c:pt').map(point => {
@@ -41,12 +38,8 @@ export function readStrPoints(node: XNode, room: PositionRoom): string[] {
     numbers
   if (!cache) return []
   const texts = readPoints(cache, room).map(text => text ?? '')
-  const format = cache === numbers ? textOf(at(cache, 'c:formatCode')) : ''
-  if (!/[ymd]/i.test(format) || /[#0?]/.test(format)) return texts
-  return texts.map(text => {
-    const serial = numberOf(text)
-    return serial === null ? text : formatDateSerial(serial, format)
-  })
+  const format = cache === numbers ? textOf(at(cache, 'c:formatCode')) : undefined
+  return texts.map(text => dateText(text, format))
 }
 
 /** The outer level of labels that have two, by the position where each begins. */
@@ -54,20 +47,4 @@ export function readCategoryGroups(categories: XNode): { label: string; start: n
   const [, outer] = findChildren(at(categories, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl')
   const groups = findChildren(outer ?? {}, 'c:pt').map(point => ({ label: textOf(at(point, 'c:v')), start: intAttr(point, 'idx') ?? 0 }))
   return groups.toSorted((one, other) => one.start - other.start)
-}
-
-export function formatDateSerial(serial: number, format: string): string {
-  const date = new Date(chartTimeOfSerial(serial))
-  if (Number.isNaN(date.getTime())) return String(serial)
-  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
-  const two = (value: number): string => String(value).padStart(2, '0')
-  return format
-    .replaceAll('\\', '')
-    .replace(/yyyy/gi, String(year))
-    .replace(/yy/gi, two(year % 100))
-    .replace(/mmm/gi, MONTHS[month]!)
-    .replace(/mm/gi, two(month + 1))
-    .replace(/(?<![a-z])m(?![a-z])/gi, String(month + 1))
-    .replace(/dd/gi, two(day))
-    .replace(/(?<![a-z])d(?![a-z])/gi, String(day))
 }

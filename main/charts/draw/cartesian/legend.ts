@@ -12,7 +12,7 @@ export function drawLegend(model: ChartModel, pen: ChartPen, layout: CartesianLa
   if (!legendPos || !hasNamedSeries(model)) return
   const { size } = pen.legend
   const { box } = pen.node
-  const items = seriesItems(model)
+  const items = seriesItems(model, pen)
   if (!isRowLegend(legendPos)) {
     const height = items.length * size * ROW
     const { plot } = layout
@@ -21,7 +21,7 @@ export function drawLegend(model: ChartModel, pen: ChartPen, layout: CartesianLa
     for (const [row, item] of items.entries()) legendEntry(pen, place.x, place.y + row * size * ROW, item)
     return
   }
-  const widths = items.map(({ text }) => itemWidth(pen, text))
+  const widths = items.map(item => itemWidth(pen, item))
   const total = widths.reduce((sum, width) => sum + width, 0)
   const top = legendPos === 't' ? pen.pad : box.h - pen.pad - size * 1.2
   const place = placed(model, pen, Math.max((box.w - total) / 2, pen.pad), top, total, size * 1.2)

@@ -2,7 +2,7 @@
 
 import type { ChartModel } from '../../model'
 import { DEFAULT_GAP_PCT, groupOf } from '../bar-slots'
-import { dashArray, pointColor, readableOn, seriesColor } from '../looks'
+import { seriesLine, pointColor, readableOn, seriesColor } from '../looks'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import type { ChartPen } from '../pen'
 import { clampTo } from '../ticks'
@@ -108,7 +108,7 @@ export class Plots {
   /** A line, or an area that stands on the axis. */
   #line(index: number): void {
     const { model, pen, series, layout } = this
-    const { marker, fromStock, lineHidden, lineWidthPt, smooth, dash } = model.series[index]!
+    const { marker, fromStock, lineHidden, smooth } = model.series[index]!
     const isLine = series.kindOf(index) === 'line'
     const isSecond = series.isSecond(index)
     const stack = isLine ? series.stackOf(index) : undefined
@@ -127,13 +127,11 @@ export class Plots {
       this.#area(index, [points[0]![0], base, ...points.flat(), points.at(-1)![0], base])
       return
     }
-    const widthPx = lineWidthPt === undefined ? Math.max(1.5, pen.px(1.5)) : Math.max(1, pen.px(lineWidthPt))
     pen.node.polylines.push({
       points: points.flat(),
       color,
-      widthPx,
+      ...seriesLine(model.series[index]!, pt => pen.px(pt)),
       ...(smooth && { smooth }),
-      ...(dash && { dash: dashArray(dash, widthPx) }),
     })
   }
 
