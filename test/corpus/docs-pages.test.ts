@@ -232,6 +232,24 @@ test('lines without text are as high as text on them, and a page break in a cell
   expect(pages).toHaveLength(1)
 })
 
+test('the last line of a page needs no room for what its spacing adds', async () => {
+  const line = '<w:p><w:pPr><w:spacing w:line="276" w:lineRule="auto"/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>'
+  const found = await inDocsPage(async page => {
+    const shown = async (textTwips: number): Promise<[linePx: number, onFirstPage: number]> => {
+      const size = `<w:pgSz w:w="12000" w:h="${2880 + Math.round(textTwips)}"/><w:pgMar w:top="1440" w:bottom="1440" w:left="1440" w:right="1440"/>`
+      const text = Buffer.from(await docxBytes(`${line.repeat(30)}<w:sectPr>${size}</w:sectPr>`)).toString('base64')
+      return page.evaluate(async file => {
+        const { editor } = await globalThis.showDocument(file)
+        const [, second] = await globalThis.pageStarts(editor)
+        return [editor.view.dom.querySelector('p')!.getBoundingClientRect().height, Number(second!.split(',')[0]) / 3]
+      }, text)
+    }
+    const [linePx] = await shown(4000)
+    return [(await shown((10 * linePx - 1) * 15))[1], (await shown((10 * linePx - 5) * 15))[1]]
+  })
+  expect(found).toEqual([10, 9])
+})
+
 test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
   const p = (spacing: string, properties = ''): string =>
     `<w:p><w:pPr>${properties}<w:spacing ${spacing}/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`

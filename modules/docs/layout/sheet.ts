@@ -31,6 +31,8 @@ export interface PageEnd {
 }
 
 const BLOCKS_AT_ONCE = 8
+/** Here letters stand in the middle of their line: with more, those of widely spaced lines would run into the notes below. */
+const MOST_HANGING_PX = 4
 /** A paragraph of a whole book is not laid out to its end for each of its pages. */
 const LETTERS_AT_ONCE = 10_000
 
@@ -55,9 +57,11 @@ export class Sheet {
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
     keepThreeLines(filled)
-    for (let height = heightPx; ; sheet.style.height = `${height}px`) {
+    const hanging = hangingPx(filled)
+    if (hanging > 0) sheet.style.height = `${heightPx + hanging}px`
+    for (let height = heightPx + hanging; ; sheet.style.height = `${height}px`) {
       const next = startOfNext(filled, height)
-      const left = heightAboveNotes(heightPx, notesPx(start, next))
+      const left = heightAboveNotes(heightPx, notesPx(start, next)) + hanging
       if (left >= height) return { next, reach: reachOf(filled) }
       height = left
     }
@@ -189,6 +193,15 @@ function keepBesideText({ elements, next }: Filled, heightPx: number): void {
   const following = elements[index + 1]
   const runsOn = index >= 0 && following && !next.hasAllOf(following) && next.hasSomeOf(elements.at(-1)!)
   if (runsOn && wholeHeight(elements[index]!) < heightPx) elements[index]!.style.breakInside = 'avoid'
+}
+
+/** What the line spacing adds to the last line of a page needs no room there. */
+function hangingPx({ elements, next }: Filled): number {
+  const last = elements.find(element => next.hasSomeOf(element))
+  if (!last?.matches('p')) return 0
+  const style = getComputedStyle(last)
+  const lines = Number.parseFloat(style.getPropertyValue('--line'))
+  return lines > 1 ? Math.min(MOST_HANGING_PX, Number.parseFloat(style.lineHeight) * (1 - 1 / lines)) : 0
 }
 
 /** Three lines can leave two on neither side. The browser leaves one alone there. */
