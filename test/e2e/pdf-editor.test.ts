@@ -229,3 +229,32 @@ test('a text is placed from the keyboard, in the middle of what is seen', async 
   await program.press('Escape', 'ArrowDown')
   await page.getByRole('img', { name: 'Received' }).waitFor()
 })
+
+test('a long text stays on the page, and is made narrower by its handle', async () => {
+  const page = await program.page('pdf')
+  const { mouse } = program.window
+  await program.press('Escape', 'Escape')
+  await page.getByRole('button', { name: 'Add text', exact: true }).click()
+  const first = page.locator('.pdf-sheet').first()
+  const { width, height } = (await first.boundingBox())!
+  await first.click({ position: { x: width * 0.6, y: height * 0.7 } })
+  const words = 'The tenant has paid the whole rent of this year in advance and owes nothing until the end of December'
+  await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
+  await program.type(words)
+  await program.press('Escape')
+  const drawn = page.getByRole('img', { name: words })
+  const lines = drawn.locator('tspan')
+  await expect.poll(() => lines.count()).toBeGreaterThan(1)
+  const count = await lines.count()
+  const sheet = (await first.boundingBox())!
+  const box = (await drawn.boundingBox())!
+  expect(box.x + box.width).toBeLessThan(sheet.x + sheet.width)
+
+  const handle = (await page.locator('.pdf-handle').boundingBox())!
+  const [x, y] = [handle.x + handle.width / 2, handle.y + handle.height / 2]
+  await mouse.move(x, y)
+  await mouse.down()
+  await mouse.move(x - box.width / 2, y, { steps: 5 })
+  await mouse.up()
+  await expect.poll(() => lines.count()).toBeGreaterThan(count)
+})

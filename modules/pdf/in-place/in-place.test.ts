@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { roomBelow } from './make-room'
 import { textBlocks } from './text-blocks'
-import { goingOn, joinLines, wrapText } from './wrap-text'
+import { goingOn, joinLines, wrapAnew, wrapText } from './wrap-text'
 
 /** Eleven letters fit. */
 const ROOM = { widthOf: (text: string) => text.length, roomIn: () => 11 }
@@ -30,6 +30,12 @@ test('a stretched line takes in what would leave wide gaps', () => {
     wrapText(['one two', 'three four', 'a five'], 'one two thre four a five', { ...ROOM, isStretched }).join('|')
   expect(wrapped(false)).toBe('one two|thre four|a five')
   expect(wrapped(true)).toBe('one two|thre four a|five')
+})
+
+test('Chinese text ends its lines between any two letters, and a word without room is cut where that is wanted', () => {
+  expect(wrapAnew('租金应于每月第一天支付，不得拖延。', ROOM)).toEqual(['租金应于每月第一天支', '付，不得拖延。'])
+  expect(wrapAnew('a disestablishment', ROOM)).toEqual(['a', 'disestablishment'])
+  expect(wrapAnew('a disestablishment', { ...ROOM, cutsWords: true })).toEqual(['a', 'disestablis', 'hment'])
 })
 
 test('lines that fill their column are told from those that end a paragraph', () => {

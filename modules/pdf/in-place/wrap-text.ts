@@ -7,14 +7,18 @@ const DIVIDED = /[\u0002\u00ad\ufffe]$/
 /** Of the room: a line that got shorter than this takes words of the next one. Where lines are stretched, gaps would show earlier. */
 const LEAST_FILLED = { ragged: 0.75, stretched: 0.92 }
 
-/** After a hyphen between letters, a line may end. */
-const PIECE = /[^\s-]*\p{L}-(?=\p{L})|\S+\s*/gu
+/** Between these a line may end; their punctuation stays with them. */
+const UNSPACED = String.raw`\p{Ideographic}\p{sc=Hiragana}\p{sc=Katakana}`
+/** After a hyphen between letters, too. */
+const PIECE = new RegExp(String.raw`[^\s\-${UNSPACED}]*\p{L}-(?=\p{L})|[${UNSPACED}][\p{Pe}\p{Pf}\p{Po}]*\s*|[^\s${UNSPACED}]+\s*`, 'gu')
 
 export interface LineRoom {
   widthOf: (text: string) => number
   /** The first line may begin further in. */
   roomIn: (line: number) => number
   isStretched?: boolean
+  /** Where a word has no room in a line of its own. */
+  cutsWords?: boolean
 }
 
 /** As the reader sees it. */
@@ -62,10 +66,12 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, r
 }
 
 /** In other looks, every line is set anew. */
-export function wrapAnew(text: string, { widthOf, roomIn }: LineRoom): string[] {
+export function wrapAnew(text: string, { widthOf, roomIn, cutsWords }: LineRoom): string[] {
   const lines: string[] = []
   for (let rest = text; rest.trim() !== '';) {
-    const line = firstLine(rest, widthOf, roomIn(lines.length))
+    const most = roomIn(lines.length)
+    const whole = firstLine(rest, widthOf, most)
+    const line = cutsWords ? fitting(whole, widthOf, most) : whole
     lines.push(line.trimEnd())
     rest = rest.slice(line.length).replace(/^\n/, '')
   }
@@ -106,4 +112,15 @@ function firstLine(text: string, widthOf: (text: string) => number, most: number
     end = index + word.length
   }
   return line
+}
+
+/** At least one letter. */
+function fitting(line: string, widthOf: (text: string) => number, most: number): string {
+  if (widthOf(line.trimEnd()) <= most) return line
+  let fits = ''
+  for (const letter of line) {
+    if (fits !== '' && widthOf(fits + letter) > most) break
+    fits += letter
+  }
+  return fits
 }

@@ -11,6 +11,17 @@ interface Pen {
   widthPt: number
 }
 
+export interface TextLook {
+  kind: 'text'
+  text: string
+  /** The same in lines that have room. */
+  shown?: string
+  /** As wide as the user made it; other texts go on up to the page's edge. */
+  columnPt?: number
+  sizePt: number
+  color: PdfColor
+}
+
 /** Points inside are parts of the box, from 0 to 1. */
 export type DrawingLook =
   /** Each path is x, y, x, y and so on. */
@@ -21,7 +32,7 @@ export type DrawingLook =
   | { kind: 'signature'; picture: string; fieldName?: string }
   /** A part of the page from the save on. */
   | { kind: 'picture'; picture: string; opacity: number }
-  | { kind: 'text'; text: string; sizePt: number; color: PdfColor }
+  | TextLook
   | { kind: 'note'; text: string; color: PdfColor; author: string; createdMs: number; replies?: readonly Reply[] }
 
 export type Drawing = DrawingLook & {
@@ -140,10 +151,10 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
         request.stamps.push({ pageIndex, image: bytesOf(drawing.picture), rect, rotate: turnOf(toView), opacity: drawing.opacity })
         break
       case 'text': {
-        const { text, sizePt, color } = drawing
+        const { text, shown = text, sizePt, color } = drawing
         request.textInserts.push({
           pageIndex,
-          text,
+          text: shown,
           origin: mapPoint(toPage, [box[0], box[1] + sizePt * TEXT_ASCENT]),
           fontSize: sizePt,
           // As the page shows it, or a font of the same widths.

@@ -20,6 +20,6 @@ function fillOf(drawing: Drawing): PdfStaticFormFill | undefined {
   const place = { id, pageIndex, rect: [...mapBox(inverse(toView), box)] as PdfStaticFormFill['rect'] }
   if (drawing.kind === 'ink' && drawing.sign) return { ...place, kind: drawing.sign, widthPt: drawing.widthPt }
   if (drawing.kind !== 'text' || drawing.text.trim() === '') return undefined
-  const { text, sizePt, color } = drawing
-  return { ...place, kind: 'text', text, sizePt, color }
+  const { text, shown, columnPt, sizePt, color } = drawing
+  return { ...place, kind: 'text', text, ...(shown !== undefined && { shown }), ...(columnPt && { columnPt }), sizePt, color }
 }

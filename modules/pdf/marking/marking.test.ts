@@ -26,6 +26,8 @@ test('drawings are saved where they are seen, on turned pages too', () => {
   const words: DrawingLook = { kind: 'text', text: 'Paid', sizePt: 10, color: [1, 0, 0] }
   const written = { pageIndex: 0, text: 'Paid', fontSize: 10, font: 'arial', color: [255, 0, 0], lineLeading: 12 }
   expect(requestFor(drawing(words)).textInserts).toEqual([{ ...written, origin: [10, 772], rotate: 0 }])
+  const [broken] = requestFor(drawing({ ...words, text: 'Paid in full', shown: 'Paid in\nfull' })).textInserts!
+  expect(broken!.text).toBe('Paid in\nfull')
   expect(requestFor(drawing(words, TURNED)).textInserts).toEqual([{ ...written, origin: [28, 10], rotate: 90 }])
 })
 

@@ -10,7 +10,7 @@ import type { Drawing } from '../marking/drawings'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
-import { boxOfText } from './drawings/text-size'
+import { laidText } from './drawings/text-size'
 import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from './looks'
 
 const GAP_PX = 44
@@ -96,9 +96,9 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
 }
 
 /** Looks first, delete last. */
-function DrawingTools({ desk: { marking, view }, drawing }: { desk: PdfDesk; drawing: Drawing }) {
+function DrawingTools({ desk: { marking, pdf, view }, drawing }: { desk: PdfDesk; drawing: Drawing }) {
   const t = useStrings(PDF_STRINGS)
-  const { id, box } = drawing
+  const { id } = drawing
   return (
     <>
       {'color' in drawing && <PenColors color={drawing.color} onPick={color => marking.changeDrawing(id, { color })} />}
@@ -108,7 +108,7 @@ function DrawingTools({ desk: { marking, view }, drawing }: { desk: PdfDesk; dra
           sizePt={drawing.sizePt}
           onPick={sizePt => {
             view.change({ textSizePt: sizePt })
-            marking.changeDrawing(id, { sizePt, box: boxOfText(box[0], box[1], drawing.text, sizePt) })
+            marking.changeDrawing(id, laidText(drawing, { sizePt }, pdf.pages[drawing.page]!))
           }}
         />
       )}

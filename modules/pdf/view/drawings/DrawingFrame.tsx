@@ -1,4 +1,4 @@
-// Around the selected drawing: corners that size it, or the ends of a line.
+// Around the selected drawing: corners that size it, the ends of a line, or the width of a text.
 
 import type { PointerEvent } from 'react'
 import { CORNERS, pointIn, sizedBox, type Drawing } from '../../marking/drawings'
@@ -8,6 +8,7 @@ import { keepsRatio } from '../tools'
 import { onSheet } from './DrawnLook'
 import { followPointer } from './follow-pointer'
 import { lineBetween } from './new-drawing'
+import { laidText } from './text-size'
 
 const HANDLE_PX = 4.5
 const GAP_PX = 3
@@ -57,6 +58,10 @@ export function DrawingFrame({ desk, drawing, scale }: DrawingFrameProps) {
           handle(at, [corner[0] ? right + gap : left - gap, corner[1] ? bottom + gap : top - gap], point => ({
             box: sizedBox(box, corner, point, ratio),
           })),
+        )}
+      {drawing.kind === 'text' &&
+        handle(0, [right + gap, (top + bottom) / 2], ([x]) =>
+          laidText(drawing, { columnPt: Math.max(1, x - gap - left) }, pdf.pages[drawing.page]!),
         )}
     </g>
   )

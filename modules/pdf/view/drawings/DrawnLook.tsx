@@ -41,7 +41,7 @@ export function DrawnLook({ look, box }: { look: DrawingLook; box: Box }) {
         <>
           <rect {...place} className="pdf-hit-area" />
           <text className="pdf-drawn-text" fontSize={look.sizePt} fill={cssColor(look.color)}>
-            {look.text.split('\n').map((line, index) => (
+            {(look.shown ?? look.text).split('\n').map((line, index) => (
               <tspan key={index} x={left} y={top + look.sizePt * (TEXT_ASCENT + index * TEXT_LEADING)}>
                 {line}
               </tspan>

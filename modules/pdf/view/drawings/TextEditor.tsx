@@ -7,7 +7,7 @@ import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
 import { cssColor } from '../css-color'
 import { focusPages } from '../focus-pages'
-import { boxOfText } from './text-size'
+import { laidText, roomOf } from './text-size'
 
 interface TextEditorProps {
   desk: PdfDesk
@@ -17,9 +17,9 @@ interface TextEditorProps {
 
 export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: TextEditorProps) {
   const t = useStrings(PDF_STRINGS)
-  const { id, page, text, sizePt, color, box, turns = 0 } = drawing
-  const [left, top] = box
-  const [x, y] = mapPoint(inverse(turnedView(pdf.pages[page]!, turns)), [left, top])
+  const { id, page, text, columnPt, sizePt, color, box, turns = 0 } = drawing
+  const shape = pdf.pages[page]!
+  const [x, y] = mapPoint(inverse(turnedView(shape, turns)), [box[0], box[1]])
   return (
     <textarea
       autoFocus
@@ -29,16 +29,15 @@ export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: Tex
       style={{
         left: x * scale,
         top: y * scale,
+        // Rounded letters may need a little more.
+        [columnPt === undefined ? 'maxWidth' : 'width']: roomOf(drawing, shape) * scale + 1,
         rotate: `${-90 * turns}deg`,
         fontSize: sizePt * scale,
         lineHeight: TEXT_LEADING,
         color: cssColor(color),
       }}
       value={text}
-      onChange={event => {
-        const { value } = event.target
-        marking.changeDrawing(id, { text: value, box: boxOfText(left, top, value, sizePt) }, 'write')
-      }}
+      onChange={event => marking.changeDrawing(id, laidText(drawing, { text: event.target.value }, shape), 'write')}
       onBlur={() => {
         if (text.trim() === '') marking.remove(id)
         if (view.snapshot.writing === id) view.change({ writing: undefined })

@@ -63,23 +63,35 @@ function kindOf(drawing: Drawing): PdfStaticFormFill['kind'] | undefined {
 type DrawnText = Extract<Drawing, { kind: 'text' }>
 
 /** The file may come from anywhere. */
-function textOf({ id, pageIndex, kind, rect, text, sizePt, color }: PdfStaticFormFill, toView: Matrix): DrawnText | undefined {
+function textOf({ id, pageIndex, kind, rect, ...look }: PdfStaticFormFill, toView: Matrix): DrawnText | undefined {
+  const { text, shown, columnPt, sizePt, color } = look
   const isColor = Array.isArray(color) && color.length === 3 && color.every(Number.isFinite)
   if (kind !== 'text' || typeof text !== 'string' || typeof sizePt !== 'number' || !(sizePt > 0)) return undefined
-  return { id, page: pageIndex, kind, text, sizePt, color: isColor ? (color as PdfColor) : [0, 0, 0], box: mapBox(toView, rect), toView }
+  return {
+    id,
+    page: pageIndex,
+    kind,
+    text,
+    ...(typeof shown === 'string' && { shown }),
+    ...(typeof columnPt === 'number' && columnPt > 0 && { columnPt }),
+    sizePt,
+    color: isColor ? (color as PdfColor) : [0, 0, 0],
+    box: mapBox(toView, rect),
+    toView,
+  }
 }
 
 /** Nothing when another program has changed the words. */
 async function withoutText(
   { api, marking }: PdfDesk,
-  { id, page, text, sizePt, color, box, toView }: DrawnText,
+  { id, page, text, shown = text, sizePt, color, box, toView }: DrawnText,
 ): Promise<Partial<Changes> | undefined> {
   const [left, top, right] = box
   const change: TextChange = {
     id: `fill ${id}`,
     page,
     toView,
-    lines: text.split('\n').flatMap((line, at) => {
+    lines: shown.split('\n').flatMap((line, at) => {
       const y = top + at * sizePt * TEXT_LEADING
       return line.trim() === '' ? [] : { text: line, box: [left, y, right, y + sizePt * TEXT_LEADING] }
     }),
