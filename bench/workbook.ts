@@ -100,7 +100,7 @@ async function benchSaving({ readBackWorkbook, saveWorkbook }: typeof Host, clie
   const [opening, back] = await measureInTurns(
     async () => client.close((await openSaved()).sessionId),
     async () => {
-      const [{ sessionId: id }] = await Promise.all([openSaved(), readBackOfficeFile(saved, sourcePath)])
+      const [{ sessionId: id }] = await Promise.all([openSaved(), readBackOfficeFile(saved, { source: sourcePath })])
       await readBackWorkbook(client, opened, request, names)
       await client.close(id)
     },

@@ -3,7 +3,7 @@
 
 import { ZipArchive } from '../../files/zip'
 import { relsPathFor, resolveRelTarget } from '../../office-graphics/package'
-import { decodeXmlEntities } from '../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { parseRels, resolveMainDocumentPath } from '../package'
 
 /** As `lettersOf` gives them. */
@@ -15,8 +15,13 @@ export interface ShownWords {
 
 const PARTS_BESIDE = /\/(?:header|footer|footnotes|endnotes|comments)$/
 const TEXT = /<(?:\w+:)?(?:t|delText)(?:\s[^<>]*)?>([^<]+)</g
-/** All scripts, but no spaces, signs and characters of a font's own. Classes of Unicode take longer. */
-const OTHERS = /[^0-9A-Za-z\u00C0-\u1FFF\u2C00-\uDFFF\uF900-\uFFFF]+/g
+/** Some programs write them within a text. */
+const ASIDES = /<!--.*?-->|<\?.*?\?>|<!\[CDATA\[(.*?)\]\]>/gs
+/**
+ * All scripts, but no spaces, signs and characters of a font's own. Classes of Unicode take longer. Letters of two units are left out, since
+ * a half that stands alone cannot be written, and neither can the last characters of all.
+ */
+const OTHERS = /[^0-9A-Za-z\u00C0-\u1FFF\u2C00-\uD7FF\uF900-\uFFEF]+/g
 
 export function lettersOf(text: string): string {
   return text.replace(OTHERS, '')
@@ -49,7 +54,10 @@ function firstMissing(words: readonly string[], letters: string): string | undef
 }
 
 async function lettersIn(zip: ZipArchive, path: string): Promise<string> {
-  const xml = (await zip.text(path)) ?? ''
+  const written = (await zip.text(path)) ?? ''
+  // Most parts have none but their declaration.
+  const hasAsides = written.includes('<!') || written.includes('<?', 2)
+  const xml = hasAsides ? written.replace(ASIDES, (_, raw = '') => escapeXmlText(raw as string)) : written
   const text = Array.from(xml.matchAll(TEXT), ([, words]) => words).join('')
   return lettersOf(text.includes('&') ? decodeXmlEntities(text) : text)
 }

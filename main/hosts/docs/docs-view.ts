@@ -1,6 +1,7 @@
 // What the host keeps for each page of the editor, from the opening of its tab to the end.
 
 import { basename, parse } from 'node:path'
+import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
 import { WritableFiles, newDraftName } from '../shared'
@@ -30,6 +31,8 @@ export interface DocsView {
   readonly content?: AiDocContent
   /** A document without a file may begin as a copy of this one, under this name. */
   readonly model?: { path: string; title: string }
+  /** What the page began with, by which a save tells what was malformed before. */
+  opened?: ReadonlyBytes
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
   readonly files: WritableFiles

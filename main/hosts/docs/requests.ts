@@ -53,10 +53,18 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       return true
     },
     documentDefaults: async () => ({ ...activeBrand().documentDefaults, ...(await documentDefaults?.()) }),
-    aiContent: view => (view.path ? null : beginningOf(view, defaultTemplate)),
-    keptWork: async ({ path, draftName }) => {
+    aiContent: async view => {
+      if (view.path) return null
+      const content = await beginningOf(view, defaultTemplate)
+      if (content && 'document' in content) view.opened = content.document
+      return content
+    },
+    keptWork: async view => {
+      const { path, draftName } = view
       const copy = path ? undefined : await context.recovery.read(draftName)
-      return copy ? { title: titleOfDraft(draftName), document: copy.bytes } : null
+      if (!copy) return null
+      view.opened = copy.bytes
+      return { title: titleOfDraft(draftName), document: copy.bytes }
     },
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]

@@ -202,6 +202,23 @@ test('a save that would lose words leaves the file as it was, and the work in it
   expect(await saved(path)).toBe('Settled, Offer')
 })
 
+test('a deck is saved over what is left of its file, and what was malformed in it stays so', async () => {
+  const malformed = await pptxBytes({ slides: [box], parts: { 'ppt/drawings/vmlDrawing1.vml': '<xml><br></xml>' } })
+  const path = desk.file('old.pptx', malformed)
+  const tab = await openDeck(path)
+  for (const [text, rest] of [
+    ['Settled', malformed.subarray(0, 900)],
+    ['Paid', undefined],
+  ] as const) {
+    await tab.edit(write(text))
+    if (rest) writeFileSync(path, rest)
+    else rmSync(path)
+    desk.runtime.answers.message.splice(0, Infinity, 0)
+    expect(await tab.ask('save')).toEqual({ ok: true, path })
+    expect(await saved(path)).toBe(text)
+  }
+})
+
 test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {
   const path = await deckFile()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -40,6 +40,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
     // The page alone has named it: it gets to see the file, and nothing more.
     if (!isSound) throw unsoundError(name, bytes)
     view.stage = 'open'
+    view.opened = plain
     return { ...opened, data: plain }
   }
 
@@ -52,6 +53,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
 
   view.stage = 'open'
   view.path = path
+  view.opened = data
   view.passwords.rememberDocPassword(path, password ?? null)
   view.files.grant(path, { diskState })
   context.shell.documentOpened(view.page, path)

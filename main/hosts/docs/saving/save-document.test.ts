@@ -6,6 +6,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
 import { docxBytes } from '../../../../test/fakes/docx'
+import { encryptAgile } from '../../../files/office-encryption/agile-document'
+import { writeContainer } from '../../../files/office-encryption/container'
 import { DOCUMENT } from '../../shared/channels'
 
 let desk: DocsDesk
@@ -209,6 +211,37 @@ test('a file that lacks words of the page does not replace the old one, and is k
   desk.runtime.answers.message.push(0)
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).toMatchObject({ recovered: true, data: new Uint8Array(bytes) })
+})
+
+test('what was malformed before is no reason to refuse a save, whatever has become of the file', async () => {
+  const malformed = { 'customXml/item1.xml': '<a><b></a>' }
+  const [first, second, without] = await Promise.all([docxBytes('<w:p/>', malformed), docxBytes('', malformed), docxBytes('')])
+  const open = async (name: string, bytes: Uint8Array) => {
+    const path = desk.file(name, bytes)
+    const tab = await desk.openTab(path)
+    await tab.ask('pendingOpen')
+    return { path, tab }
+  }
+  for (const [name, spoil] of [
+    ['gone.docx', (path: string) => rmSync(path)],
+    ['cut.docx', (path: string) => writeFileSync(path, first.subarray(0, 300))],
+    ['page.docx', (path: string) => writeFileSync(path, '<html>')],
+  ] as const) {
+    const { path, tab } = await open(name, first)
+    spoil(path)
+    desk.runtime.answers.message.splice(0, Infinity, OVERWRITE)
+    expect(await tab.ask('save', path, second), name).toEqual(SAVED)
+  }
+  const { path, tab } = await open('undone.docx', first)
+  expect(await tab.ask('save', path, without)).toEqual(SAVED)
+  expect(await tab.ask('save', path, second)).toEqual(SAVED)
+
+  const secret = await open('secret.docx', writeContainer(encryptAgile(first, 'a', 1)))
+  await secret.tab.ask('openWithPassword', secret.path, 'a')
+  expect(await secret.tab.ask('save', secret.path, second)).toEqual(SAVED)
+  // What a save would spoil itself stays refused.
+  const spoilt = await docxBytes('<w:p>', malformed)
+  expect(await tab.ask('save', path, spoilt)).toMatchObject({ ok: false })
 })
 
 test('on a full disk the old document stays whole', async ({ skip }) => {

@@ -124,7 +124,7 @@ interface Writing extends NewFile {
 /** Answers the password that was applied; nothing when another program's change stays. */
 async function writeDocument(
   { recovery }: DocsContext,
-  { page, passwords, draftName }: DocsView,
+  { page, passwords, draftName, opened }: DocsView,
   { path, file, bytes, missing, sourcePath, askedAt, mayReplace, whenChanged }: Writing,
 ): Promise<DocPasswordSnapshot | undefined> {
   let snapshot: DocPasswordSnapshot | undefined
@@ -138,7 +138,7 @@ async function writeDocument(
     },
     // As the page made it: with a password it is another kind of file.
     async readBack() {
-      await readBackOfficeFile(bytes, sourcePath ?? undefined)
+      await readBackOfficeFile(bytes, { source: sourcePath ?? undefined, opened: () => opened })
       if (missing !== undefined) throw new UnsoundFileError('incomplete', `the file lacks "${missing}"`)
     },
     async beforeReplace(mtimeMs) {

@@ -19,7 +19,8 @@ export function deckFile(opened: OpenedDeck): DeckFile {
     bytes,
     async readBack(source) {
       const made = await bytes
-      await Promise.all([readBackOfficeFile(made, source), readBackPptx(made, content)])
+      const before = { source, opened: () => opened.archive.asOpened() }
+      await Promise.all([readBackOfficeFile(made, before), readBackPptx(made, content)])
     },
   }
 }

@@ -36,6 +36,7 @@ test('a workbook that lacks a cell, a formula or a sheet, or has them in another
       [{ value: 3 }, 'incomplete: the new workbook lacks One!A1'],
       [{ value: 3, writeValue: false }, 'whole'],
       [{ column: 1, value: 'a\r\nb' }, 'whole'],
+      [{ column: 1, value: 'a\n\uD83Db' }, 'whole'],
       [{ column: 1, value: 'a' }, 'incomplete: the new workbook lacks One!B1'],
       [{ column: 2, formula: '=CONCAT(Two!A1, "x")' }, 'whole'],
       [{ column: 2, formula: 'CONCAT(Two!A2,"x")' }, 'incomplete: the new workbook lacks One!C1'],

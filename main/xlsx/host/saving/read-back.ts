@@ -112,8 +112,14 @@ function isSameFormula(asked: string, found = ''): boolean {
 
 function isSameValue(asked: CellScalar, found: CellScalar): boolean {
   if (typeof asked !== 'string') return (asked ?? '') === (found ?? '')
-  // Half a letter of two units cannot be written, and cells part lines in one way.
-  return Buffer.from(asked).toString().replaceAll('\r\n', '\n').slice(0, LONGEST_TEXT) === String(found ?? '')
+  // Half a letter of two units is not written, and cells part lines in one way.
+  const text = withoutHalves(asked).replaceAll('\r\n', '\n').slice(0, LONGEST_TEXT)
+  return text === withoutHalves(String(found ?? ''))
+}
+
+/** They become U+FFFD, which stands for what nobody can read. */
+function withoutHalves(text: string): string {
+  return Buffer.from(text).toString().replaceAll('\uFFFD', '')
 }
 
 function lacks(what: string): never {

@@ -87,7 +87,8 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   const bytes = await readFile(snapshotPath)
   const isText = chosenPath === undefined && workbook.csv !== undefined
   // While the helper opens it.
-  const soundness = isText ? undefined : readBackOfficeFile(bytes, workbook.session.snapshotPath, changedEntries)
+  const before = { source: workbook.session.snapshotPath, touched: changedEntries }
+  const soundness = isText ? undefined : readBackOfficeFile(bytes, before)
   soundness?.catch(() => undefined)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
   const oldPath = view.path
