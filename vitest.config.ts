@@ -6,6 +6,7 @@ const EVERYWHERE: TestProjectInlineConfiguration['test'] = {
   // Test files of one worker share module state, which is what makes them fast: no test may leave any behind.
   isolate: false,
   env: withFonts('usual'),
+  setupFiles: 'test/ui-language.ts',
 }
 
 const WITH_PROGRAM: TestProjectInlineConfiguration['test'] = {
