@@ -71,6 +71,7 @@ export {
   saveDocx,
   rejectDeletions,
   settleRevisions,
+  emptyCopy,
   tablePartsOf,
   withWholeFormat,
   withTableParts,

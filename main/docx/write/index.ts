@@ -16,6 +16,7 @@ export {
   editRow,
   editTable,
   editTableColumns,
+  emptyCopy,
   tablePartsOf,
   withTableParts,
   type CellEdit,

@@ -17,6 +17,7 @@ import {
   rejectDeletions,
   saveDocx,
   settleRevisions,
+  emptyCopy,
   tablePartsOf,
   withWholeFormat,
   withSectionEnd,
@@ -348,7 +349,7 @@ interface Part {
 /** What an element is made from: the one of the file, of which a copy takes the properties alone, or an empty one. */
 function startOf({ source, isCopy }: Part, elements: SourceElements, empty: string): string {
   if (source === undefined) return empty
-  return isCopy ? withTableParts(elements.text(source), []) : elements.text(source)
+  return isCopy ? emptyCopy(elements.text(source)) : elements.text(source)
 }
 
 function cellContentXml(block: Exclude<SavedBlock, SavedElement>, elements: SourceElements): string {

@@ -12,6 +12,9 @@ import {
   editChild,
   element,
   listElements,
+  openTag,
+  setAttrs,
+  startTagOf,
   type ElementEntry,
   type MarkupElement,
 } from '../../../office-graphics/markup'
@@ -20,6 +23,8 @@ import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, lengthXml } from './table-prop
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
 const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
+
+const PROPERTIES = new Set(['w:tblPr', 'w:tblGrid', 'w:tblPrEx', 'w:trPr', 'w:tcPr'])
 
 const CELL_ORDER = ['w:tcPr', 'w:p', 'w:tbl', 'w:sdt']
 const TABLE_ORDER = ['w:tblPr', 'w:tblGrid', 'w:tr', 'w:sdt']
@@ -56,26 +61,53 @@ export interface TableEdit {
   indentTwips?: number
 }
 
+interface Control {
+  element: ElementEntry
+  content: ElementEntry
+  /** The first of its parts, and the one after its last. */
+  first: number
+  end: number
+}
+
 /** The parts of a table, a row or a cell. */
 export function tablePartsOf(xml: string): MarkupElement[] {
+  return partsAndControls(xml).parts
+}
+
+/** The outer controls come first. */
+function partsAndControls(xml: string): { name: string; parts: ElementEntry[]; controls: Control[] } {
   const entries = listElements(xml)
   const root = entries[0]
   const names = PARTS[root?.name ?? ''] ?? []
-  const partsIn = (parent: ElementEntry): ElementEntry[] =>
-    childEntries(entries, parent).flatMap(child => {
-      if (names.includes(child.name)) return [child]
-      return child.name === 'w:sdt' || child.name === 'w:sdtContent' ? partsIn(child) : []
-    })
-  return root ? partsIn(root) : []
+  const parts: ElementEntry[] = []
+  const controls: Control[] = []
+  const read = (parent: ElementEntry): void => {
+    for (const child of childEntries(entries, parent)) {
+      if (names.includes(child.name)) parts.push(child)
+      else if (child.name === 'w:sdt') {
+        const content = childEntries(entries, child).find(({ name }) => name === 'w:sdtContent')
+        if (!content) continue
+        const control = { element: child, content, first: parts.length, end: parts.length }
+        controls.push(control)
+        read(content)
+        control.end = parts.length
+      }
+    }
+  }
+  if (root) read(root)
+  return { name: root?.name ?? '', parts, controls: controls.filter(({ first, end }) => end > first) }
 }
 
-/** Parts that are not named go. Parts in another order than before are written anew at their place. */
+/** Parts that are not named go, and content controls with the last of theirs. Parts in another order than before are written anew at their place. */
 export function withTableParts(xml: string, wanted: readonly TablePart[]): string {
-  const parts = tablePartsOf(xml)
+  const { name, parts, controls } = partsAndControls(xml)
   if (parts.length === 0) return appendChildren(xml, wanted.map(part => part.xml).join(''))
+  // A control around a cell is that cell's own: its neighbours stand beside it.
+  const around = name === 'w:tr' ? controls : []
   const splices: Splice[] = []
+  const kept = new Set<number>()
   let next = 0
-  let at = parts[0]!.from
+  let at = (around.find(({ first }) => first === 0)?.element ?? parts[0]!).from
   const removeUntil = (place: number): void => {
     for (const part of parts.slice(next, place)) splices.push({ from: part.from, to: part.to, insert: '' })
   }
@@ -87,11 +119,29 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
     }
     removeUntil(place!)
     if (xml.slice(old.from, old.to) !== partXml) splices.push({ from: old.from, to: old.to, insert: partXml })
-    at = old.to
+    at = (around.find(({ end }) => end === place! + 1)?.element ?? old).to
     next = place! + 1
+    kept.add(place!)
   }
   removeUntil(parts.length)
+  for (const { element: control, content, first, end } of controls) {
+    const isFilled =
+      parts.slice(first, end).some((_, index) => kept.has(first + index)) ||
+      splices.some(({ from, insert }) => insert && from >= content.contentFrom && from <= content.contentTo)
+    // What else stands in it, such as the end of a bookmark, has its other half elsewhere.
+    if (!isFilled)
+      splices.push({ from: control.from, to: content.contentFrom, insert: '' }, { from: content.contentTo, to: control.to, insert: '' })
+  }
   return applySplices(xml, splices)
+}
+
+/** A table, row or cell without content for a new one that is to look like it. What names the old one alone stays there: ids, bookmarks, controls. */
+export function emptyCopy(xml: string): string {
+  const entries = listElements(xml)
+  const root = entries[0]!
+  const properties = childEntries(entries, root).filter(({ name }) => PROPERTIES.has(name))
+  const tag = setAttrs(openTag(startTagOf(xml)), { 'w14:paraId': null, 'w14:textId': null })
+  return `${tag}${properties.map(({ from, to }) => xml.slice(from, to)).join('')}</${root.name}>`
 }
 
 /** A `w:tc` with other properties; what the record does not name goes, what it does not know stays. */
