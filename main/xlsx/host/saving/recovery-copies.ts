@@ -1,4 +1,4 @@
-// Unsaved work of workbooks, kept as whole workbooks in the program's own folder.
+// Unsaved work of workbooks, also of old ones, kept as whole workbooks in the program's own folder.
 
 import type { WorkbookSaveRequest } from '../../contract'
 import type { SheetsContext, SheetsView } from '../context'
@@ -10,7 +10,7 @@ export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView
   const request = await packRequest(view, asked)
   const { workbook, path } = view
   const isWanted = (): boolean => !view.isClosed && view.workbook === workbook
-  if (workbook?.session.id !== request.sessionId || workbook.format !== 'workbook' || !workbook.hasRecovery || !path) return false
+  if (workbook?.session.id !== request.sessionId || workbook.format === 'csv' || !workbook.hasRecovery || !path) return false
   try {
     const makeBytes = async (): Promise<Uint8Array | undefined> => {
       const bytes = isWanted() ? await makeWorkbookBytes(context, view, request) : undefined

@@ -129,7 +129,8 @@ function goOn(
     format: csv ? 'csv' : 'workbook',
     isRestored: false,
     hasRecovery,
-    ...(csv && { csv: { sheetId: csv.sheetId, hash, ...(keepsSession && { original: textFile }) } }),
+    // The session that goes on does not say what was saved: without the file from before, the next save writes the whole sheet again.
+    ...(csv && { csv: { sheetId: csv.sheetId, ...(keepsSession ? { original: textFile } : { hash }) } }),
   }
   const outdated = keepsSession ? [saved.id] : [...view.sessions.keys()].filter(id => id !== saved.id)
   for (const id of outdated) void closeSession(context, view, id)

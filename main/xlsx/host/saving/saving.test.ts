@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveOf } from '../../../../test/fakes/save-request'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../../test/fakes/sheets-desk'
@@ -143,6 +144,25 @@ test('unsaved work comes back after a crash, and only a button that says so dest
   expect([await valueIn(path), kept()]).toEqual(['2', []])
 })
 
+test('unsaved work on an old workbook comes back as well, and is saved elsewhere', async () => {
+  const sheets = { Data: utils.aoa_to_sheet([[1]]) }
+  const old = write({ SheetNames: ['Data'], Sheets: sheets }, { type: 'buffer', bookType: 'biff8' }) as Buffer
+  const path = desk.file('a.xls', old)
+  const { tab, file } = await open(path)
+  expect(await tab.ask('writeRecoveryCopy', edited(file, 2))).toBe(true)
+  await desk.restart()
+
+  const again = await desk.openTab(path)
+  again.restore = 'restore'
+  const restored = await again.ask('openWorkbook')
+  expect(restored).toMatchObject({ path, needsSaveAs: true, restoredFromRecovery: true })
+  const target = desk.path('a.xlsx')
+  desk.runtime.answers.save.push(target)
+  expect(await again.ask('save', saveOf(restored, { restoreWriteBack: true }))).toMatchObject({ file: { path: target } })
+  expect([await valueIn(target), readFileSync(path).equals(old)]).toEqual(['2', true])
+  expect(readdirSync(join(desk.runtime.program.folders.userData, 'sheets-autosave'))).toEqual([])
+})
+
 test('a tab with unsaved changes asks before it closes, and saves through its page', async () => {
   const path = desk.file('a.xlsx', await book())
   const { tab, file } = await open(path)
@@ -245,4 +265,16 @@ test('a page may keep its session: each save begins with the file as it was open
   await save('\nx,1\ny,2\n', { structuralOps: [{ kind: 'insert-rows', sheetId: csvSheet, index: 0, count: 1 }] })
   await save('x,1\nz,2\n', { edits: [{ sheetId: csvSheet, row: 1, column: 0, writeValue: true, value: 'z' }] })
   expect(readFileSync(text, 'utf8')).toBe('"x";01\r\nz;2\r\n')
+})
+
+test('a text file that was deleted meanwhile gets each change once', async () => {
+  const path = desk.file('a.csv', 'x,1\n')
+  const { tab, file } = await open(path)
+  rmSync(path)
+  const changes = {
+    structuralOps: [{ kind: 'insert-rows' as const, sheetId: file.sheets[0]!.id, index: 0, count: 1 }],
+    csvContent: ',\nx,1\n',
+  }
+  for (let saves = 0; saves < 2; saves++) await tab.ask('save', saveOf(file, changes), true)
+  expect(readFileSync(path, 'utf8')).toBe('\uFEFF,\nx,1\n')
 })

@@ -115,19 +115,20 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
     await Promise.all([keep(workbook), fileHash])
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
   }
-  if (extension === 'xls') {
-    const [warnings] = await Promise.all([convertOldWorkbook(context, path, bytes, snapshotPath), fileHash])
-    return { format: 'old', snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
-  }
 
   void removeInterruptedWrites(path)
   const restored = await offerWork(context, view, path, status.mtimeMs)
+  const format = extension === 'xls' ? 'old' : 'workbook'
+  if (format === 'old' && !restored) {
+    const [warnings] = await Promise.all([convertOldWorkbook(context, path, bytes, snapshotPath), fileHash])
+    return { format, snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
+  }
   const decrypted = !restored && isEncryptedOfficeFile(bytes) ? await decryptOpenWorkbook(bytes) : undefined
   const other = restored ?? decrypted
   await keep(other ?? bytes)
-  if (!other) return { format: 'workbook', snapshotPath, digest: fileHash }
+  if (!other) return { format, snapshotPath, digest: fileHash }
   await fileHash
-  return { format: 'workbook', snapshotPath, digest: sha256Hex(other), isRestored: restored !== undefined }
+  return { format, snapshotPath, digest: sha256Hex(other), isRestored: restored !== undefined }
 }
 
 async function convertOldWorkbook(
@@ -161,9 +162,11 @@ function offerWork({ recovery }: SheetsContext, { page }: SheetsView, path: stri
     fileTimeMs,
     read: async copy => copy,
     ask: async (isFileNewer, savedAtMs) => {
+      const question = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
       const offer = {
         title: tFiles('autosaveFoundTitle'),
-        body: `${tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')} ${tSheets('restoreOverwrites')}`,
+        // An old workbook is never written.
+        body: extensionOf(path) === 'xls' ? question : `${question} ${tSheets('restoreOverwrites')}`,
         restoreLabel: tFiles('autosaveRestore'),
         discardLabel: tFiles('autosaveDiscard'),
         fileName: basename(path),
