@@ -2,7 +2,7 @@
 // whatever is installed for letters that they lack.
 
 import { readFontFile, unlessUnreadable } from '../disk'
-import { fontCoversText } from '../embedding'
+import { fontCoversText, hasWideLetters } from '../embedding'
 import type { SystemFonts } from '../system'
 
 export interface EditFace {
@@ -79,7 +79,7 @@ export class EditFonts {
   /** Whether some font has all letters of `text`, not necessarily the one that is named. */
   canDrawText(text: string, face: EditFace = {}): boolean {
     const drawn = text.replaceAll('\n', '')
-    return (this.editFontFor(drawn, face) ?? this.fallbackFontFor(drawn)) !== undefined
+    return !hasWideLetters(text) && (this.editFontFor(drawn, face) ?? this.fallbackFontFor(drawn)) !== undefined
   }
 
   /** The face, or the regular one of its family, whichever has all letters first. */

@@ -20,6 +20,11 @@ export function fontCoversText(font: Uint8Array, text: string): boolean {
   }
 }
 
+/** Those of two units, such as emoji. PDFium writes none of them, whatever the font has. */
+export function hasWideLetters(text: string): boolean {
+  return /[\uD800-\uDFFF]/.test(text)
+}
+
 export function readerOf(font: Uint8Array): ReadAt {
   const bytes = Buffer.from(font.buffer, font.byteOffset, font.byteLength)
   return (position, length) => {

@@ -1,3 +1,3 @@
-export { fontCoversText } from './covers-text'
+export { fontCoversText, hasWideLetters } from './covers-text'
 export { identityCffCharset } from './identity-charset'
 export { startFontSubsetter, type SubsetFont } from './subset-font'

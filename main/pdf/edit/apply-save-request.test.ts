@@ -141,6 +141,11 @@ test('a note keeps every letter, is found by replies and changes, and nothing el
   const [notes = []] = await annotationsOf(again.bytes)
   expect(notes.map(added => entryOf(added, 'Contents'))).toEqual([note.contents, 'Maybe', 'No'])
   expect(notes[2]!.lookup(PDFName.of('IRT'))).toBe(notes[0])
+
+  // Readers see a mark of the byte order and half a letter in another way.
+  const drawings = ['\uFEFFPaid', 'a\uD83Db'].map(contents => ({ ...note, contents }))
+  const [oddNotes = []] = await annotationsOf((await apply(PAGES, { drawings })).bytes)
+  expect(oddNotes).toHaveLength(2)
 })
 
 test('the old words of a changed note are nowhere in the file', async () => {

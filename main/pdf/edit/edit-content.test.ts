@@ -122,6 +122,20 @@ test('what cannot be changed is left as it was and says why, and the rest is sav
   })
 })
 
+test('pasted texts may have tabs and emoji: those become blanks, and a text with these alone is left out', async () => {
+  const insert = { pageIndex: 0, fontSize: 10, color: [0, 0, 0] as [number, number, number] }
+  const textInserts = ['Paid\tin\0May', 'Paid 😀'].map((words, at) => ({
+    ...insert,
+    text: words,
+    origin: [60, 600 - 20 * at] as [number, number],
+  }))
+  const textEdits = [edit('The tenant pays', 'The\towner pays', { rect: [58, 698, 131, 709] })]
+  const { bytes, ...skips } = await apply(LEASE, { textInserts, textEdits })
+  expect(linesOfPdf(pdfium, bytes)).toEqual(['Theownerpays100EUR', 'inadvance', 'PaidinMay', 'Annex'])
+  const reason = 'the replacement contains characters no available font can draw'
+  expect(skips).toEqual({ skippedTextInserts: [{ editIndex: 1, pageIndex: 0, reason }] })
+})
+
 test('before a save the page learns where the old text is, and in which colours', () => {
   const colored = pdfBytes([`1 0 0 rg ${text(60, 700, 'red')}0 0 1 rg ${text(80, 700, 'blue')}`])
   const checks = inDocument(colored, document =>

@@ -64,8 +64,10 @@ function editDocument(
 ): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
   const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
   const deletedAnnotations = deleteAnnotations(document, annotDeletes)
-  const texts = replaceTexts(document, fonts, textEdits)
-  const inserts = insertTexts(document, fonts, textInserts)
+  const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText) }))
+  const texts = replaceTexts(document, fonts, newTexts)
+  const newInserts = textInserts.map(insert => ({ ...insert, text: withoutControls(insert.text) }))
+  const inserts = insertTexts(document, fonts, newInserts)
   const images = editImages(document, imageEdits)
   return {
     isChanged: deletedAnnotations.length + texts.applied.length + inserts.applied.length + images.applied.length > 0,
@@ -79,6 +81,12 @@ function editDocument(
       ...(images.skipped.length > 0 && { skippedImageEdits: images.skipped }),
     },
   }
+}
+
+/** Pasted texts have tabs, for which no font has a sign. Each becomes a blank, so that all letters keep their places. */
+function withoutControls(text: string): string {
+  // oxlint-disable-next-line no-control-regex
+  return text.replaceAll(/[\u0000-\u0009\u000B\u000C\u000E-\u001F\u007F-\u009F]/g, ' ')
 }
 
 /**

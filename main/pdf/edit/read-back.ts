@@ -91,9 +91,11 @@ function compareAnnotations(pdfium: Pdfium, doc: number, index: number, { doc: {
   }
 }
 
+/** As readers see it: half a letter of two units is U+FFFD, and a mark of the byte order is none of the letters. */
 function plainText(value: PDFObject | undefined): string | undefined {
   if (value instanceof PDFName) return value.decodeText()
-  return value instanceof PDFHexString && UTF_16.test(value.asString()) ? value.decodeText() : undefined
+  if (!(value instanceof PDFHexString && UTF_16.test(value.asString()))) return undefined
+  return new TextDecoder('utf-16be').decode(value.asBytes()).replace(/^\uFEFF/, '')
 }
 
 function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
