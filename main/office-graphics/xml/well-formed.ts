@@ -10,7 +10,7 @@ const EQUALS = 61
 const COLON = 58
 
 /** Whatever may not stand in a text: control characters, and an "&" that begins no reference. */
-const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|&(?!(?:[a-z]+|#\d+|#x[\da-f]+);)/gi
+const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|&(?!(?:[a-z][\w.-]*|#\d+|#x[\da-f]+);)/gi
 
 /** Cells, as nearly all programs write nearly all of them. A large sheet has millions, and is passed over three times as fast. */
 const USUAL_CELLS =
