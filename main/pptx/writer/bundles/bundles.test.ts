@@ -71,6 +71,27 @@ test('a slide keeps the look that it had, which comes along only once', async ()
   expect(pasted.deck.slides[1]).toMatchObject({ layoutPath: layout, masterPath: 'ppt/slideMasters/slideMaster2.xml' })
 })
 
+test('a slide stays with its master where several have layouts of one name', async () => {
+  const named = async (deck: TestDeck): Promise<OpenedDeck> => {
+    const result = await deckOf({ slides: [''], ...deck })
+    const path = 'ppt/slideLayouts/slideLayout1.xml'
+    result.archive.writeText(path, result.archive.readText(path)!.replace('<p:cSld', '<p:cSld name="Two"'))
+    return result
+  }
+  const opened = await named({})
+  const foreign = copyOf(await named({ layout: { background: '<p:bg><p:bgRef idx="1"/></p:bg>' } }))
+  const second = importSourceLayout(opened.archive, foreign)!
+  const { archive, deck } = await paste(opened, foreign, second)
+  const [first, pasted] = deck.slides
+  const own = copySlide({ archive, deck }, 1)!
+  expect(chooseLayout(archive, own, first!.path)).toBe(second)
+  // Also in a copy of the file, and one from elsewhere goes to the master of its neighbour.
+  expect(chooseLayout(archive, { ...own, deckId: 'copy' }, first!.path)).toBe(second)
+  const { chain: _, ...other } = foreign
+  const chosen = [first, pasted].map(slide => chooseLayout(archive, other, slide!.path))
+  expect(chosen).toEqual(['ppt/slideLayouts/slideLayout1.xml', second])
+})
+
 test('a slide without its own layout takes that of its name, of its neighbour, or any', async () => {
   const { archive } = await deckOf({
     slides: [''],

@@ -97,12 +97,20 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
   )
 }
 
-/** The layout of the same name, else that of the neighbour, else the first. */
-export function chooseLayout(archive: PackageArchive, { layoutName }: SlideBundle, neighbourSlidePath?: string): string | null {
+/**
+ * The slide's own layout where the presentation has it, else one of the same name, which the neighbour's master has before others, else
+ * that of the neighbour, else the first.
+ */
+export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourSlidePath?: string): string | null {
+  const { layoutName, chain, deckId } = bundle
+  if (chain && deckId === archive.id && archive.has(chain.layoutPath)) return chain.layoutPath
+  const own = chain && findIdenticalLayout(archive, chain)
+  if (own) return own
   const layouts = archive.partsIn(LAYOUTS_FOLDER)
-  const sameName = layoutName && layouts.find(path => layoutNameOf(archive, path) === layoutName)
-  const neighbour = neighbourSlidePath && archive.resolveSlideChain(neighbourSlidePath).layoutPath
-  return sameName || neighbour || (layouts[0] ?? null)
+  const neighbour = neighbourSlidePath === undefined ? {} : archive.resolveSlideChain(neighbourSlidePath)
+  const sameName = layoutName ? layouts.filter(path => layoutNameOf(archive, path) === layoutName) : []
+  const besideNeighbour = sameName.find(path => archive.resolveSlideChain(path).masterPath === neighbour.masterPath)
+  return besideNeighbour ?? sameName[0] ?? neighbour.layoutPath ?? layouts[0] ?? null
 }
 
 /** Where a placeholder stood on the layout that the slide comes from. */
