@@ -28,14 +28,21 @@ export function lettersOf(text: string): string {
 }
 
 /** The first that the package lacks. */
-export async function missingWords(bytes: Uint8Array, { body, beside }: ShownWords): Promise<string | undefined> {
+export async function missingWords(bytes: Uint8Array, words: ShownWords): Promise<string | undefined> {
   const zip = ZipArchive.open(bytes)
+  const missing = await missingFrom(zip, words, lettersOfXml)
+  // To look for asides in all of a long text takes as long as the rest.
+  return missing && missingFrom(zip, words, xml => lettersOfXml(withoutAsides(xml)))
+}
+
+async function missingFrom(zip: ZipArchive, { body, beside }: ShownWords, read: (xml: string) => string): Promise<string | undefined> {
   const mainPath = (await resolveMainDocumentPath(zip)) ?? ''
-  const missing = firstMissing(body, await lettersIn(zip, mainPath))
+  const lettersIn = async (path: string): Promise<string> => read((await zip.text(path)) ?? '')
+  const missing = firstMissing(body, await lettersIn(mainPath))
   if (missing !== undefined || beside.length === 0) return missing
   const rels = await parseRels(zip, relsPathFor(mainPath))
   const paths = [...rels.values()].filter(({ type }) => PARTS_BESIDE.test(type)).map(({ target }) => resolveRelTarget(mainPath, target))
-  const letters = (await Promise.all(paths.map(path => lettersIn(zip, path)))).join('\n')
+  const letters = (await Promise.all(paths.map(lettersIn))).join('\n')
   for (const words of beside) {
     const lost = firstMissing(words, letters)
     if (lost !== undefined) return lost
@@ -53,11 +60,11 @@ function firstMissing(words: readonly string[], letters: string): string | undef
   return undefined
 }
 
-async function lettersIn(zip: ZipArchive, path: string): Promise<string> {
-  const written = (await zip.text(path)) ?? ''
-  // Most parts have none but their declaration.
-  const hasAsides = written.includes('<!') || written.includes('<?', 2)
-  const xml = hasAsides ? written.replace(ASIDES, (_, raw = '') => escapeXmlText(raw as string)) : written
+function lettersOfXml(xml: string): string {
   const text = Array.from(xml.matchAll(TEXT), ([, words]) => words).join('')
   return lettersOf(text.includes('&') ? decodeXmlEntities(text) : text)
+}
+
+function withoutAsides(xml: string): string {
+  return xml.replace(ASIDES, (_, raw = '') => escapeXmlText(raw as string))
 }

@@ -261,6 +261,15 @@ test('of boxes that share a name, the one is ticked that the user meant', async 
   }
 })
 
+test('what readers take for other letters in names and notes of others is no reason to refuse a save', async () => {
+  const widget = '<</Type/Annot/Subtype/Widget/FT/Btn/T(a)/V/#C3#89/AS/#C3#89/Rect[0 0 9 9]/AP<</N<</#C3#89 9 0 R/Off 9 0 R>>>>>>'
+  const note = (contents: string): string => `<</Type/Annot/Subtype/Text/Rect[9 9 30 30]/Contents<FEFF${contents}>>>`
+  const objects = [widget, note('001B00700074001B0041'), note('00410'), pdfStream('', '/Subtype/Form/BBox[0 0 9 9]')]
+  const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R 8 0 R]' }], { objects, catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  const added: PdfNote = { kind: 'note', pageIndex: 0, color: [1, 1, 0], at: [100, 200], contents: 'Paid' }
+  expect((await annotationsOf((await apply(form, { drawings: [added] })).bytes))[0]).toHaveLength(4)
+})
+
 test('pages are deleted, turned and moved, and keep what they had from their branch of the tree', async () => {
   const four = pdfBytes(['A', 'B', 'C', 'D'].map(name => text(60, 700, name)))
   const changes = { deletedPages: [1], pageOrder: [3, 0, 2], rotations: [{ pageIndex: 2, delta: 270 }] }

@@ -10,8 +10,13 @@ import { lostLetters } from './lost-letters'
 
 /** What a comment says, what a field holds, and which box is ticked. */
 const WORDS = ['Contents', 'V', 'AS']
-/** Readers differ over the letters of texts in older encodings, which no save writes. */
-const UTF_16 = /^feff/i
+/**
+ * As each save writes texts. Readers differ over all others, such as those in older encodings, with a piece of a letter at the end, or with
+ * the name of a language in them, which an escape character begins.
+ */
+const UTF_16 = /^feff(?:(?!001b)[\da-f]{4})*$/i
+/** And over the letters of names. */
+const PLAIN_NAME = /^[ -~]*$/
 
 export interface WrittenPages {
   /** In their order. */
@@ -93,7 +98,7 @@ function compareAnnotations(pdfium: Pdfium, doc: number, index: number, { doc: {
 
 /** As readers see it: half a letter of two units is U+FFFD, and a mark of the byte order is none of the letters. */
 function plainText(value: PDFObject | undefined): string | undefined {
-  if (value instanceof PDFName) return value.decodeText()
+  if (value instanceof PDFName) return PLAIN_NAME.test(value.decodeText()) ? value.decodeText() : undefined
   if (!(value instanceof PDFHexString && UTF_16.test(value.asString()))) return undefined
   return new TextDecoder('utf-16be').decode(value.asBytes()).replace(/^\uFEFF/, '')
 }
