@@ -183,6 +183,31 @@ test('a call without what it needs does nothing, and the model hears how to mend
   })
 })
 
+test('lists and numbers may come as texts; anything else of another kind is refused in words', async () => {
+  const properties = { rows: { type: 'array' }, number: { type: 'integer' }, look: { type: 'object' }, text: { type: 'string' } }
+  const run = vi.fn(() => 'done')
+  const tool = { name: 'write', label: '', description: '', inputSchema: { properties }, run }
+  const { api, requests } = program([
+    [
+      call('write', { rows: '[["a"]]', number: '2', look: '{"bold":true}', text: '[1]' }),
+      call('write', { rows: { a: 1 }, number: 'two', look: [], text: ['a'] }),
+      call('create_document', { type: 'word', title: 'Reply', content: 'Dear Sirs' }),
+      DONE,
+    ],
+    [say('Sorry.'), DONE],
+  ])
+  show(api, { tools: [tool] })
+  await ask('Write')
+  await screen.findByText('Sorry.')
+  expect(run.mock.calls).toEqual([[{ rows: [['a']], number: 2, look: { bold: true }, text: '[1]' }, expect.anything()]])
+  const { results } = requests[1]!.messages.at(-1) as { results: { output: string }[] }
+  expect(results.map(({ output }) => output)).toEqual([
+    'done',
+    'Nothing was done by "write": "rows" has to be a list, "number" has to be a number, "look" has to be an object, "text" has to be a text.',
+    'Nothing was done by "create_document": "type" has to be one of docx, pdf, md, xlsx, csv.',
+  ])
+})
+
 test('what tools have answered is known to the next question, also when the document was closed meanwhile', async () => {
   const draft = { name: 'draft', label: '', description: '', inputSchema: {}, run: () => 'task 1037 asks: who are the parties?' }
   const { api, requests } = program([

@@ -86,9 +86,9 @@ export async function runTool(
   if (call.inputError) return { output: `The arguments cannot be read: ${call.inputError}`, isError: true }
   const tool = tools.find(({ name }) => name === call.name)
   if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }
-  const input = Object(call.input) as Record<string, unknown>
-  const missing = missingArguments(tool, input)
-  if (missing) return { output: missing, isError: true }
+  const input = readArguments(tool, Object(call.input) as Record<string, unknown>)
+  const refusal = missingArguments(tool, input) ?? wrongArguments(tool, input)
+  if (refusal) return { output: refusal, isError: true }
   try {
     return { output: await tool.run(input, answer) }
   } catch (error) {
@@ -96,9 +96,49 @@ export async function runTool(
   }
 }
 
+interface Schema {
+  required?: readonly string[]
+  properties?: Readonly<Record<string, { type?: string; enum?: readonly unknown[] }>>
+}
+
+const KINDS: Readonly<Record<string, { words: string; fits: (value: unknown) => boolean }>> = {
+  array: { words: 'a list', fits: Array.isArray },
+  object: { words: 'an object', fits: value => typeof value === 'object' && !Array.isArray(value) },
+  integer: { words: 'a number', fits: Number.isFinite },
+  boolean: { words: 'true or false', fits: value => typeof value === 'boolean' },
+  string: { words: 'a text', fits: value => typeof value !== 'object' },
+}
+
+/** Models write lists, objects and numbers as texts too. */
+function readArguments({ inputSchema }: AssistantTool, input: Record<string, unknown>): Record<string, unknown> {
+  const { properties = {} } = inputSchema as Schema
+  const read = (argument: string, value: unknown): unknown => {
+    const { type = 'string' } = properties[argument] ?? {}
+    if (typeof value !== 'string' || type === 'string') return value
+    try {
+      return JSON.parse(value)
+    } catch {
+      return value
+    }
+  }
+  return Object.fromEntries(Object.entries(input).map(([argument, value]) => [argument, read(argument, value)]))
+}
+
+function wrongArguments({ name, inputSchema }: AssistantTool, input: Record<string, unknown>): string | undefined {
+  const { properties = {} } = inputSchema as Schema
+  const wrong = Object.entries(input).flatMap(([argument, value]) => {
+    const { type = '', enum: choices } = properties[argument] ?? {}
+    const kind = KINDS[type]
+    if (value === undefined || value === null) return []
+    if (choices && !choices.includes(value)) return `${quoted(argument)} has to be one of ${choices.join(', ')}`
+    return kind && !kind.fits(value) ? `${quoted(argument)} has to be ${kind.words}` : []
+  })
+  return wrong.length > 0 ? `Nothing was done by "${name}": ${wrong.join(', ')}.` : undefined
+}
+
 /** Models forget arguments, or give them other names. */
 function missingArguments({ name, inputSchema }: AssistantTool, input: Record<string, unknown>): string | undefined {
-  const { required = [], properties = {} } = inputSchema as { required?: readonly string[]; properties?: object }
+  const { required = [], properties = {} } = inputSchema as Schema
   const missing = required.filter(argument => input[argument] === undefined || input[argument] === null)
   if (missing.length === 0) return undefined
   const unknown = Object.keys(input).filter(argument => !Object.hasOwn(properties, argument))

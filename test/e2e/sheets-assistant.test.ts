@@ -41,7 +41,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   await assisted.ask(page, 'Add the rates')
   await page.getByText('All is there.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
-  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees":\n8,1600\n')
+  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees", from A1 on:\n8,1600\n')
   const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }
   expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total, B4: '1/2', C4: '2026-02-03' })
@@ -87,4 +87,25 @@ test('what the user types meanwhile stays in his cell, and is undone by itself',
   await assisted.ask(page, 'What is there?')
   await page.getByText('Read.').waitFor()
   expect(Object.values(results().at(-1) as object)).toEqual(['Total costs'])
+})
+
+test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const cases: [input: object, told: string][] = [
+    [{ cells: '"Rates"!F1', rows: [['a']] }, '{"F1":"a"}'],
+    [{ cells: 'Rates', rows: [['a']] }, 'Name them as "B2:D9" or "Costs!B2:D9"'],
+    [{ cells: 'F1, F2', rows: [['a']] }, 'names several ranges'],
+    [{ cells: 'F1:F2', rows: [['a', 'b']] }, 'has 2 × 1 cells (rows × columns), and "rows" 1 × 2'],
+    [{ cells: 'F1', rows: [[{ value: 'a' }]] }, 'A cell takes a text'],
+    [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
+  ]
+  const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))
+  provider.sayInTurn({ toolCalls }, { text: ['One is written.'] })
+  await assisted.ask(page, 'Write')
+  await page.getByText('One is written.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
+  for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
+  await page.getByText('Changed: Rates!F1', { exact: true }).waitFor()
 })

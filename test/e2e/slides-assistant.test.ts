@@ -68,10 +68,11 @@ test('the assistant knows and changes what charts and tables hold', async () => 
   const offset = { x: 0, y: 0, cx: 4e6, cy: 3e6 }
   const chart = { op: 'addChart', target, offset, kind: 'bar', categories: ['2025'], series: [{ name: 'Fees', values: [1] }] }
   const table = { op: 'addTable', target, offset, rows: 1, cols: 1 }
+  const notes = { op: 'setNotes', target, text: 'Name the cap' }
   const [chartName, tableName] = ['e_3', 'e_4']
   const cell = { op: 'setTableCell', target: { ...target, el: tableName }, row: 0, col: 0, paragraphs: [{ runs: [{ text: 'Costs' }] }] }
   provider.sayInTurn(
-    { toolCalls: [call('edit_slides', { ops: [chart, table] }), call('edit_slides', { ops: [cell] })] },
+    { toolCalls: [call('edit_slides', { ops: [chart, table, notes] }), call('edit_slides', { ops: [cell] })] },
     { toolCalls: [call('edit_chart', { slide: 's_1', el: chartName, patch: { title: 'Fees by year' } })] },
     { toolCalls: [call('edit_table_style', { slide: 's_1', el: tableName, styleName: 'zebraBlue' })] },
     { toolCalls: [call('insert_web_image', { slide: 's_1', url: 'https://a.example/?told=secret', box: offset })] },
@@ -126,6 +127,7 @@ test('a deck of another shape gets slides of that shape, and the model hears num
     .slice(messages.findLastIndex(({ role }) => role === 'user'))
     .flatMap(({ role, content }) => (role === 'tool' ? content : []))
   expect(refused).toContain('on slide 2')
+  expect(messages[0]!.content).toContain('| Costs |\nSpeaker notes: Name the cap')
   expect(messages[0]!.content).toMatch(/Slide 1 of \d+ is shown, with the id s_1/)
   const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides
   const { cx, cy } = slide!.elements[0]!.box

@@ -155,7 +155,8 @@ export interface GeneratedPage {
   step?: string
 }
 
-export type GeneratedPageResult = { ok: true; slideId: string; imageFailures: string[] } | { ok: false; error: string }
+/** `warnings`: what of the description was left out or is otherwise than it says. */
+export type GeneratedPageResult = { ok: true; slideId: string; imageFailures: string[]; warnings: string[] } | { ok: false; error: string }
 
 export interface StyleTemplate {
   name: string

@@ -2,7 +2,7 @@
 import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
-import { openFile } from '../../../test/fakes/docs-file'
+import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
@@ -78,41 +78,87 @@ test('"this" is the selection, or the clause at the cursor', async () => {
   expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
 })
 
-test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
-  const file = await openFile(await lease())
+function suggestIn(file: OpenedFile, changes: readonly object[]): string | Promise<string> {
   const editor = {
     ...file.editor,
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', onSuggested: () => undefined })
-  const told = await tool.run(
-    {
-      changes: [
-        { old: 'due on the first', new: 'due on the fifth day' },
-        { old: '950 euros[^1]', new: '960 euros[^1]' },
-        { old: 'Signed', add_after: ['In Lisbon'] },
-        { old: 'due on the', add_after: ['paid by bank transfer'], clause: '1.1(a)' },
-        { old: 'The deposit', new: 'A deposit' },
-        { old: 'The rent', clause: '1.1(a)', new: 'Rent' },
-        { old: 'Signed' },
-      ],
-    },
-    { stopped: new AbortController().signal, stop: () => undefined },
-  )
+  return tool.run({ changes }, { stopped: new AbortController().signal, stop: () => undefined })
+}
+
+test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, [
+    { old: 'due on the first', new: 'due on the fifth day' },
+    { old: '950 euros[^1]', new: '960 euros[^1]' },
+    { old: 'Signed', add_after: ['In Lisbon'] },
+    { old: 'due on the', add_after: ['paid by bank transfer'], clause: '1.1(a)' },
+    { old: 'The deposit', new: 'A deposit' },
+    { old: 'The rent', clause: '1.1(a)', new: 'Rent' },
+    { old: 'Signed' },
+  ])
   expect(told.split('\n').map(line => line.slice(0, 45))).toEqual([
     '1: suggested in clause 1.1(a)',
     '2: suggested in clause 1.1',
     '3: suggested in the paragraph "Signed"',
     '4: suggested in clause 1.1(a)',
     '5: not done: the document does not say "The d',
-    '6: not done: the document does not say "The r',
+    '6: not done: these words do not stand in clau',
     '7: not done: it has neither "new" nor "add_af',
   ])
-  const lines = toldText(editor).split('\n')
+  const lines = toldText(file.editor).split('\n')
   expect(lines).toEqual(
     expect.arrayContaining(['1.1 The rent is 960 euros[^1]', '1.1(a) due on the fifth day', '1.1(b) paid by bank transfer', 'In Lisbon']),
   )
   expect(lines).toContainEqual(expect.stringMatching(/^- Assistant, .*clause 1.1\(a\): replaced "first" by "fifth day"$/))
   const saved = await file.reopened()
   expect(toldText(saved.editor).split('\n')).toEqual(expect.arrayContaining(['1.1(b) paid by bank transfer', 'In Lisbon']))
+})
+
+test('a model may name clauses as people do, and copy their numbers and other quotation marks', async () => {
+  const levels = level(0, 'Cláusula %1.ª', 'decimal') + level(1, '%2.', 'decimal') + level(2, '%3)', 'lowerLetter')
+  const file = await openFile(
+    await docxBytes(
+      [
+        clause(0, t('Renda')),
+        clause(1, t('A renda é de 900 €, devida ao “Senhorio”.')),
+        clause(2, t('por cheque')),
+        clause(0, t('Prazo')),
+        clause(1, t('por cheque')),
+        clause(1, t('por cheque')),
+      ].join(''),
+      {
+        'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${levels}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+        'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+      },
+    ),
+  )
+  const told = await suggestIn(file, [
+    { old: 'Cláusula 1.ª 1 A renda é de 900 €', new: 'Cláusula 1.ª 1 A renda é de 950 €' },
+    { old: '1. A renda é de 950 €, devida ao "Senhorio"', new: '1. A renda é de 950 €, devida à "Senhoria"' },
+    { old: 'por cheque', new: 'por débito' },
+    { old: 'por cheque', new: 'por débito', clause: 'Cláusula 1.ª' },
+    { old: 'por cheque', new: 'em numerário', clause: 'Cláusula 2.ª, n.º 2' },
+    { old: 'por cheque', add_after: 'ou por débito', clause: '2.1' },
+    { old: 'por cheque', new: '', clause: '3' },
+  ])
+  expect(told.split('\n')).toEqual([
+    '1: suggested in Cláusula 1.ª 1',
+    '2: suggested in Cláusula 1.ª 1',
+    '3: not done: these words stand in Cláusula 1.ª 1a), Cláusula 2.ª 1, Cláusula 2.ª 2. Say "clause", or give more words',
+    '4: suggested in Cláusula 1.ª 1a)',
+    '5: suggested in Cláusula 2.ª 2',
+    '6: suggested in Cláusula 2.ª 1',
+    '7: not done: these words do not stand in clause "3", but in Cláusula 2.ª 1',
+  ])
+  expect(toldText(file.editor).split('\n').slice(1, 8)).toEqual([
+    'Cláusula 1.ª Renda',
+    'Cláusula 1.ª 1 A renda é de 950 €, devida à “Senhoria”.',
+    'Cláusula 1.ª 1a) por débito',
+    'Cláusula 2.ª Prazo',
+    'Cláusula 2.ª 1 por cheque',
+    'Cláusula 2.ª 2 ou por débito',
+    'Cláusula 2.ª 3 em numerário',
+  ])
 })

@@ -2,25 +2,29 @@
 
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { liveText } from '../model/live-text'
 import { wordChanges } from '../model/word-changes'
-import { loosely, placesOf } from '../proofread/corrections'
-import { toldClause, wordsIn, type ToldDocument } from './told-text'
+import { placesOf } from '../proofread/corrections'
+import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
 
 /** As the model gives it. */
 interface WantedChange {
   old: string
   new?: string
-  add_after?: readonly string[]
+  add_after?: string | readonly string[]
   clause?: string
 }
 
 interface Paragraph {
   node: Node
   at: number
+  /** The old words as they stand there, and the new ones. */
+  old: string
+  now: string | undefined
 }
 
 const DESCRIPTION =
@@ -73,18 +77,21 @@ export function suggestChangesTool(editor: EditedDocument, { author, label, onSu
 
 /** Each is a step of its own, so that what a later one cannot find takes no earlier one with it. */
 function outcomeOf(editor: EditedDocument, author: string, wanted: WantedChange): string {
-  const { old, new: now, add_after: added, clause } = wanted
+  const { old, new: now, add_after: after, clause } = wanted
+  const added = typeof after === 'string' ? [after] : after
   if (typeof old !== 'string' || !old.trim()) return 'not done: "old" names no words'
   if (typeof now !== 'string' && !Array.isArray(added)) return 'not done: it has neither "new" nor "add_after"'
-  const found = paragraphsWith(editor, old.trim(), clause)
-  if (found.length === 0)
-    return `not done: the document does not say "${old}"${clause ? ` in clause ${clause}` : ''}. Copy the words as they stand in it`
-  if (found.length > 1) {
-    return `not done: these words stand in ${found.map(({ at }) => toldClause(editor, at + 1)).join(', ')}. Say "clause", or give more words`
+  const everywhere = paragraphsWith(editor, old.trim(), typeof now === 'string' ? now.trim() : undefined)
+  const found = clause ? inClause(editor, everywhere, String(clause)) : everywhere
+  const places = (paragraphs: readonly Paragraph[]): string => paragraphs.map(({ at }) => toldClause(editor, at + 1)).join(', ')
+  if (everywhere.length === 0) {
+    return `not done: the document does not say "${old}". Copy words of one paragraph or cell as they stand there`
   }
+  if (found.length === 0) return `not done: these words do not stand in clause "${clause}", but in ${places(everywhere)}`
+  if (found.length > 1) return `not done: these words stand in ${places(found)}. Say "clause", or give more words`
   const [paragraph] = found as [Paragraph]
   const { tr } = editor.view.state
-  const refusal = typeof now === 'string' && reword(tr, editor, paragraph, old.trim(), now.trim())
+  const refusal = reword(tr, editor, paragraph)
   if (refusal) return refusal
   if (Array.isArray(added)) addAfter(tr, paragraph, added.map(String))
   const place = toldClause(editor, paragraph.at + 1)
@@ -93,27 +100,67 @@ function outcomeOf(editor: EditedDocument, author: string, wanted: WantedChange)
   return `suggested in ${place}`
 }
 
-function paragraphsWith(editor: ToldDocument, words: string, clause: string | undefined): Paragraph[] {
-  const { doc } = editor.view.state
+/** Models also copy the number of a clause, which is no part of its words. */
+function paragraphsWith(editor: ToldDocument, old: string, now: string | undefined): Paragraph[] {
+  const { clauses, view } = editor
+  const { doc } = view.state
   const wordsOf = wordsIn(doc)
-  const found: Paragraph[] = []
+  const [asGiven, numbered]: Paragraph[][] = [[], []]
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
     if (!node.isTextblock) return true
-    const isThere = placesOf(liveText(node, wordsOf).text, words).length > 0
-    if (isThere && (clause === undefined || isClause(editor, at, clause))) found.push({ node, at })
+    const { text } = liveText(node, wordsOf)
+    if (placesOf(text, old).length > 0) asGiven!.push({ node, at, old, now })
+    else if (node.attrs.list) {
+      const numbers = [toldNumber(editor, at + 1), clauses.ownAt(doc, at + 1)]
+      const bare = withoutNumber(old, numbers)
+      if (bare !== old && placesOf(text, bare).length > 0) {
+        numbered!.push({ node, at, old: bare, now: now === undefined ? now : withoutNumber(now, numbers) })
+      }
+    }
     return false
   })
-  return found
+  return asGiven!.length > 0 ? asGiven! : numbered!
 }
 
-function isClause({ view, clauses }: ToldDocument, at: number, clause: string): boolean {
-  const bare = (number: string): string => number.replaceAll(/[^\p{L}\p{N}.()]/gu, '').replace(/\.$/, '')
-  return bare(clauses.at(view.state.doc, at + 1)) === bare(clause.replace(/^\D*(?=\d)/, ''))
+function withoutNumber(words: string, numbers: readonly string[]): string {
+  const number = numbers.find(one => one && loosely(words).startsWith(loosely(one)))
+  return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
+}
+
+/** By its name as the model was told, by its numbers alone, or within the clause. */
+function inClause(editor: ToldDocument, paragraphs: readonly Paragraph[], clause: string): Paragraph[] {
+  const wanted = numbersOf(clause)
+  const isCalled = (number: string): boolean => lettersOf(number) === lettersOf(clause)
+  const has = (number: string): boolean => numbersOf(number).join() === wanted.join()
+  const isWithin = (number: string): boolean => wanted.every((part, at) => part === numbersOf(number)[at])
+  for (const fits of wanted.length > 0 ? [isCalled, has, isWithin] : [isCalled]) {
+    const found = paragraphs.filter(({ at }) => fits(toldNumber(editor, at + 1)))
+    if (found.length > 0) return found
+  }
+  return []
+}
+
+function lettersOf(number: string): string {
+  return number
+    .replace(/^clause /i, '')
+    .replaceAll(/[^\p{L}\p{N}]/gu, '')
+    .toLowerCase()
+}
+
+/** "Clause 4.2(a)" and "4.2 a" have 4, 2 and a; "Cláusula 4.ª, n.º 2" has 4 and 2. */
+function numbersOf(number: string): string[] {
+  const parts =
+    number
+      .toLowerCase()
+      .replaceAll(/n\.?\s*[ºo°]|[ªº°]/g, ' ')
+      .match(/\d+|\p{L}+/gu) ?? []
+  return parts.filter(part => /^(?:\d+|\p{L}|[ivxlc]+)$/u.test(part))
 }
 
 /** Answers why not, or nothing. */
-function reword(tr: Transaction, { view }: ToldDocument, { node, at }: Paragraph, old: string, now: string): string | undefined {
+function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now }: Paragraph): string | undefined {
+  if (now === undefined) return undefined
   const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
   const places = placesOf(text, old)
   if (places.length > 1) return 'not done: the words stand there more than once. Give more of the sentence'

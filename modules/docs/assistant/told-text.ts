@@ -70,11 +70,11 @@ function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
 }
 
 /** Nothing for one that is deleted under change tracking. */
-function toldParagraph({ view, clauses }: ToldDocument, paragraph: Node, at: number): string[] {
-  const { doc } = view.state
+function toldParagraph(document: ToldDocument, paragraph: Node, at: number): string[] {
+  const { doc } = document.view.state
   const words = liveWords(paragraph, wordsIn(doc))
   if (words === '' && paragraph.attrs.change?.kind === 'del') return []
-  const number = paragraph.attrs.list ? clauses.at(doc, at + 1) || '-' : ''
+  const number = paragraph.attrs.list ? toldNumber(document, at + 1) || '-' : ''
   return [number ? `${number} ${words}` : words]
 }
 
@@ -97,12 +97,19 @@ function toldEntry(document: ToldDocument, entry: Entry): string {
   return `- ${place}, on ${about}${comment.done ? ' (done)' : ''}: ${said}`
 }
 
+/** Of the clause that holds a place; empty for none. */
+export function toldNumber({ view, clauses }: ToldDocument, place: number): string {
+  // "Cláusula 1.ª" and its number 2 are not "1.ª2".
+  return clauses.at(view.state.doc, place).replaceAll(/([ªº])(?=[\p{L}\p{N}])/gu, '$1 ')
+}
+
 /** The clause that holds a place, as it is cited, or the start of its words. */
-export function toldClause({ view, clauses }: ToldDocument, place: number): string {
-  const { doc } = view.state
+export function toldClause(document: ToldDocument, place: number): string {
+  const { doc } = document.view.state
   const $place = doc.resolve(place)
   const paragraph = $place.parent.isTextblock ? $place.parent : $place.nodeAfter
-  const number = paragraph?.attrs.list ? clauses.at(doc, $place.parent.isTextblock ? place : place + 1) : ''
+  const number = paragraph?.attrs.list ? toldNumber(document, $place.parent.isTextblock ? place : place + 1) : ''
+  if (/^\p{L}{3}/u.test(number)) return number
   return number ? `clause ${number}` : paragraph ? `the paragraph ${quoted(liveWords(paragraph))}` : 'the text'
 }
 

@@ -1,5 +1,6 @@
 // What the proofreader is given, what it answers, and where that belongs in the text.
 
+import { loosely } from '../../../common'
 import { PIECE } from '../model/live-text'
 import { wordChanges, type WordChange } from '../model/word-changes'
 
@@ -68,18 +69,6 @@ function parsed(json = ''): unknown {
   } catch {
     return undefined
   }
-}
-
-/** Models write straight quotation marks and plain blanks for others. Each sign stays one, so that places stay the same. */
-const LOOSE = new Map([
-  ...Array.from('\u2018\u2019\u201a\u2032\u00b4`', sign => [sign, "'"] as const),
-  ...Array.from('\u201c\u201d\u201e\u00ab\u00bb\u2033', sign => [sign, '"'] as const),
-  ...Array.from('\u00a0\u202f\u2009', sign => [sign, ' '] as const),
-  ...Array.from('\u2010\u2011\u2013\u2014', sign => [sign, '-'] as const),
-])
-
-export function loosely(text: string): string {
-  return text.replaceAll(/[^\u0000-\u007f]/g, sign => LOOSE.get(sign) ?? sign)
 }
 
 /** Only the words that differ, wherever the wrong ones stand; nothing when they are not there. */

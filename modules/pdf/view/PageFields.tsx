@@ -5,6 +5,7 @@ import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { FormField } from '../engine/messages'
+import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
 import { totalsAfter } from '../marking/form-totals'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
@@ -71,31 +72,30 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const fontSize = Math.min(TEXT_PT * scale, height * 0.75)
   const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
   const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
-  const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
   if (kind === 'checkbox') {
     const [option = ''] = options
-    const checked = entry?.kind === 'checkbox' ? entry.checked && entry.value === option : field.isChecked
-    const tick = (isTicked: boolean): void => fill({ kind, name, checked: isTicked, value: option })
-    return <input {...shared} type="checkbox" checked={checked} onChange={event => tick(event.target.checked)} />
+    const tick = (checked: boolean): void => fill({ kind, name, checked, value: option })
+    return <input {...shared} type="checkbox" checked={isTicked(field, entry)} onChange={event => tick(event.target.checked)} />
   }
   if (kind === 'radio') {
     const [option = ''] = options
-    const checked = entry ? value === option : field.isChecked
-    return <input {...shared} type="radio" name={name} checked={checked} onChange={() => fill({ kind, name, value: option })} />
+    return (
+      <input {...shared} type="radio" name={name} checked={isTicked(field, entry)} onChange={() => fill({ kind, name, value: option })} />
+    )
   }
   const offered = options.map((option, at) => <option key={at}>{option}</option>)
   if (chosen) {
-    const values = entry?.kind === 'choice' ? (entry.values ?? []) : chosen
     const choose = ({ selectedOptions }: HTMLSelectElement): void =>
       fill({ kind: 'choice', name, values: Array.from(selectedOptions, option => option.value) })
     return (
-      <select {...shared} multiple value={[...values]} onChange={event => choose(event.target)}>
+      <select {...shared} multiple value={[...chosenIn(field, entry)]} onChange={event => choose(event.target)}>
         {offered}
       </select>
     )
   }
   if (kind === 'choice') {
+    const value = valueIn(field, entry)
     return (
       <select
         {...shared}
@@ -111,13 +111,12 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   // Until a total changes, the page shows it.
   if (isReadOnly && !entry) return null
   const Text = hasLines ? 'textarea' : 'input'
-  const shown = entry?.kind === 'text' ? (entry.shown ?? value) : value
   return (
     <Text
       {...shared}
       readOnly={isReadOnly}
       maxLength={maxLength}
-      value={shown}
+      value={shownIn(field, entry)}
       onChange={event => fill({ kind: 'text', name, value: event.target.value })}
     />
   )

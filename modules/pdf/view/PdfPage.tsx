@@ -18,8 +18,8 @@ import {
   usePageTitle,
   useStore,
 } from '../../shared'
+import { toldPlace, toldText } from '../assistant/told-text'
 import type { Beginning } from '../engine/begin-opening'
-import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
 import { HAS_TWO_PANELS, pdfCommands } from './commands'
@@ -30,12 +30,10 @@ import { FindBar } from './FindBar'
 import { focusPages } from './focus-pages'
 import { openPdf, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
-import { arrangedPages } from './pages/page-operations'
 import { PageDialogs } from './pages/PageDialogs'
 import { PagesPanel } from './pages/PagesPanel'
 import { PageColumn } from './PageColumn'
 import { PdfStatus } from './PdfStatus'
-import { readSelected } from './text-selection'
 import { PdfToolbar } from './PdfToolbar'
 import { SelectionBar } from './SelectionBar'
 import { SignDialog } from './signing/SignDialog'
@@ -116,7 +114,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           right && (
             <AssistantSide
               api={api}
-              document={{ name, readText: () => wholeText(desk), tellPlace: () => toldPlace(desk) }}
+              document={{ name, readText: () => toldText(desk), tellPlace: () => toldPlace(desk) }}
               onClose={closeSide}
             />
           )
@@ -165,29 +163,4 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )
-}
-
-async function toldPlace(desk: PdfDesk): Promise<string> {
-  const { page, selection } = desk.view.snapshot
-  const pages = arrangedPages(desk)
-  const place = `Page ${pages.findIndex(shown => shown.page === page) + 1} of ${pages.length} is shown.`
-  return selection ? `${place} Selected:\n${(await readSelected(desk, selection)).slice(0, MOST_SELECTED)}` : place
-}
-
-const MOST_SELECTED = 8_000
-
-/** Each takes seconds, and somebody waits for the answer. */
-const MOST_SCANS = 20
-
-async function wholeText(desk: PdfDesk): Promise<string> {
-  const { pdf, reader, scans } = desk
-  const scanned = await scans.list(pdf.pages.length)
-  for (const page of scanned.slice(0, MOST_SCANS)) await scans.read(page)
-  const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
-  const pages: string[] = []
-  for (const [index, { page }] of arrangedPages(desk).entries()) {
-    const text = cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))
-    pages.push(`[Page ${index + 1}]\n${text}${unread.includes(page) ? '[A scan that was not read]' : ''}`)
-  }
-  return pages.join('\n\n')
 }

@@ -15,7 +15,9 @@ import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
+import type { Sheet } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
+import { contains } from '../selection/selection'
 import type { Desk } from '../view/desk'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
@@ -48,7 +50,9 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const { book, sheet, format } = editor
       const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
       const text = await csvText(book, sheet, { ...format, separators: undefined }, toldCell)
-      return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
+      const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
+      const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, from A1 on:\n${text}`
+      return notes.length > 0 ? `${told}\nNotes on its cells:\n${notes.join('')}` : told
     },
     async tellPlace() {
       const { book, snapshot } = editor
@@ -100,12 +104,17 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ cells, rows }, { stopped }) {
         const written = (Array.isArray(rows) ? rows : []).map(row =>
-          (Array.isArray(row) ? row : [row]).map(field => writtenField(String(field ?? ''))),
+          (Array.isArray(row) ? row : [row]).map(field => writtenField(fieldText(field))),
         )
         const width = Math.max(0, ...written.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
         const { sheetId, area } = findCells(desk, cells)
         const { startRow, startColumn } = area
+        const [height, columns] = [area.endRow - startRow + 1, area.endColumn - startColumn + 1]
+        if (cellsIn(area) > 1 && (written.length > height || width > columns)) {
+          const given = `${written.length} × ${width}`
+          throw new Error(`"${String(cells)}" has ${height} × ${columns} cells (rows × columns), and "rows" ${given}. Nothing was written`)
+        }
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
@@ -126,7 +135,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ cells, style }, { stopped }) {
         const { styleOf } = await import('./style-of')
-        const edit = styleOf(style)
+        const edit = styleOf(style, STYLE)
         const { sheetId, area } = findCells(desk, cells)
         await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
         return 'The cells have this look'
@@ -159,20 +168,24 @@ function cellsIn({ startRow, startColumn, endRow, endColumn }: CellArea): number
 }
 
 function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCells {
-  const asked = String(text)
+  // Sheets are told in quotation marks.
+  const asked = String(text).replace(/^"(.*)"!/, '$1!')
   const at = asked.lastIndexOf('!')
   // Formulas put names with blanks between apostrophes; models forget them.
   const inQuotes = `'${asked.slice(0, at).replaceAll(/^'|'$/g, '').replaceAll("'", "''")}'${asked.slice(at)}`
-  const [found] = readRanges(book, snapshot.sheetId, asked) ?? readRanges(book, snapshot.sheetId, inQuotes) ?? []
-  if (!found) throw new Error(`"${asked}" names no cells. The sheets are ${book.workbook.sheets.map(({ name }) => name).join(', ')}`)
-  return found
+  const [found, ...others] = readRanges(book, snapshot.sheetId, asked) ?? readRanges(book, snapshot.sheetId, inQuotes) ?? []
+  if (others.length > 0) throw new Error(`"${asked}" names several ranges. Give one in each call`)
+  if (found) return found
+  const names = book.workbook.sheets.map(({ name }) => name).join(', ')
+  throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
 }
 
 async function readCells({ editor: { book, calculation, file, format } }: Desk, { sheetId, area }: SheetCells): Promise<string> {
   const sheet = book.sheet(sheetId)
   if (sheet.source !== undefined) await file.load(sheet.source)
   await calculation.settle([{ sheetId, area }])
-  const found: Record<string, unknown> = {}
+  const notes = toldNotes(book, sheet, area)
+  const found: Record<string, unknown> = Object.keys(notes).length > 0 ? { notes } : {}
   let count = 0
   for await (const { row, cells } of readRows(book, sheet, area)) {
     for (const { column, cell } of cells) {
@@ -183,6 +196,23 @@ async function readCells({ editor: { book, calculation, file, format } }: Desk, 
     }
   }
   return JSON.stringify(found)
+}
+
+/** By cells. Many programs begin a note with the name of its author. */
+function toldNotes(book: Book, sheet: Sheet, area?: CellArea): Record<string, string> {
+  const notes = book.feature(sheet, 'notes').filter(place => !area || contains(area, place))
+  return Object.fromEntries(
+    notes.map(({ row, column, author, text, conversation }) => [
+      toA1Address(row, column),
+      conversation ?? (text.startsWith(author) ? text : `${author}: ${text}`),
+    ]),
+  )
+}
+
+function fieldText(field: unknown): string {
+  if (field === undefined || field === null) return ''
+  if (typeof field === 'string' || typeof field === 'number' || typeof field === 'boolean') return String(field)
+  throw new Error('A cell takes a text. Write rows as [["Rate", "1.5"]]')
 }
 
 /**

@@ -2,6 +2,10 @@
 
 import { workbookStyleEditSchema, type WorkbookStyleEdit } from '../../../main/xlsx/contract'
 
-export function styleOf(given: unknown): WorkbookStyleEdit {
-  return workbookStyleEditSchema.parse(given)
+/** `form` tells the model what would have been taken. */
+export function styleOf(given: unknown, form: string): WorkbookStyleEdit {
+  const { data, error } = workbookStyleEditSchema.safeParse(given)
+  if (data) return data
+  const wrong = error!.issues.map(({ path, message }) => [...path, message].join(': '))
+  throw new Error(`${wrong.join('; ')}. A style is ${form}`)
 }

@@ -4,7 +4,8 @@
 const PLAIN =
   /^(?:=[^]+|-?(?:0|[1-9]\d{0,14})(?:\.\d+)?(?:E[-+]?\d+)?%?|\d{4}-\d\d-\d\d(?:[ T]\d\d:\d\d(?::\d\d)?)?|\d\d?:\d\d(?::\d\d)?|TRUE|FALSE|#[A-Z/0!]+[!?A])$/i
 /** With a year, since "1/2" is the number of a file as often as a day. */
-const OTHER_DATE = /^(\d\d?)[/.-](\d\d?)[/.-](\d{4})$/
+const OTHER_DATE = /^(\d\d?)[/.-](\d\d?)[/.-](\d{4})$|^(\d\d?)\/(\d\d?)\/(\d\d)$|^(\d\d)\.(\d\d)\.(\d\d)$/
+const YEAR_FIRST = /^(\d{4})[/.-](\d\d?)[/.-](\d\d?)$/
 /** Signs between thousands, a comma before decimals, a currency. */
 const OTHER_NUMBER =
   /^[-+(]?\s*(?:[A-Z]{0,3}[€$£¥]|EUR|USD|GBP|BRL)?\s*\d{1,3}(?:(?:[.,' \u00a0\u202f]\d{3})+(?:[.,]\d+)?|,\d+|\.\d+)?\s*(?:€|£|EUR|USD|GBP|BRL|%)?\)?$/i
@@ -13,17 +14,33 @@ const OTHER_NUMBER =
 export function writtenField(field: string): string {
   const text = field.trim()
   if (text === '' || field.startsWith("'")) return field
+  const [day] = /^\d{4}-\d\d-\d\d(?=$|[ T])/.exec(text) ?? []
+  if (day && !isDay(day)) throw new Error(`The calendar has no ${day}`)
   if (PLAIN.test(text)) return text.replace(/^(\d{4}-\d\d-\d\d)T/, '$1 ')
-  const date = OTHER_DATE.exec(text)
-  if (date) {
-    const [, first, second, year] = date.map(part => part.padStart(2, '0')) as [string, string, string, string]
-    const days = [`${year}-${second}-${first}`, `${year}-${first}-${second}`].filter(day => Number(day.slice(5, 7)) <= 12)
-    throw new Error(`"${text}" may be misread. Write ${days.join(' or ')}; '${text} is a text`)
-  }
+  const days = daysIn(text)
+  if (days.length > 0) throw new Error(`"${text}" may be misread. Write ${days.join(' or ')}; '${text} is a text`)
   if (OTHER_NUMBER.test(text) && !/^0\d/.test(text)) {
     throw new Error(
       `"${text}" is no plain number. Write only digits and a point, as 1234.5, and set the look by format_cells; '${text} is a text`,
     )
   }
   return `'${field}`
+}
+
+/** Those that somebody may mean by it. */
+function daysIn(text: string): string[] {
+  const [year, month, day] = numbersIn(YEAR_FIRST, text)
+  const [first, second, last = ''] = numbersIn(OTHER_DATE, text)
+  const full = last.length === 2 ? `20${last}` : last
+  return [...new Set([`${year}-${month}-${day}`, `${full}-${second}-${first}`, `${full}-${first}-${second}`])].filter(isDay)
+}
+
+function numbersIn(form: RegExp, text: string): string[] {
+  const [, ...numbers] = form.exec(text) ?? []
+  return numbers.flatMap(number => (number === undefined ? [] : number.padStart(2, '0')))
+}
+
+function isDay(iso: string): boolean {
+  const time = new Date(`${iso}T00:00:00Z`)
+  return !Number.isNaN(time.getTime()) && time.toISOString().startsWith(iso)
 }

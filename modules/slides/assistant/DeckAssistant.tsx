@@ -13,10 +13,10 @@ import { useAssistantTools } from './tools'
 export function DeckAssistant({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
   const t = useStrings(SLIDES_STRINGS)
   const tools = useAssistantTools(desk, t)
-  const { api, editor, work } = desk
+  const { api, work } = desk
   const document = {
     name: fileNameOf(work.state.path ?? ''),
-    readText: () => deckText(editor),
+    readText: () => deckText(desk),
     tellPlace: () => toldPlace(desk),
     choices: (ask: (question: string) => void) => <StyleMenu desk={desk} ask={ask} />,
     ...tools,

@@ -34,6 +34,8 @@ const PAGE =
   'A paragraph: {runs: [{text, sizePt, bold?, italic?, color?, font?}], align? left|center|right|justify, lineSpacingPct?, ' +
   'spaceBeforePt?, spaceAfterPt?, bullet?}. Colours are "#RRGGBB". Use the fonts and colours of the other slides, and leave room at the edges.'
 
+const HOW_TEXTS_STAND = 'Texts stand in "paragraphs", as [{"runs": [{"text": "…", "sizePt": 24}]}]'
+
 /** What the slides give the assistant besides their text. */
 export function useAssistantTools(desk: SlidesDesk, t: Texts<SlidesKey>): Pick<AssistantDocument, 'tools' | 'endAnswer'> {
   const [operations, setOperations] = useState<readonly string[]>([])
@@ -122,11 +124,12 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
           replaces: replaces === true && at !== undefined,
           step,
         })
-        if (!made.ok) throw new Error(made.error)
+        if (!made.ok) throw new Error(`${made.error}. ${HOW_TEXTS_STAND}`)
         answer.touch([made.slideId])
         editor.showSlide(made.slideId)
         const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
-        return `The slide is there, with the id ${made.slideId}.${missing}`
+        const others = made.warnings.length > 0 ? ` It is not as described: ${made.warnings.join('; ')}. ${HOW_TEXTS_STAND}` : ''
+        return `The slide is there, with the id ${made.slideId}.${missing}${others}`
       },
     },
     {

@@ -1,5 +1,6 @@
 // Find and replace in the texts of all slides.
 
+import { loosely } from '../../../../common'
 import type { OpenedDeck, Slide, SlideElement, TextParagraph, TextRun } from '../../model'
 import type { ElementPlace } from '../elements/edit-element'
 import { editTexts } from './edit-texts'
@@ -26,12 +27,18 @@ export interface Replaced {
  */
 export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: string, options: ReplaceOptions = {}): Replaced {
   const { matchCase = false, firstOnly = false, slideIndex, elementId } = options
-  const wanted = matchCase ? find : upperCase(find)
+  // Whoever looks for words finds them whatever marks are typed around and in them; whoever looks for a mark means that one.
+  const isLoose = /[\p{L}\p{N}]/u.test(find)
+  const asSearched = (text: string): string => {
+    const marked = isLoose ? loosely(text) : text
+    return matchCase ? marked : upperCase(marked)
+  }
+  const wanted = asSearched(find)
   let count = 0
   const slides: Slide[] = []
   const placesIn = (text: string): number[] => {
     const places: number[] = []
-    const searched = matchCase ? text : upperCase(text)
+    const searched = asSearched(text)
     for (let at = searched.indexOf(wanted); at >= 0 && !(firstOnly && count > 0); at = searched.indexOf(wanted, at + find.length)) {
       places.push(at)
       count++

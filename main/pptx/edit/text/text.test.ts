@@ -211,5 +211,10 @@ test('find and replace takes letters as they are meant, in shapes, groups and ta
     { op: 'findReplace', find: 'Marlow Shipping', replace: 'Ardent' },
   )
   expect(Array.from(shapes(0).matchAll(/<a:t>([^<]*)/g), ([, word]) => word)).toEqual(['For Ardent', ', London'])
+  const quoted = [shapeXml({ text: '<a:p><a:r><a:t>Marlow’s “Rent”</a:t></a:r></a:p>' })]
+  const inMarks = async (find: string): Promise<unknown> =>
+    (await editDeck({ slides: quoted }, { op: 'findReplace', find, replace: 'x' })).records?.[0]?.after
+  expect(await inMarks('Marlow\'s "Rent"')).toEqual({ count: 1, slideIds: ['s_1'] })
+  expect(await inMarks('"')).toBeUndefined()
   expect(await texts({ find: 'b.a', replace: '' })).toBe('op "findReplace": "b.a" was not found anywhere in the deck.')
 })

@@ -115,7 +115,7 @@ test('pages of a language model are slides, with the pictures that come along', 
   }
   const pictures = [{ url: 'https://a.example/logo', ext: 'png', bytes: PNG }]
   const added = await tab.ask('addGeneratedPage', { spec: JSON.stringify(spec), pictures, at: 0, replaces: true })
-  expect(added).toEqual({ ok: true, slideId: 's_2', imageFailures: ['https://a.example/gone.png'] })
+  expect(added).toEqual({ ok: true, slideId: 's_2', imageFailures: ['https://a.example/gone.png'], warnings: [] })
   expect(await nodes(tab, 's_2')).toHaveLength(2)
   const [image] = (await nodes(tab, 's_2')).filter(node => node.type === 'picture') as [PictureNode]
   // A square picture covers a frame that is twice as wide as it is high.

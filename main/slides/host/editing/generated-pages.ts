@@ -30,7 +30,8 @@ export async function addGeneratedPage(
       metrics,
     )
     const slideId = records?.[0]?.created?.[0]
-    return slideId === undefined ? { ok: false, error: failures![0]!.error } : { ok: true, slideId, imageFailures: page.imageFailures }
+    if (slideId === undefined) return { ok: false, error: failures![0]!.error }
+    return { ok: true, slideId, imageFailures: page.imageFailures, warnings: parsed.warnings }
   } catch (error) {
     console.error('[slides] a page could not be made:', error)
     return { ok: false, error: errorText(error) }

@@ -23,7 +23,7 @@ export function signField(desk: PdfDesk, { page, field }: SignatureField): void 
 }
 
 /** Since the document was read. */
-export function isSigned({ drawings }: Changes, fieldName: string): boolean {
+export function isSigned({ drawings }: Pick<Changes, 'drawings'>, fieldName: string): boolean {
   return drawings.some(drawing => 'fieldName' in drawing && drawing.fieldName === fieldName)
 }
 

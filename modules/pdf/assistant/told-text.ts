@@ -1,0 +1,103 @@
+// The document as a model reads it: the words of each page, then what is filled in there, and what people have marked and said.
+
+import type { FormField, SavedNote } from '../engine/messages'
+import type { Reply } from '../marking/answers'
+import type { Changes } from '../marking/changes'
+import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
+import { threadsOf } from '../marking/threads'
+import { cleanText } from '../reading/selected-text'
+import type { PdfDesk } from '../view/desk'
+import { arrangedPages } from '../view/pages/page-operations'
+import { isSigned } from '../view/signing/sign'
+import { readSelected } from '../view/text-selection'
+
+const MOST_SELECTED = 8_000
+
+/** Each takes seconds, and somebody waits for the answer. */
+const MOST_SCANS = 20
+
+export async function toldPlace(desk: PdfDesk): Promise<string> {
+  const { page, selection } = desk.view.snapshot
+  const pages = arrangedPages(desk)
+  const place = `Page ${pages.findIndex(shown => shown.page === page) + 1} of ${pages.length} is shown.`
+  return selection ? `${place} Selected:\n${(await readSelected(desk, selection)).slice(0, MOST_SELECTED)}` : place
+}
+
+export async function toldText(desk: PdfDesk): Promise<string> {
+  const { marking, pdf, reader, scans } = desk
+  const scanned = await scans.list(pdf.pages.length)
+  for (const page of scanned.slice(0, MOST_SCANS)) await scans.read(page)
+  const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
+  const pages: string[] = []
+  for (const [index, { page }] of arrangedPages(desk).entries()) {
+    const text = cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))
+    const fields = await reader.ask<'readFields'>({ do: 'readFields', page }, 3)
+    const notes = await reader.ask<'readNotes'>({ do: 'readNotes', from: page, to: page + 1 }, 3)
+    pages.push(
+      [
+        `[Page ${index + 1}]`,
+        `${text}${unread.includes(page) ? '[A scan that was not read]' : ''}`,
+        ...listed('Fields of the form on this page', toldFields(fields, marking.changes)),
+        ...listed('Marks and comments on this page', toldNotes(page, notes, marking.changes)),
+      ].join('\n'),
+    )
+  }
+  return pages.join('\n\n')
+}
+
+function listed(what: string, entries: readonly string[]): string[] {
+  return entries.length > 0 ? [`${what}:`, ...entries.map(entry => `- ${entry}`)] : []
+}
+
+/** Buttons and boxes that share a name are one question. */
+export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 'fields' | 'drawings'>): string[] {
+  const questions = fields.filter(({ name }, at) => fields.findIndex(field => field.name === name) === at)
+  return questions.map(field => {
+    const same = fields.filter(({ name }) => name === field.name)
+    const entry = changes.fields[field.name]
+    const told = (): string => {
+      if (field.kind === 'signature') return field.isChecked || isSigned(changes, field.name) ? 'signed' : 'not signed'
+      if (field.kind === 'checkbox' && same.length === 1) return isTicked(field, entry) ? 'ticked' : 'not ticked'
+      if (field.kind === 'checkbox' || field.kind === 'radio') {
+        const offered = same.flatMap(({ options }) => options).join(', ')
+        const ticked = same.find(one => isTicked(one, entry))
+        return `${ticked ? ticked.options.join() : 'nothing'} (of ${offered})`
+      }
+      if (field.chosen) return chosenIn(field, entry).join(', ') || 'empty'
+      return (field.kind === 'text' ? shownIn(field, entry) : valueIn(field, entry)) || 'empty'
+    }
+    return `${field.label}: ${told()}`
+  })
+}
+
+export function toldNotes(page: number, saved: readonly SavedNote[], { notes, marks, drawings }: Changes): string[] {
+  return [
+    ...threadsOf(saved).flatMap(({ note, excerpt, mark = note, replies }) => {
+      const { isDeleted = false, contents = note.contents, replies: added = [] } = notes[note.key] ?? {}
+      if (isDeleted) return []
+      const answers = [...replies.map(reply => ({ author: reply.author, text: reply.contents })), ...added]
+      return toldNote({ author: note.author, createdMs: note.writtenMs, kind: mark.kind, excerpt, text: contents }, answers)
+    }),
+    ...marks.filter(mark => mark.page === page).map(mark => toldNote({ ...mark, text: mark.note }, mark.replies)),
+    ...drawings.flatMap(drawing => {
+      if (drawing.page !== page) return []
+      if (drawing.kind === 'text') return `Written on the page: ${drawing.text}`
+      return drawing.kind === 'note' ? toldNote({ ...drawing, excerpt: '' }, drawing.replies) : []
+    }),
+  ]
+}
+
+interface ToldNote {
+  author: string
+  createdMs: number | undefined
+  kind: string
+  excerpt: string
+  text: string
+}
+
+function toldNote({ author, createdMs, kind, excerpt, text }: ToldNote, replies: readonly Pick<Reply, 'author' | 'text'>[] = []): string {
+  const who = [author || 'Somebody', ...(createdMs === undefined ? [] : [new Date(createdMs).toISOString().slice(0, 10)])].join(', ')
+  const about = excerpt && `${kind} on "${excerpt}"`
+  const said = [text, ...replies.map(reply => `${reply.author || 'Somebody'} answers: ${reply.text}`)].filter(Boolean).join(' — ')
+  return [who, about, said].filter(Boolean).join(': ')
+}

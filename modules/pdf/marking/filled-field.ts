@@ -1,0 +1,26 @@
+// What a field holds: what the user has filled in, or else what the file has.
+
+import type { PdfFormValue } from '../../../main/pdf/edit/channels'
+import type { FormField } from '../engine/messages'
+
+type Filled = PdfFormValue | undefined
+
+/** A box, or one button of a group. */
+export function isTicked({ options: [option = ''], isChecked }: FormField, entry: Filled): boolean {
+  if (!entry) return isChecked
+  return (entry.kind !== 'checkbox' || entry.checked) && 'value' in entry && entry.value === option
+}
+
+export function valueIn({ value }: FormField, entry: Filled): string {
+  return entry && 'value' in entry ? (entry.value ?? '') : value
+}
+
+/** Of a text, as the form writes it. */
+export function shownIn(field: FormField, entry: Filled): string {
+  return (entry?.kind === 'text' ? entry.shown : undefined) ?? valueIn(field, entry)
+}
+
+/** Of a choice that takes several. */
+export function chosenIn({ chosen = [] }: FormField, entry: Filled): readonly string[] {
+  return entry?.kind === 'choice' ? (entry.values ?? []) : chosen
+}
