@@ -209,7 +209,13 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await program.type('77')
   await program.press('Enter')
   // Other workbooks may have left copies, too.
-  const kept = (): Promise<string[][]> => Promise.all(program.keptFiles('sheets-autosave').map(savedCells))
+  const kept = (): Promise<string[][]> =>
+    Promise.all(
+      program
+        .keptFiles('sheets-autosave')
+        .filter(file => file.endsWith('.xlsx'))
+        .map(savedCells),
+    )
   await expect.poll(async () => (await kept()).flat()).toContain('A1 77')
   await program.press('Control+s')
   // Any moment will do: the save takes many times as long.

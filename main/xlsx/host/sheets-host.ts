@@ -1,7 +1,7 @@
 // The host of the workbook editor, as the shell sees it.
 
 import { join } from 'node:path'
-import { Turns, writeFileAtomic } from '../../files'
+import { Turns, extensionOf, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
@@ -21,7 +21,9 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
     shell,
     helper: new XlsxSidecarClient(helperPath),
     copies: new PrivateCopies(shell.runtime.program.folders.temporary),
-    recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'sheets-autosave'), 'xlsx'),
+    recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'sheets-autosave'), 'xlsx', path =>
+      extensionOf(path) === 'csv' ? 'csv' : 'xlsx',
+    ),
     saves: new Turns(),
     views: new PageRecords(),
     untitled: new Set(),

@@ -69,8 +69,11 @@ export class SheetsSession {
       read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
       save: ({ content }, target) => this.#save(content, target),
       keepSafe: async workbook => {
-        const request = saveRequest(workbook, this.editor!.file)
-        return api.writeRecoveryCopy(await withEditsSent(api, request))
+        const { file } = this.editor!
+        if (file.record.automaticRecoveryDisabled) return false
+        const request = saveRequest(workbook, file)
+        const csvContent = this.#isText ? await this.#textOf(workbook) : undefined
+        return api.writeRecoveryCopy(await withEditsSent(api, { ...request, csvContent }))
       },
     })
   }
@@ -149,9 +152,8 @@ export class SheetsSession {
   async #save(workbook: Workbook, { isSaveAs }: SaveTarget): Promise<SaveReply<Workbook>> {
     const { api } = this.#options
     const editor = this.editor!
-    const { record } = editor.file
     const plain = saveRequest(workbook, editor.file)
-    const isText = record.csvPath !== undefined && !isSaveAs && this.work.state.path?.toLowerCase().endsWith('.csv') === true
+    const isText = !isSaveAs && this.#isText
     const isLost = isText && losesInText(plain)
     if (isLost && (this.#isClosing || !this.#staysText)) {
       const choice = await api.askCsvFormat()
@@ -165,13 +167,7 @@ export class SheetsSession {
       // What was opened is itself a change, after a crash or when everything was undone after a save.
       restoreWriteBack: true,
       ...(await resultsFor(editor, workbook)),
-      ...(isText && {
-        csvContent: await csvText(
-          editor.book,
-          workbook.sheets.find(({ source }) => source === record.sheets[0]!.id) ?? workbook.sheets[0]!,
-          { ...editor.format, separators: undefined },
-        ),
-      }),
+      ...(isText && { csvContent: await this.#textOf(workbook) }),
     }
     const reply = await api.save(await withEditsSent(api, request), true)
     if (!reply.canceled) {
@@ -183,6 +179,17 @@ export class SheetsSession {
     }
     if (reply.csvSaveAsPath === undefined) return { ok: false }
     return this.#saveAsText(reply.csvSaveAsPath, workbook)
+  }
+
+  get #isText(): boolean {
+    return this.editor!.file.record.csvPath !== undefined && this.work.state.path?.toLowerCase().endsWith('.csv') === true
+  }
+
+  /** Of the sheet that the text file was. */
+  #textOf({ sheets }: Workbook): Promise<string> {
+    const { book, file, format } = this.editor!
+    const own = sheets.find(({ source }) => source === file.record.sheets[0]!.id) ?? sheets[0]!
+    return csvText(book, own, { ...format, separators: undefined })
   }
 
   /** The user has chosen a text file for the sheet that is shown. */

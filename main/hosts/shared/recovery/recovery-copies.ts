@@ -31,11 +31,13 @@ export class RecoveryCopies {
     private readonly folder: string,
     /** Without the point. */
     private readonly extension: string,
+    /** For documents that are kept as files of another kind. */
+    private readonly extensionFor = (_document: string): string => extension,
   ) {}
 
   recoveryPathFor(document: string): string {
     const name = isDraftName(document) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
-    return join(this.folder, `${name}.${this.extension}`)
+    return join(this.folder, `${name}.${this.extensionFor(document)}`)
   }
 
   /** The names of the documents without a file of which work is kept. One that was saved just before the program ended has one. */

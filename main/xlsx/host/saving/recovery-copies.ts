@@ -1,19 +1,23 @@
-// Unsaved work of workbooks, also of old ones, kept as whole workbooks in the program's own folder.
+// Unsaved work, kept in the program's own folder: as a whole workbook, also that of old ones, or as the text file that a save would write.
 
 import type { WorkbookSaveRequest } from '../../contract'
 import type { SheetsContext, SheetsView } from '../context'
 import { makeWorkbookBytes } from './make-workbook'
 import { packRequest } from './packed-request'
+import { csvBytes, readTextFile } from './text-file'
 
 /** False when none could be made. */
 export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<boolean> {
   const request = await packRequest(view, asked)
   const { workbook, path } = view
   const isWanted = (): boolean => !view.isClosed && view.workbook === workbook
-  if (workbook?.session.id !== request.sessionId || workbook.format === 'csv' || !workbook.hasRecovery || !path) return false
+  if (workbook?.session.id !== request.sessionId || !workbook.hasRecovery || !path) return false
   try {
     const makeBytes = async (): Promise<Uint8Array | undefined> => {
-      const bytes = isWanted() ? await makeWorkbookBytes(context, view, request) : undefined
+      if (!isWanted()) return undefined
+      const bytes = workbook.csv
+        ? await csvBytes(context, { request, workbook }, await readTextFile(view, workbook))
+        : await makeWorkbookBytes(context, view, request)
       return isWanted() ? bytes : undefined
     }
     return await context.recovery.write(path, makeBytes, view.page.id)

@@ -3,10 +3,9 @@
 
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { UnsoundFileError, forReading, getUiLang, type ReadonlyBytes } from '../../../../common'
+import type { ReadonlyBytes } from '../../../../common'
 import {
   readBackOfficeFile,
-  readBackText,
   replaceFile,
   tFiles,
   sha256Hex,
@@ -16,13 +15,12 @@ import {
 } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
-import { markedUtf8 } from '../../csv'
 import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
-import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from './make-workbook'
 import { packRequest, type PackedRequest } from './packed-request'
 import { readBackWorkbook } from './read-back'
-import { describeWorkbook, legacyCsvCharset } from '../sessions/open-workbook'
+import { csvBytes, readBackCsv, readTextFile } from './text-file'
+import { describeWorkbook } from '../sessions/open-workbook'
 import { closeSession, openSession } from '../sessions/sessions'
 import { tSheets } from '../texts'
 
@@ -140,7 +138,7 @@ function goOn(
 async function replaceUserFile(
   { recovery }: SheetsContext,
   view: SheetsView,
-  { workbook, chosenPath, askedAt }: Saving,
+  { chosenPath, askedAt }: Saving,
   { makeBytes, readBack }: { makeBytes: () => Promise<Uint8Array>; readBack: Replacement['readBack'] },
 ): Promise<void> {
   const by = view.page.id
@@ -158,8 +156,7 @@ async function replaceUserFile(
           if (view.isClosed) throw new Error('The workbook was given up while it was saved.')
           if (chosenPath === undefined && view.path !== path) throw new FileRenamed()
         },
-        // Text files have no recovery copies.
-        ...((chosenPath !== undefined || !workbook.csv) && { keepSafe: () => recovery.keepSafe(path, async () => bytes, by, askedAt) }),
+        keepSafe: () => recovery.keepSafe(path, async () => bytes, by, askedAt),
       })
     } catch (error) {
       if (error instanceof FileRenamed) continue
@@ -172,35 +169,4 @@ async function replaceUserFile(
     }
     return
   }
-}
-
-/** As it was when it said the same as the session. Undefined when it was deleted, or nobody knows what it says. */
-async function readTextFile({ path, file }: SheetsView, { csv }: OpenWorkbook): Promise<Uint8Array | undefined> {
-  if (csv?.original) return csv.original
-  return csv?.hash !== undefined && csv.hash === file.diskState?.hash ? readFile(path!).catch(() => undefined) : undefined
-}
-
-/** The file as it is, with the changes of its sheet alone. */
-async function csvBytes({ helper }: SheetsContext, { request, workbook }: Saving, file: Uint8Array | undefined): Promise<Uint8Array> {
-  const { csvContent = '', editTexts, structuralOps, bulkConstantFills = [], sheetOps } = request
-  const { csv, session } = workbook
-  const { sheetId } = csv!
-  const isGone = !session.sheetNames.has(sheetId) || sheetOps.some(op => op.kind === 'remove-sheet' && op.sheetId === sheetId)
-  if (!file || isGone) return markedUtf8(csvContent)
-  const { cells: formulas } = await helper.request('read_formula_cells', { sessionId: session.id, sheetId })
-  const isItsOwn = (change: { sheetId: string }): boolean => change.sheetId === sheetId
-  const changes = {
-    ops: structuralOps.filter(isItsOwn),
-    fills: bulkConstantFills.filter(isItsOwn),
-    formulas: formulas.map(({ row, column }) => ({ row, column })),
-  }
-  return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()))
-}
-
-async function readBackCsv({ request, workbook }: Saving, made: ReadonlyBytes, old: Uint8Array | undefined): Promise<void> {
-  const { csvContent = '', editTexts } = request
-  const text = `\ufeff${csvContent}`
-  if (!old) return readBackText(made, text)
-  const missing = await inCsvWorker('missingText', forReading(made), editTexts, workbook.csv!.sheetId, legacyCsvCharset(getUiLang()))
-  if (missing !== undefined) throw new UnsoundFileError('incomplete', `the text file lacks "${missing.slice(0, 100)}"`)
 }

@@ -163,6 +163,22 @@ test('unsaved work on an old workbook comes back as well, and is saved elsewhere
   expect(readdirSync(join(desk.runtime.program.folders.userData, 'sheets-autosave'))).toEqual([])
 })
 
+test('unsaved work on a text file comes back, and the rest of it stays as it was written', async () => {
+  const path = desk.file('a.csv', '"x";01\r\ny;2\r\n')
+  const { tab, file } = await open(path)
+  const change = (of: WorkbookFile, row: number, value: string, csvContent: string): WorkbookSaveRequest =>
+    saveOf(of, { edits: [{ sheetId: of.sheets[0]!.id, row, column: 0, writeValue: true, value }], csvContent })
+  expect(await tab.ask('writeRecoveryCopy', change(file, 1, 'z', 'x,1\nz,2\n'))).toBe(true)
+  await desk.restart()
+
+  const again = await desk.openTab(path)
+  again.restore = 'restore'
+  const restored = await again.ask('openWorkbook')
+  expect(restored).toMatchObject({ csvPath: path, restoredFromRecovery: true })
+  await again.ask('save', change(restored, 0, 'w', 'w,1\nz,2\n'))
+  expect(readFileSync(path, 'utf8')).toBe('w;01\r\nz;2\r\n')
+})
+
 test('a tab with unsaved changes asks before it closes, and saves through its page', async () => {
   const path = desk.file('a.xlsx', await book())
   const { tab, file } = await open(path)

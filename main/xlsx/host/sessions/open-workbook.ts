@@ -24,6 +24,8 @@ interface Source {
   /** SHA-256 of the copy. */
   digest: string | Promise<string>
   isRestored?: boolean
+  /** What a text file says with its unsaved work. */
+  restoredText?: Uint8Array
   warnings?: readonly WorkbookWarning[]
 }
 
@@ -38,14 +40,16 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   const opened = await openSource(context, view).catch((error: unknown) => {
     throw new Error(openFailureText(error, view.path), { cause: error })
   })
-  const { format, isRestored = false, warnings = [], session, file } = opened
+  const { format, isRestored = false, restoredText, warnings = [], session, file } = opened
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
   view.workbook = {
     session,
     format,
     isRestored,
     hasRecovery,
-    ...(format === 'csv' && { csv: { sheetId: file.sheets[0]!.id, hash: view.file.diskState?.hash } }),
+    ...(format === 'csv' && {
+      csv: { sheetId: file.sheets[0]!.id, ...(restoredText ? { original: restoredText } : { hash: view.file.diskState?.hash }) },
+    }),
   }
   if (view.path) context.shell.documentOpened(view.page, view.path)
   return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
@@ -110,14 +114,14 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
     return diskState.hash
   })
   const extension = extensionOf(path)
-  if (extension === 'csv') {
-    const workbook = await inCsvWorker('toWorkbook', bytes, legacyCsvCharset(getUiLang()), systemShortDate(context))
-    await Promise.all([keep(workbook), fileHash])
-    return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
-  }
-
   void removeInterruptedWrites(path)
   const restored = await offerWork(context, view, path, status.mtimeMs)
+  const isRestored = restored !== undefined
+  if (extension === 'csv') {
+    const workbook = await inCsvWorker('toWorkbook', restored ?? bytes, legacyCsvCharset(getUiLang()), systemShortDate(context))
+    await Promise.all([keep(workbook), fileHash])
+    return { format: 'csv', snapshotPath, digest: sha256Hex(workbook), isRestored, restoredText: restored }
+  }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
     const [warnings] = await Promise.all([convertOldWorkbook(context, path, bytes, snapshotPath), fileHash])
@@ -128,7 +132,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   await keep(other ?? bytes)
   if (!other) return { format, snapshotPath, digest: fileHash }
   await fileHash
-  return { format, snapshotPath, digest: sha256Hex(other), isRestored: restored !== undefined }
+  return { format, snapshotPath, digest: sha256Hex(other), isRestored }
 }
 
 async function convertOldWorkbook(
