@@ -32,6 +32,13 @@ test('a file that lacks a slide, a word or a note of the deck is told from one t
   }
 })
 
+test('many slides can change at once, also when each leads to another one', async () => {
+  const slides = Array.from({ length: 12 }, () => line('Rent'))
+  const links = slides.map((_, slide) => ({ op: 'setLink', target: { slide, el: 'e_2' }, link: { kind: 'slide', slideIndex: 1 } }))
+  const { opened } = await editDeck({ slides }, ...links)
+  await expect(readBackPptx(await savePptx(opened), contentOf(opened))).resolves.toBeUndefined()
+})
+
 test('films and pictures are stored as they are, in every save anew', async () => {
   const { archive, deck } = await edited(notes('Slowly'))
   archive.entries.set('ppt/media/film.mp4', new Uint8Array(5_000))

@@ -47,7 +47,8 @@ export async function readBackPptx(bytes: Uint8Array, { slides, missing }: DeckC
   for (let at = 0; at === 0 || at < written.length; at += SLIDES_AT_ONCE) {
     const some = written.slice(at, at + SLIDES_AT_ONCE)
     const parts = some.flatMap(({ path, notes }) => (notes ? [path, notes.path] : path))
-    const archive = await openParts(bytes, at === 0 ? [PRESENTATION_PATH, ...parts] : parts)
+    // Links from slide to slide are told by the order of all.
+    const archive = await openParts(bytes, [PRESENTATION_PATH, ...parts])
     if (at === 0) readBackOrder(archive, { slides, missing })
     for (const slide of some) readBackSlide(archive, slide)
   }
