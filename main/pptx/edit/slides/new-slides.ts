@@ -18,6 +18,7 @@ import {
   registerSlide,
   relatePart,
   setSections,
+  setSlideNotes,
   sourcePlace,
   type SlideBundle,
 } from '../../writer'
@@ -107,6 +108,7 @@ function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, fi
   materializeSlideBundle(archive, bundle, path, layoutPath)
   const slide = insertSlide(opened, index, path)
   if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))
+  if (slide && bundle.notes) setSlideNotes(opened, deck.slides.indexOf(slide), bundle.notes)
   const { cx, cy } = bundle.slideSize
   if (!slide || (cx === deck.size.cx && cy === deck.size.cy)) return slide
   const newParts = partPaths().filter(part => !known.includes(part))

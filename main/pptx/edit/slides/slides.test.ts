@@ -13,6 +13,7 @@ import {
   getSections,
   getSlideComments,
   getSlideLinks,
+  getSlideNotes,
   readHeaderFooter,
   readSlideEntries,
   savePptx,
@@ -234,6 +235,7 @@ test('pages and copied slides come with all that they show', async () => {
     { slides: [text('page')] },
     { op: 'addChart', ...at(0), ...chart },
     { op: 'addPicture', ...at(0), bytes: PNG, ext: 'png', offset },
+    { op: 'setNotes', ...at(0), text: 'Say this\nfirst' },
   )
   const bytes = await savePptx(page)
   const source = await extractMergeSlideSource(bytes)
@@ -257,6 +259,7 @@ test('pages and copied slides come with all that they show', async () => {
 
   const { opened } = await editDeck({ slides }, { op: 'pasteSlide', afterIndex: -1, bundle: copySlide(page, 0), mode: 'source' })
   expect(wordsOf(opened)).toEqual(['page', 'a', 'b'])
+  expect(opened.deck.slides.map(({ path }) => getSlideNotes(opened.archive, path))).toEqual(['Say this\nfirst', '', ''])
   const { records } = await editDeck(opened, { op: 'pasteSlide', afterIndex: 99, mode: 'picture', png: PNG })
   expect(records[0]!.after).toEqual({ index: 2 })
   // The picture is a square.

@@ -23,6 +23,7 @@ import {
   type SlideSize,
 } from '../../model'
 import { placeByLayout, type PlaceholderRef } from '../../reader'
+import { getSlideNotes } from '../notes'
 import { relatePart } from '../parts'
 import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
 import { patchSlideXml } from '../save-pptx'
@@ -38,13 +39,15 @@ export interface SlideBundle extends PartBundle {
   slideSize: SlideSize
   /** What the styles of its tables look like. */
   tableStyles?: string[]
+  /** The words of its notes. */
+  notes?: string
   /** Of the package that the slide comes from. */
   deckId: string
   /** The slide's layout with its master, for who wants to keep the look. */
   chain?: PartBundle & { layoutPath: string; masterPath: string; themePath?: string }
 }
 
-/** Comments name their authors by numbers that mean others elsewhere, and notes stay with their presentation. */
+/** Comments name their authors by numbers that mean others elsewhere, and a page of notes belongs to its presentation. */
 const LEFT_BEHIND = ['notesSlide', 'comments']
 const LINK_TAGS = ['a:hlinkClick', 'a:hlinkHover', 'a:hlinkMouseOver']
 
@@ -62,6 +65,8 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
   }
   const tableStyles = tableStylesOf(archive, bundle.slideXml)
   if (tableStyles.length > 0) bundle.tableStyles = tableStyles
+  const notes = getSlideNotes(archive, slide.path)
+  if (notes) bundle.notes = notes
   for (const relationship of archive.readRels(slide.path).values()) {
     const kind = relationshipKind(relationship.type)
     if (LEFT_BEHIND.includes(kind)) continue
@@ -103,10 +108,10 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
  */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourSlidePath?: string): string | null {
   const { layoutName, chain, deckId } = bundle
-  if (chain && deckId === archive.id && archive.has(chain.layoutPath)) return chain.layoutPath
+  const layouts = archive.partsIn(LAYOUTS_FOLDER)
+  if (chain && deckId === archive.id && layouts.includes(chain.layoutPath)) return chain.layoutPath
   const own = chain && findIdenticalLayout(archive, chain)
   if (own) return own
-  const layouts = archive.partsIn(LAYOUTS_FOLDER)
   const neighbour = neighbourSlidePath === undefined ? {} : archive.resolveSlideChain(neighbourSlidePath)
   const sameName = layoutName ? layouts.filter(path => layoutNameOf(archive, path) === layoutName) : []
   const besideNeighbour = sameName.find(path => archive.resolveSlideChain(path).masterPath === neighbour.masterPath)
