@@ -56,7 +56,13 @@ const CELLS = { startRow: 0, startColumn: 0, endRow: 4, endColumn: 2 }
 const AMOUNTS = { startRow: 1, startColumn: 2, endRow: 4, endColumn: 2 }
 const START = { fromRow: 8, fromColumn: 1, fromRowOffset: 0, fromColumnOffset: 9525 }
 const ANCHOR: DrawingAnchor = { ...START, toRow: 14, toColumn: 4, toRowOffset: 19_050, toColumnOffset: 0, explicitTo: true }
-const WORDS = { grandTotal: 'Total', total: (name: string) => `${name} total`, blank: '-', all: '(all)' }
+const WORDS = {
+  grandTotal: 'Total',
+  total: (name: string) => `${name} total`,
+  blank: '-',
+  all: '(all)',
+  measure: (agg: string, field: string) => `${agg}: ${field}`,
+}
 const RULES: RuleKind[] = ['greaterThan', 'containsText', 'top', 'duplicateValues', 'expression', 'colorScale', 'dataBar', 'iconSet']
 
 test('all that panels and dialogs make comes back from the file, and follows rows that come in above', async () => {

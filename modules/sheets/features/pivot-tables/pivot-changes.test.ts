@@ -5,7 +5,7 @@ import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../view/desk'
 import type { PivotDesign } from './design'
 import { PivotChanges } from './pivot-changes'
-import { addPivot } from './place-pivot'
+import { addPivot, changePivot } from './place-pivot'
 import { firstDesign, readSource, sourceOf, withSourceField } from './source'
 
 let desk: SheetsDesk
@@ -14,7 +14,8 @@ beforeAll(async () => {
 })
 afterAll(() => desk.dispose())
 
-test('every click counts while a table is being made, and one that lacks a value waits for it', async () => {
+/** On a sheet of its own, which is shown. */
+async function pivotOfList() {
   const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`
   const rows = ['Client,Lawyer,Net,Tax', 'Silva,Ng,100,23', 'Costa,Ng,50,11', 'Silva,Lee,10,2'].map((line, at) => {
     const cells = line.split(',').map((value, column) => {
@@ -27,11 +28,16 @@ test('every click counts while a table is being made, and one that lacks a value
   const sheetId = editor.sheet.id
   const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 3 }
   const table = await readSource(editor, sheetId, area, 'Column')
-  const texts = { grandTotal: 'All', total: (name: string) => name, blank: '', all: 'All' }
+  const measure = (agg: string, field: string): string => `${agg}: ${field}`
+  const texts = { grandTotal: 'All', total: (name: string) => name, blank: '', all: 'All', measure }
   const source = sourceOf(editor.book, { sheetId, area })
   addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Pivot' }, texts)
-
   const pivot = () => editor.book.feature(editor.sheet, 'pivotTables')[0]!
+  return { editor, table, source, texts, pivot }
+}
+
+test('every click counts while a table is being made, and one that lacks a value waits for it', async () => {
+  const { editor, table, pivot } = await pivotOfList()
   const changes = new PivotChanges(
     { editor, entry: { commit: () => true }, t: (key: string) => key } as unknown as Desk,
     pivot().record.path,
@@ -55,4 +61,19 @@ test('every click counts while a table is being made, and one that lacks a value
   editor.undo()
   await changes.follow(pivot())
   expect(design().values.map(({ fieldIndex }) => fieldIndex)).toEqual([2])
+})
+
+test('values are called as the user would, by the names that fields have now, unless somebody has named them', async () => {
+  const { editor, table, source, texts, pivot } = await pivotOfList()
+  const caption = () => editor.book.cell(editor.sheet, { row: 2, column: 1 }).value
+  expect(caption()).toBe('sum: Tax')
+  const change = async (next: Partial<PivotDesign>): Promise<void> => {
+    const was = pivot().made!.design
+    await changePivot(editor, pivot(), { was, design: { ...was, ...next }, source, table, isOnlyFilled: false }, texts)
+  }
+  await change({ fieldNames: ['Client', 'Lawyer', 'Net', 'VAT'] })
+  expect(caption()).toBe('sum: VAT')
+  await change({ values: [{ fieldIndex: 3, agg: 'sum', caption: 'All VAT' }] })
+  await change({ fieldNames: ['Client', 'Lawyer', 'Net', 'Tax'] })
+  expect(caption()).toBe('All VAT')
 })

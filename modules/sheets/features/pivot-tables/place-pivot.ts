@@ -15,12 +15,14 @@ import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
-import type { PivotDesign } from './design'
+import type { Measure, PivotDesign } from './design'
 import { inFile, type SourceTable } from './source'
 import type { MadePivot, PivotSource, SheetPivot } from './state'
 
 export interface PivotTexts extends PivotWords {
   all: string
+  /** What stands above the values of a field. */
+  measure: (agg: Measure['agg'], field: string) => string
 }
 
 /** As a save writes new ones. */
@@ -30,12 +32,14 @@ const PERCENT = '0.00%'
 const FIRST_ROW = 2
 const USUAL_CHARACTERS = 9
 const MOST_CHARACTERS = 40
+/** Of the file format. */
+const LONGEST_CAPTION = 255
 
 /** On a sheet of its own, after the one that is shown. */
 export function addPivot(
   editor: SheetsEditor,
   {
-    design,
+    design: unnamed,
     source,
     table,
     sheetName,
@@ -43,6 +47,7 @@ export function addPivot(
   }: { design: PivotDesign; source: PivotSource; table: SourceTable; sheetName: string; name: string },
   texts: PivotTexts,
 ): void {
+  const design = withCaptions(unnamed, unnamed, texts)
   const result = computePivot(design, table, texts)
   const sheet = blankSheet(crypto.randomUUID(), sheetName)
   const start = { row: FIRST_ROW, column: 0 }
@@ -81,6 +86,17 @@ export interface PivotChange {
   isOnlyFilled: boolean
 }
 
+/** The values are called as the user's language does, unless somebody has named them. `was` knows the fields by their names until now. */
+function withCaptions(design: PivotDesign, was: PivotDesign, { measure: captionOf }: PivotTexts): PivotDesign {
+  const usual = ({ agg, fieldIndex, calcName }: Measure, { fieldNames }: PivotDesign): string =>
+    captionOf(agg, calcName ?? fieldNames[fieldIndex]!).slice(0, LONGEST_CAPTION)
+  const values = design.values.map(measure => {
+    const isNamed = measure.caption !== undefined && measure.caption !== usual(measure, was)
+    return isNamed ? measure : { ...measure, caption: usual(measure, design) }
+  })
+  return { ...design, values }
+}
+
 /** Cells that stand in the way; nothing is changed then. */
 export async function changePivot(
   editor: SheetsEditor,
@@ -88,10 +104,11 @@ export async function changePivot(
   change: PivotChange,
   texts: PivotTexts,
 ): Promise<CellArea | undefined> {
-  const { was, design, source, table, isOnlyFilled } = change
+  const { was, source, table, isOnlyFilled } = change
+  const design = withCaptions(change.design, was, texts)
   const { book, sheet } = editor
   const old = parseA1Area(pivot.record.outputRef)!
-  const result = await withShownWords(editor, old, change, words => computePivot(design, table, { ...texts, ...words }))
+  const result = await withShownWords(editor, old, { ...change, design }, words => computePivot(design, table, { ...texts, ...words }))
   const oldPages = was.pages.length
   // Above a new pivot table there may be too little room for its filters.
   const shift = pivot.made?.name === undefined ? 0 : Math.max(0, design.pages.length + 1 - old.startRow)
