@@ -282,6 +282,20 @@ test('a chart of a short list shows its amounts, not its dates', async () => {
   ])
 })
 
+test('points stand where the numbers in their cells say, however these are written', async () => {
+  const rows = [1, 2].map(row => `<row r="${row}"><c r="A${row}" s="1"><v>${row * 1000.5}</v></c><c r="B${row}"><v>${row}</v></c></row>`)
+  const styles =
+    '<fonts><font/></fonts><fills><fill/></fills><borders><border/></borders><cellXfs><xf/><xf numFmtId="4" applyNumberFormat="1"/></cellXfs>'
+  const editor = await openSheetsEditor(desk, desk.file('points.xlsx', await buildXlsx({ sheets: { Data: rows.join('') }, styles })))
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 1, endColumn: 1 }] })
+  const chart = (await chartOfCells(editor, 'scatter', 'Series'))!
+  const read = await readSeriesData(editor, chart.series[0]!, chart)
+  expect([chart.series[0]!.categories, read.categories]).toEqual([
+    ['1000.5', '2001'],
+    ['1000.5', '2001'],
+  ])
+})
+
 test('the filter of a table hides its rows for other programs too, and from charts', async () => {
   const path = desk.file('filtered.xlsx', await startBook())
   const editor = await openSheetsEditor(desk, path)
@@ -289,8 +303,8 @@ test('the filter of a table hides its rows for other programs too, and from char
   const [filter] = filtersOf(editor.book, editor.sheet)
   await filterColumn(editor, filter!, 0, { colId: 0, values: ['June'] })
   const june = { valuesRef: 'Data!$C$2:$C$5', categoriesRef: 'Data!$B$2:$B$5' }
-  expect(await readSeriesData(editor, june)).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
-  expect((await readSeriesData(editor, june, true)).values).toHaveLength(4)
+  expect(await readSeriesData(editor, june, { chartTypes: ['bar'] })).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
+  expect((await readSeriesData(editor, june, { chartTypes: ['bar'], showsHidden: true })).values).toHaveLength(4)
   await saveSheetsEditor(editor)
 
   const saved = await openSheetsEditor(desk, path)

@@ -15,8 +15,8 @@ export function referencesOf({ series }: ChartInfo): (string | undefined)[] {
 export async function setChartCells(editor: SheetsEditor, drawingId: string, place: number, reference: string): Promise<boolean> {
   if (!readRanges(editor.book, editor.snapshot.sheetId, reference)) return false
   const named: Partial<ChartSeries> = place === 0 ? { categoriesRef: reference } : { valuesRef: reference }
-  const { showsHidden } = editor.book.feature(editor.sheet, 'drawings').find(({ id }) => id === drawingId)?.chart ?? {}
-  const data = await readSeriesData(editor, named, showsHidden)
+  const chart = editor.book.feature(editor.sheet, 'drawings').find(({ id }) => id === drawingId)?.chart
+  const data = await readSeriesData(editor, named, chart ?? { chartTypes: [] })
   changeChart(editor, drawingId, chart => ({
     ...chart,
     series: chart.series.map((series, at) => (place === 0 || at === place - 1 ? { ...series, ...named, ...data } : series)),

@@ -11,6 +11,7 @@ import type { SheetsEditor } from '../../../editor/sheets-editor'
 import { isOneCell } from '../../../selection/selection'
 import { pivotAt } from '../../pivot-tables/place-pivot'
 import { fixedReference } from '../../../formula/cell-ranges'
+import { positionOf } from '../chart-data'
 import { isRound, withKind, type ChartKind } from './chart-kind'
 
 const MOST_SERIES = 24
@@ -44,7 +45,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
       name: name || `${word} ${at + 1}`,
       values: line.cells.slice(start).map(cell => numberOf(cell?.value)),
       valuesRef: referenceOf(editor, line, start),
-      categories: x ? x.cells.slice(start).map(cell => textOf(editor, cell)) : [],
+      categories: x ? x.cells.slice(start).map(isScatter ? positionOf : cell => textOf(editor, cell)) : [],
       ...(x && { categoriesRef: referenceOf(editor, x, start) }),
     }
   })
