@@ -32,6 +32,9 @@ export interface ChartModel {
   stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number }
   sunburst?: { levels: string[][]; sizes: (number | null)[]; pointColors?: (string | null)[] }
 
+  /** How lines pass over missing values. Without it they are broken there. */
+  blanks?: 'zero' | 'span'
+
   /** Without it there is no legend. */
   legendPos?: string
   legendOverlay?: true
@@ -40,6 +43,8 @@ export interface ChartModel {
   legendBold?: true
   legendColor?: string
   legendRtl?: true
+  /** Series, or slices of a pie, that somebody took out of the legend. */
+  unlisted?: number[]
 
   /** Fractions of the chart's area. */
   plotLayout?: { x: number; y: number; w: number; h: number }
@@ -99,7 +104,10 @@ export interface ChartSeriesModel {
   xValues?: (number | null)[]
   bubbleSizes?: (number | null)[]
   name?: string
+  /** Transparent where the series only holds up those that are stacked on it. */
   color?: string
+  /** Where its markers have another. */
+  markerColor?: string
   smooth?: true
   /** Labels with words of their own, or taken from cells; empty where a point has none. */
   pointLabels?: string[]
@@ -121,6 +129,8 @@ export interface ChartAxisModel {
   max?: number
   reversed?: true
   tickLblHidden?: true
+  /** The labels keep to the edge of the plot, even where the axis crosses it elsewhere. */
+  tickLblLow?: true
   labelColor?: string
   labelSizePt?: number
   labelBold?: true

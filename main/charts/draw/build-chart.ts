@@ -63,7 +63,7 @@ function withNames(model: ChartModel): ChartModel {
   return {
     ...model,
     categories: isNumbered ? categories.map((_, index) => String(index + 1)) : categories,
-    series: series.map((own, index) => (own.name ? own : { ...own, name: numberedSeries(index) })),
+    series: series.map((own, index) => (own.name ? own : { ...own, name: numberedSeries(own.partIndex ?? index) })),
   }
 }
 

@@ -153,12 +153,12 @@ test('lines and areas may have an axis of their own, and lines that are hidden l
     categories: ['a', 'b', 'c'],
     series: [
       { values: [1, 2, 3] },
-      { values: [100, null, 300], plotKind: 'line', secondaryAxis: true },
+      { values: [100, 200, 300], plotKind: 'line', secondaryAxis: true },
       { values: [1, 1, 1], plotKind: 'line', lineHidden: true, marker: true },
     ],
   })
   expect(texts(combined)).toBe('0 0.5 1 1.5 2 2.5 3 3.5 0 50 100 150 200 250 300 350 a b c')
-  expect(combined.polylines.map(({ points }) => points.length)).toEqual([4])
+  expect(combined.polylines.map(({ points }) => points.length)).toEqual([6])
   expect(combined.markers).toHaveLength(3)
   const alone = draw({ kind: 'line', categories: ['a', 'b'], series: [{ values: [100, 200], secondaryAxis: true }] })
   expect(texts(alone)).toBe('0 50 100 150 200 250 a b')
@@ -174,6 +174,46 @@ test('lines and areas may have an axis of their own, and lines that are hidden l
     [125, 200, 375, 200, 375, 300, 125, 300],
     [125, 0, 375, 0, 375, 200, 125, 200],
   ])
+})
+
+test('a line is broken where values are missing, unless the chart says otherwise', () => {
+  const values = [1, 2, null, 3, 4]
+  const categories = ['a', 'b', 'c', 'd', 'e']
+  const xValues = [0, 1, 2, 3, 4]
+  for (const [blanks, ...lengths] of [
+    [undefined, 2, 2],
+    ['span', 4],
+    ['zero', 5],
+  ] as const) {
+    const { polylines } = draw({ kind: 'line', categories, series: [{ values }], ...(blanks && { blanks }) })
+    expect(
+      polylines.map(({ points }) => points.length / 2),
+      blanks,
+    ).toEqual(lengths)
+  }
+  expect(draw({ kind: 'scatter', series: [{ values, xValues }] }).polylines).toHaveLength(2)
+  // Below an area there are no gaps.
+  expect(draw({ kind: 'area', categories, series: [{ values }] }).polylines[0]!.points).toHaveLength(2 * (5 + 2))
+})
+
+test('the legend lists what the file wants listed, and stacks names as the columns are', () => {
+  const fields = { categories: ['a'], series: series([1], [2], [3]), legendPos: 'r', unlisted: [0] }
+  const named = (more: Partial<ChartModel>) => texts(draw({ ...fields, ...more })).match(/s\d/g)
+  expect(named({})).toEqual(['s1', 's2'])
+  expect(named({ grouping: 'stacked' })).toEqual(['s2', 's1'])
+  expect(texts(draw({ kind: 'pie', categories: ['x', 'y'], series: series([1, 2]), legendPos: 'r', unlisted: [0] }))).toBe('y')
+})
+
+test('hidden axes write nothing, and labels that are to stand low do', () => {
+  const hidden = { hidden: true } as const
+  for (const kind of [{ kind: 'bar', barDir: 'bar' }, { kind: 'bar' }, { kind: 'scatter' }] as const) {
+    expect(texts(draw({ ...kind, categories: ['a'], series: series([5]), catAxis: hidden, valAxis: hidden }))).toBe('')
+  }
+  const lowest = (catAxis: ChartModel['catAxis']) => {
+    const { labels } = draw({ categories: ['a'], series: series([5, -5]), ...(catAxis && { catAxis }) })
+    return labels.toSorted((one, other) => other.y - one.y)[0]!.text
+  }
+  expect([lowest(undefined), lowest({ tickLblLow: true })]).toEqual(['-6', 'a'])
 })
 
 test('areas reach from edge to edge where their axis stands on the first category', () => {

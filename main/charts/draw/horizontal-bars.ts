@@ -1,5 +1,6 @@
 // Bars that run to the right; the first category is the lowest row.
 
+import { showsLabels } from './cartesian/layout'
 import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { DrawnChart } from './channels'
 import { majorGridColor, pointColor, readableOn } from './looks'
@@ -60,16 +61,17 @@ export function buildHBarNode(chart: ChartInput): DrawnChart | undefined {
     if (gridColor && tick !== range.ticks[0]) {
       node.gridLines.push({ x1: x, y1: plot.y, x2: x, y2: plot.y + plot.h, color: gridColor, ...(valAxis?.gridDash && { dash: DASH }) })
     }
+    if (!showsLabels(valAxis)) continue
     const text = values.isPercent ? `${fmtNum(tick)}%` : valAxis?.numFmt ? fmtDataLabel(tick, valAxis.numFmt) : fmtNum(tick)
     pen.label(text, x, plot.y + plot.h + labelSize * 0.75, { size: labelSize, color: labelColor, align: 'center' })
   }
-  pen.axisLine(plot.x, plot.y + plot.h, plot.x + plot.w, plot.y + plot.h)
+  if (!valAxis?.hidden) pen.axisLine(plot.x, plot.y + plot.h, plot.x + plot.w, plot.y + plot.h)
   pen.axisLine(plot.x, plot.y, plot.x, plot.y + plot.h)
 
   const rows = Math.max(categories.length, 1)
   const rowHeight = plot.h / rows
   const rowY = (index: number): number => plot.y + (catAxis?.reversed ? index : rows - 1 - index) * rowHeight
-  if (!catAxis?.hidden && !catAxis?.tickLblHidden && !catAxis?.tickLblGarbage) {
+  if (showsLabels(catAxis)) {
     const size = pen.catLabelSize
     for (const [index, text] of categories.entries()) {
       pen.label(text, plot.x - 8, rowY(index) + rowHeight / 2 - size * 0.55, { size, color: pen.catLabelColor, align: 'right' })

@@ -43,6 +43,10 @@ export function pointColor(model: ChartModel, series: number, category: number):
   return model.series[series]?.pointColors?.[category] ?? seriesColor(model, series)
 }
 
+export function markerColor(model: ChartModel, index: number): string {
+  return model.series[index]?.markerColor ?? seriesColor(model, index)
+}
+
 /** Charts with a style part are paler. */
 export function majorGridColor(axis: ChartAxisModel | undefined, { hasStylePart }: ChartModel): string | undefined {
   return axis?.gridColor && axis.gridColorAuto ? (hasStylePart ? '#E6E6E6' : '#868686') : axis?.gridColor
@@ -67,8 +71,13 @@ export function withAlpha(color: string, alpha: number): string {
   return channels ? `rgba(${[...channels.map(digits => Number.parseInt(digits, 16)), alpha].join(', ')})` : color
 }
 
+function isClear(color: string): boolean {
+  return color.length === 9 && color.endsWith('00')
+}
+
 /** For texts that lie on a colour: white, unless that could not be read. */
 export function readableOn(color: string): string {
+  if (isClear(color)) return '#000000'
   const ground = hexRgb(color.slice(1, 7))
   return ground && contrast(ground, [255, 255, 255]) < 2 ? '#000000' : '#FFFFFF'
 }

@@ -79,7 +79,9 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
       pen.label(composeDataLabel(model, 0, slice.index, value), x, y - labelSize * 0.55, look)
     }
   }
-  const items = model.categories.map((text, index) => ({ text, color: sliceColor(model, index) }))
+  const items = model.categories.flatMap((text, index) =>
+    model.unlisted?.includes(index) ? [] : { text, color: sliceColor(model, index) },
+  )
   pieLegend(pen, model, items, pad, disc.cy)
   return node
 }

@@ -1,7 +1,7 @@
 // A spoke for each category, and a closed line for each series.
 
 import type { DrawnChart } from './channels'
-import { seriesColor, withAlpha, seriesLine } from './looks'
+import { markerColor, seriesColor, withAlpha, seriesLine } from './looks'
 import { fmtNum } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
 import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from './series-legend'
@@ -62,7 +62,7 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     const { values: own, marker = radarStyle === 'marker', lineHidden } = one
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
-    if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color })
+    if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color: markerColor(model, index) })
     if (points.length < 3 || (lineHidden && radarStyle !== 'filled')) continue
     const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
     node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })

@@ -1,10 +1,12 @@
 // Points between two axes of numbers, with lines or as bubbles.
 
 import type { ChartAxisModel, ChartModel } from '../model'
+import { showsLabels } from './cartesian/layout'
 import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { DrawnChart } from './channels'
-import { seriesColor, seriesLine } from './looks'
+import { majorGridColor, markerColor, seriesColor, seriesLine } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
+import { piecesOf } from './pieces'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
 import { drawPlotRect } from './plot-rect'
@@ -68,21 +70,23 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
       const [x, y] = [xOf(point.x), yOf(point.y)]
       const bubbleSize = bubbleSizes && largest > 0 ? Math.abs(bubbleSizes[point.index] ?? 0) : undefined
       const r = bubbleSize ? radiusOf(bubbleSize) : markerRadius
-      if (bubbleSize === undefined ? marker : bubbleSize > 0) node.markers.push({ x, y, r, color: ink })
+      if (bubbleSize === undefined ? marker : bubbleSize > 0)
+        node.markers.push({ x, y, r, color: bubbleSizes ? ink : markerColor(model, at) })
       const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
       const named = pointLabels?.[point.index]
       if (named) pen.label(named, x + r + 4, y - size * 0.55, look)
       else if (dataLabels)
         pen.label(composeDataLabel(model, at, point.index, fmtNum(round12(point.y))), x, y - size * 1.3, { ...look, align: 'center' })
     }
-    if (bubbleSizes || !hasLines || own.lineHidden || points[at]!.length < 2) continue
-    const line = points[at]!.flatMap(({ x, y }) => [xOf(x), yOf(y)])
-    node.polylines.push({
-      points: line,
-      color: ink,
-      ...seriesLine(own, pt => pen.px(pt)),
-      ...((isSmooth || own.smooth) && { smooth: true }),
-    })
+    if (bubbleSizes || !hasLines || own.lineHidden) continue
+    for (const piece of piecesOf(model, points[at]!, ({ index }) => index)) {
+      node.polylines.push({
+        points: piece.flatMap(({ x, y }) => [xOf(x), yOf(y)]),
+        color: ink,
+        ...seriesLine(own, pt => pen.px(pt)),
+        ...((isSmooth || own.smooth) && { smooth: true }),
+      })
+    }
   }
   drawAxisTitles(pen, titles, plot, model.legendPos === 'b' ? legendRowHeight(model, pen) : 0)
   addSeriesLegend(pen, model, plot)
@@ -132,21 +136,24 @@ function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks, t
 }
 
 /** The lines at the lower ends of both axes are the axes themselves. */
-function drawAxes(pen: ChartPen, { catAxis, valAxis }: ChartModel, plot: Rect, xRange: Ticks, yRange: Ticks): void {
+function drawAxes(pen: ChartPen, model: ChartModel, plot: Rect, xRange: Ticks, yRange: Ticks): void {
   const { labelSize: size, labelColor: color, node } = pen
+  const { catAxis, valAxis } = model
   const [right, bottom] = [plot.x + plot.w, plot.y + plot.h]
   const grid = (axis: ChartAxisModel | undefined, isFirst: boolean, x1: number, y1: number, x2: number, y2: number): void => {
-    if (axis?.gridColor && !isFirst) node.gridLines.push({ x1, y1, x2, y2, color: axis.gridColor, ...(axis.gridDash && { dash: DASH }) })
+    const lineColor = majorGridColor(axis, model)
+    if (lineColor && !isFirst) node.gridLines.push({ x1, y1, x2, y2, color: lineColor, ...(axis?.gridDash && { dash: DASH }) })
   }
   for (const [index, tick] of yRange.ticks.entries()) {
     const y = plot.y + plot.h * (1 - shareOf(tick, yRange))
     grid(valAxis, index === 0, plot.x, y, right, y)
-    pen.label(writtenTick(tick, valAxis), plot.x - 6, y - size * 0.55, { size, color, align: 'right' })
+    if (showsLabels(valAxis)) pen.label(writtenTick(tick, valAxis), plot.x - 6, y - size * 0.55, { size, color, align: 'right' })
   }
   for (const [index, tick] of xRange.ticks.entries()) {
     const x = plot.x + plot.w * shareOf(tick, xRange)
     grid(catAxis, index === 0, x, plot.y, x, bottom)
-    pen.label(writtenTick(tick, catAxis), x, bottom + size * 0.35, { size, color: catAxis?.labelColor ?? color, align: 'center' })
+    if (showsLabels(catAxis))
+      pen.label(writtenTick(tick, catAxis), x, bottom + size * 0.35, { size, color: catAxis?.labelColor ?? color, align: 'center' })
   }
   pen.axisLine(plot.x, bottom, right, bottom)
   pen.axisLine(plot.x, plot.y, plot.x, bottom)

@@ -1,7 +1,7 @@
 // The legend of charts that list their series: beside the plot, or in a row above or below.
 
 import type { ChartModel, ChartSeriesModel } from '../model'
-import { seriesColor, seriesLine } from './looks'
+import { markerColor, seriesColor, seriesLine } from './looks'
 import type { ChartPen, Rect } from './pen'
 
 const SWATCH = 0.5
@@ -36,7 +36,8 @@ export function legendColumn(model: ChartModel, pen: ChartPen): { width: number;
   const { legendPos, legendOverlay } = model
   if (!isSideLegend(legendPos) || !hasNamedSeries(model)) return { width: 0, left: 0, right: 0 }
   const { size } = pen.legend
-  const width = size * keyWidth(model) + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
+  const names = seriesItems(model, pen).map(({ text }) => text)
+  const width = size * keyWidth(model) + BESIDE_SWATCH + pen.widest(names, size, pen.legend) + 8
   const taken = legendOverlay ? 0 : width
   return legendPos === 'l' ? { width, left: taken, right: 0 } : { width, left: 0, right: taken }
 }
@@ -52,9 +53,12 @@ export interface LegendItem {
 
 export function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
   const key = keyWidth(model)
-  return model.series.map((one, index) => {
-    const item = { text: one.name ?? '', color: seriesColor(model, index), key }
-    return isLine(model, one) ? { ...item, linePx: seriesLine(one, pt => pen.px(pt)).widthPx } : item
+  return model.series.flatMap((one, index): LegendItem | [] => {
+    if (model.unlisted?.includes(index)) return []
+    const item = { text: one.name ?? '', key }
+    return isLine(model, one)
+      ? { ...item, color: seriesColor(model, index), linePx: seriesLine(one, pt => pen.px(pt)).widthPx }
+      : { ...item, color: markerColor(model, index) }
   })
 }
 

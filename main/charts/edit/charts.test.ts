@@ -120,6 +120,25 @@ test('a change writes what it says and nothing else', () => {
           '<c:numFmt formatCode="&quot;a&quot;" sourceLinked="0"/><c:dLblPos val="outEnd"/><c:showVal val="1"/></c:dLbls><c:overlap val="-27"/>',
       ),
     ],
+    // Points without lines between them get none with their new colour, which their markers show.
+    [
+      scatter(
+        `<c:spPr><a:ln w="9"><a:noFill/></a:ln></c:spPr><c:marker><c:spPr>${fill('111111')}<a:ln w="9">${fill('111111')}</a:ln></c:spPr></c:marker>`,
+      ),
+      { seriesColors: { 1: '#00aaff' } },
+      scatter(
+        `<c:spPr>${fill('00AAFF')}<a:ln w="9"><a:noFill/></a:ln></c:spPr><c:marker><c:spPr>${fill('00AAFF')}<a:ln w="9">${fill('00AAFF')}</a:ln></c:spPr></c:marker>`,
+      ),
+    ],
+    [
+      pie(series('<c:val/>')),
+      { pointColors: { 0: { 0: '#11223300' } } },
+      pie(
+        series(
+          '<c:dPt><c:idx val="0"/><c:bubble3D val="0"/><c:spPr><a:solidFill><a:srgbClr val="112233"><a:alpha val="0"/></a:srgbClr></a:solidFill></c:spPr></c:dPt><c:val/>',
+        ),
+      ),
+    ],
     // Points stay in order, and a new fill leaves the line.
     [
       pie(

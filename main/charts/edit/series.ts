@@ -7,7 +7,7 @@ import { fillXml, numberDataXml, seriesColorXml, seriesDataXml, seriesNameXml, s
 import { ChartEditError, childNamed, editSeries, withoutChildren } from './elements'
 import { editOnlyPlot } from './plots'
 import { FILLS } from './points'
-import { LINE_ORDER, PLOT_ORDER, SERIES_ORDER } from './schema-orders'
+import { LINE_ORDER, PLOT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
 type SeriesChange = NonNullable<ChartEdit['series']>[number]
 type NewSeries = NonNullable<ChartEdit['seriesSet']>[number]
@@ -33,16 +33,26 @@ function newSeriesXml(series: NewSeries, index: number, plot: string): string {
   return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml(series, plot)}</c:ser>`
 }
 
-/** Fill and line get one colour; a line keeps its width and dashes. Whatever else the series said of its look goes. Points keep theirs. */
+/**
+ * Fill, line and markers get one colour; a line keeps its width and dashes, and stays away where there was none. Whatever else the
+ * series said of its look goes. Points keep theirs.
+ */
 export function setSeriesColor(chartXml: string, index: number, color: string | null): string {
   const fill = color === null ? '' : fillXml(color)
-  return editSeries(chartXml, index, series =>
-    editChild(series, SERIES_ORDER, 'c:spPr', old => {
+  const painted = (holder: string, order: readonly string[]): string =>
+    childNamed(holder, 'a:noFill') ? holder : addChildren(withoutChildren(holder, FILLS), order, 'a:solidFill', fill)
+  return editSeries(chartXml, index, series => {
+    const colored = editChild(series, SERIES_ORDER, 'c:spPr', old => {
       const line = (old && childNamed(old, 'a:ln')) ?? '<a:ln/>'
-      const colored = addChildren(withoutChildren(line, FILLS), LINE_ORDER, 'a:solidFill', fill)
-      return `<c:spPr>${fill}${colored}</c:spPr>`
-    }),
-  )
+      return `<c:spPr>${fill}${painted(line, LINE_ORDER)}</c:spPr>`
+    })
+    return editChild(colored, SERIES_ORDER, 'c:marker', marker => {
+      const look = marker && childNamed(marker, 'c:spPr')
+      if (!look) return marker
+      const outlined = editChild(look, SHAPE_ORDER, 'a:ln', line => line && painted(line, LINE_ORDER))
+      return marker.replace(look, () => painted(outlined, SHAPE_ORDER))
+    })
+  })
 }
 
 /** Data come with the cells that hold them, or stand for themselves. */
@@ -56,12 +66,8 @@ export function setSeriesData(
     let edited = series
     if (name !== undefined) edited = editChild(edited, SERIES_ORDER, 'c:tx', () => seriesNameXml(name))
     if (categories && valuesName === 'c:yVal') {
-      const data = numberDataXml(
-        categories.map((text, at) => numberIn(text) ?? at),
-        categoriesRef,
-        'General',
-      )
-      edited = editChild(edited, SERIES_ORDER, 'c:xVal', () => `<c:xVal>${data}</c:xVal>`)
+      const numbers = categories.map((text, at) => numberIn(text) ?? at)
+      edited = editChild(edited, SERIES_ORDER, 'c:xVal', old => `<c:xVal>${numberDataXml(numbers, categoriesRef, formatOf(old))}</c:xVal>`)
     } else if (categories) {
       edited = editChild(edited, SERIES_ORDER, 'c:cat', old => `<c:cat>${categoryDataXml(old, categories, categoriesRef)}</c:cat>`)
     }

@@ -28,9 +28,12 @@ export function seriesNameXml(name: string): string {
   return `<c:tx><c:v>${escapeXmlText(name)}</c:v></c:tx>`
 }
 
-/** Colours of records are "#" and six hexadecimal digits. */
+/** Six hexadecimal digits after a "#", which may be missing, and two more where the colour is not opaque. */
 export function fillXml(color: string): string {
-  return `<a:solidFill><a:srgbClr val="${color.slice(1).toUpperCase()}"/></a:solidFill>`
+  const digits = color.replace('#', '').toUpperCase()
+  const opacity = Number.parseInt(digits.slice(6, 8) || 'FF', 16) / 255
+  const rgb = `<a:srgbClr val="${digits.slice(0, 6)}"`
+  return `<a:solidFill>${rgb}${opacity < 1 ? `><a:alpha val="${Math.round(opacity * 100_000)}"/></a:srgbClr>` : '/>'}</a:solidFill>`
 }
 
 /** A line shows no fill. */

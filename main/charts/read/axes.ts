@@ -52,6 +52,7 @@ function parseAxis(axis: XNode | undefined, theme: ChartTheme | undefined): Char
     max: decimal(valOf(at(axis, 'c:scaling'), 'c:max')),
     reversed: valOf(at(axis, 'c:scaling'), 'c:orientation') === 'maxMin' || undefined,
     tickLblHidden: valOf(axis, 'c:tickLblPos') === 'none' || undefined,
+    tickLblLow: valOf(axis, 'c:tickLblPos') === 'low' || undefined,
     labelColor: color(labels),
     labelSizePt: labelSize === undefined ? undefined : labelSize / 100,
     labelBold: flagAttr(labels, 'b') || undefined,

@@ -47,6 +47,7 @@ const OTHER_PLOTS: readonly (readonly [ChartKind, string])[] = [
   ['radar', 'c:radarChart'],
 ]
 
+const BLANKS = ['zero', 'span'] as const
 const DEFAULT_LINE = 9525
 /** What applications show while nobody has typed a title. */
 const AUTOMATIC_TITLE = 'Chart Title'
@@ -95,6 +96,7 @@ export function parseChartXml(
     series: shadesOfOneAccent(chartSpace, palette, series),
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea),
+    blanks: BLANKS.find(way => way === valOf(chart, 'c:dispBlanksAs')),
     ...legendOf(stated(chart, 'c:legend'), theme),
     plotLayout: innerLayout(plotArea),
     plotFill: painted(resolveFill(at(plotArea, 'c:spPr'))),
@@ -220,6 +222,9 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel
 function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Partial<ChartModel> {
   if (!legend) return {}
   const text = defaultRunProperties(legend)
+  const unlisted = findChildren(legend, 'c:legendEntry').flatMap(entry =>
+    isSet(entry, 'c:delete') ? (intAttr(at(entry, 'c:idx'), 'val') ?? []) : [],
+  )
   const saysNothing = !has(legend, 'c:overlay') && !has(legend, 'c:legendPos')
   return {
     legendPos: isGarbage(text) ? undefined : (valOf(legend, 'c:legendPos') ?? 'r'),
@@ -229,6 +234,7 @@ function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Par
     legendBold: flagAttr(text, 'b') || undefined,
     legendColor: textColor(text, theme),
     legendRtl: flagAttr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') || undefined,
+    unlisted: unlisted.length > 0 ? unlisted : undefined,
   }
 }
 

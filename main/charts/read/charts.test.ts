@@ -92,6 +92,23 @@ test('what a chart does not say takes the value that programs show', () => {
     [`<c:barChart>${series(`<c:tx>${texts('Fee')}</c:tx>`)}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Fee' }],
     [flat + axis('dateAx', 1, ''), {}, { catAxis: { isDate: true } }],
     [
+      flat + axis('catAx', 1, val('tickLblPos', 'low')),
+      { chart: val('dispBlanksAs', 'span') },
+      { catAxis: { tickLblLow: true }, blanks: 'span' },
+    ],
+    // What holds up the steps of a waterfall is not seen, and its name may be taken out of the legend.
+    [
+      `<c:barChart>${series('<c:spPr><a:noFill/></c:spPr><c:dPt><c:idx val="1"/><c:spPr><a:noFill/></c:spPr></c:dPt>')}</c:barChart>`,
+      { chart: `<c:legend><c:legendEntry>${val('idx', 0)}${val('delete', 1)}</c:legendEntry></c:legend>` },
+      { series: [{ color: '#00000000', pointColors: [null, '#00000000'] }], unlisted: [0] },
+    ],
+    [
+      `<c:scatterChart><c:ser><c:marker><c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c:spPr></c:marker><c:yVal>${numbers(1)}</c:yVal></c:ser></c:scatterChart>`,
+      {},
+      { series: [{ markerColor: '#FF0000' }] },
+    ],
+    [`<c:pieChart>${series(`<c:dLbls>${val('showCatName', 1)}</c:dLbls>`)}</c:pieChart>`, {}, { series: [{ dataLabels: true }] }],
+    [
       `<c:barChart>${series()}${series()}</c:barChart>`,
       { space: val('style', 3) },
       { series: [{ color: '#31579B' }, { color: '#F3F6FB' }] },

@@ -12,6 +12,8 @@ export interface ChartTheme extends ThemeFonts {
   clrMap?: Readonly<Partial<Record<string, string>>>
 }
 
+export const CLEAR = '#00000000'
+
 /** The colour that an element such as `a:solidFill` holds. */
 export function colorIn(holder: XNode | undefined, theme: ChartTheme | undefined): string | undefined {
   const color = drawingColor(holder, { theme: theme?.colors, colorMap: theme?.clrMap })

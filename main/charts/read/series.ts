@@ -5,7 +5,7 @@ import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
 import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
-import { fillColorIn, type ChartTheme } from './colors'
+import { CLEAR, fillColorIn, type ChartTheme } from './colors'
 import { above } from './axes'
 import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 import { collectAT } from './texts'
@@ -28,6 +28,7 @@ export interface SeriesReading {
 
 /** Of a plot. Other programs let a whole chart have no more. */
 const MOST_SERIES = 255
+const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
 
 /** Series without values are left out. The first that names its categories names them for all. */
 export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick<ChartModel, 'series' | 'categories' | 'categoryGroups'> {
@@ -81,6 +82,7 @@ function readOneSeries(
     bubbleSizes,
     name: readStrPoints(at(node, 'c:tx'), room)[0] ?? (has(at(node, 'c:tx'), 'c:v') ? textOf(at(node, 'c:tx', 'c:v')) : undefined),
     color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
+    markerColor: fillColorIn(at(node, 'c:marker', 'c:spPr'), theme),
     smooth: isSet(node, 'c:smooth') || undefined,
     pointLabels: cellLabels(node, room) ?? typedLabels(node, room),
     dash: dash === 'solid' ? undefined : dash,
@@ -96,9 +98,13 @@ function readOneSeries(
 /** Of line and fill the preferred one, else the other. */
 function serColor(node: XNode, theme: ChartTheme | undefined, preferLine: boolean): string | undefined {
   const spPr = at(node, 'c:spPr')
-  const fill = fillColorIn(spPr, theme)
   const line = fillColorIn(at(spPr, 'a:ln'), theme)
-  return preferLine ? (line ?? fill) : (fill ?? line)
+  return preferLine ? (line ?? fillColorIn(spPr, theme)) : areaColor(spPr, theme)
+}
+
+/** What has neither a fill nor an outline is there, but not seen. */
+function areaColor(spPr: XNode, theme: ChartTheme | undefined): string | undefined {
+  return fillColorIn(spPr, theme) ?? fillColorIn(at(spPr, 'a:ln'), theme) ?? (has(spPr, 'a:noFill') ? CLEAR : undefined)
 }
 
 /** Labels that were taken from cells of the workbook lie in an extension of the series. */
@@ -123,7 +129,7 @@ function typedLabels(node: XNode, room: PositionRoom): string[] | undefined {
 }
 
 function showsLabels(labels: XNode): boolean {
-  return !isSet(labels, 'c:delete') && (isSet(labels, 'c:showVal') || isSet(labels, 'c:showPercent'))
+  return !isSet(labels, 'c:delete') && SHOWN.some(name => isSet(labels, name))
 }
 
 /** Points of a stock chart are marked unless it says otherwise, those of lines only where it says so. */
@@ -152,7 +158,7 @@ function pointLooks(
     return list.length > 0 ? list : undefined
   }
   return {
-    pointColors: listOf(point => fillColorIn(at(point, 'c:spPr'), theme)),
+    pointColors: listOf(point => areaColor(at(point, 'c:spPr'), theme)),
     pointExplosionPct: listOf(point => intAttr(at(point, 'c:explosion'), 'val')),
   }
 }

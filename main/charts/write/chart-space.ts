@@ -245,7 +245,7 @@ function positionsOf(categories: readonly string[]): number[] {
 function seriesStart({ series, colorScheme = [] }: ChartSpec, index: number, look: SeriesLook): string {
   const { name } = series[index]!
   const color = colorScheme[index % colorScheme.length]
-  const fill = color ? fillXml(`#${color.replace('#', '').slice(0, 6)}`) : ''
+  const fill = color ? fillXml(color) : ''
   const paint = look === 'area' ? fill : element('a:ln', { w: LINE_WIDTH }, fill)
   return (
     chartSettings({ idx: index, order: index }) +
@@ -261,11 +261,7 @@ function pointColorsXml({ pointColors }: ChartSpec, index: number): string {
   return colors
     .map((color, idx) => {
       if (!color) return ''
-      return element(
-        'c:dPt',
-        {},
-        chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, fillXml(`#${color.replace('#', '').slice(0, 6)}`)),
-      )
+      return element('c:dPt', {}, chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, fillXml(color)))
     })
     .join('')
 }

@@ -63,7 +63,8 @@ export function layoutCartesian(model: ChartModel, pen: ChartPen, series: Plotte
   const roomOf = (width: number): number => Math.max(width, 10) / count
   const provisional = fitCategoryLabels(model, pen, roomOf(right - left))
   const crossesZero = first.range.min < 0 && first.range.max > 0
-  const hangsAtZero = crossesZero && hasCategoryRoom && provisional.angleDeg === 0 && !categoryGroups && !manual && !pseudo3D
+  const hangsAtZero =
+    crossesZero && hasCategoryRoom && !catAxis?.tickLblLow && provisional.angleDeg === 0 && !categoryGroups && !manual && !pseudo3D
   const categoryTitle = axisTitle(catAxis, pen, catLabelSize, pen.catLabelColor, 0.4)
   const below = [
     hasCategoryRoom && !hangsAtZero ? provisional.height : 0,

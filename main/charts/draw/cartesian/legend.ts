@@ -14,6 +14,7 @@ export function drawLegend(model: ChartModel, pen: ChartPen, layout: CartesianLa
   const { box } = pen.node
   const items = seriesItems(model, pen)
   if (!isRowLegend(legendPos)) {
+    if (isStack(model)) items.reverse()
     const height = items.length * size * ROW
     const { plot } = layout
     const y = legendPos === 'tr' ? plot.y : Math.max(plot.y + (plot.h - height) / 2, pen.pad)
@@ -30,6 +31,11 @@ export function drawLegend(model: ChartModel, pen: ChartPen, layout: CartesianLa
     legendEntry(pen, x, place.y, item)
     x += widths[index]!
   }
+}
+
+/** Beside series that stand on each other, their names do so, too. */
+function isStack({ kind, grouping = '', series }: ChartModel): boolean {
+  return kind !== 'line' && /stacked/i.test(grouping) && series.every(({ plotKind = kind }) => plotKind === kind)
 }
 
 /** On the left, behind the second axis, or over the plot. */

@@ -2,8 +2,9 @@
 
 import type { ChartModel } from '../../model'
 import { DEFAULT_GAP_PCT, groupOf } from '../bar-slots'
-import { seriesLine, pointColor, readableOn, seriesColor } from '../looks'
+import { markerColor, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
+import { piecesOf } from '../pieces'
 import type { ChartPen } from '../pen'
 import { clampTo } from '../ticks'
 import type { CartesianLayout } from './layout'
@@ -114,25 +115,35 @@ export class Plots {
     const stack = isLine ? series.stackOf(index) : undefined
     const before = stack ? series.ofKind('line').filter(other => other < index && series.stackOf(other)) : []
     const color = seriesColor(model, index)
-    const points = this.#values(index).map(([category, value]): [number, number] => {
+    const points = this.#passed(index, isLine).map(([category, value]) => {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
-      const y = layout.yOf(below + (stack ? stack.valueAt(index, category)! : value), isSecond)
+      const y = layout.yOf(below + (stack ? (stack.valueAt(index, category) ?? 0) : value), isSecond)
       this.#label(index, category, this.#centerX(category), y - this.#labelSize * 1.3, false)
-      return [this.#centerX(category), y]
+      return { category, x: this.#centerX(category), y }
     })
-    if (isLine && marker) for (const [x, y] of points) pen.node.markers.push({ x, y, r: Math.max(2, pen.px(3)), color })
+    const dots = isLine && marker ? points : []
+    for (const { x, y } of dots) pen.node.markers.push({ x, y, r: Math.max(2, pen.px(3)), color: markerColor(model, index) })
     if (points.length < 2 || fromStock || (isLine && lineHidden)) return
     if (!isLine) {
       const base = layout.yOf(clampTo(0, (isSecond ? layout.second! : layout.first).range), isSecond)
-      this.#area(index, [points[0]![0], base, ...points.flat(), points.at(-1)![0], base])
+      this.#area(index, [points[0]!.x, base, ...points.flatMap(({ x, y }) => [x, y]), points.at(-1)!.x, base])
       return
     }
-    pen.node.polylines.push({
-      points: points.flat(),
-      color,
-      ...seriesLine(model.series[index]!, pt => pen.px(pt)),
-      ...(smooth && { smooth }),
-    })
+    for (const piece of piecesOf(model, points, ({ category }) => category)) {
+      pen.node.polylines.push({
+        points: piece.flatMap(({ x, y }) => [x, y]),
+        color,
+        ...seriesLine(model.series[index]!, pt => pen.px(pt)),
+        ...(smooth && { smooth }),
+      })
+    }
+  }
+
+  /** Missing values count as 0 where the chart says so, and always below an area, which has no gaps. */
+  #passed(index: number, isLine: boolean): [category: number, value: number][] {
+    const { blanks, series } = this.model
+    if (isLine ? blanks !== 'zero' : blanks === 'span') return this.#values(index)
+    return Array.from({ length: this.#count }, (_, category) => [category, series[index]!.values[category] ?? 0])
   }
 
   #area(index: number, points: number[]): void {
@@ -166,8 +177,9 @@ export class Plots {
 
   #label(index: number, category: number, x: number, y: number, isInside: boolean): void {
     const { model, pen } = this
-    if (!(model.series[index]!.dataLabels ?? model.dataLabels)) return
-    const value = model.series[index]!.values[category]!
+    const { dataLabels = model.dataLabels, values } = model.series[index]!
+    const value = values[category] ?? null
+    if (!dataLabels || value === null) return
     const bold = model.dataLabelBold
     const color =
       model.dataLabelColor ??

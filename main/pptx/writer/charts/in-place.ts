@@ -50,10 +50,7 @@ export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartE
     gapWidthPct: patch.gapWidthPct === undefined ? undefined : Math.round(patch.gapWidthPct),
     ...(colorScheme && (isRound ? { pointColors: { 0: colors(data.categories.length) } } : { seriesColors: colors(data.series.length) })),
   }
-  const own = Object.entries(pointColors).map(([series, points]) => [
-    at(series),
-    Object.fromEntries(Object.entries(points).map(([point, color]) => [point, color === null ? null : `#${hex6(color)}`])),
-  ])
+  const own = Object.entries(pointColors).map(([series, points]) => [at(series), points])
   try {
     const filled = setChartData(chartXml, data)
     const painted = applyChartEdit(filled, edit)
