@@ -43,6 +43,7 @@ export function FindBar(props: FindBarProps) {
   const { initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose, options = [] } = props
   const t = useStrings(EDITOR_STRINGS)
   const field = useRef<HTMLInputElement>(null)
+  const replacementField = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
   const [replacement, setReplacement] = useState(lastReplacement)
   /** Told until something else is looked for. */
@@ -68,7 +69,10 @@ export function FindBar(props: FindBarProps) {
     setReplaced((await run(replacement)) ?? matches?.total)
   }
   const onKeyDown = (event: KeyboardEvent): void => {
+    const isLeaving = event.key === 'Tab' && !event.shiftKey && event.target === field.current
     if (event.key === 'Escape') onClose()
+    // What is typed next is meant to replace, and would be lost on the buttons between. They lie on the way back.
+    else if (isLeaving && replacementField.current) replacementField.current.focus()
     else if (event.key !== 'Enter' || event.target !== field.current) return
     else if (event.shiftKey) onPrevious()
     else onNext()
@@ -96,6 +100,7 @@ export function FindBar(props: FindBarProps) {
       {onReplace && onReplaceAll && (
         <div className="find-bar-row">
           <TextField
+            ref={replacementField}
             aria-label={t('replaceWith')}
             placeholder={t('replaceWith')}
             value={replacement}

@@ -46,3 +46,20 @@ test('the bar tells how many were replaced, until something else is looked for',
     unmount()
   }
 })
+
+test('Tab leads from what is looked for to what replaces it', () => {
+  const none = (): void => undefined
+  const actions = { onQuery: none, onNext: none, onPrevious: none, onClose: none }
+  const bar = (replacing: object) => (
+    <LocaleProvider initial="en">
+      <FindBar initialText="fee" matches={undefined} {...actions} {...replacing} />
+    </LocaleProvider>
+  )
+  const { rerender } = render(bar({ onReplace: none, onReplaceAll: none }))
+  const tab = (): boolean => fireEvent.keyDown(screen.getByPlaceholderText('Find'), { key: 'Tab' })
+  expect(tab()).toBe(false)
+  expect(document.activeElement).toBe(screen.getByPlaceholderText('Replace with'))
+  // Where nothing can be replaced, the browser goes on to the buttons.
+  rerender(bar({}))
+  expect(tab()).toBe(true)
+})
