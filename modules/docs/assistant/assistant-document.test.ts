@@ -162,3 +162,24 @@ test('a model may name clauses as people do, and copy their numbers and other qu
     'Cláusula 2.ª 3 em numerário',
   ])
 })
+
+test('nothing that the user sees is missing: headers, text boxes, and all that was deleted', async () => {
+  const long = 'The tenant may end the lease at any time with three months’ notice. '.repeat(3).trim()
+  const box =
+    '<w:p><w:r><mc:AlternateContent><mc:Choice Requires="wps"><w:drawing><wp:inline><wp:extent cx="900000" cy="900000"/><a:graphic><a:graphicData><wps:wsp><wps:spPr/>' +
+    `<wps:txbx><w:txbxContent><w:p>${t('Between Ana and Rui')}</w:p></w:txbxContent></wps:txbx><wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></mc:Choice></mc:AlternateContent></w:r></w:p>`
+  const { editor } = await openFile(
+    await docxBytes(
+      `<w:p>${t('Lease')}</w:p>${box}<w:p><w:pPr><w:rPr><w:del w:id="1" ${by}/></w:rPr></w:pPr><w:del w:id="2" ${by}><w:r><w:delText>${long}</w:delText></w:r></w:del></w:p><w:p>${t('Signed')}</w:p>` +
+        '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>',
+      {
+        'word/header1.xml': `<w:hdr ${W}><w:p>${t('Draft 3')}</w:p></w:hdr>`,
+        'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/header" Target="header1.xml"/></Relationships>`,
+      },
+    ),
+  )
+  const told = toldText(editor)
+  expect(told).toContain('Headers and footers:\nDraft 3')
+  expect(told).toContain('[Text box, which only the user can change: Between Ana and Rui]')
+  expect(told).toContain(`- Ana Reis, 2026-03-02, after the paragraph "Lease": deleted "${long}"`)
+})

@@ -3,12 +3,13 @@
 
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
+import type { DocTextbox } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import type { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { noteNumbers } from '../layout/numbers/note-numbers'
 import { liveWords, wordsOfPiece } from '../model/live-text'
 import type { PieceFields } from '../model/runs'
-import { bodyOf, storyOf } from '../model/stories'
+import { allStories, bodyOf, storyKind, storyOf } from '../model/stories'
 import type { Change } from '../review/changes'
 import { entriesOf, type Entry } from '../review/entries'
 
@@ -20,6 +21,8 @@ export interface ToldDocument {
 }
 
 const QUOTED_LETTERS = 60
+/** What was deleted stands nowhere else. */
+const DELETED_LETTERS = 10_000
 
 export function toldText(document: ToldDocument): string {
   const { doc } = document.view.state
@@ -32,6 +35,7 @@ export function toldText(document: ToldDocument): string {
           .trim()}`
       : ''
   })
+  const headers = allStories(doc).flatMap(({ key, node, at }) => (storyKind(key) === 'header' ? linesOf(document, node, at + 1) : []))
   const entries = entriesOf(doc, document.shown.comments)
   const changes = entries.filter(entry => 'change' in entry)
   const comments = entries.filter(entry => 'comment' in entry)
@@ -43,6 +47,7 @@ export function toldText(document: ToldDocument): string {
       : []),
     ...linesOf(document, bodyOf(doc), 0),
     ...notes.filter(Boolean),
+    ...(headers.length > 0 ? ['', 'Headers and footers:', ...headers] : []),
     ...(changes.length > 0 ? ['', 'Tracked changes:', ...changes.map(entry => toldEntry(document, entry))] : []),
     ...(comments.length > 0 ? ['', 'Comments:', ...comments.map(entry => toldEntry(document, entry))] : []),
   ].join('\n')
@@ -53,7 +58,8 @@ function linesOf(document: ToldDocument, part: Node, at: number): string[] {
   const lines: string[] = []
   part.forEach((block, offset) => {
     const place = at + offset
-    if (block.isTextblock) lines.push(...toldParagraph(document, block, place))
+    if (block.isTextblock) lines.push(...toldParagraph(document, block, place), ...block.children.flatMap(boxedWords))
+    else if (block.isAtom) lines.push(...boxedWords(block))
     else lines.push(...(block.type.name === 'table' ? rowsOf(document, block, place + 1) : linesOf(document, block, place + 1)))
   })
   return lines
@@ -67,6 +73,25 @@ function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
     rows.push(`| ${cells.join(' | ')} |`)
   })
   return rows
+}
+
+/** No tool changes them. */
+function boxedWords({ attrs }: Node): string[] {
+  const shown = (attrs.block ?? (attrs.fields as PieceFields | undefined)?.drawing) as
+    | { textboxes?: readonly DocTextbox[] }
+    | null
+    | undefined
+  return (shown?.textboxes ?? []).flatMap(({ paras }) => {
+    const words = paras
+      .map(({ runs }) =>
+        runs
+          .map(({ text }) => text)
+          .join('')
+          .trim(),
+      )
+      .filter(Boolean)
+    return words.length > 0 ? `[Text box, which only the user can change: ${words.join(' / ')}]` : []
+  })
 }
 
 /** Nothing for one that is deleted under change tracking. */
@@ -110,20 +135,33 @@ export function toldClause(document: ToldDocument, place: number): string {
   const paragraph = $place.parent.isTextblock ? $place.parent : $place.nodeAfter
   const number = paragraph?.attrs.list ? toldNumber(document, $place.parent.isTextblock ? place : place + 1) : ''
   if (/^\p{L}{3}/u.test(number)) return number
+  // A paragraph that is deleted as a whole has no words to find it by.
+  const before = !number && paragraph && liveWords(paragraph).trim() === '' ? lastWordsBefore(doc, place) : undefined
+  if (before !== undefined) return `after ${toldClause(document, before)}`
   return number ? `clause ${number}` : paragraph ? `the paragraph ${quoted(liveWords(paragraph))}` : 'the text'
+}
+
+function lastWordsBefore(doc: Node, place: number): number | undefined {
+  let last: number | undefined
+  doc.nodesBetween(0, place, (node, at) => {
+    if (node.isTextblock && at + node.nodeSize <= place && liveWords(node).trim() !== '') last = at + 1
+    return !node.isTextblock
+  })
+  return last
 }
 
 function toldChange({ kind, added, deleted, isObject }: Change): string {
   if (isObject) return `${kind} an object`
-  if (kind === 'replaced') return `replaced ${quoted(deleted)} by ${quoted(added)}`
-  return kind === 'formatted' ? 'changed the format' : `${kind} ${quoted(added || deleted)}`
+  if (kind === 'replaced') return `replaced ${quoted(deleted, DELETED_LETTERS)} by ${quoted(added)}`
+  if (kind === 'formatted') return 'changed the format'
+  return added ? `added ${quoted(added)}` : `deleted ${quoted(deleted, DELETED_LETTERS)}`
 }
 
 function signed({ author, date }: Change): string {
   return [author || 'Somebody', date?.slice(0, 10)].filter(Boolean).join(', ')
 }
 
-function quoted(text: string): string {
+function quoted(text: string, most = QUOTED_LETTERS): string {
   const words = text.trim()
-  return `"${words.length > QUOTED_LETTERS ? `${words.slice(0, QUOTED_LETTERS)}…` : words}"`
+  return `"${words.length > most ? `${words.slice(0, most)}…` : words}"`
 }

@@ -115,8 +115,15 @@ export function paragraphsOf({ text }: Pick<ShapeNode, 'text'>): string[] {
 }
 
 function wordsOf(lines: readonly TextLine[]): string {
-  const written = lines.map(({ runs }) => runs.map(run => (run.isBullet ? '' : run.text)).join(''))
-  return written.join(' ').trim()
+  return lines
+    .map(({ runs, trailingSpace, softBreakAfter }, at) => {
+      const written = runs.map(run => (run.isBullet ? '' : run.text)).join('')
+      // A long word goes on in the next line, and so does a Chinese sentence.
+      const isOpen = !trailingSpace && softBreakAfter === undefined && lines[at + 1]?.paraStart === false
+      return isOpen ? written : `${written} `
+    })
+    .join('')
+    .trim()
 }
 
 /** Elements that are the same as before, but go by another name. */
