@@ -7,6 +7,7 @@ import type { ParsedDocx } from '../../model'
 import { findElements, firstTag, rawAttr } from '../../../office-graphics/markup'
 import { blockRevisionXml } from '../revisions/record-block'
 import { blockXml } from './block-xml'
+import { withOwnDrawingIds, type WrittenElement } from './drawing-ids'
 import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock, SectionEdit } from './options'
@@ -42,11 +43,18 @@ export async function writeMainPart(
     previous = index
   }
   const owner = { ...tools, owner: tools.edit.mainPath }
+  const elements: (WrittenElement & { index: number | undefined })[] = []
+  const indexes = new Set<number>()
   for (const [position, block] of withWholeControls(document, blocks).entries()) {
     const written = await blockXml(document, block, owner, index => originalAt(document, index))
-    const sectioned = withSection(written, block.section ?? indexOf(block), options, changes)
-    add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
+    const index = indexOf(block)
+    const sectioned = withSection(written, block.section ?? index, options, changes)
+    const xml = blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision)
+    elements.push({ xml, index, ...(index !== undefined && !indexes.has(index) && { before: originalAt(document, index) }) })
+    if (index !== undefined) indexes.add(index)
   }
+  const numbered = withOwnDrawingIds(elements, () => tools.media.newDrawingId())
+  for (const [position, xml] of numbered.entries()) add(xml, elements[position]!.index)
   const hidden = document.blocks.filter(block => block.hidden)
   for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)
   if (hidden.length === 0) pieces.push(lastSectionXml('', UNTOLD_SECTION, options, changes))

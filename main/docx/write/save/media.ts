@@ -90,6 +90,10 @@ export class SaveMedia {
     return this.#edit.relate('image', path)
   }
 
+  newDrawingId(): number {
+    return this.#drawingId(FIRST_PICTURE_ID)
+  }
+
   #drawingId(from: number): number {
     let id = from
     while (this.#drawingIds.has(String(id))) id++

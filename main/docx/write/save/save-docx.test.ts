@@ -55,6 +55,16 @@ const generated = (fields: Partial<ParagraphBlock>): FinalBlock => ({
   block: { id: 'b', docxIndex: -1, originalXml: '', type: 'paragraph', runs: [], ...fields },
 })
 
+test('a copied drawing gets a number of its own, and that of the first stays', async () => {
+  const drawing = (id: number): string =>
+    `<w:p><w:r><w:drawing><wp:inline><wp:docPr id="${id}" name="Seal"/></wp:inline></w:drawing></w:r></w:p>`
+  const copy: FinalBlock = { kind: 'xml', xml: drawing(7) }
+  const ids = ({ main }: Saved): (string | undefined)[] => Array.from(main.matchAll(/<wp:docPr id="(\d+)"/g), ([, id]) => id)
+  const both = ids(await save(drawing(7) + SECTION, {}, {}, blocks => [copy, ...blocks, copy]))
+  expect([both[1], new Set(both).size]).toEqual(['7', 3])
+  expect(ids(await save(drawing(7) + p('a') + SECTION, {}, {}, ([, text]) => [text!, copy]))).toEqual(['7'])
+})
+
 test('a save that asks for nothing gives the opened bytes back', async () => {
   const bytes = await docxBytes(p('one') + SECTION)
   const document = await parseDocx(bytes)
