@@ -3,11 +3,14 @@
 /** `class ZipError extends CodedError<'damaged' | 'too-large'> {}`; the detail is for the log, not for the user. */
 export class CodedError<Code extends string = string> extends Error {
   readonly code: Code
+  /** What it is about, such as the name of a table, for whoever words it for the user. */
+  readonly about: string | undefined
 
-  constructor(code: Code, detail?: string, options?: ErrorOptions) {
+  constructor(code: Code, detail?: string, options?: ErrorOptions & { about?: string | undefined }) {
     super(detail ?? code, options)
     this.name = new.target.name
     this.code = code
+    this.about = options?.about
   }
 }
 

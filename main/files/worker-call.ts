@@ -20,13 +20,13 @@ export interface Call {
   args: unknown[]
 }
 
-export type Answer = { value: unknown } | { failure: { message: string; code?: string } }
+export type Answer = { value: unknown } | { failure: { message: string; code?: string; about?: string } }
 type Message = Answer | { progress: unknown }
 
 /** The thread gets a copy, so bytes may be sent that the sender himself may only read. */
 export type Sent<Args extends unknown[]> = { [At in keyof Args]: Args[At] extends Uint8Array ? ReadonlyBytes : Args[At] }
 
-/** Arguments and results are copied. A failure keeps its message and its code. */
+/** Arguments and results are copied. A failure keeps its message, its code and what it is about. */
 export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table & string>(
   name: Name,
   ...args: Sent<Parameters<Table[Name]>>
@@ -106,11 +106,11 @@ export function runWorker(callerUrl: string, worker: string, call: Call, limits:
 }
 
 export function failed(error: unknown): Answer {
-  return { failure: { message: errorText(error), code: errorCode(error) } }
+  return { failure: { message: errorText(error), code: errorCode(error), ...(error instanceof CodedError && { about: error.about }) } }
 }
 
-export function failureOf({ failure: { code = 'failed', message } }: Extract<Answer, { failure: unknown }>): Error {
-  return new CodedError(code, message)
+export function failureOf({ failure: { code = 'failed', message, about } }: Extract<Answer, { failure: unknown }>): Error {
+  return new CodedError(code, message, { about })
 }
 
 /**

@@ -7,7 +7,7 @@ import type { SheetsDesk } from './sheets-desk'
 
 const FORMAT = { separators: { decimal: '.', group: ',' } }
 
-/** With all sheets read. */
+/** With all sheets read. Of a refusal, `showError` gets the code. */
 export async function openSheetsEditor(
   desk: SheetsDesk,
   path: string,
@@ -24,7 +24,7 @@ export async function openSheetsEditor(
     },
   ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')
-  const editor = new SheetsEditor({ api, record, format: () => FORMAT, showError })
+  const editor = new SheetsEditor({ api, record, format: () => FORMAT, showError, refusalText: ({ code }) => code })
   await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
   return editor
 }
@@ -33,5 +33,6 @@ export async function openSheetsEditor(
 export async function saveSheetsEditor(editor: SheetsEditor): Promise<void> {
   const { workbook } = editor.snapshot
   const request = saveRequest(workbook, editor.file)
-  await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook)) }, true)
+  const reply = await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook)) }, true)
+  if (reply.canceled) throw new Error(reply.refused?.code ?? 'nothing was saved')
 }

@@ -13,6 +13,7 @@ export {
   DATA_LABEL_POSITIONS,
   ADDABLE_SHAPE_TYPES,
 } from './limits'
+export { REFUSAL_CODES, type WorkbookRefusal } from './refusals'
 export { PLAIN_STYLE } from './plain-style'
 export { type CellScalar, type CellArea, type FilterColumnState, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
 export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'

@@ -25,6 +25,7 @@ import {
 } from './feature-edits'
 import { SPARKLINE_TYPES } from './limits'
 import { cellScalarSchema, hexColorSchema, index, nonEmptyText, packagePathSchema } from './values'
+import type { WorkbookRefusal } from './refusals'
 import type { WorkbookFile } from './workbook-file'
 
 /** Cell edits inside one save request; more must come through a transfer. */
@@ -157,9 +158,9 @@ export type SaveEditsChunk = z.infer<typeof saveEditsChunkSchema>
 export const workbookSaveEditsAbortSchema = z.strictObject({ sessionId: z.uuid(), transferId: z.uuid() })
 export type WorkbookSaveEditsAbort = z.infer<typeof workbookSaveEditsAbortSchema>
 
-/** `csvSaveAsPath`: the user chose a text format, which the page writes by itself. `touchedEntries`: what the save wrote or removed. */
+/** `csvSaveAsPath`: the user chose a text format, which the page writes by itself. `refused`: no file could hold the workbook. `touchedEntries`: what the save wrote or removed. */
 export type WorkbookSaveResult =
-  | { canceled: true; csvSaveAsPath?: string }
+  | { canceled: true; csvSaveAsPath?: string; refused?: WorkbookRefusal }
   | { canceled: false; file: WorkbookFile; touchedEntries: string[] }
 
 /** Formula results, the order of sheets and the text of a sheet are no change by themselves. */

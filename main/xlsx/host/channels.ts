@@ -17,6 +17,7 @@ import type {
   WorkbookRangeResult,
   WorkbookRecalcRequest,
   WorkbookRecalcResult,
+  WorkbookRefusal,
   WorkbookSaveEditsAbort,
   WorkbookSaveEditsBegin,
   WorkbookSaveEditsChunk,
@@ -68,7 +69,7 @@ export const SHEETS = channelTable('sheets', {
      * and formulas refer to them. Saves go on naming the session of `openWorkbook`, with all edits since then. Close it when it is
      * outdated. `keptResults` are the formulas that the engine calculates wrongly, as the session has told, where they are in the draft.
      */
-    openDraft: form<(request: WorkbookSaveRequest, keptResults?: KeptResult[]) => WorkbookFile>(),
+    openDraft: form<(request: WorkbookSaveRequest, keptResults?: KeptResult[]) => WorkbookFile | { refused: WorkbookRefusal }>(),
     closeWorkbook: form<(sessionId: string) => void>(),
 
     readRange: form<(request: WorkbookRangeRequest) => WorkbookRangeResult>(),

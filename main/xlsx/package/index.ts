@@ -1,6 +1,7 @@
 export { planCellEditsToXlsx } from './save/plan-save'
 export type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './save/workbook-changes'
 export type { WorkbookFeatures } from './save/workbook-features'
+export { RefusedError } from './refused-error'
 export { DefinedNameError } from './save/refuse-conflicts'
 export { isShifting, type StructuralOp } from './grid/operations'
 export { showRowsBut } from './grid/row-attributes'

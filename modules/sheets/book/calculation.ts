@@ -2,8 +2,14 @@
 // Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
-import { errorText } from '../../../common'
-import type { CellArea, CellScalar, KeptResult, WorkbookRecalcRequest, WorkbookRecalcResult } from '../../../main/xlsx/contract'
+import type {
+  CellArea,
+  CellScalar,
+  KeptResult,
+  WorkbookRecalcRequest,
+  WorkbookRecalcResult,
+  WorkbookRefusal,
+} from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import { formulaNow, type Place } from '../model/steps'
@@ -35,8 +41,8 @@ export interface CalculationOptions {
   calculated: () => void
   /** False when all results are right. */
   working: (isWorking: boolean) => void
-  /** No save could write this workbook, for the reason given. */
-  refused: (workbook: Workbook, reason: string) => void
+  /** No save could write this workbook. */
+  refused: (workbook: Workbook, refusal: WorkbookRefusal) => void
   failed: (error: unknown) => void
 }
 
@@ -341,12 +347,18 @@ export class Calculation {
     // A great change takes a while to be told: it is painted first.
     await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
-      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file), await this.#keptNow(workbook))
+      const draft = await api.openDraft(saveRequest(workbook, book.file), await this.#keptNow(workbook))
+      if ('refused' in draft) {
+        refused(workbook, draft.refused)
+        return undefined
+      }
+      const { sessionId, sheets } = draft
       // Both list the sheets in the order of their tabs.
       this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }
       return this.#draft
     } catch (error) {
-      refused(workbook, errorText(error))
+      console.error('[sheets] no draft could be opened:', error)
+      refused(workbook, { code: 'not-taken' })
       return undefined
     }
   }

@@ -1,7 +1,7 @@
 // The open workbook with everything that is done to it: who changes it goes through `edit`, so that all can be undone and is calculated.
 
 import type { SheetsApi } from '../../../bridge'
-import type { CellArea, WorkbookFile } from '../../../main/xlsx/contract'
+import type { CellArea, WorkbookFile, WorkbookRefusal } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import { Store, type Observed } from '../../shared'
 import { Book } from '../book/book'
@@ -33,6 +33,8 @@ export interface EditorOptions {
   /** In the language that the program speaks by now. */
   format: () => FormatSettings
   showError: (message: string) => void
+  /** In the language that the program speaks by now. */
+  refusalText: (refusal: WorkbookRefusal) => string
 }
 
 interface View {
@@ -59,7 +61,7 @@ export class SheetsEditor implements Observed<EditorState> {
   complete: (before: Workbook, after: Workbook) => Workbook = (_, after) => after
 
   constructor(options: EditorOptions) {
-    const { api, record, showError } = options
+    const { api, record, showError, refusalText } = options
     this.#options = options
     this.api = api
     const arrived = (): void => this.store.change({ arrivals: this.snapshot.arrivals + 1 })
@@ -86,9 +88,9 @@ export class SheetsEditor implements Observed<EditorState> {
       book: this.book,
       calculated: arrived,
       working: isCalculating => this.store.change({ isCalculating }),
-      refused: (refusedWorkbook, reason) => {
+      refused: (refusedWorkbook, refusal) => {
         if (this.snapshot.workbook === refusedWorkbook) this.#takeBack()
-        showError(reason)
+        showError(refusalText(refusal))
       },
       failed,
     })

@@ -2,7 +2,7 @@
 
 import type { SheetsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
-import type { WorkbookFile, WorkbookSaveRequest } from '../../../main/xlsx/contract'
+import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
@@ -25,6 +25,7 @@ export interface SessionOptions {
   api: SheetsApi
   format: (record: WorkbookFile) => FormatSettings
   showError: (message: string) => void
+  refusalText: (refusal: WorkbookRefusal) => string
 }
 
 /** What a text file cannot hold, and so is asked about once. */
@@ -121,11 +122,11 @@ export class SheetsSession {
   }
 
   async #open(): Promise<void> {
-    const { api, format, showError } = this.#options
+    const { api, format, showError, refusalText } = this.#options
     try {
       const record = await api.openWorkbook()
       this.work.setPath(record.path ?? null)
-      const editor = new SheetsEditor({ api, record, format: () => format(record), showError })
+      const editor = new SheetsEditor({ api, record, format: () => format(record), showError, refusalText })
       this.store.change({ stage: { kind: 'open', editor } })
       this.work.opened(editor.snapshot.workbook, { isUnsaved: record.restoredFromRecovery === true })
       if (record.restoredFromRecovery) this.work.restored()
@@ -177,6 +178,7 @@ export class SheetsSession {
       // What the file does not have stays unsaved, so that closing asks.
       return { ok: true, path: reply.file.path, ...(isLost && { version: { ...workbook } }) }
     }
+    if (reply.refused) return { ok: false, error: this.#options.refusalText(reply.refused) }
     if (reply.csvSaveAsPath === undefined) return { ok: false }
     return this.#saveAsText(reply.csvSaveAsPath, workbook)
   }

@@ -95,6 +95,23 @@ export const WORDS: SheetsStrings = {
   searchWorkbook: 'Dans toutes les feuilles',
   notFound: 'Rien n’a été trouvé.',
 
+  tableColumnsFixed: 'Impossible d’insérer des colonnes dans le tableau « {name} » ou d’en supprimer.',
+  tableHeaderFixed: 'La ligne d’en-tête du tableau « {name} » ne peut être ni supprimée ni déplacée.',
+  tableTotalsFixed: 'La ligne des totaux du tableau « {name} » ne peut être ni supprimée ni déplacée.',
+  tableNotMerged: 'Les cellules du tableau « {name} » ne peuvent pas être fusionnées.',
+  pushedOffSheet: 'La place manque : {name} sortirait de la feuille.',
+  cellsInFormula: 'Une formule utilise {name}, qui serait supprimé.',
+  cellsTorn: 'Des cellules qui vont ensemble seraient séparées.',
+  sheetInUse: 'Des formules, des noms, des graphiques ou des tableaux croisés dynamiques utilisent encore la feuille « {name} ».',
+  sheetNotDeleted: 'La feuille « {name} » contient un tableau croisé dynamique ou un autre élément qui ne peut pas être supprimé.',
+  sheetNotCopied:
+    'La feuille « {name} » ne peut pas être copiée : elle a des graphiques, des images, des tableaux, des notes ou des noms qui lui sont propres.',
+  textTooLong: 'Un texte est trop long pour être enregistré. Raccourcissez-le.',
+  formatsFixed: 'Ces mises en forme conditionnelles ne peuvent pas être modifiées ici.',
+  drawingFixed: 'Ce dessin ne peut pas être modifié ici.',
+  tooLargeToChange: 'Le classeur est trop volumineux pour cette modification.',
+  changeNotSaved: 'Le classeur ne peut pas être enregistré avec cette modification.',
+
   'fault-text-open': 'Il manque le guillemet fermant d’un texte.',
   'fault-bracket-open': 'Il manque une parenthèse fermante.',
   'fault-bracket-extra': 'Il y a une parenthèse fermante de trop.',

@@ -18,6 +18,7 @@ import { FeaturePanel } from '../features/FeaturePanel'
 import { PagePreview } from '../features/printing/PagePreview'
 import { PrintingProgress } from '../features/printing/PrintingProgress'
 import { exportPdf, print } from '../features/printing/print-sheet'
+import { refusalText } from '../saving/refusal-text'
 import { SheetsSession } from '../saving/session'
 import { SHEETS_STRINGS } from '../strings'
 import { sheetsCommands, type SheetsCommands } from './commands'
@@ -37,6 +38,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
         api,
         format: formatSettings,
         showError: showMessage,
+        refusalText: refusal => refusalText(refusal, getUiLang()),
       }),
   )
   const { stage, offer } = useStore(session.store, snapshot => snapshot)

@@ -60,7 +60,10 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
       const isNamed = ({ priority }: StoredRule): boolean => priority === rule.priority
       // Some programs give all their rules the same priority.
       const old = take(one => isNamed(one) && one.cells === cells) ?? take(isNamed)
-      if (!old) throw new CfEditError(`The conditional format of ${cells} cannot be saved, for it names cells that were removed.`)
+      if (!old)
+        throw new CfEditError(`The conditional format of ${cells} cannot be saved, for it names cells that were removed.`, {
+          code: 'format-kept',
+        })
       if (!old.isLinked) return element(NAME, { sqref: cells }, ranked(old, stopIfTrue))
       if (!areSameCells(old.cells, cells)) refuseChange(old)
       linked.set(old, ranked(old, stopIfTrue))
@@ -127,5 +130,6 @@ function refuseChange({ xml }: StoredRule): never {
     rawAttr(xml, 'type') === 'dataBar'
       ? 'This range has a data-bar extension format (x14) that cannot be modified yet'
       : 'This range has extended conditional formatting (x14) that cannot be modified yet',
+    { code: 'format-kept' },
   )
 }

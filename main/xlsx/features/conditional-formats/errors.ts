@@ -1,3 +1,3 @@
-export class CfEditError extends Error {
-  override name = 'CfEditError'
-}
+import { RefusedError } from '../../package'
+
+export class CfEditError extends RefusedError {}

@@ -73,7 +73,8 @@ function movedAnchor(xml: string, { anchor, frameSize }: WorkbookVisualEdit): st
   const root = readRoot(xml)!
   const [kind, prefix] = [localName(root.name), root.name.slice(0, root.name.indexOf(':') + 1)]
   if (!anchor) throw new DrawingError('A visual edit needs a removal or a new anchor.')
-  if (kind === 'absoluteAnchor') throw new DrawingError('This visual uses an absolute anchor — moving it is not supported.')
+  if (kind === 'absoluteAnchor')
+    throw new DrawingError('This visual uses an absolute anchor — moving it is not supported.', { code: 'drawing-kept' })
   const splices = (kind === 'twoCellAnchor' ? (['from', 'to'] as const) : (['from'] as const)).map((corner): Splice => {
     const marker = root.children.find(({ name }) => name === prefix + corner)
     if (!marker) throw new DrawingError(`Drawing anchor has no ${corner} marker — moving it is not supported.`)
@@ -124,7 +125,7 @@ function referencesIn(xml: string, elements: readonly ElementEntry[], removed: r
     if (chart !== undefined) frames--
     pending.push(...childEntries(elements, entry))
   }
-  if (frames > 0) throw new DrawingError('This graphic frame is not a chart — deleting it is not supported.')
+  if (frames > 0) throw new DrawingError('This graphic frame is not a chart — deleting it is not supported.', { code: 'drawing-kept' })
   return references
 }
 
@@ -159,5 +160,5 @@ async function removeOwnedParts(
 
 const followFromChart: Follow = ({ type }, path) => {
   if (CHART_RELATIONSHIPS.includes(relationshipKind(type)) && CHART_FOLDERS.test(path)) return true
-  throw new DrawingError(`The chart carries an unsupported relationship (${type}) — deletion aborted.`)
+  throw new DrawingError(`The chart carries an unsupported relationship (${type}) — deletion aborted.`, { code: 'drawing-kept' })
 }

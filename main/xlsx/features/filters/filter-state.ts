@@ -2,14 +2,12 @@
 
 import { element } from '../../../office-graphics/markup'
 import type { FilterColumnState, WorkbookFilterState } from '../../contract'
-import { editWorksheetChild, showRowsBut, toRef } from '../../package'
+import { editWorksheetChild, showRowsBut, toRef, RefusedError } from '../../package'
 
 /** As the file format knows them. */
 const CUSTOM_OPERATORS = ['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual']
 
-export class FilterEditError extends Error {
-  override name = 'FilterEditError'
-}
+export class FilterEditError extends RefusedError {}
 
 export function applyFilterState(worksheetXml: string, state: Omit<WorkbookFilterState, 'sheetId'>): string {
   const { tableName, filter, visibilityRange, hiddenRows } = state

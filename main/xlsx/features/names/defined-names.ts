@@ -28,10 +28,11 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
   const preserved = new Set(preserveNames.map(name => name.toLowerCase()))
   const taken = new Set<string>()
   for (const { name, sheetIndex } of names) {
-    if (name.startsWith(BUILT_IN)) throw new DefinedNameError('Names starting with "_xlnm" are reserved by Excel.')
+    if (name.startsWith(BUILT_IN))
+      throw new DefinedNameError('Names starting with "_xlnm" are reserved by Excel.', { code: 'name-invalid', about: name })
     if (preserved.has(name.toLowerCase())) refuseHidden(name)
     const key = keyOf(name, sheetIndex)
-    if (taken.has(key)) throw new DefinedNameError(`The name "${name}" is defined twice.`)
+    if (taken.has(key)) throw new DefinedNameError(`The name "${name}" is defined twice.`, { code: 'name-taken', about: name })
     taken.add(key)
   }
   return editWorkbookChild(workbookXml, 'definedNames', (old = '') => {
@@ -50,7 +51,8 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
     const written = names.map(({ name, formula, sheetIndex }) => {
       // It may hold a comment of the user's, and a name that only other programs take.
       const old = tags.get(keyOf(name, sheetIndex))
-      if (!old && !isValidName(name)) throw new DefinedNameError(`"${name}" is not a valid defined name.`)
+      if (!old && !isValidName(name))
+        throw new DefinedNameError(`"${name}" is not a valid defined name.`, { code: 'name-invalid', about: name })
       const tag = old ?? `<definedName${attributeText('name', name)}>`
       const text = escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))
       return `${setAttrs(tag, { name, localSheetId: sheetIndex })}${text}</definedName>`
@@ -66,7 +68,10 @@ export function isValidName(name: string): boolean {
 }
 
 function refuseHidden(name: string): never {
-  throw new DefinedNameError(`The name "${name}" also exists in a form the editor cannot model — saving would duplicate it.`)
+  throw new DefinedNameError(`The name "${name}" also exists in a form the editor cannot model — saving would duplicate it.`, {
+    code: 'name-taken',
+    about: name,
+  })
 }
 
 /** A name belongs to one sheet or to the workbook. */

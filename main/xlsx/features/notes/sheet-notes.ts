@@ -2,7 +2,7 @@
 
 import { element, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
 import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
-import { editWorksheetChild, toA1Address } from '../../package'
+import { editWorksheetChild, toA1Address, RefusedError } from '../../package'
 import { commentsPartXml, type Note } from './comments-part'
 import { hasShapes, noteBoxesPartXml, replaceNoteBoxes } from './note-boxes'
 
@@ -12,9 +12,7 @@ const VML_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.vmlDrawi
 const CONVERSATION = 'tc='
 
 /** Refuses a change of notes. The text reaches the user. */
-class NoteEditError extends Error {
-  override name = 'NoteEditError'
-}
+class NoteEditError extends RefusedError {}
 
 export async function applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: readonly Note[]): Promise<void> {
   const comments = await editor.relatedPart(worksheetPath, 'comments')

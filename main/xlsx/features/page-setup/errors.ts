@@ -1,3 +1,3 @@
-export class PageSetupError extends Error {
-  override name = 'PageSetupError'
-}
+import { RefusedError } from '../../package'
+
+export class PageSetupError extends RefusedError {}

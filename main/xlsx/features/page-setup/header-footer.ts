@@ -23,7 +23,9 @@ export function changeHeaderFooter(worksheetXml: string, state: Pick<WorkbookPag
 function setText(xml: string, name: string, what: string, parts: HeaderFooterParts | null): string {
   const text = parts ? encodeHeaderFooterSections(parts) : ''
   if (text.length > MAX_LENGTH) {
-    throw new PageSetupError(`The ${what} is longer than ${MAX_LENGTH} characters and cannot be saved to xlsx — shorten it.`)
+    throw new PageSetupError(`The ${what} is longer than ${MAX_LENGTH} characters and cannot be saved to xlsx — shorten it.`, {
+      code: 'text-too-long',
+    })
   }
   return editChild(xml, ORDER, name, () => filledElement(name, escapeXmlText(text)))
 }

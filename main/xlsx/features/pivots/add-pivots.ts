@@ -25,7 +25,11 @@ export async function applyPivotAdditions(
   for (const addition of additions) {
     refuseFaultyLayout(addition)
     const key = addition.name.toLowerCase()
-    if (taken.has(key)) throw new PivotAddError(`Pivot name "${addition.name}" is already taken in this workbook.`)
+    if (taken.has(key))
+      throw new PivotAddError(`Pivot name "${addition.name}" is already taken in this workbook.`, {
+        code: 'name-taken',
+        about: addition.name,
+      })
     taken.add(key)
     const layout = readLayout(addition)
     const data = dataOf(layout, await readSource(editor, layout), date1904)

@@ -3,11 +3,10 @@
 import type { WorkbookPivotAdd } from '../../contract'
 import { PivotFormulaError, keyOf, parsePivotFormula } from './formula'
 import { readLayout, type PivotAxis, type PivotRecord } from './layout'
+import { RefusedError } from '../../package'
 
-/** Refuses new pivot tables. The text reaches the user, and nothing of the save is written. */
-export class PivotAddError extends Error {
-  override name = 'PivotAddError'
-}
+/** Refuses new pivot tables. Nothing of the save is written. */
+export class PivotAddError extends RefusedError {}
 
 type Filter = NonNullable<WorkbookPivotAdd['filters']>[number]
 
@@ -63,7 +62,7 @@ function refuseFaultyFormulas({ name, fieldNames, values }: PivotRecord): void {
       parsePivotFormula(formula, fieldNames)
     } catch (cause) {
       if (!(cause instanceof PivotFormulaError)) throw cause
-      throw new PivotAddError(`Pivot "${name}" has a bad calculated-field formula: ${cause.message}`, { cause })
+      throw new PivotAddError(`Pivot "${name}" has a bad calculated-field formula: ${cause.message}`, { code: 'not-taken' }, { cause })
     }
   }
 }

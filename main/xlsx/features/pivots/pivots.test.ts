@@ -258,7 +258,7 @@ test('a pivot table never covers what stands in its way', async () => {
     ['B3:C6', 'Pivot "B3:C6" cannot change its top-left cell during refresh.'],
     ['A3-C6', 'Cannot parse area ref "A3-C6".'],
   ] as const) {
-    await expect(update(reference)).rejects.toThrow(new PivotExpandError(message))
+    await expect(update(reference)).rejects.toMatchObject({ name: PivotExpandError.name, message })
   }
 })
 

@@ -3,7 +3,7 @@
 import { editFirst, firstTag, firstTagAttr, readAttr, setAttrs, wholeAttr } from '../../../office-graphics/markup'
 import { relationshipKind, type PackageEditor } from '../../../office-graphics/package'
 import type { CellArea } from '../../contract'
-import { WORKBOOK_PATH, parseA1Area, readCellValues, toRef, type PivotRefreshUpdate } from '../../package'
+import { WORKBOOK_PATH, parseA1Area, readCellValues, toRef, RefusedError, type PivotRefreshUpdate } from '../../package'
 import { dataOf, type PivotData } from './cache'
 import { refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout, type PivotRecord } from './layout'
@@ -11,10 +11,8 @@ import { addPivotCache, pivotTablePaths, relatedParts, usesCache, writePivotCach
 import { setPivotRefreshOnLoad } from './refresh'
 import { pivotTableXml } from './table-part'
 
-/** Refuses a change of a pivot table. The text reaches the user, and nothing of the save is written. */
-export class PivotExpandError extends Error {
-  override name = 'PivotExpandError'
-}
+/** Refuses a change of a pivot table. Nothing of the save is written. */
+export class PivotExpandError extends RefusedError {}
 
 type PlacedUpdate = Omit<PivotRefreshUpdate, 'sheetName'> & { worksheetPath: string }
 
@@ -59,7 +57,7 @@ async function refuseTakenCells(editor: PackageEditor, worksheetPath: string, ar
     const rows = await readCellValues(editor, worksheetPath, area)
     if (rows.every(row => row.every(value => value === null))) continue
     const conflict = `Pivot expansion into ${toRef(area)} conflicts with existing worksheet content.`
-    throw new PivotExpandError(`${conflict} Clear the area first or move the pivot.`)
+    throw new PivotExpandError(`${conflict} Clear the area first or move the pivot.`, { code: 'pivot-room' })
   }
 }
 

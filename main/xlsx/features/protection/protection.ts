@@ -2,17 +2,17 @@
 
 import { element, flagAttr, rawAttr, rawAttrs, setAttrs, startTagOf } from '../../../office-graphics/markup'
 import type { WorkbookProtectedRangeState } from '../../contract'
-import { editWorkbookChild, editWorksheetChild } from '../../package'
+import { editWorkbookChild, editWorksheetChild, RefusedError } from '../../package'
 
-class SheetProtectionError extends Error {
-  override name = 'SheetProtectionError'
-}
+class SheetProtectionError extends RefusedError {}
 
 export function applySheetProtection(worksheetXml: string, isProtected: boolean): string {
   return editWorksheetChild(worksheetXml, 'sheetProtection', old => {
     if (isProtected) return old ? switchOn(old, 'sheet') : element('sheetProtection', { sheet: 1, objects: 1, scenarios: 1 })
     if (rawAttr(old, 'password') !== undefined || rawAttr(old, 'hashValue') !== undefined) {
-      throw new SheetProtectionError('This sheet is protected with a password — removing its protection is not supported.')
+      throw new SheetProtectionError('This sheet is protected with a password — removing its protection is not supported.', {
+        code: 'password',
+      })
     }
     return undefined
   })
@@ -23,7 +23,9 @@ export function applyWorkbookProtection(workbookXml: string, lockStructure: bool
     if (lockStructure) return old ? switchOn(old, 'lockStructure') : element('workbookProtection', { lockStructure: 1 })
     if (!old) return undefined
     if (rawAttr(old, 'workbookPassword') !== undefined || rawAttr(old, 'workbookHashValue') !== undefined) {
-      throw new SheetProtectionError('The workbook structure is protected with a password — removing its protection is not supported.')
+      throw new SheetProtectionError('The workbook structure is protected with a password — removing its protection is not supported.', {
+        code: 'password',
+      })
     }
     // Windows and the list of changes may be locked as well.
     const left = setAttrs(old, { lockStructure: null })
@@ -35,7 +37,9 @@ export function applyWorkbookProtection(workbookXml: string, lockStructure: bool
 export function applyProtectedRanges(worksheetXml: string, ranges: WorkbookProtectedRangeState['ranges']): string {
   return editWorksheetChild(worksheetXml, 'protectedRanges', (old = '') => {
     if (/\s(?:password|hashValue)\s*=|securityDescriptor/.test(old)) {
-      throw new SheetProtectionError('This sheet has password- or permission-protected edit ranges — editing them is not supported.')
+      throw new SheetProtectionError('This sheet has password- or permission-protected edit ranges — editing them is not supported.', {
+        code: 'password',
+      })
     }
     const elements = ranges.map(({ name, sqref }) => element('protectedRange', { sqref, name }))
     return elements.length > 0 ? element('protectedRanges', {}, elements.join('')) : undefined

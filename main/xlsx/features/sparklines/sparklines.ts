@@ -3,7 +3,7 @@
 import { appendChildren, editChild, element, elementsOf, findElements, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { applySplices, escapeXmlText } from '../../../office-graphics/xml'
 import type { WorkbookSparklineAdd } from '../../contract'
-import { editWorksheetChild, toArgb } from '../../package'
+import { editWorksheetChild, toArgb, RefusedError } from '../../package'
 
 const SPARKLINE_EXT_URI = '{05C60535-1F16-4fd2-B633-F4F36F0B64E0}'
 const X14_NS = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
@@ -14,9 +14,7 @@ const NEGATIVE_COLOR = '#D00000'
 
 type Group = Omit<WorkbookSparklineAdd, 'sheetId'>
 
-class SparklineAddError extends Error {
-  override name = 'SparklineAddError'
-}
+class SparklineAddError extends RefusedError {}
 
 export function applySparklineAdditions(worksheetXml: string, groups: readonly Group[]): string {
   if (groups.length === 0) return worksheetXml

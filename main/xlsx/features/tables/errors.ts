@@ -1,4 +1,4 @@
-/** Refuses a new table. The text reaches the user, as those of all features do, and nothing of the save is written. */
-export class TableAddError extends Error {
-  override name = 'TableAddError'
-}
+import { RefusedError } from '../../package'
+
+/** Refuses a new table. Nothing of the save is written. */
+export class TableAddError extends RefusedError {}

@@ -32,9 +32,11 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
   for (const addition of additions) {
     const { worksheetPath, area, name, columnNames } = addition
     refuseBadRecord(addition)
-    if (names.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" is already taken in this workbook.`)
+    if (names.has(name.toLowerCase()))
+      throw new TableAddError(`Table name "${name}" is already taken in this workbook.`, { code: 'name-taken', about: name })
     names.add(name.toLowerCase())
-    if (defined.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`)
+    if (defined.has(name.toLowerCase()))
+      throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`, { code: 'name-taken', about: name })
     await refuseOverlaps(editor, addition)
     const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames, shortDate)
     refuseDoubles(name, columns)
@@ -49,7 +51,7 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
 export async function refuseTableNames(editor: PackageEditor, { names }: WorkbookDefinedNamesState): Promise<void> {
   const [tables, defined] = [namesOf(await readTableTags(editor)), await definedNames(editor)]
   const taken = names.find(({ name }) => tables.has(name.toLowerCase()) && !defined.has(name.toLowerCase()))
-  if (taken) throw new DefinedNameError(`The name "${taken.name}" is already taken by a table.`)
+  if (taken) throw new DefinedNameError(`The name "${taken.name}" is already taken by a table.`, { code: 'name-taken', about: taken.name })
 }
 
 function namesOf(tableTags: readonly string[]): Set<string> {
@@ -69,8 +71,9 @@ async function readTableTags(editor: PackageEditor): Promise<string[]> {
 }
 
 function refuseBadRecord({ name, area, columnNames }: TableAddition): void {
-  if (!isValidName(name)) throw new TableAddError(`"${name}" is not a valid table name.`)
-  if (area.endRow <= area.startRow) throw new TableAddError(`Table "${name}" needs a header row plus at least one data row.`)
+  if (!isValidName(name)) throw new TableAddError(`"${name}" is not a valid table name.`, { code: 'name-invalid', about: name })
+  if (area.endRow <= area.startRow)
+    throw new TableAddError(`Table "${name}" needs a header row plus at least one data row.`, { code: 'table-emptied', about: name })
   const width = area.endColumn - area.startColumn + 1
   if (width !== columnNames.length) {
     throw new TableAddError(`Table "${name}" spans ${width} columns but has ${columnNames.length} column names.`)
@@ -82,19 +85,25 @@ async function refuseOverlaps(editor: PackageEditor, { worksheetPath, area, name
     const path = resolveRelTarget(worksheetPath, target)
     if (relationshipKind(type) !== 'table' || !editor.has(path)) continue
     const ref = firstTagAttr(await editor.readText(path), 'table', 'ref')
-    if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps an existing table (${ref}).`)
+    if (overlapsRef(area, ref))
+      throw new TableAddError(`Table "${name}" overlaps an existing table (${ref}).`, { code: 'table-place', about: ref })
   }
   const worksheet = await editor.readText(worksheetPath)
   for (const { name: child, from, contentFrom, to } of readRoot(worksheet)?.children ?? []) {
     if (child === 'autoFilter') {
       const ref = readAttr(worksheet.slice(from, contentFrom), 'ref')
-      if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps the sheet auto-filter (${ref}) — clear it first.`)
+      if (overlapsRef(area, ref))
+        throw new TableAddError(`Table "${name}" overlaps the sheet auto-filter (${ref}) — clear it first.`, {
+          code: 'table-place',
+          about: ref,
+        })
     }
     if (child !== 'mergeCells') continue
     const merges = worksheet.slice(from, to)
     for (const merge of findElements(merges, 'mergeCell')) {
       const ref = readAttr(merges.slice(merge.from, merge.contentFrom), 'ref')
-      if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps merged cells (${ref}) — unmerge them first.`)
+      if (overlapsRef(area, ref))
+        throw new TableAddError(`Table "${name}" overlaps merged cells (${ref}) — unmerge them first.`, { code: 'table-place', about: ref })
     }
   }
 }

@@ -3,6 +3,7 @@
 import { ElementFinder, element, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { WorkbookThemeState } from '../../contract'
+import { RefusedError } from '../../package'
 
 /** Slots of the part with their places in a palette, where light and dark have changed places. */
 const SCHEME_SLOTS = [
@@ -20,10 +21,8 @@ const SCHEME_SLOTS = [
   ['folHlink', 11],
 ] as const
 
-/** The text reaches the user, as those of all features do, and nothing of the save is written. */
-class ThemeStateError extends Error {
-  override name = 'ThemeStateError'
-}
+/** Nothing of the save is written. */
+class ThemeStateError extends RefusedError {}
 
 export function applyThemeState(themeXml: string, { colors, fonts }: WorkbookThemeState): string {
   const theme = { xml: themeXml, finder: new ElementFinder(themeXml) }

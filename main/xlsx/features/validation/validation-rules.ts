@@ -3,7 +3,7 @@
 import { element, hasTag } from '../../../office-graphics/markup'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { WorkbookDvState } from '../../contract'
-import { editWorksheetChild, toSqref, withFutureFunctionMarkers } from '../../package'
+import { editWorksheetChild, toSqref, withFutureFunctionMarkers, RefusedError } from '../../package'
 import { textOf } from '../record-text'
 import { dateToSerial, timeToFraction } from './typed-dates'
 
@@ -24,13 +24,13 @@ const MAX_LIST_LENGTH = 255
 type WireRule = WorkbookDvState['rules'][number]
 type Rule = WireRule['rule']
 
-class DvEditError extends Error {
-  override name = 'DvEditError'
-}
+class DvEditError extends RefusedError {}
 
 export function applyDvRules(worksheetXml: string, rules: readonly WireRule[]): string {
   if (hasTag(worksheetXml, 'x14:dataValidation')) {
-    throw new DvEditError('This sheet has extended (x14) data validation — editing its rules is not supported yet.')
+    throw new DvEditError('This sheet has extended (x14) data validation — editing its rules is not supported yet.', {
+      code: 'validation-kept',
+    })
   }
   const written = rules.map(serializeRule)
   return editWorksheetChild(worksheetXml, 'dataValidations', () =>
@@ -83,6 +83,7 @@ function formulaText(type: string, value: string, cells: string): string {
   if (value.length > MAX_LIST_LENGTH) {
     throw new DvEditError(
       `The list of ${cells} is longer than ${MAX_LIST_LENGTH} characters and cannot be saved to xlsx — put its values into cells and choose their range.`,
+      { code: 'list-too-long', about: cells },
     )
   }
   return `"${value.replaceAll('"', '""')}"`
@@ -100,7 +101,9 @@ function messageTexts(rule: Rule, cells: string): Record<string, string> {
     const text = rule[name]
     if (typeof text !== 'string' || text === '') return []
     if (text.length <= maxLength) return [[name, text]]
-    throw new DvEditError(`A message for ${cells} is longer than ${maxLength} characters and cannot be saved to xlsx — shorten it.`)
+    throw new DvEditError(`A message for ${cells} is longer than ${maxLength} characters and cannot be saved to xlsx — shorten it.`, {
+      code: 'text-too-long',
+    })
   })
   return Object.fromEntries(texts) as Record<string, string>
 }

@@ -1,6 +1,9 @@
 // The workbook as a page has it: the session's private copy with everything that the user has done since.
 
 import { readFile } from 'node:fs/promises'
+import { errorCode, errorText } from '../../../../common'
+import { REFUSAL_CODES } from '../../contract'
+import { RefusedError } from '../../package'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { systemShortDate } from '../sessions/sessions'
 import type { PackedRequest } from './packed-request'
@@ -14,12 +17,21 @@ export interface MadeWorkbook {
   changedEntries: string[]
 }
 
+/** Fails with a `RefusedError`, or as files do. */
 export async function makeWorkbook(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<MadeWorkbook> {
   const { snapshotPath: sourcePath, sheetNames } = sessionOf(view, request.sessionId)
   const snapshotPath = context.copies.newPlace()
   const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context) }
-  const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order)
+  const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order).catch(refuse)
   return { snapshotPath, touchedEntries, changedEntries: [...touchedEntries, ...addedEntries, ...removedEntries] }
+}
+
+/** What threads throw has lost its class. A code that is none of a refusal or of the file system is a fault of ours. */
+export function refuse(error: unknown): never {
+  const code = errorCode(error) ?? ''
+  if (/^E[A-Z]+$/.test(code)) throw error
+  const known = REFUSAL_CODES.find(one => one === code) ?? 'not-taken'
+  throw new RefusedError(errorText(error), { code: known, about: (error as RefusedError).about }, { cause: error })
 }
 
 export async function makeWorkbookBytes(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<Uint8Array> {

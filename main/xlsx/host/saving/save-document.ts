@@ -15,8 +15,9 @@ import {
 } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
+import { RefusedError } from '../../package'
 import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
-import { makeWorkbook } from './make-workbook'
+import { makeWorkbook, refuse } from './make-workbook'
 import { packRequest, type PackedRequest } from './packed-request'
 import { readBackWorkbook } from './read-back'
 import { csvBytes, readBackCsv, readTextFile } from './text-file'
@@ -61,6 +62,7 @@ export async function saveDocument(
     )
   } catch (error) {
     console.error('[sheets] a workbook could not be saved:', error)
+    if (error instanceof RefusedError) return { canceled: true, refused: error.refusal }
     throw new Error(writeFailureText(error), { cause: error })
   }
 }
@@ -88,7 +90,7 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   const before = { source: workbook.session.snapshotPath, touched: changedEntries }
   const soundness = isText ? undefined : readBackOfficeFile(bytes, before)
   soundness?.catch(() => undefined)
-  const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
+  const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes)).catch(refuse)
   const oldPath = view.path
   const textFile = isText ? await readTextFile(view, workbook) : undefined
   try {

@@ -4,10 +4,11 @@ import { utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveOf } from '../../../../test/fakes/save-request'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../../test/fakes/sheets-desk'
-import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { buildXlsx, relationshipsXml } from '../../../../test/fakes/xlsx'
 import { ZipArchive } from '../../../files/zip'
 import { DOCUMENT } from '../../../hosts/shared/channels'
-import type { WorkbookFile, WorkbookSaveRequest } from '../../contract'
+import { SHEET_NS } from '../../../office-graphics/package'
+import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../contract'
 import { SHEETS } from '../channels'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
@@ -26,6 +27,21 @@ afterEach(async () => {
 const book = (value = 1): Promise<Uint8Array> => buildXlsx({ sheets: { Data: `<row r="1"><c r="A1"><v>${value}</v></c></row>` } })
 const valueIn = async (path: string): Promise<string | undefined> =>
   /<c r="A1"[^>]*><v>([^<]*)/.exec((await ZipArchive.open(readFileSync(path)).text(SHEET))!)?.[1]
+
+function bookWithTable(): Promise<Uint8Array> {
+  const cell = (address: string, text: string): string => `<c r="${address}" t="str"><v>${text}</v></c>`
+  const row = (at: number, ...cells: string[]): string => `<row r="${at}">${cells.join('')}</row>`
+  const rows = [1, 2, 3].map(at => row(at, cell(`A${at}`, `a${at}`), cell(`B${at}`, `b${at}`)))
+  const others = row(5, cell('A5', 'x')) + row(1_048_576, '<c r="A1048576"><f>A5</f></c>')
+  const columns = '<tableColumns count="2"><tableColumn id="1" name="a1"/><tableColumn id="2" name="b1"/></tableColumns>'
+  return buildXlsx({
+    sheets: { Data: `<sheetData>${rows.join('')}${others}</sheetData><tableParts count="1"><tablePart r:id="rId1"/></tableParts>` },
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+      'xl/tables/table1.xml': `<table xmlns="${SHEET_NS}" id="1" name="Tabela1" displayName="Tabela1" ref="A1:B3">${columns}</table>`,
+    },
+  })
+}
 
 async function open(path?: string): Promise<{ tab: SheetsTab; file: WorkbookFile }> {
   const tab = await desk.openTab(path)
@@ -105,6 +121,7 @@ test('a draft shows the results of what is not saved, and leaves the file alone'
   const sheetId = file.sheets[0]!.id
   const changes = { structuralOps: [{ kind: 'insert-rows' as const, sheetId, index: 0, count: 1 }] }
   const draft = await tab.ask('openDraft', saveOf(file, changes))
+  if ('refused' in draft) throw new Error(draft.refused.code)
   const range = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 0 }
   const edits = [{ sheetId, row: 1, column: 0, input: '7' }]
   const { cells } = await tab.ask('recalculate', { sessionId: draft.sessionId, edits, reads: [{ sheetId, range }] })
@@ -116,6 +133,38 @@ test('a draft shows the results of what is not saved, and leaves the file alone'
   await tab.ask('closeWorkbook', draft.sessionId)
   await expect(tab.ask('readRange', { sessionId: draft.sessionId, sheetId, range })).rejects.toThrow('Unknown workbook session.')
   expect(await tab.ask('save', edited(file, 6))).toMatchObject({ canceled: false })
+})
+
+test('what the engine refuses reaches the page as a code, from a draft as from a save, and the file stays as it was', async () => {
+  const path = desk.file('a.xlsx', await bookWithTable())
+  const { tab, file } = await open(path)
+  const before = readFileSync(path)
+  const sheetId = file.sheets[0]!.id
+  const lines = (
+    kind: 'insert-cols' | 'remove-cols' | 'insert-rows' | 'remove-rows',
+    index: number,
+    count = 1,
+  ): Partial<WorkbookSaveRequest> => ({
+    structuralOps: [{ kind, sheetId, index, count }],
+  })
+  const area = { startRow: 1, endRow: 2, startColumn: 0, endColumn: 0 }
+  const noSuchChart = { chartPath: 'xl/charts/chart9.xml', title: 'x' }
+  const cases: [Partial<WorkbookSaveRequest>, WorkbookRefusal][] = [
+    [lines('insert-cols', 1), { code: 'table-columns', about: 'Tabela1' }],
+    [lines('remove-cols', 1), { code: 'table-columns', about: 'Tabela1' }],
+    [lines('remove-rows', 0), { code: 'table-header', about: 'Tabela1' }],
+    [lines('remove-rows', 1, 2), { code: 'table-emptied', about: 'Tabela1' }],
+    [lines('remove-rows', 4), { code: 'cells-in-use', about: 'A5' }],
+    [lines('insert-rows', 6), { code: 'off-sheet', about: 'A1048576' }],
+    [{ structuralOps: [{ kind: 'merge-cells', sheetId, range: area }] }, { code: 'table-merge', about: 'Tabela1' }],
+    // A fault of the page's or of ours.
+    [{ chartEdits: [noSuchChart] }, { code: 'not-taken' }],
+  ]
+  for (const [changes, refused] of cases) {
+    expect(await tab.ask('openDraft', saveOf(file, changes))).toEqual({ refused })
+    expect(await tab.ask('save', saveOf(file, changes))).toEqual({ canceled: true, refused })
+  }
+  expect(readFileSync(path)).toEqual(before)
 })
 
 test('unsaved work comes back after a crash, and only a button that says so destroys it', async () => {

@@ -7,7 +7,7 @@ import { ZipArchive } from '../../../files/zip'
 import { applyPlan, archiveSource, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
-import { planCellEditsToXlsx, type WorkbookChanges } from '../../package'
+import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
 
 export interface WorkbookSaveOrder {
   /** The session's private copy of the workbook, never the user's own file. */
@@ -46,7 +46,10 @@ function workbookSource(archive: ZipArchive): PackageEntrySource {
     async readText(name) {
       if (canPatch(name)) return source.readText(name)
       const size = sizes.get(name)
-      throw new Error(`${name} is ${size} bytes uncompressed — too large to edit. Entries above 500MB can be preserved but not patched.`)
+      throw new RefusedError(
+        `${name} is ${size} bytes uncompressed — too large to edit. Entries above 500MB can be preserved but not patched.`,
+        { code: 'too-large' },
+      )
     },
     containsText: (name, needle) => archive.includes(name, needle),
   }

@@ -7,8 +7,9 @@ import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../fi
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { offerCopy, readFailureText, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
-import type { KeptResult, WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
+import type { KeptResult, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
+import { RefusedError } from '../../package'
 import { SHEETS, type RecoveryAnswer } from '../channels'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
@@ -75,8 +76,15 @@ export async function openDraft(
   view: SheetsView,
   asked: WorkbookSaveRequest,
   keptResults?: readonly KeptResult[],
-): Promise<WorkbookFile> {
-  const { snapshotPath } = await makeWorkbook(context, view, await packRequest(view, asked))
+): Promise<WorkbookFile | { refused: WorkbookRefusal }> {
+  const request = await packRequest(view, asked)
+  const made = await makeWorkbook(context, view, request).catch((error: unknown) => {
+    if (!(error instanceof RefusedError)) throw error
+    console.warn('[sheets] a change was refused:', error.message)
+    return { refused: error.refusal }
+  })
+  if ('refused' in made) return made
+  const { snapshotPath } = made
   const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)), keptResults)
   return describeWorkbook(view, file)
 }

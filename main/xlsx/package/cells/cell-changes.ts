@@ -13,6 +13,7 @@ import {
   type ArrayMark,
   type CellEdit,
 } from './cell-text'
+import { RefusedError } from '../refused-error'
 
 /** One value for every cell of an area. */
 export interface BulkConstantFill {
@@ -168,7 +169,8 @@ function refuseHugeFills(fills: readonly BulkConstantFill[]): void {
   for (const { startRow, endRow, startColumn, endColumn, value } of fills) {
     length += (endRow - startRow + 1) * (endColumn - startColumn + 1) * serializeStyledCell(endRow, endColumn, { value }).length
   }
-  if (length > MAX_PATCH_ENTRY_BYTES) throw new Error('The filled areas are too large to save — fill fewer cells.')
+  if (length > MAX_PATCH_ENTRY_BYTES)
+    throw new RefusedError('The filled areas are too large to save — fill fewer cells.', { code: 'too-large' })
 }
 
 /** Cuts the sheet into bands of rows that the same fills cover. Of fills that overlap, the later one counts. */

@@ -48,7 +48,8 @@ export async function shiftAnchoredSheetParts(
     const shift = SHIFTED_KINDS[relationshipKind(type)]
     if (!shift || external) continue
     const path = resolveRelTarget(worksheetPath, target)
-    if (!editor.canPatch(path)) throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`)
+    if (!editor.canPatch(path))
+      throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`, { code: 'too-large' })
     const old = await editor.readText(path)
     const shifted = shift(old, ops, shifts)
     if (shifted !== old) editor.write(path, shifted)

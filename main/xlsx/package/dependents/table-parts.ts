@@ -73,7 +73,8 @@ function moveRanges(xml: string, shifts: SheetShifts): string {
 }
 
 function refuseMergeOver(table: Table, range: CellArea): void {
-  if (overlaps(range, table)) throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`)
+  if (overlaps(range, table))
+    throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`, { code: 'table-merge', about: table.name })
 }
 
 function assertTableRowShiftSupported(table: Table, shift: Shift): void {
@@ -87,24 +88,39 @@ function assertTableRowShiftSupported(table: Table, shift: Shift): void {
   const touches = (from: number, to: number): boolean => from <= to && from <= end && to >= start
   const verb = isMoved ? 'Moving' : 'Deleting'
   if (touches(table.startRow, table.startRow + table.headerRows - 1)) {
-    throw new StructuralShiftError(`${verb} the header row of table "${table.name}" is not supported.`)
+    throw new StructuralShiftError(`${verb} the header row of table "${table.name}" is not supported.`, {
+      code: 'table-header',
+      about: table.name,
+    })
   }
   if (touches(table.endRow - table.totalsRows + 1, table.endRow)) {
-    throw new StructuralShiftError(`${verb} the totals row of table "${table.name}" is not supported.`)
+    throw new StructuralShiftError(`${verb} the totals row of table "${table.name}" is not supported.`, {
+      code: 'table-totals',
+      about: table.name,
+    })
   }
   if (isMoved) return
   const left = moveRange(table.startRow, table.endRow, [shift], Infinity)
   const dataRows = left ? left.end - left.start + 1 - table.headerRows - table.totalsRows : 0
   if (dataRows < 1) {
-    throw new StructuralShiftError(`Deleting these rows would leave table "${table.name}" without data rows — not supported.`)
+    throw new StructuralShiftError(`Deleting these rows would leave table "${table.name}" without data rows — not supported.`, {
+      code: 'table-emptied',
+      about: table.name,
+    })
   }
 }
 
 function assertTableColumnShiftSupported(table: Table, shift: Shift): void {
   if (shift.kind === 'remove' && shift.deleted.start <= table.endColumn && shift.deleted.end >= table.startColumn) {
-    throw new StructuralShiftError(`Deleting columns of table "${table.name}" is not supported — delete the table first.`)
+    throw new StructuralShiftError(`Deleting columns of table "${table.name}" is not supported — delete the table first.`, {
+      code: 'table-columns',
+      about: table.name,
+    })
   }
   if (shift.kind === 'insert' && shift.boundary > table.startColumn && shift.boundary <= table.endColumn) {
-    throw new StructuralShiftError(`Inserting columns inside table "${table.name}" is not supported.`)
+    throw new StructuralShiftError(`Inserting columns inside table "${table.name}" is not supported.`, {
+      code: 'table-columns',
+      about: table.name,
+    })
   }
 }

@@ -98,7 +98,10 @@ class CellShifter {
     const isRemoved = newRow === null || newColumn === null
     const newPlace = isRemoved ? undefined : onSheet(newRow, newColumn)
     if (!isRemoved && !newPlace && cell.contentTo > cell.contentFrom) {
-      throw new StructuralShiftError(`Inserting rows or columns would push cell ${toA1Address(row, column)} off the sheet — aborted.`)
+      throw new StructuralShiftError(`Inserting rows or columns would push cell ${toA1Address(row, column)} off the sheet — aborted.`, {
+        code: 'off-sheet',
+        about: toA1Address(row, column),
+      })
     }
     if (newPlace && (newRow !== row || newColumn !== column)) {
       const { from, to, insert } = addressSplice(this.#xml, cell, toA1Address(newPlace.row, newPlace.column))
@@ -147,7 +150,7 @@ class CellShifter {
     const left = range ? moveRefRange(range, this.#shifts) : null
     if (left === null) return
     const area = rawAttr(this.#xml.slice(cell.from, cell.contentFrom), 'cm') === undefined ? undefined : parseA1Area(left)
-    if (!area) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
+    if (!area) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.', { code: 'range-torn' })
     this.#orphaned.push(area)
   }
 
@@ -159,7 +162,7 @@ class CellShifter {
       if (range === undefined) continue
       if (name === 'ref') assertSwapKeepsAnchorIntact(range, this.#shifts.row)
       const moved = moveRefRange(range, this.#shifts)
-      if (moved === null) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
+      if (moved === null) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.', { code: 'range-torn' })
       if (moved !== range) changes[name] = moved
     }
     return Object.keys(changes).length === 0 ? tag : setAttrs(tag, changes)
@@ -199,7 +202,10 @@ function assertSwapKeepsAnchorIntact(range: string, shifts: readonly Shift[]): v
         start >= first.start && end <= first.end,
         start >= second.start && end <= second.end,
       ].includes(true)
-      if (!isWhole) throw new StructuralShiftError('A shared formula anchor overlaps the moved rows — the move cannot be saved.')
+      if (!isWhole)
+        throw new StructuralShiftError('A shared formula anchor overlaps the moved rows — the move cannot be saved.', {
+          code: 'range-torn',
+        })
     }
     span = moveRange(span.start, span.end, [shift], Infinity) ?? undefined
   }

@@ -73,11 +73,15 @@ export function shiftFormula(formula: ParsedFormula, { sheets, home, onlyFixed }
     const moved = moveCorners(corners, shifts)
     if (moved) return moved
     const cells = writeCorners(corners)
-    throw new StructuralShiftError(
-      moveCorners(corners, shifts, NO_EDGE)
-        ? `Inserting rows or columns would push ${cells}, which a formula uses, off the sheet — aborted.`
-        : `A formula references the deleted range (${cells}) — deletion aborted.`,
-    )
+    throw moveCorners(corners, shifts, NO_EDGE)
+      ? new StructuralShiftError(`Inserting rows or columns would push ${cells}, which a formula uses, off the sheet — aborted.`, {
+          code: 'off-sheet',
+          about: cells,
+        })
+      : new StructuralShiftError(`A formula references the deleted range (${cells}) — deletion aborted.`, {
+          code: 'cells-in-use',
+          about: cells,
+        })
   })
 }
 

@@ -1,11 +1,10 @@
 // Rows and columns that are inserted, removed or moved, and what becomes of a position or a span.
 
 import { LAST_COLUMN, LAST_ROW } from '../../contract'
+import { RefusedError } from '../refused-error'
 
-/** Refuses a change of rows or columns. The text reaches the user, and nothing of the save is written. */
-export class StructuralShiftError extends Error {
-  override name = 'StructuralShiftError'
-}
+/** Refuses a change of rows or columns. Nothing of the save is written. */
+export class StructuralShiftError extends RefusedError {}
 
 export type Axis = 'row' | 'column'
 
@@ -111,7 +110,7 @@ function swapped(span: Span, { first, second }: Shift & { kind: 'swap' }): Span 
   if (isOutside || coversBoth) return span
   if (start >= first.start && end <= first.end) return { start: start + lengthOf(second), end: end + lengthOf(second) }
   if (start >= second.start && end <= second.end) return { start: start - lengthOf(first), end: end - lengthOf(first) }
-  throw new StructuralShiftError('A range partially overlaps the moved rows — the move cannot be saved.')
+  throw new StructuralShiftError('A range partially overlaps the moved rows — the move cannot be saved.', { code: 'range-torn' })
 }
 
 function isWithin(position: number, span: Span): boolean {

@@ -1,11 +1,10 @@
 // Changes that one save cannot plan together, because each counts in positions or names that the other changes.
 
 import type { WorkbookChanges } from './workbook-changes'
+import { RefusedError } from '../refused-error'
 
 /** Refuses a change of defined names. */
-export class DefinedNameError extends Error {
-  override name = 'DefinedNameError'
-}
+export class DefinedNameError extends RefusedError {}
 
 export function refuseConflicts(changes: WorkbookChanges): void {
   const { pivotAdditions = [], tableAdditions = [], sheetPlan, definedNamesState } = changes

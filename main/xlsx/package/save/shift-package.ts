@@ -17,6 +17,7 @@ import { toSheetShifts } from '../references/shifts'
 import { searchableName } from '../sheets/sheet-mentions'
 import type { WorkbookChanges } from './workbook-changes'
 import type { WorkingSheets } from './working-sheets'
+import { RefusedError } from '../refused-error'
 
 /** Answers the new workbook part, whose names point at cells too. */
 export async function changeRowsAndColumns(
@@ -66,7 +67,9 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
     if (!editor.canPatch(path)) {
       for (const name of context.sheets.names) {
         if (!(await editor.containsText(path, searchableName(name)))) continue
-        throw new Error(`${path} references "${name}" but is too large to rewrite — this structural change cannot be saved.`)
+        throw new RefusedError(`${path} references "${name}" but is too large to rewrite — this structural change cannot be saved.`, {
+          code: 'too-large',
+        })
       }
       continue
     }

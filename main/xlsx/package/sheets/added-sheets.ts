@@ -55,7 +55,7 @@ export async function seedAddedSheets(
 async function copySheet(editor: PackageEditor, source: string, path: string): Promise<void> {
   const sourcePath = await resolveWorksheetPath(editor, source)
   if (!editor.canPatch(sourcePath)) {
-    throw new SheetEditError(`${sourcePath} is too large to load — duplicating "${source}" cannot be saved.`)
+    throw new SheetEditError(`${sourcePath} is too large to load — duplicating "${source}" cannot be saved.`, { code: 'too-large' })
   }
   assertNoSheetScopedDefinedNames(await editor.readText(WORKBOOK_PATH), source)
   const relsPath = relsPathFor(sourcePath)
@@ -64,7 +64,10 @@ async function copySheet(editor: PackageEditor, source: string, path: string): P
     const rels = await editor.readText(relsPath)
     const kinds = parseRelationships(rels).map(({ type }) => relationshipKind(type))
     if (kinds.some(kind => kind !== 'hyperlink' && kind !== 'printerSettings')) {
-      throw new SheetEditError(`Sheet "${source}" carries charts, images, tables, or comments — duplicating it is not supported yet.`)
+      throw new SheetEditError(`Sheet "${source}" carries charts, images, tables, or comments — duplicating it is not supported yet.`, {
+        code: 'sheet-copy',
+        about: source,
+      })
     }
     hasPrinterSettings = kinds.includes('printerSettings')
     // The links keep their ids, so the copied cells still find them.
@@ -78,7 +81,10 @@ function assertNoSheetScopedDefinedNames(workbookXml: string, source: string): v
   const position = parseSheetElements(workbookXml).findIndex(({ name }) => name === source)
   for (const { from, contentFrom } of new ElementFinder(workbookXml).all('definedName')) {
     if (indexAttr(workbookXml.slice(from, contentFrom), 'localSheetId') === position) {
-      throw new SheetEditError(`Sheet "${source}" has sheet-scoped defined names — duplicating it is not supported yet.`)
+      throw new SheetEditError(`Sheet "${source}" has sheet-scoped defined names — duplicating it is not supported yet.`, {
+        code: 'sheet-copy',
+        about: source,
+      })
     }
   }
 }

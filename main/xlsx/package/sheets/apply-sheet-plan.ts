@@ -40,7 +40,9 @@ async function renameInParts(editor: PackageEditor, renames: SheetRenames): Prom
     if (editor.canPatch(path)) continue
     for (const name of renames.names) {
       if (!(await editor.containsText(path, searchableName(name)))) continue
-      throw new SheetEditError(`${path} references "${name}" but is too large to rewrite — renaming this sheet cannot be saved.`)
+      throw new SheetEditError(`${path} references "${name}" but is too large to rewrite — renaming this sheet cannot be saved.`, {
+        code: 'too-large',
+      })
     }
   }
   for (const path of paths) {

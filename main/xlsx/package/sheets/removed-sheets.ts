@@ -52,13 +52,17 @@ export async function refuseIfStillRead(
     const xml = await editor.readText(path)
     for (const { name } of sheets) {
       if (isPivotCache && pivotCacheReadsFromSheet(xml, name)) {
-        throw new SheetEditError(`A pivot table reads its source data from "${name}" — deleting it is not allowed.`)
+        throw new SheetEditError(`A pivot table reads its source data from "${name}" — deleting it is not allowed.`, {
+          code: 'sheet-in-use',
+          about: name,
+        })
       }
       if (!part || !partReferencesSheet(xml, part, name)) continue
       throw new SheetEditError(
         part === 'chart'
           ? `A chart reads its data from "${name}" — deleting it is not allowed.`
           : `Another sheet's formulas reference "${name}" — deleting it is not allowed.`,
+        { code: 'sheet-in-use', about: name },
       )
     }
     if (part !== 'worksheet' || tables.length === 0) continue
@@ -77,10 +81,15 @@ function ownedTargets(owner: string, relationships: readonly Relationship[], she
   return relationships.flatMap(({ type, target, external }) => {
     const kind = relationshipKind(type)
     if (external || IGNORABLE_SHEET_RELATIONSHIP_TYPES.has(kind)) return []
-    if (kind === 'pivotTable') throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`)
+    if (kind === 'pivotTable')
+      throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`, {
+        code: 'sheet-kept',
+        about: sheet,
+      })
     if (OWNED_SHEET_RELATIONSHIP_TYPES.has(kind)) return [resolveRelTarget(owner, target)]
     throw new SheetEditError(
       `Sheet "${sheet}" carries a part this build cannot delete safely (${type}) — deleting it is not supported yet.`,
+      { code: 'sheet-kept', about: sheet },
     )
   })
 }
@@ -113,7 +122,10 @@ async function refuseLargePart(
 ): Promise<void> {
   for (const { name } of sheets) {
     if (!(await editor.containsText(path, searchableName(name)))) continue
-    throw new SheetEditError(`Another sheet's formulas reference "${name}" — deleting it is not allowed.`)
+    throw new SheetEditError(`Another sheet's formulas reference "${name}" — deleting it is not allowed.`, {
+      code: 'sheet-in-use',
+      about: name,
+    })
   }
   for (const table of tables) if (await editor.containsText(path, `${table.name}[`)) refuseUsedTable("Another sheet's formulas use", table)
 }
@@ -123,7 +135,10 @@ function refuseNames(workbookXml: string, sheets: readonly RemovedSheet[], table
   const names = namesInForce(workbookXml, new Set(sheets.map(({ name }) => saved.indexOf(name))))
   for (const { name } of sheets) {
     if (!names.some(formula => formulaReferencesSheet(formula, name))) continue
-    throw new SheetEditError(`A workbook defined name references "${name}" — deleting it is not allowed.`)
+    throw new SheetEditError(`A workbook defined name references "${name}" — deleting it is not allowed.`, {
+      code: 'sheet-in-use',
+      about: name,
+    })
   }
   for (const table of tables) {
     if (names.some(formula => formula.toLowerCase().includes(`${table.name.toLowerCase()}[`)))
@@ -132,5 +147,5 @@ function refuseNames(workbookXml: string, sheets: readonly RemovedSheet[], table
 }
 
 function refuseUsedTable(who: string, { name, sheet }: OwnedTable): never {
-  throw new SheetEditError(`${who} table "${name}" on "${sheet}" — deleting it is not allowed.`)
+  throw new SheetEditError(`${who} table "${name}" on "${sheet}" — deleting it is not allowed.`, { code: 'sheet-in-use', about: sheet })
 }
