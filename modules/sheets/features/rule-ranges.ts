@@ -2,7 +2,9 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { movedFormula } from '../formula/references'
+import type { Book } from '../book/book'
 import type { Place } from '../model/steps'
+import type { Sheet } from '../model/workbook'
 
 export interface Rule {
   ranges: CellArea[]
@@ -16,4 +18,12 @@ export function withRanges<Kind extends Rule>(rule: Kind, ranges: CellArea[]): K
 
 export function firstCell(ranges: readonly CellArea[]): Place {
   return { row: Math.min(...ranges.map(({ startRow }) => startRow)), column: Math.min(...ranges.map(({ startColumn }) => startColumn)) }
+}
+
+/** The number format of the cells that a rule compares. A heading above them has none. */
+export function comparedFormat(book: Pick<Book, 'cell'>, sheet: Sheet, ranges: readonly CellArea[]): string | undefined {
+  const place = firstCell(ranges)
+  const first = book.cell(sheet, place)
+  const isHeading = typeof first.value === 'string' && ranges.some(({ endRow }) => endRow > place.row)
+  return (isHeading ? book.cell(sheet, { ...place, row: place.row + 1 }) : first).style.numberFormat
 }

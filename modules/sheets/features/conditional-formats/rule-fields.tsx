@@ -19,7 +19,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { usePalette } from '../../view/theme-palette'
 import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
-import { firstCell } from '../rule-ranges'
+import { comparedFormat } from '../rule-ranges'
 import type { FormatRule, HighlightLook } from './format-rule'
 
 interface RuleFieldsProps {
@@ -43,7 +43,7 @@ export function OperandFields({ desk, rule, onChange }: RuleFieldsProps) {
         {formulas.map((formula, at) => (
           <Field key={at} label={formulas.length === 1 ? t('value') : t(at === 0 ? 'from' : 'to')}>
             <AppliedText
-              value={operandText(formula, desk.rules(), book.cell(sheet, firstCell(ranges)).style.numberFormat)}
+              value={operandText(formula, desk.rules(), comparedFormat(book, sheet, ranges))}
               onApply={typed => setFormula(at, operandFormula(typed, desk.rules()))}
             />
           </Field>
