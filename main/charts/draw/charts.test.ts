@@ -272,6 +272,20 @@ test('slices turn clockwise from the top, and move outwards', () => {
   expect(draw({ kind: 'pie', holePct: 95, series: series([1]) }).wedges).toMatchObject([{ sweepDeg: 360 }])
 })
 
+test('a doughnut has a ring for each of its series, a pie shows the first', () => {
+  const fields: Partial<ChartModel> = { kind: 'pie', categories: ['a', 'b'], series: series([1, 1], [3, 1]), dataLabels: true }
+  const { wedges, labels } = draw({ ...fields, holePct: 50 })
+  const { outerR, innerR } = wedges![0]!
+  expect(wedges!.map(wedge => [wedge.sweepDeg, wedge.innerR])).toEqual([
+    [180, innerR],
+    [180, innerR],
+    [270, outerR],
+    [90, outerR],
+  ])
+  expect([round(wedges![2]!.outerR / innerR), labels.length]).toEqual([2, 4])
+  expect(draw({ ...fields, holePct: 0 }).wedges).toHaveLength(2)
+})
+
 test('the other kinds of charts', () => {
   const rows = draw({ barDir: 'bar', categories: ['a', 'b'], series: series([1, 2], [3, 4]), legendPos: 'r' })
   const [first, second, , last] = rows.bars

@@ -20,6 +20,14 @@ interface Slice {
   cy: number
 }
 
+interface Ring {
+  series: number
+  values: readonly number[]
+  total: number
+  /** In parts of the radius. */
+  explosions: readonly number[]
+}
+
 interface Disc {
   cx: number
   cy: number
@@ -38,52 +46,70 @@ const DEFAULT_TILT_DEG = 30
 
 export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
   const { model, box } = chart
-  const series = model.series[0]
-  const values = series?.values.map(value => Math.max(value ?? 0, 0)) ?? []
-  const total = values.reduce((sum, value) => sum + value, 0)
-  if (total <= 0) return undefined
+  const rings = ringsOf(model)
+  if (rings.length === 0) return undefined
 
   const pen = new ChartPen(chart)
-  const { textSize: size } = pen
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
-  const explosions = values.map((_, index) => Math.max(series!.pointExplosionPct?.[index] ?? series!.explosionPct ?? 0, 0) / 100)
-  const spread = 1 + 2 * most(explosions.map((explosion, index) => (values[index]! > 0 ? explosion : 0)))
+  const spread = 1 + 2 * most(rings.flatMap(({ values, explosions }) => explosions.filter((_, index) => values[index]! > 0)))
   const disc = discOf(model, plotArea(chart, pen, pad), pad, spread, emuToPx(RESERVE_EMU, chart.scale))
-
-  let startDeg = -90 + (model.firstSliceAngDeg ?? 0)
-  const slices = values.flatMap((value, index): Slice | [] => {
-    if (value === 0) return []
-    const sweepDeg = (value / total) * 360
-    const [x, y] = onRim({ ...disc, cx: 0, cy: 0 }, startDeg + sweepDeg / 2, 2 * explosions[index]!)
-    const slice = { index, value, startDeg, sweepDeg, color: sliceColor(model, index), cx: disc.cx + x, cy: disc.cy + y }
-    startDeg += sweepDeg
-    return slice
-  })
-
   const { node } = pen
-  if (disc.depth > 0) node.paths = [...slices.flatMap(slice => walls(slice, disc)), ...slices.map(slice => tiltedSlice(slice, disc))]
-  node.wedges = disc.depth > 0 ? [] : slices.map(slice => flatSlice(slice, disc))
-  if (series!.dataLabels ?? model.dataLabels) {
-    const isOutside = model.dataLabelPlace === 'outEnd' && disc.innerR === 0
-    const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : isOutside ? 1.12 : model.dataLabelPlace === 'inEnd' ? 0.82 : 0.66
-    const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
-    for (const slice of slices) {
-      const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtDataLabel(slice.value, model.dataLabelFmt)
-      const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
-      const look = {
-        size: labelSize,
-        color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
-        bold: model.dataLabelBold,
-        align: 'center',
-      } as const
-      pen.label(composeDataLabel(model, 0, slice.index, value), x, y - labelSize * 0.55, look)
-    }
+  node.wedges = []
+  for (const [place, ring] of rings.entries()) {
+    const width = (disc.rx - disc.innerR) / rings.length
+    const own = rings.length === 1 ? disc : { ...disc, innerR: disc.innerR + place * width, ...circle(disc.innerR + (place + 1) * width) }
+    const slices = slicesOf(model, ring, own)
+    if (disc.depth > 0) node.paths = [...slices.flatMap(slice => walls(slice, own)), ...slices.map(slice => tiltedSlice(slice, own))]
+    else node.wedges.push(...slices.map(slice => flatSlice(slice, own)))
+    if (model.series[ring.series]!.dataLabels ?? model.dataLabels) drawLabels(pen, model, ring, slices, own)
   }
   const items = model.categories.flatMap((text, index) =>
-    model.unlisted?.includes(index) ? [] : { text, color: sliceColor(model, index) },
+    model.unlisted?.includes(index) ? [] : { text, color: sliceColor(model, 0, index) },
   )
   pieLegend(pen, model, items, pad, disc.cy)
   return node
+}
+
+/** A pie shows its first series; a doughnut has a ring for each, the first inside. */
+function ringsOf({ series, holePct = 0 }: ChartModel): Ring[] {
+  return (holePct > 0 ? series : series.slice(0, 1)).flatMap((own, index): Ring | [] => {
+    const values = own.values.map(value => Math.max(value ?? 0, 0))
+    const total = values.reduce((sum, value) => sum + value, 0)
+    const explosions = values.map((_, point) => Math.max(own.pointExplosionPct?.[point] ?? own.explosionPct ?? 0, 0) / 100)
+    return total > 0 ? { series: index, values, total, explosions } : []
+  })
+}
+
+function slicesOf(model: ChartModel, { series, values, total, explosions }: Ring, disc: Disc): Slice[] {
+  let startDeg = -90 + (model.firstSliceAngDeg ?? 0)
+  return values.flatMap((value, index): Slice | [] => {
+    if (value === 0) return []
+    const sweepDeg = (value / total) * 360
+    const [x, y] = onRim({ ...disc, cx: 0, cy: 0 }, startDeg + sweepDeg / 2, 2 * explosions[index]!)
+    const slice = { index, value, startDeg, sweepDeg, color: sliceColor(model, series, index), cx: disc.cx + x, cy: disc.cy + y }
+    startDeg += sweepDeg
+    return slice
+  })
+}
+
+function drawLabels(pen: ChartPen, model: ChartModel, { series, total }: Ring, slices: readonly Slice[], disc: Disc): void {
+  const isOutside = model.dataLabelPlace === 'outEnd' && disc.innerR === 0
+  const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : isOutside ? 1.12 : model.dataLabelPlace === 'inEnd' ? 0.82 : 0.66
+  const size = model.dataLabelPt === undefined ? pen.textSize * 0.9 : pen.px(model.dataLabelPt)
+  for (const slice of slices) {
+    const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtDataLabel(slice.value, model.dataLabelFmt)
+    const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
+    pen.label(composeDataLabel(model, series, slice.index, value), x, y - size * 0.55, {
+      size,
+      color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
+      bold: model.dataLabelBold,
+      align: 'center',
+    })
+  }
+}
+
+function circle(radius: number): Pick<Disc, 'rx' | 'ry'> {
+  return { rx: radius, ry: radius }
 }
 
 function plotArea({ model, box }: ChartInput, pen: ChartPen, pad: number): Rect {
@@ -109,9 +135,9 @@ function discOf(model: ChartModel, { x, y, w, h }: Rect, pad: number, spread: nu
   return { cx, cy: y + h / 2, rx: r, ry: r, innerR: r * hole, depth: 0 }
 }
 
-function sliceColor(model: ChartModel, index: number): string {
+function sliceColor(model: ChartModel, series: number, index: number): string {
   const palette = chartPalette(model)
-  const { pointColors, color = palette[0]! } = model.series[0]!
+  const { pointColors, color = palette[0]! } = model.series[series]!
   return pointColors?.[index] ?? (model.varyColors === false ? color : palette[index % palette.length]!)
 }
 
