@@ -286,6 +286,20 @@ test('a doughnut has a ring for each of its series, a pie shows the first', () =
   expect(draw({ ...fields, holePct: 0 }).wedges).toHaveLength(2)
 })
 
+test('labels that are too long for their slices stand beside the pie, which leaves them room', () => {
+  const pie = (...categories: string[]) => {
+    const fields = { dataLabels: true, dataLabelCatName: true, dataLabelNoValue: true } as const
+    const { wedges, labels } = draw({ kind: 'pie', categories, series: series([60, 36, 4]), ...fields })
+    const { cx, cy, outerR } = wedges![0]!
+    const boxes = labels.map(({ x, y, text, fontSizePx }) => ({ x, y, w: (text.length * fontSizePx) / 2, h: fontSizePx }))
+    const isInside = boxes.map(({ x, y, w, h }) => Math.hypot(x + w / 2 - cx, y + h / 2 - cy) < outerR)
+    return { outerR, isInside, areShown: boxes.every(({ x, y, w, h }) => x >= 0 && y >= 0 && x + w <= 500 && y + h <= 300) }
+  }
+  const [short, long] = [pie('Rent', 'Fees', ''), pie('Rent', 'Fees', 'Sundry costs')]
+  expect([short.isInside.slice(0, 2), long.isInside, long.areShown]).toEqual([[true, true], [true, true, false], true])
+  expect(long.outerR).toBeLessThan(short.outerR)
+})
+
 test('the other kinds of charts', () => {
   const rows = draw({ barDir: 'bar', categories: ['a', 'b'], series: series([1, 2], [3, 4]), legendPos: 'r' })
   const [first, second, , last] = rows.bars

@@ -43,6 +43,12 @@ const RESERVE_EMU = 144_000
 const WALL = 0.38
 const MOST_HOLE_PCT = 90
 const DEFAULT_TILT_DEG = 30
+/** Of the radius: where labels stand. */
+const INSIDE = 0.66
+const OUTSIDE = 1.08
+/** Texts above and below the pie are centred. */
+const ASIDE = 0.3
+const LEAST_SCALE = 0.5
 
 export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
   const { model, box } = chart
@@ -52,7 +58,8 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
   const pen = new ChartPen(chart)
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
   const spread = 1 + 2 * most(rings.flatMap(({ values, explosions }) => explosions.filter((_, index) => values[index]! > 0)))
-  const disc = discOf(model, plotArea(chart, pen, pad), pad, spread, emuToPx(RESERVE_EMU, chart.scale))
+  const area = plotArea(chart, pen, pad)
+  const disc = withRoom(discOf(model, area, pad, spread, emuToPx(RESERVE_EMU, chart.scale)), pen, model, rings, area)
   const { node } = pen
   node.wedges = []
   for (const [place, ring] of rings.entries()) {
@@ -92,20 +99,60 @@ function slicesOf(model: ChartModel, { series, values, total, explosions }: Ring
   })
 }
 
-function drawLabels(pen: ChartPen, model: ChartModel, { series, total }: Ring, slices: readonly Slice[], disc: Disc): void {
-  const isOutside = model.dataLabelPlace === 'outEnd' && disc.innerR === 0
-  const way = disc.innerR > 0 ? (1 + disc.innerR / disc.rx) / 2 : isOutside ? 1.12 : model.dataLabelPlace === 'inEnd' ? 0.82 : 0.66
-  const size = model.dataLabelPt === undefined ? pen.textSize * 0.9 : pen.px(model.dataLabelPt)
+/** Labels stand where the chart says, else in their slices, and beside the pie where these are too small for them. */
+function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readonly Slice[], disc: Disc): void {
+  const { dataLabelPlace: place } = model
+  const size = labelSizeOf(pen, model)
+  const isRing = disc.innerR > 0
   for (const slice of slices) {
-    const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtDataLabel(slice.value, model.dataLabelFmt)
-    const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
-    pen.label(composeDataLabel(model, series, slice.index, value), x, y - size * 0.55, {
+    const text = labelText(model, ring, slice)
+    const middle = slice.startDeg + slice.sweepDeg / 2
+    const way = isRing ? (1 + disc.innerR / disc.rx) / 2 : place === 'inEnd' ? 0.82 : INSIDE
+    const isOutside = !isRing && (place === 'outEnd' || (!place && !fits(slice, disc, pen.width(text, size), size)))
+    const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, middle, isOutside ? OUTSIDE : way)
+    const aside = Math.cos((middle * Math.PI) / 180)
+    const below = isOutside && Math.sin((middle * Math.PI) / 180) > 0 ? disc.depth : 0
+    pen.label(text, x, y + below - size * 0.55, {
       size,
       color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
       bold: model.dataLabelBold,
-      align: 'center',
+      align: !isOutside || Math.abs(aside) < ASIDE ? 'center' : aside > 0 ? 'left' : 'right',
     })
   }
+}
+
+function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
+  const number = model.dataLabelsPct ? `${Math.round((value / total) * 100)}%` : fmtDataLabel(value, model.dataLabelFmt)
+  return composeDataLabel(model, series, index, number)
+}
+
+function labelSizeOf(pen: ChartPen, { dataLabelPt }: ChartModel): number {
+  return dataLabelPt === undefined ? pen.textSize * 0.9 : pen.px(dataLabelPt)
+}
+
+/** Whether all corners of a text lie in its slice. */
+function fits({ startDeg, sweepDeg }: Slice, { rx, ry }: Disc, width: number, height: number): boolean {
+  const [x, y] = onRim({ cx: 0, cy: 0, rx, ry }, startDeg + sweepDeg / 2, INSIDE)
+  return [-1, 1].every(right =>
+    [-1, 1].every(down => {
+      const [across, upright] = [(x + (right * width) / 2) / rx, (y + (down * height) / 2) / ry]
+      const turned = (Math.atan2(upright, across) * 180) / Math.PI - startDeg
+      return Math.hypot(across, upright) <= 1 && (sweepDeg >= 360 || ((turned % 360) + 360) % 360 <= sweepDeg)
+    }),
+  )
+}
+
+/** Smaller where labels need room beside it. */
+function withRoom(disc: Disc, pen: ChartPen, model: ChartModel, [ring]: readonly Ring[], { w, h }: Rect): Disc {
+  const { dataLabelPlace: place, plotLayout, dataLabels } = model
+  if (!ring || disc.innerR > 0 || plotLayout || !(model.series[0]!.dataLabels ?? dataLabels) || (place && place !== 'outEnd')) return disc
+  const size = labelSizeOf(pen, model)
+  const slices = slicesOf(model, ring, disc)
+  const widths = slices.map(slice => pen.width(labelText(model, ring, slice), size))
+  if (!place && slices.every((slice, at) => fits(slice, disc, widths[at]!, size))) return disc
+  const [across, upright] = [(w / 2 - most(widths)) / OUTSIDE / disc.rx, (h / 2 - size * 1.2) / OUTSIDE / (disc.ry + disc.depth / 2)]
+  const scale = Math.min(1, Math.max(LEAST_SCALE, Math.min(across, upright)))
+  return { ...disc, rx: disc.rx * scale, ry: disc.ry * scale, depth: disc.depth * scale }
 }
 
 function circle(radius: number): Pick<Disc, 'rx' | 'ry'> {
