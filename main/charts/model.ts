@@ -69,7 +69,10 @@ export interface ChartModel {
   titleColor?: string
 
   dataLabels?: true
+  /** Slices show their shares instead of their values. */
   dataLabelsPct?: true
+  /** Slices show both. */
+  dataLabelAddsPct?: true
   dataLabelSerName?: true
   dataLabelCatName?: true
   dataLabelNoValue?: true

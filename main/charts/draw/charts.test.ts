@@ -286,6 +286,18 @@ test('a doughnut has a ring for each of its series, a pie shows the first', () =
   expect(draw({ ...fields, holePct: 0 }).wedges).toHaveLength(2)
 })
 
+test('slices show their values, their shares or both, in the format of the chart', () => {
+  const pie = { kind: 'pie', series: series([2, 1]), dataLabels: true } as const
+  for (const [fields, shown] of [
+    [{}, '2 1'],
+    [{ dataLabelsPct: true, dataLabelFmt: '#,##0' }, '67% 33%'],
+    [{ dataLabelsPct: true, dataLabelFmt: '0.0%' }, '66.7% 33.3%'],
+    [{ dataLabelAddsPct: true, dataLabelFmt: '0.00' }, '2.00, 67% 1.00, 33%'],
+  ] as const) {
+    expect(texts(draw({ ...pie, ...fields })), shown).toBe(shown)
+  }
+})
+
 test('labels that are too long for their slices stand beside the pie, which leaves them room', () => {
   const pie = (...categories: string[]) => {
     const fields = { dataLabels: true, dataLabelCatName: true, dataLabelNoValue: true } as const

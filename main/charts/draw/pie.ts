@@ -122,8 +122,10 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
 }
 
 function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
-  const number = model.dataLabelsPct ? `${Math.round((value / total) * 100)}%` : fmtDataLabel(value, model.dataLabelFmt)
-  return composeDataLabel(model, series, index, number)
+  const { dataLabelFmt: format, dataLabelsPct, dataLabelAddsPct } = model
+  const share = (code?: string): string => fmtDataLabel(value / total, code?.includes('%') ? code : '0%')
+  const number = dataLabelsPct ? share(format) : fmtDataLabel(value, format)
+  return composeDataLabel(model, series, index, dataLabelAddsPct ? `${number}, ${share()}` : number)
 }
 
 function labelSizeOf(pen: ChartPen, { dataLabelPt }: ChartModel): number {

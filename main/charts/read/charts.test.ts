@@ -107,6 +107,11 @@ test('what a chart does not say takes the value that programs show', () => {
       {},
       { series: [{ markerColor: '#FF0000' }] },
     ],
+    [
+      `<c:pieChart>${series(`<c:dLbls>${val('showVal', 1)}${val('showPercent', 1)}</c:dLbls>`)}</c:pieChart>`,
+      {},
+      { dataLabelAddsPct: true },
+    ],
     [`<c:pieChart>${series(`<c:dLbls>${val('showCatName', 1)}</c:dLbls>`)}</c:pieChart>`, {}, { series: [{ dataLabels: true }] }],
     [
       `<c:barChart>${series()}${series()}</c:barChart>`,

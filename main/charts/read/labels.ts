@@ -17,6 +17,7 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
   return {
     dataLabels: true,
     dataLabelsPct: (showsPercent && !showsValue) || undefined,
+    dataLabelAddsPct: (showsPercent && showsValue) || undefined,
     dataLabelSerName: showsSeries || undefined,
     dataLabelCatName: showsCategory || undefined,
     dataLabelNoValue: (!showsValue && !showsPercent) || undefined,
