@@ -21,9 +21,8 @@ export interface ComparedPackage {
 }
 
 /** Tells how much `readBackPackage` has to look at. Throws `UnsoundFileError` when the package does not open. */
-export function comparePackage(bytes: ReadonlyBytes, before?: PackageBefore): ComparedPackage {
+export function comparePackage(bytes: ReadonlyBytes, old?: ZipArchive): ComparedPackage {
   const archive = openBack(bytes)
-  const old = before && ZipArchive.open(before.bytes)
   const oldEntries = new Map(old?.entries().map(entry => [entry.path, entry]))
   const changed = archive.entries().filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
   return { archive, ...(old && { old }), changed, changedSize: changed.reduce((sum, { packed }) => sum + packed.length, 0) }
@@ -36,7 +35,7 @@ export function comparePackage(bytes: ReadonlyBytes, before?: PackageBefore): Co
 export async function readBackPackage(
   bytes: ReadonlyBytes,
   before?: PackageBefore,
-  { archive, old, changed } = comparePackage(bytes, before),
+  { archive, old, changed } = comparePackage(bytes, before && ZipArchive.open(before.bytes)),
 ): Promise<ZipArchive> {
   if (before?.touched) {
     const touched = new Set(before.touched)

@@ -74,7 +74,8 @@ async function openParts(bytes: Uint8Array, paths: readonly string[]): Promise<P
   }
 }
 
-function wordsOf(elements: readonly SlideElement[]): string {
+/** All texts that a slide shows of its own. */
+export function wordsOf(elements: readonly SlideElement[]): string {
   return elements.flatMap(textsIn).map(plainText).join('\n')
 }
 

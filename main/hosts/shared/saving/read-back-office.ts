@@ -1,8 +1,7 @@
 // The check that every office file passes before it replaces the user's: the package opens, its parts unpack and are well-formed.
 
-import { readFile } from 'node:fs/promises'
 import { UnsoundFileError, errorCode, errorText, type ReadonlyBytes } from '../../../../common'
-import { workerCaller } from '../../../files'
+import { readWholeFile, workerCaller } from '../../../files'
 import { ZipArchive } from '../../../files/zip'
 import { comparePackage, readBackPackage, type PackageBefore } from '../../../office-graphics/package'
 import type { PackageReadingJobs } from './package-reading.worker'
@@ -23,18 +22,20 @@ export interface DocumentBefore {
 
 /** A part that was malformed before may stay so. */
 export async function readBackOfficeFile(bytes: ReadonlyBytes, { source, touched, opened }: DocumentBefore): Promise<void> {
-  const old = source === undefined ? undefined : await readFile(source).catch(() => undefined)
+  const old = source === undefined ? undefined : await readWholeFile(source).catch(() => undefined)
   try {
-    await readBack(bytes, old && isPackage(old) ? { bytes: old, touched } : undefined)
+    await readBack(bytes, old && packageIn(old, touched))
   } catch (error) {
     const first = errorCode(error) === 'unreadable' ? opened?.() : undefined
-    if (!first || !isPackage(first)) throw error
-    await readBack(bytes, { bytes: first })
+    const before = first && packageIn(first)
+    if (!before) throw error
+    await readBack(bytes, before)
   }
 }
 
-async function readBack(bytes: ReadonlyBytes, before: PackageBefore | undefined): Promise<void> {
-  const compared = comparePackage(bytes, before)
+async function readBack(bytes: ReadonlyBytes, old: OpenedBefore | undefined): Promise<void> {
+  const before = old?.before
+  const compared = comparePackage(bytes, old?.archive)
   if (compared.changedSize <= SMALL_BYTES) {
     await readBackPackage(bytes, before, compared)
     return
@@ -47,11 +48,17 @@ async function readBack(bytes: ReadonlyBytes, before: PackageBefore | undefined)
   }
 }
 
-/** A file with a password is another kind of container, and others may have left a piece of one. */
-function isPackage(bytes: ReadonlyBytes): boolean {
+interface OpenedBefore {
+  before: PackageBefore
+  archive: ZipArchive
+}
+
+/** Nothing in a file with a password, which is another kind of container, and in a piece of one that others may have left. */
+function packageIn(bytes: ReadonlyBytes, touched?: readonly string[]): OpenedBefore | undefined {
   try {
-    return ZipArchive.open(bytes).entries().length > 0
+    const archive = ZipArchive.open(bytes)
+    return archive.entries().length > 0 ? { before: { bytes, touched }, archive } : undefined
   } catch {
-    return false
+    return undefined
   }
 }

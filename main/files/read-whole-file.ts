@@ -1,0 +1,16 @@
+import { open } from 'node:fs/promises'
+
+/** The same as `readFile`, which fetches half a megabyte at a time and takes more than twice as long for a file of ten. */
+export async function readWholeFile(path: string): Promise<Uint8Array> {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const bytes = Buffer.allocUnsafeSlow(size)
+    let length = 0
+    // A file that has become shorter meanwhile ends early.
+    for (let read = -1; length < size && read !== 0; length += read) read = (await file.read(bytes, length, size - length)).bytesRead
+    return bytes.subarray(0, length)
+  } finally {
+    await file.close()
+  }
+}
