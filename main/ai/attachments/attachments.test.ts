@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import CFB from 'cfb'
 import { utils, write } from '@e965/xlsx'
 import { afterAll, expect, test } from 'vitest'
+import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { ZipArchive } from '../../files/zip'
 import { parseFileToText } from '.'
 import { docToText } from './doc-text'
@@ -122,6 +123,17 @@ test('pages of a PDF keep their places, empty ones too, and lines end where they
   const divided = 'BT /F 12 Tf 10 100 Td (pays the land-) Tj 0 -14 Td (lord each month) Tj ET'
   expect(await pdfToText(pdf([divided]))).toBe('pays the land-\nlord each month')
   await expect(pdfToText(new TextEncoder().encode('%PDF-1.7 nothing'))).rejects.toThrow()
+})
+
+test('a PDF tells what is filled into its form', async () => {
+  const look = pdfStream(
+    'BT /F1 10 Tf 2 4 Td (Ana Reis) Tj ET',
+    '/Type/XObject/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>',
+  )
+  const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(Tenant)/V(Ana Reis)/F 4/Rect[90 500 180 520]/AP<</N 7 0 R>>>>'
+  const page = { content: text(20, 504, 'Tenant:'), entries: '/Annots[6 0 R]' }
+  const bytes = pdfBytes([page], { objects: [field, look], catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  expect(await pdfToText(bytes)).toBe('Tenant:\nAna Reis')
 })
 
 test('a binary presentation gives the texts of its last save, slide by slide', () => {

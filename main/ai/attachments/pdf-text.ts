@@ -7,6 +7,9 @@ import { PdfLoadError, readPlainText, withPdfDocument, type Pdfium } from '../..
 /** As PDFium tells a word that goes on in the next line, with or without the end of its line. */
 const DIVIDED = /[\u0002\ufffe](?:\r\n)?/g
 
+/** What `FPDFPage_Flatten` makes a part of the page. */
+const AS_SHOWN = 0
+
 /** Fonts without a list of their letters give some, and each line ends in two. */
 const CONTROLS = /[\0-\u0008\u000b-\u001f]/g
 
@@ -24,7 +27,11 @@ export async function pdfToText(bytes: Uint8Array): Promise<string> {
   }
 }
 
+/** With what is filled into its form, and written over it. */
 function pageText(pdfium: Pdfium, doc: number, index: number): string {
+  const asStored = pdfium.FPDF_LoadPage(doc, index)
+  pdfium.FPDFPage_Flatten(asStored, AS_SHOWN)
+  pdfium.FPDF_ClosePage(asStored)
   const page = pdfium.FPDF_LoadPage(doc, index)
   const text = pdfium.FPDFText_LoadPage(page)
   try {
