@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
-import { openSheetsEditor } from '../../../../test/fakes/sheets-editor'
+import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../view/desk'
 import type { PivotDesign } from './design'
 import { PivotChanges } from './pivot-changes'
 import { addPivot, changePivot } from './place-pivot'
+import { readDesign } from './read-design'
 import { firstDesign, readSource, sourceOf, withSourceField } from './source'
 
 let desk: SheetsDesk
@@ -24,7 +25,8 @@ async function pivotOfList() {
     })
     return `<row r="${at + 1}">${cells.join('')}</row>`
   })
-  const editor = await openSheetsEditor(desk, desk.file('list.xlsx', await buildXlsx({ sheets: { List: rows.join('') } })))
+  const path = desk.file('list.xlsx', await buildXlsx({ sheets: { List: rows.join('') } }))
+  const editor = await openSheetsEditor(desk, path)
   const sheetId = editor.sheet.id
   const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 3 }
   const table = await readSource(editor, sheetId, area, 'Column')
@@ -33,7 +35,7 @@ async function pivotOfList() {
   const source = sourceOf(editor.book, { sheetId, area })
   addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Pivot' }, texts)
   const pivot = () => editor.book.feature(editor.sheet, 'pivotTables')[0]!
-  return { editor, table, source, texts, pivot }
+  return { path, editor, table, source, texts, pivot }
 }
 
 test('every click counts while a table is being made, and one that lacks a value waits for it', async () => {
@@ -76,4 +78,26 @@ test('values are called as the user would, by the names that fields have now, un
   await change({ values: [{ fieldIndex: 3, agg: 'sum', caption: 'All VAT' }] })
   await change({ fieldNames: ['Client', 'Lawyer', 'Net', 'Tax'] })
   expect(caption()).toBe('All VAT')
+})
+
+test('a table of the file that has become smaller may grow again', async () => {
+  const { path, editor: first, table, source, texts, pivot } = await pivotOfList()
+  const was = pivot().made!.design
+  const wide = [...was.values, { fieldIndex: 2, agg: 'sum' as const }]
+  await changePivot(first, pivot(), { was, design: { ...was, values: wide }, source, table, isOnlyFilled: false }, texts)
+  await saveSheetsEditor(first)
+
+  const editor = await openSheetsEditor(desk, path)
+  editor.showSheet(editor.snapshot.workbook.sheets[1]!.id)
+  const inFile = (await readDesign(editor, editor.book.feature(editor.sheet, 'pivotTables')[0]!.record))!
+  for (const [values, last] of [
+    [was.values, null],
+    [wide, 'sum: Net'],
+  ] as const) {
+    const [current] = editor.book.feature(editor.sheet, 'pivotTables')
+    const change = { was: current!.made?.design ?? inFile.design, design: { ...was, values }, source: inFile.source, table }
+    expect(await changePivot(editor, current!, { ...change, isOnlyFilled: false }, texts)).toBeUndefined()
+    expect(editor.book.cell(editor.sheet, { row: 2, column: 2 }).value).toBe(last)
+  }
+  await saveSheetsEditor(editor)
 })

@@ -1,6 +1,6 @@
 // Puts a pivot table on its sheet: its cells, and what a save must know of them, in one step.
 
-import type { CellArea, WorkbookStyleEdit } from '../../../../main/xlsx/contract'
+import type { CellArea, WorkbookStyleEdit, WorksheetPivotTable } from '../../../../main/xlsx/contract'
 import { builtInLook, parseA1Area, toRef } from '../../../../main/xlsx/package'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells, type CellEdit } from '../../model/edits/cells'
@@ -128,7 +128,7 @@ export async function changePivot(
     }
   }
   const { name, fileRef } = pivot.made ?? {}
-  const inFile = fileRef ?? book.fileSheet(sheet)?.record.pivotTables.find(({ path }) => path === pivot.record.path)?.outputRef
+  const inFile = fileRef ?? fileRecord(book, sheet, pivot.record.path)?.outputRef
   const made: MadePivot = {
     design,
     source,
@@ -238,10 +238,14 @@ async function withShownWords(
   return { ...result, cells }
 }
 
+function fileRecord(book: Book, sheet: Sheet, tablePath: string): WorksheetPivotTable | undefined {
+  return book.fileSheet(sheet)?.record.pivotTables.find(({ path }) => path === tablePath)
+}
+
 /** A save looks at the cells of the file, so both must be free. */
 async function takenCell(
   { book, sheet, file }: SheetsEditor,
-  { made }: SheetPivot,
+  { record, made }: SheetPivot,
   old: CellArea,
   area: CellArea,
 ): Promise<Place | undefined> {
@@ -252,11 +256,14 @@ async function takenCell(
   }
   if (made?.name !== undefined || sheet.source === undefined || (area.endRow <= old.endRow && area.endColumn <= old.endColumn))
     return undefined
+  // It may have been larger there, and then grows into cells of its own.
+  const own = parseA1Area(fileRecord(book, sheet, record.path)?.outputRef ?? '')
   for await (const rows of file.cells.readArea(sheet.source, inFile(sheet, area))) {
     for (const { row: rowId, cells } of rows) {
       for (const { column: columnId, value } of cells) {
         const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
         if (value === null || row === undefined || column === undefined || contains(old, { row, column })) continue
+        if (own && contains(own, { row: rowId, column: columnId })) continue
         return { row, column }
       }
     }
