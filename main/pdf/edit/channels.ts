@@ -247,23 +247,31 @@ export interface PdfSkips {
   skippedImageEdits?: PdfEditSkip[]
 }
 
-export interface PdfTextEditSkip {
-  pageIndex: number
-  oldText: string
+/** What a user can do something about. */
+export type PdfRefusalCode = 'text-not-found' | 'script' | 'letters' | 'picture'
+
+/** The page has its own words for the code, and for a refusal without one. The reason is for the log. */
+export interface PdfRefusal {
   reason: string
+  code?: PdfRefusalCode
 }
 
-export interface PdfEditSkip {
+export interface PdfTextEditSkip extends PdfRefusal {
+  pageIndex: number
+  oldText: string
+}
+
+export interface PdfEditSkip extends PdfRefusal {
   /** Its place in the request's list. */
   editIndex: number
   pageIndex: number
-  reason: string
 }
 
 /** What the page learns about a text edit before it is saved. */
 export interface PdfTextEditCheck {
-  /** Why it cannot be applied; null when it can. */
+  /** Why it cannot be applied, as in `PdfRefusal`; null when it can. */
   reason: string | null
+  code?: PdfRefusalCode
   /** Of the text that the edit would change. */
   bounds?: PdfRect
   /** Of the old text, when it is printed in several colours. */

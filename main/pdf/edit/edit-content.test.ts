@@ -115,10 +115,10 @@ test('what cannot be changed is left as it was and says why, and the rest is sav
     skippedTextEdits: [
       { pageIndex: 7, oldText: 'Annex', reason: 'page does not exist' },
       { pageIndex: 0, oldText: 'The tenant pays', reason: 'overlaps another pending text edit' },
-      { pageIndex: 0, oldText: 'not there', reason: 'the edited text could not be located on the page' },
-      { pageIndex: 0, oldText: 'in advance', reason: 'text in this script cannot be written into pages' },
+      { pageIndex: 0, oldText: 'not there', reason: 'the edited text could not be located on the page', code: 'text-not-found' },
+      { pageIndex: 0, oldText: 'in advance', reason: 'text in this script cannot be written into pages', code: 'script' },
     ],
-    skippedImageEdits: [{ editIndex: 0, pageIndex: 0, reason: 'the picture is neither PNG nor JPEG' }],
+    skippedImageEdits: [{ editIndex: 0, pageIndex: 0, reason: 'the picture is neither PNG nor JPEG', code: 'picture' }],
   })
 })
 
@@ -133,7 +133,7 @@ test('pasted texts may have tabs and emoji: those become blanks, and a text with
   const { bytes, ...skips } = await apply(LEASE, { textInserts, textEdits })
   expect(linesOfPdf(pdfium, bytes)).toEqual(['Theownerpays100EUR', 'inadvance', 'PaidinMay', 'Annex'])
   const reason = 'the replacement contains characters no available font can draw'
-  expect(skips).toEqual({ skippedTextInserts: [{ editIndex: 1, pageIndex: 0, reason }] })
+  expect(skips).toEqual({ skippedTextInserts: [{ editIndex: 1, pageIndex: 0, reason, code: 'letters' }] })
 })
 
 test('before a save the page learns where the old text is, and in which colours', () => {
@@ -152,7 +152,7 @@ test('before a save the page learns where the old text is, and in which colours'
       baseColor: [255, 0, 0],
       looks: { font: 'arial', bold: false, italic: false, sizePt: 10 },
     },
-    { reason: 'the edited text could not be located on the page' },
+    { reason: 'the edited text could not be located on the page', code: 'text-not-found' },
   ])
 })
 

@@ -7,7 +7,7 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
 import { deletionsOf } from '../marking/changes'
-import { PDF_STRINGS } from '../strings'
+import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
 import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
@@ -76,14 +76,14 @@ function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChan
     <>
       <canvas ref={canvas} data-drawn={drawn ? '' : undefined} aria-hidden />
       {texts.map(text => !drawn?.texts.includes(text) && !isOnlyMoved(text) && <ComingText key={text.id} text={text} scale={scale} />)}
-      {refused.map(({ box: [left, top, right, bottom], reason }, at) => (
+      {refused.map(({ box: [left, top, right, bottom], text }, at) => (
         <span
           key={at}
           className="pdf-refused"
           role="alert"
           style={{ left: left * scale, top: top * scale, width: (right - left) * scale, height: (bottom - top) * scale }}
         >
-          <span>{t(reasonText(reason))}</span>
+          <span>{t(text)}</span>
         </span>
       ))}
     </>
@@ -95,15 +95,15 @@ function refusedOf(
   { skippedTextEdits = [], skippedImageEdits = [] }: ChangedPage,
   texts: readonly TextChange[],
   pictures: readonly PictureChange[],
-): { box: Box; reason: string }[] {
+): { box: Box; text: PdfKey }[] {
   const lines = texts.flatMap(text => text.lines)
   return [
-    ...skippedTextEdits.flatMap(({ oldText, reason }) =>
-      lines.flatMap(({ text, drawn = text, box }) => (drawn === oldText ? { box, reason } : [])),
+    ...skippedTextEdits.flatMap(skip =>
+      lines.flatMap(({ text, drawn = text, box }) => (drawn === skip.oldText ? { box, text: reasonText(skip) } : [])),
     ),
-    ...skippedImageEdits.flatMap(({ editIndex, reason }) => {
-      const box = pictures[editIndex]?.box
-      return box ? { box, reason } : []
+    ...skippedImageEdits.flatMap(skip => {
+      const box = pictures[skip.editIndex]?.box
+      return box ? { box, text: reasonText(skip) } : []
     }),
   ]
 }

@@ -65,7 +65,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
       const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
-      if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left.reason) } })
+      if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left) } })
       const words = firstWords(content)
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply

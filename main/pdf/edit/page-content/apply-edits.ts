@@ -1,5 +1,5 @@
-import { errorText } from '../../../../common'
-import type { PdfEditSkip } from '../channels'
+import type { PdfEditSkip, PdfRefusal } from '../channels'
+import { refusalOf } from './edit-error'
 import { visitPages, writePageContent, type EditedPage, type OpenDocument } from './edited-pages'
 
 /** One by one, and each page is written once. What fails is passed over, and the answer says why. */
@@ -11,10 +11,10 @@ export function applyEdits<Edit extends { pageIndex: number }>(
   const applied: Edit[] = []
   const skipped: PdfEditSkip[] = []
   const numbered = edits.map((edit, editIndex) => ({ edit, editIndex, pageIndex: edit.pageIndex }))
-  const skip = ({ editIndex, pageIndex }: (typeof numbered)[number], reason: string): void =>
-    void skipped.push({ editIndex, pageIndex, reason })
+  const skip = ({ editIndex, pageIndex }: (typeof numbered)[number], refusal: PdfRefusal): void =>
+    void skipped.push({ editIndex, pageIndex, ...refusal })
   visitPages(document, numbered, {
-    missing: item => skip(item, 'page does not exist'),
+    missing: item => skip(item, { reason: 'page does not exist' }),
     visit(page, onPage) {
       const before = applied.length
       for (const item of onPage) {
@@ -22,7 +22,7 @@ export function applyEdits<Edit extends { pageIndex: number }>(
           apply(page, item.edit)
           applied.push(item.edit)
         } catch (error) {
-          skip(item, errorText(error))
+          skip(item, refusalOf(error))
         }
       }
       if (applied.length > before) writePageContent(page)

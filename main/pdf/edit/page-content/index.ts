@@ -1,4 +1,5 @@
 export { applyEdits } from './apply-edits'
+export { EditError, refusalOf } from './edit-error'
 export {
   rectOf,
   removeObjects,

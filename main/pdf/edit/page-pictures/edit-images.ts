@@ -3,7 +3,7 @@
 import { objectMatrix, readBytes, setObjectMatrix, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
 import type { Rect } from '../../layout/measures'
 import type { PdfEditSkip, PdfImageEdit, PdfImageLayer } from '../channels'
-import { applyEdits, rectOf, removeObjects, transformObject, type EditedPage, type OpenDocument } from '../page-content'
+import { EditError, applyEdits, rectOf, removeObjects, transformObject, type EditedPage, type OpenDocument } from '../page-content'
 import { firstTextIndex, imagesOf, matchImage, type PageImage } from './page-images'
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -60,11 +60,11 @@ function createImage(document: OpenDocument, picture: Uint8Array): number {
 function setPicture({ pdfium }: OpenDocument, obj: number, picture: Uint8Array, pages: number, count: number): void {
   const begins = (bytes: readonly number[]): boolean => bytes.every((byte, at) => picture[at] === byte)
   const set = begins(PNG) ? pdfium.EPDFImageObj_SetPng : begins(JPEG) ? pdfium.EPDFImageObj_SetJpeg : undefined
-  if (!set) throw new Error('the picture is neither PNG nor JPEG')
+  if (!set) throw new EditError('picture', 'the picture is neither PNG nor JPEG')
   const isSet = withBytes(pdfium, picture, data => set(pages, count, obj, data, picture.length))
   // PDFium takes damaged files too.
   const bitmap = isSet ? pdfium.FPDFImageObj_GetBitmap(obj) : 0
-  if (bitmap === 0) throw new Error('the picture could not be read')
+  if (bitmap === 0) throw new EditError('picture', 'the picture could not be read')
   pdfium.FPDFBitmap_Destroy(bitmap)
 }
 

@@ -4,7 +4,7 @@ import { classifyFamily } from '../../../../common'
 import { fontCoversText, hasWideLetters, identityCffCharset, type SubsetFont } from '../../../fonts/embedding'
 import { readBytes, readUtf8, withAlloc, withBytes, type Pdfium } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
-import type { OpenDocument } from '../page-content'
+import { EditError, type OpenDocument } from '../page-content'
 
 /** Where fonts come from: the engine itself reads no disk. */
 export interface PageFonts {
@@ -27,7 +27,6 @@ const BOLD = /bold|black|heavy|-medi$|^CMB/i
 /** The fonts of TeX do not call themselves so. */
 const TEX_SERIF = /^(?:CM(?:R|B|TI|SL|CSC)|LMRoman|SFRM|NimbusRom)/
 const SUBSET_TAG = /^[A-Z]{6}\+/
-/** The page has a sentence for it. */
 const NO_FONT = 'the replacement contains characters no available font can draw'
 const STYLE_WORDS = /bolditalic|bold|italic|oblique/gi
 
@@ -42,7 +41,7 @@ export function loadFont(document: OpenDocument, fonts: PageFonts, anchor: numbe
 }
 
 function rebuildFontBytes(pdfium: Pdfium, fonts: PageFonts, anchor: number, face: PdfEditFace, text: string): Uint8Array {
-  if (hasWideLetters(text)) throw new Error(NO_FONT)
+  if (hasWideLetters(text)) throw new EditError('letters', NO_FONT)
   const named = fonts.editFontFor(text, face)
   if (named) return fonts.subset(named, text)
   if (face.font === undefined && anchor !== 0) {
@@ -50,7 +49,7 @@ function rebuildFontBytes(pdfium: Pdfium, fonts: PageFonts, anchor: number, face
     if (kindred) return kindred
   }
   const fallback = fonts.fallbackFontFor(text)
-  if (!fallback) throw new Error(NO_FONT)
+  if (!fallback) throw new EditError('letters', NO_FONT)
   const subset = fonts.subset(fallback, text)
   const embeddable = unlessFailing(() => identityCffCharset(subset)) ?? (isOpenType(subset) ? undefined : subset)
   if (!embeddable) throw new Error('the fallback font for this text could not be embedded')

@@ -1,7 +1,7 @@
 // Finds the objects that draw the text which the user has changed: first by their place, then by their words.
 
 import { intersectArea, overlapRatio } from '../../layout/measures'
-import type { PdfTextEdit } from '../channels'
+import type { PdfRefusal, PdfTextEdit } from '../channels'
 import { rectOf } from '../page-content'
 import { BLANK, foldMap, indexOfUnits, norm } from './fold-text'
 import { xLayers } from './layers'
@@ -16,7 +16,7 @@ export interface TextMatch {
   whole: boolean
 }
 
-export type TextEditMatch = TextMatch | { reason: string }
+export type TextEditMatch = TextMatch | PdfRefusal
 
 /** The least share of an object inside the edit's rectangle, and of the rectangle inside an object. */
 const LEAST_SHARE = 0.5
@@ -27,7 +27,7 @@ const MARGIN_SHARE = 0.2
 export function matchEdit(objects: readonly PageTextObject[], edit: PdfTextEdit): TextEditMatch {
   const asked = { ...edit, newText: BLANK.test(edit.newText) ? '' : edit.newText }
   const match = matchByPlace(objects, asked) ?? matchInside(objects, asked) ?? matchByText(objects, asked)
-  return match ?? { reason: 'the edited text could not be located on the page' }
+  return match ?? { reason: 'the edited text could not be located on the page', code: 'text-not-found' }
 }
 
 /** The objects in the rectangle, or one layer of them, draw just the old text. */

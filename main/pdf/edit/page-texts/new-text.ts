@@ -1,7 +1,7 @@
 // New text objects, which belong to no page yet.
 
 import { FPDF_TEXTRENDERMODE_INVISIBLE, setObjectMatrix, withUtf16, type ObjectMatrix } from '../../pdfium'
-import type { OpenDocument } from '../page-content'
+import { EditError, type OpenDocument } from '../page-content'
 import { BLANK } from './fold-text'
 import type { Piece } from './lay-text'
 import type { RunFonts } from './run-fonts'
@@ -39,7 +39,7 @@ export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks
 
 /** Also for lines of which only a part is new: it would land among the others on the wrong side. */
 export function refuseShapedText(text: string): void {
-  if (SHAPED.test(text)) throw new Error('text in this script cannot be written into pages')
+  if (SHAPED.test(text)) throw new EditError('script', 'text in this script cannot be written into pages')
 }
 
 export function createText(document: OpenDocument, font: number, text: string, looks: TextLooks, matrix: ObjectMatrix): number {

@@ -1,9 +1,8 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
-import { errorText } from '../../../../common'
 import { withUtf16 } from '../../pdfium'
-import type { PdfTextEdit, PdfTextEditSkip } from '../channels'
-import { removeObjects, transformObject, visitPages, writePageContent, type OpenDocument } from '../page-content'
+import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
+import { refusalOf, removeObjects, transformObject, visitPages, writePageContent, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -26,12 +25,12 @@ export function replaceTexts(
 ): Applied<PdfTextEdit, PdfTextEditSkip> {
   const applied: PdfTextEdit[] = []
   const skipped: PdfTextEditSkip[] = []
-  const skip = ({ pageIndex, oldText }: PdfTextEdit, reason: string): [] => {
-    skipped.push({ pageIndex, oldText, reason })
+  const skip = ({ pageIndex, oldText }: PdfTextEdit, refusal: PdfRefusal): [] => {
+    skipped.push({ pageIndex, oldText, ...refusal })
     return []
   }
   visitPages(document, edits, {
-    missing: edit => skip(edit, 'page does not exist'),
+    missing: edit => skip(edit, { reason: 'page does not exist' }),
     visit(page, onPage) {
       const before = applied.length
       withPageTexts(page, texts => {
@@ -42,7 +41,7 @@ export function replaceTexts(
             applyEdit(texts, fonts, edit, match)
             applied.push(edit)
           } catch (error) {
-            skip(edit, errorText(error))
+            skip(edit, refusalOf(error))
           }
         }
         if (applied.length > before) writePageContent(page)
@@ -61,13 +60,13 @@ interface PlannedEdit {
 function planEdits(
   objects: readonly PageTextObject[],
   edits: readonly PdfTextEdit[],
-  skip: (edit: PdfTextEdit, reason: string) => [],
+  skip: (edit: PdfTextEdit, refusal: PdfRefusal) => [],
 ): PlannedEdit[] {
   const claimed = new Set<PageTextObject>()
   return edits.flatMap(edit => {
     const match = matchEdit(objects, edit)
-    if ('reason' in match) return skip(edit, match.reason)
-    if (match.matches.some(object => claimed.has(object))) return skip(edit, 'overlaps another pending text edit')
+    if ('reason' in match) return skip(edit, match)
+    if (match.matches.some(object => claimed.has(object))) return skip(edit, { reason: 'overlaps another pending text edit' })
     for (const object of match.matches) claimed.add(object)
     return { edit, match }
   })
