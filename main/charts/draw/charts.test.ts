@@ -201,6 +201,9 @@ test('the legend lists what the file wants listed, and stacks names as the colum
   const named = (more: Partial<ChartModel>) => texts(draw({ ...fields, ...more })).match(/s\d/g)
   expect(named({})).toEqual(['s1', 's2'])
   expect(named({ grouping: 'stacked' })).toEqual(['s2', 's1'])
+  // Columns are drawn before the lines that the file has first.
+  const combined = [1, 0].map(partIndex => ({ values: [1], partIndex }))
+  expect(texts(draw({ categories: ['a'], series: combined, legendPos: 'r' }))).toMatch(/Series 1 Series 2$/)
   expect(texts(draw({ kind: 'pie', categories: ['x', 'y'], series: series([1, 2]), legendPos: 'r', unlisted: [0] }))).toBe('y')
 })
 

@@ -51,10 +51,12 @@ export interface LegendItem {
   key?: number
 }
 
+/** In the order of the part, whatever is drawn first. */
 export function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
   const key = keyWidth(model)
-  return model.series.flatMap((one, index): LegendItem | [] => {
-    if (model.unlisted?.includes(index)) return []
+  const inOrder = model.series.map((one, index) => ({ one, index, place: one.partIndex ?? index })).toSorted((a, b) => a.place - b.place)
+  return inOrder.flatMap(({ one, index, place }): LegendItem | [] => {
+    if (model.unlisted?.includes(place)) return []
     const item = { text: one.name ?? '', key }
     return isLine(model, one)
       ? { ...item, color: seriesColor(model, index), linePx: seriesLine(one, pt => pen.px(pt)).widthPx }
