@@ -2,7 +2,6 @@
 
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { errorText } from '../../../../common'
 import { useStrings } from '../../../../page/strings'
 import { Button, PanelGroup, showMessage } from '../../../../page/ui'
 import { readRanges } from '../../formula/cell-ranges'
@@ -11,7 +10,7 @@ import type { Desk } from '../../view/desk'
 import { cellsOfName } from '../names/defined-names'
 import { RangeField } from '../RangeField'
 import { usesField, type PivotDesign } from './design'
-import type { OpenPivot } from './open-pivot'
+import { pivotFailed, type OpenPivot } from './open-pivot'
 import { readSource, sourceNow, sourceOf } from './source'
 import { sourceArea } from './state'
 
@@ -37,7 +36,7 @@ export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps
         ...(now.reference !== source.reference && { source: now }),
       })
     } catch (error) {
-      showMessage(errorText(error))
+      pivotFailed(desk, error)
     } finally {
       setCalculating(false)
     }
@@ -53,7 +52,7 @@ export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps
           showMessage(t('pivotFieldGone'))
         else void onChange({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
       },
-      (error: unknown) => showMessage(errorText(error)),
+      (error: unknown) => pivotFailed(desk, error),
     )
     return true
   }

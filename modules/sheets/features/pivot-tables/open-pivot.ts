@@ -1,6 +1,5 @@
 // A pivot table with everything that is needed to compute it: its design, and what its source holds by now.
 
-import { errorText } from '../../../../common'
 import { showMessage } from '../../../../page/ui'
 import { withFeature } from '../../model/edits/features'
 import type { Desk } from '../../view/desk'
@@ -40,9 +39,16 @@ export async function showPivot(desk: Desk, pivot: SheetPivot, change: PivotChan
     showMessage(t('pivotNoRoom'))
     editor.select({ active: { row: taken.startRow, column: taken.startColumn }, ranges: [taken] })
   } catch (error) {
-    showMessage(error instanceof TooManyMembers ? t('pivotTooLarge') : errorText(error))
+    pivotFailed(desk, error)
   }
   return false
+}
+
+/** Tells the user, and the log what he can do nothing about. */
+export function pivotFailed({ t }: Desk, error: unknown): void {
+  const isTooLarge = error instanceof TooManyMembers
+  if (!isTooLarge) console.error('[sheets] a pivot table was left as it is:', error)
+  showMessage(t(isTooLarge ? 'pivotTooLarge' : 'pivotFixed'))
 }
 
 /** Those of the shown sheet. What cannot be computed is left to the next program, and the user is told. */

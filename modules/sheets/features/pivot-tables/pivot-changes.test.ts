@@ -1,13 +1,17 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../view/desk'
 import type { PivotDesign } from './design'
+import { showPivot } from './open-pivot'
 import { PivotChanges } from './pivot-changes'
 import { addPivot, changePivot } from './place-pivot'
 import { readDesign } from './read-design'
 import { firstDesign, readSource, sourceOf, withSourceField } from './source'
+
+const said = vi.hoisted(() => vi.fn<(text: string) => void>())
+vi.mock('../../../../page/ui', async load => ({ ...(await load<object>()), showMessage: said }))
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -38,12 +42,22 @@ async function pivotOfList() {
   return { path, editor, table, source, texts, pivot }
 }
 
+const deskOf = (editor: Desk['editor']): Desk => ({ editor, entry: { commit: () => true }, t: (key: string) => key }) as unknown as Desk
+
+test('what goes wrong inside is told in the words of the page, and in its own in the log', async () => {
+  const { editor, source, pivot } = await pivotOfList()
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const was = pivot().made!.design
+  const change = { was, design: { ...was, values: [] }, source, table: undefined as never, isOnlyFilled: false }
+  expect(await showPivot(deskOf(editor), pivot(), change)).toBe(false)
+  expect(said.mock.calls).toEqual([['pivotFixed']])
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
+})
+
 test('every click counts while a table is being made, and one that lacks a value waits for it', async () => {
   const { editor, table, pivot } = await pivotOfList()
-  const changes = new PivotChanges(
-    { editor, entry: { commit: () => true }, t: (key: string) => key } as unknown as Desk,
-    pivot().record.path,
-  )
+  const changes = new PivotChanges(deskOf(editor), pivot().record.path)
   await changes.follow(pivot())
   const design = (): PivotDesign => (changes.snapshot.open as { design: PivotDesign }).design
   const onSheet = () => {

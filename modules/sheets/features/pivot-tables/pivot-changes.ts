@@ -1,12 +1,10 @@
 // What the panel of a pivot table shows. It is ahead of the sheet, since people click faster than a long list is counted: each change goes
 // on from the last one, and the table follows.
 
-import { errorText } from '../../../../common'
-import { showMessage } from '../../../../page/ui'
 import { Store, type Observed } from '../../../shared'
 import type { Desk } from '../../view/desk'
 import { designFault, type PivotDesign } from './design'
-import { openPivot, showPivot, type OpenPivot } from './open-pivot'
+import { openPivot, pivotFailed, showPivot, type OpenPivot } from './open-pivot'
 import type { SheetPivot } from './state'
 
 interface PanelState {
@@ -53,7 +51,7 @@ export class PivotChanges implements Observed<PanelState> {
       this.#store.change({ open })
     } catch (error) {
       this.#store.change({ open: 'fixed' })
-      showMessage(errorText(error))
+      pivotFailed(this.#desk, error)
     }
   }
 
