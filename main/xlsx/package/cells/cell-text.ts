@@ -61,6 +61,8 @@ export function serializeContent({ value, formula, array }: CellContent, runs: r
   if (value === null) return EMPTY
   if (typeof value === 'boolean') return ` t="b"><v>${value ? 1 : 0}</v></c>`
   if (typeof value === 'number') return `><v>${value}</v></c>`
+  // As a text it would count as one in other cells.
+  if (runs.length === 0 && ERROR.test(value)) return ` t="e"><v>${value}</v></c>`
   const text =
     runs.length > 0 ? runs.map(run => `<r>${serializeRunProperties(run)}${textElement(run.text)}</r>`).join('') : textElement(value)
   return ` t="inlineStr"><is>${text}</is></c>`

@@ -44,6 +44,8 @@ test('a cell is written for its kind of value and keeps its format', () => {
     ['<c r="B2"><v>1</v></c>', { value: null }, ''],
     [old, { value: true }, '<c r="B2" s="5" t="b"><v>1</v></c>'],
     ['', { value: 'a<b & "c"' }, '<c r="B2" t="inlineStr"><is><t xml:space="preserve">a&lt;b &amp; "c"</t></is></c>'],
+    ['', { value: '#N/A' }, '<c r="B2" t="e"><v>#N/A</v></c>'],
+    ['', { value: '#N/A yet' }, '<c r="B2" t="inlineStr"><is><t xml:space="preserve">#N/A yet</t></is></c>'],
     [
       '',
       { value: 'a\u000Bb_x000B_ \uFFFF\n' },
