@@ -91,6 +91,19 @@ test('the key for menus opens that of the selected cells', async () => {
   await expect.poll(() => activeCell(page)).toContain('A2')
 })
 
+test('Ctrl+Shift+Enter enters a formula once, and its results fill the selected cells', async () => {
+  const page = await program.open(path)
+  await program.press('Control+Home', 'ArrowRight', 'ArrowRight')
+  await expect.poll(() => activeCell(page)).toContain('C1')
+  await program.press('Shift+ArrowDown')
+  await program.type('=A3:A4*2')
+  await program.press('Control+Shift+Enter')
+  await expect.poll(() => activeCell(page)).toMatch(/^16, .*C1/)
+  await program.press('ArrowDown')
+  await expect.poll(() => activeCell(page)).toMatch(/^44, .*C2/)
+  await program.press('Control+z')
+})
+
 test('a chart and a table made of selected cells, and changed beside them, are saved', async () => {
   const page = await program.open(charts)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')

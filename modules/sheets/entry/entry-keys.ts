@@ -16,7 +16,8 @@ export function pressEntryKey(entry: CellEntry, editor: SheetsEditor, keys: Sele
     return true
   }
   if (key === 'Enter' && !altKey) {
-    if (isControl) entry.commit(undefined, { isForAll: true })
+    // With Shift the formula stands once, and its results take the cells that they need.
+    if (isControl) entry.commit(undefined, { isForAll: !shiftKey })
     else entry.commit(selection => keys.afterEnter(selection, shiftKey))
     return true
   }
