@@ -3,7 +3,7 @@ import type { WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import { Axis } from './axis'
 import { editCells, type CellEdit } from './edits/cells'
 import { insertLines, moveRows, removeLines, setLineLook } from './edits/lines'
-import { blankSheet, duplicateSheet, moveSheet, removeSheet, renameSheet } from './edits/sheets'
+import { blankSheet, duplicateSheet, freeSheetName, moveSheet, removeSheet, renameSheet, sheetNameFault } from './edits/sheets'
 import type { FileSheet } from './feature'
 import { saveRequest, type FileWorkbook } from './save-request'
 import { formulaNow } from './steps'
@@ -107,6 +107,13 @@ test('a copy of a sheet begins as in the file and gets all later changes', () =>
     structuralOps: ['new', '1'].map(sheetId => ({ kind: 'insert-cols', sheetId, index: 0, count: 1 })),
     edits: ['new', '1'].map(sheetId => ({ sheetId, row: 0, column: 0, writeValue: true, value: null, formula: 'B1' })),
   })
+})
+
+test('a sheet cannot have a name that no file can hold, and its copy is numbered whatever it is called', () => {
+  const faults = ['Ação 😀', 'a\uD83D', 'a\uFFFF', 'a\u0001', 'a/b'].map(name => sheetNameFault(OPENED, name))
+  expect(faults).toEqual([undefined, 'characters', 'characters', 'characters', 'characters'])
+  const named = renameSheet(OPENED, '1', "'Data 2")
+  expect(freeSheetName(named, number => `'Data ${number}`, 2)).toBe("'Data 3")
 })
 
 test('names follow rows that are inserted', () => {

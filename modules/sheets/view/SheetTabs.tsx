@@ -35,7 +35,11 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
     if (entry.canPoint || entry.commit()) editor.showSheet(id)
     entry.focus()
   }
-  const duplicate = (sheet: Sheet): void => copySheet(editor, sheet, number => t('copyName', { name: sheet.name.slice(0, 25), number }))
+  const duplicate = (sheet: Sheet): void => {
+    // Without half of a letter that takes two units.
+    const name = sheet.name.slice(0, 25).replace(/\p{Cs}$/u, '')
+    copySheet(editor, sheet, number => t('copyName', { name, number }))
+  }
   const rename = (id: string, entered: string): void => {
     setRenamed(undefined)
     // Copied text may hold letters that nobody sees and no file takes.

@@ -74,19 +74,27 @@ export function moveSheet(workbook: Workbook, id: string, to: number): Workbook 
 
 export type SheetNameFault = 'empty' | 'long' | 'characters' | 'taken'
 
+/** Control characters, half a letter of two units and the last two characters of all cannot be written into a file. */
+// oxlint-disable-next-line no-control-regex
+const FORBIDDEN = /[\\/?*[\]:\u0000-\u0008\u000B\u000C\u000E-\u001F\p{Cs}\uFFFE\uFFFF]/u
+
 /** Undefined for a name that the sheet may have. */
 export function sheetNameFault(workbook: Workbook, name: string, ownId?: string): SheetNameFault | undefined {
   if (name.trim() === '') return 'empty'
   if (name.length > MAX_NAME) return 'long'
-  if (/[\\/?*[\]:]/.test(name) || name.startsWith("'") || name.endsWith("'")) return 'characters'
-  const isTaken = workbook.sheets.some(sheet => sheet.id !== ownId && sheet.name.toLowerCase() === name.toLowerCase())
-  return isTaken ? 'taken' : undefined
+  if (FORBIDDEN.test(name) || name.startsWith("'") || name.endsWith("'")) return 'characters'
+  return isTaken(workbook, name, ownId) ? 'taken' : undefined
+}
+
+function isTaken({ sheets }: Workbook, name: string, ownId?: string): boolean {
+  return sheets.some(sheet => sheet.id !== ownId && sheet.name.toLowerCase() === name.toLowerCase())
 }
 
 /** The first name of this kind that no sheet has: "Sheet 4", or "Costs (2)" for a copy. */
 export function freeSheetName(workbook: Workbook, nameOf: (number: number) => string, from: number): string {
   for (let number = from; ; number++) {
     const name = nameOf(number)
-    if (sheetNameFault(workbook, name) === undefined) return name
+    // Other faults come from the name of the file's own sheet, and no number mends them.
+    if (!isTaken(workbook, name)) return name
   }
 }
