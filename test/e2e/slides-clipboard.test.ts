@@ -95,3 +95,13 @@ test('several cells are selected by a drag, and changed together', async () => {
   await program.press('Delete')
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Negotiate', 'Sue'])
 })
+
+test('words are replaced by keyboard alone', async () => {
+  await program.press('Escape', 'Escape', 'Control+h')
+  await page.getByRole('textbox', { name: 'Find' }).waitFor()
+  await program.type('Negotiate')
+  await program.press('Tab')
+  await program.type('Settle')
+  await page.getByRole('button', { name: 'Replace all' }).click()
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Settle', 'Sue'])
+})

@@ -122,7 +122,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
 
   const aroundText = commandsOf(DOCS_STRINGS, view, {
     save: { text: 'save', shortcut: 'Control+S', run: () => void session.work.save() },
-    find: { text: 'findAndReplace', icon: <Search />, shortcut: 'Control+F', run: actions.find },
+    find: { text: 'findAndReplace', icon: <Search />, shortcut: ['Control+F', 'Control+H'], run: actions.find },
     'toggle-ai': {
       text: 'assistant',
       icon: <Sparkles />,

@@ -322,7 +322,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     find: {
       text: 'findAndReplace',
       icon: <Search />,
-      shortcut: 'Control+F',
+      shortcut: ['Control+F', 'Control+H'],
       isUsable: hasSlide,
       run: () => view.change({ finding: view.snapshot.finding + 1 }),
     },
