@@ -1,49 +1,26 @@
-// Word documents, changed in the docs editor's own page.
+// Word documents, changed in the docs editor's own page: another program shows the same text and pages, but for the change.
 
 import { pageBrowser } from '../../test/fakes/browser-page'
-import { ZipArchive } from '../../main/files/zip'
-import type { Office } from '../readers/office'
-import type { ChangedDocument, ChangeName } from '../../test/fakes/docs-changes'
+import { changedWordDocuments } from '../../test/fakes/word-changes'
 import type { PublicCheck } from './public-check'
-
-/** Stands in no document. */
-const NEW_WORD = 'Zwischenwort'
-
-const CHANGES: readonly ChangeName[] = ['nothing', 'word', 'bold', 'enter', 'row', 'header', 'accepted']
-
-type Shown = Awaited<ReturnType<Office['textAndPagesOf']>>
 
 const browser = pageBrowser()
 
 export const check: PublicCheck = {
   folders: ['public/docx', 'docx'],
-  problems: ({ bytes }, office) =>
-    browser.inDocsPage(async page => {
-      const before = await office.textAndPagesOf(bytes, 'docx')
-      const shown = await page.evaluateHandle(file => globalThis.showDocument(file), Buffer.from(bytes).toString('base64'))
-      const problems: string[] = []
-      for (const change of CHANGES) {
-        const changed = await page.evaluate(([file, name, word]) => globalThis.savedWith(file, name, word), [
-          shown,
-          change,
-          NEW_WORD,
-        ] as const)
-        if (!changed) continue
-        if (changed.missing !== undefined) problems.push(`${change}, words on the page are not in the file: ${changed.missing}`)
-        const saved = Buffer.from(changed.base64, 'base64')
-        if (change === 'nothing') {
-          if (!saved.equals(bytes)) problems.push('a save that changes nothing changes the file')
-          continue
-        }
-        if (change === 'word' && !changed.isNameless) {
-          const others = otherParts(bytes, saved)
-          if (others.length > 0) problems.push(`${change}, other parts change: ${others.join(' ')}`)
-        }
-        const found = differenceOf(change, before, await office.textAndPagesOf(saved, 'docx'), changed)
-        if (found) problems.push(`${change}, ${found}`)
-      }
-      return problems
-    }, 'test/fakes/docs-changes.ts'),
+  async problems({ bytes }, office) {
+    const before = await office.textAndPagesOf(bytes, 'docx')
+    const found: string[] = []
+    for (const { change, bytes: saved, problems, otherText } of await changedWordDocuments(browser, bytes)) {
+      found.push(...problems.map(problem => `${change}, ${problem}`))
+      if (change === 'nothing') continue
+      const after = await office.textAndPagesOf(saved, 'docx')
+      const difference = otherText(before.text, after.text)
+      if (difference !== undefined) found.push(`${change}, ${difference}`)
+      else if (Math.abs(after.pages - before.pages) > 1) found.push(`${change}, other pages: ${after.pages} instead of ${before.pages}`)
+    }
+    return found
+  },
   close: () => browser.end(),
   explained: {
     ...because('has a password, which the editor asks for', [
@@ -80,50 +57,6 @@ export const check: PublicCheck = {
   },
 }
 
-/** What a new word in the text should have left as it was, byte for byte. */
-function otherParts(before: Uint8Array, after: Uint8Array): string[] {
-  const [old, now] = [before, after].map(
-    bytes =>
-      new Map(
-        ZipArchive.open(bytes)
-          .entries()
-          .map(entry => [entry.path, entry.crc]),
-      ),
-  )
-  const paths = new Set([...old!.keys(), ...now!.keys()])
-  return [...paths].filter(path => !/^(?:word\/document\d*|docProps\/core)\.xml$/.test(path) && old!.get(path) !== now!.get(path))
-}
-
 function because(reason: string, names: readonly string[]): Record<string, string> {
   return Object.fromEntries(names.map(name => [name, reason]))
-}
-
-function differenceOf(change: ChangeName, before: Shown, after: Shown, { deleted }: ChangedDocument): string | undefined {
-  const isWritten = change !== 'bold' && change !== 'accepted'
-  if (isWritten && !after.text.includes(NEW_WORD)) return 'the new word is not shown'
-  const [expected, shown] = [before.text, after.text.replaceAll(NEW_WORD, '')].map(text => comparable(text, change)) as [string, string]
-  // What was deleted stands in a place of its own.
-  const isSame = shown === expected || (change === 'accepted' && lettersOf(shown + deleted) === lettersOf(expected))
-  if (!isSame) return `other text: ${firstDifference(shown, expected)}`
-  return Math.abs(after.pages - before.pages) > 1 ? `other pages: ${after.pages} instead of ${before.pages}` : undefined
-}
-
-function comparable(text: string, change: ChangeName): string {
-  // Some documents show what their file is called, and the office program gets each under another name.
-  const named = text.replaceAll(/\b\d+\.docx\b/g, 'file')
-  if (change === 'word' || change === 'bold') return named
-  // Other lines that come with the change are empty.
-  const lines = named.split('\n').filter(line => line.trim() !== '')
-  return lines.join(change === 'enter' ? '' : '\n')
-}
-
-function lettersOf(text: string): string {
-  return Array.from(text.replaceAll(/\s/g, '')).toSorted().join('')
-}
-
-function firstDifference(text: string, expected: string): string {
-  let at = 0
-  while (text[at] === expected[at]) at++
-  const [found, wanted] = [text, expected].map(whole => JSON.stringify(whole.slice(Math.max(0, at - 20), at + 40)))
-  return `${found} instead of ${wanted}`
 }
