@@ -76,6 +76,11 @@ function copiesIn(transactions: readonly Transaction[], before: EditorState, sta
   const { tr } = state
   const taken = new Set(now.filter(({ at }) => moved.has(at)).map(({ key }) => key))
   for (const reference of now.toReversed()) {
+    // Other programs open no file in which a number leads to no note.
+    if (storyOf(before.doc, reference.key) && !storyOf(state.doc, reference.key)) {
+      if (state.doc.nodeAt(reference.at)?.type.name === 'piece') tr.delete(reference.at, reference.at + 1)
+      continue
+    }
     if (moved.has(reference.at) || state.doc.nodeAt(reference.at)?.type.name !== 'piece') continue
     if (taken.has(reference.key) || now.some(other => other.key === reference.key && other.at < reference.at)) copyNote(tr, reference)
     else if (!storyOf(state.doc, reference.key)) tr.delete(reference.at, reference.at + 1)

@@ -226,3 +226,12 @@ test('a new note takes its number from its place and goes when its number is rej
   const rejected = await saved(files, at('b'), recordedNote, type('new'), settleChanges(false, true))
   expect(inner(await rejected('word/footnotes.xml'))).toBe(note(2, 'two'))
 })
+
+test('a note that is gone takes its number along, since other programs open no file with a number that leads nowhere', async () => {
+  const erase: Command = ({ doc, tr }, dispatch) => {
+    dispatch!(tr.delete(doc.content.size - doc.lastChild!.nodeSize, doc.content.size))
+    return true
+  }
+  const part = await saved({}, at('body'), insertNote('endnote', { styles: new Map() }), type('Words'), erase)
+  expect(await part('word/document.xml')).not.toContain('endnoteReference')
+})
