@@ -29,6 +29,11 @@ export const check: PublicCheck = {
       'public/docx/poi__bug53475-password-is-solrcell.docx',
       'public/docx/tika__testWORD_protected_passtika.docx',
     ]),
+    ...because('has a link that is a field; in a paragraph that is written anew it has an address of its own, to the same place', [
+      'docx/hyperlinks-fragments.docx',
+      'public/docx/docx-rs__instr_links.docx',
+      'public/docx/poi__bug59058.docx',
+    ]),
     ...because('is damaged so that nobody opens it', [
       'docx/broken/fuzz-bad-part.docx',
       'docx/broken/fuzz-central-directory-1.docx',
