@@ -68,15 +68,16 @@ test('a file that went with its drive is not written into the empty folder that 
 
 test('what cannot be read back replaces nothing, and is kept safe where somebody can open it', async () => {
   const path = join(folder, 'a.txt')
-  for (const [code, keepings] of [
-    ['incomplete', 1],
-    ['unreadable', 0],
+  for (const [failure, code, keepings] of [
+    [new UnsoundFileError('incomplete'), 'incomplete', 1],
+    [new UnsoundFileError('unreadable'), 'unreadable', 0],
+    [new TypeError('the check itself broke down'), 'incomplete', 1],
   ] as const) {
     const file = await known(path, 'old')
     const keepSafe = vi.fn(async () => undefined)
     const save = replaceFile(path, file, {
       makeBytes: async () => Buffer.from('mine'),
-      readBack: () => Promise.reject(new UnsoundFileError(code)),
+      readBack: () => Promise.reject(failure),
       whenChanged: async () => true,
       keepSafe,
     })

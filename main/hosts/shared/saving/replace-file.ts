@@ -1,7 +1,7 @@
 // Replaces the file of an open document: never what another program has written there meanwhile, and never by less than it should hold.
 
 import { readFile } from 'node:fs/promises'
-import { UnsoundFileError, type ReadonlyBytes } from '../../../../common'
+import { UnsoundFileError, errorText, type ReadonlyBytes } from '../../../../common'
 import { writeFileAtomic, type AtomicWriteOptions } from '../../../files'
 import { diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
 
@@ -39,8 +39,10 @@ export async function replaceFile(path: string, file: KnownFile, replacement: Re
       await readBack(bytes)
     } catch (error) {
       // An earlier copy is worth more than one that nobody can open.
-      if (error instanceof UnsoundFileError && error.code === 'incomplete') await options.keepSafe?.()
-      throw error
+      const isUnreadable = error instanceof UnsoundFileError && error.code === 'unreadable'
+      if (!isUnreadable) await options.keepSafe?.()
+      // A check that breaks down has not found the file sound, either.
+      throw error instanceof UnsoundFileError ? error : new UnsoundFileError('incomplete', errorText(error), { cause: error })
     }
     try {
       await writeFileAtomic(path, bytes, {

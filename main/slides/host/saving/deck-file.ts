@@ -29,8 +29,8 @@ export function deckFile(opened: OpenedDeck): DeckFile {
 export async function copyOf(opened: OpenedDeck, source: string): Promise<Uint8Array> {
   const { bytes, readBack } = deckFile(opened)
   await readBack(source).catch(error => {
-    if (!(error instanceof UnsoundFileError) || error.code === 'unreadable') throw error
-    console.error('[slides] a recovery copy lacks something:', error)
+    if (error instanceof UnsoundFileError && error.code === 'unreadable') throw error
+    console.error('[slides] a recovery copy may lack something:', error)
   })
   return bytes
 }
