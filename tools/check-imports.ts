@@ -5,7 +5,7 @@ import { existsSync, readFileSync, readdirSync } from 'node:fs'
 import { isBuiltin } from 'node:module'
 import { dirname, join, normalize, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { MAY_IMPORT, SHARED_FILE, SYSTEM, TEST_HELPERS } from './imports'
+import { MAY_IMPORT, ROOMS, SHARED_FILE, SYSTEM, TEST_HELPERS } from './imports'
 
 const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
 const IMPORT = /^\s*(?:import|export)\s[^'"]*?from\s+['"]([^'"]+)['"]|^\s*import\s+['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm
@@ -18,7 +18,7 @@ interface Import {
 
 const files = new Set(sourceFiles())
 const imports = [...files].flatMap(importsOf)
-const problems = [...imports.flatMap(problemOf), ...cycles(imports)]
+const problems = [...imports.flatMap(problemOf), ...imports.flatMap(climbOf), ...cycles(imports)]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -54,6 +54,20 @@ function problemOf({ from, to }: Import): string[] {
   if (!allowed.some(folder => isWithin(to, folder))) return [`${from}: ${owner} may not import ${to}`]
   const closed = closedFolder(from, to)
   return closed ? [`${from}: enter ${closed} by its index, not by ${to}`] : []
+}
+
+/** An import that leads up, from a room of a page to one that is built on it. */
+function climbOf({ from, to }: Import): string[] {
+  if (isTest(from)) return []
+  return Object.entries(ROOMS).flatMap(([page, rooms]) => {
+    const [room, other] = [from, to].map(file => (isWithin(file, page) ? file.slice(page.length + 1).split('/') : []))
+    // What lies beside the rooms puts them together.
+    if (!room || !other || room.length < 2 || other.length < 2) return []
+    if (!rooms.includes(room[0]!)) return [`${from}: the room ${room[0]} of ${page} is missing in tools/imports.ts`]
+    return rooms.indexOf(room[0]!) < rooms.indexOf(other[0]!)
+      ? [`${from}: ${room[0]} lies below ${other[0]}, so it may not import ${to}`]
+      : []
+  })
 }
 
 /**

@@ -218,6 +218,26 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   tools: [SYSTEM, 'main', 'modules/pdf/engine', 'modules/pdf/marking', 'test'],
 }
 
+/** Rooms inside the large pages, from the ground up: each builds on those before it, and knows nothing of the later ones. */
+export const ROOMS: Record<string, readonly string[]> = {
+  'modules/sheets': [
+    'strings',
+    'model',
+    'book',
+    'formula',
+    'editor',
+    'grid',
+    'selection',
+    'entry',
+    'editing',
+    'saving',
+    'desk',
+    'features',
+    'assistant',
+    'view',
+  ],
+}
+
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */
 export const TEST_HELPERS = 'test/fakes'
 

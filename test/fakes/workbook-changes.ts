@@ -8,7 +8,7 @@ import { deleteSelected, insertSelected } from '../../modules/sheets/editing/row
 import { sortArea } from '../../modules/sheets/editing/sort'
 import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
 import { editCells } from '../../modules/sheets/model/edits/cells'
-import { areaOf } from '../../modules/sheets/selection/selection'
+import { areaOf } from '../../modules/sheets/model/selection'
 import { openSheetsDesk, type SheetsDesk } from './sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from './sheets-editor'
 

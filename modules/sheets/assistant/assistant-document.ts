@@ -17,8 +17,8 @@ import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges
 import { referenceText } from '../formula/references'
 import type { Sheet } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
-import { contains } from '../selection/selection'
-import type { Desk } from '../view/desk'
+import { contains } from '../model/selection'
+import type { Desk } from '../desk/desk'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 

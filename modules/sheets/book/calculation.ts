@@ -15,7 +15,7 @@ import { toA1Address } from '../../../main/xlsx/package'
 import { formulaNow, type Place } from '../model/steps'
 import { saveRequest } from '../model/save-request'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
-import { isSameArea } from '../selection/selection'
+import { isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
 

@@ -6,7 +6,7 @@ import { LONGEST_FORMULA, type CellArea, type CellScalar } from '../../../main/x
 import type { Cell } from '../book/book'
 import { isDateFormat } from '../book/styles'
 import { marksOf, namedCells, referenceText, withReferences } from '../formula/references'
-import { containsArea, movedArea } from '../selection/selection'
+import { containsArea, movedArea } from '../model/selection'
 
 export interface CarriedCell {
   value: NonNullable<CellScalar>

@@ -6,7 +6,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import { insertLines } from '../model/edits/lines'
-import { cellSelection } from '../selection/selection'
+import { cellSelection } from '../model/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
 
 let desk: SheetsDesk

@@ -4,11 +4,11 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filteredOut } from '../features/filters/filters-now'
+import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
-import { isOneCell, lastRange } from '../selection/selection'
+import { isOneCell, lastRange } from '../model/selection'
 import { cellsIn, selectedAreas } from './selected-cells'
 
 export async function clearContents(editor: SheetsEditor): Promise<void> {

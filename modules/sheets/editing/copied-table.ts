@@ -3,7 +3,7 @@
 import type { BorderEdge, CellArea } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
 import type { Place } from '../model/steps'
-import { contains } from '../selection/selection'
+import { contains } from '../model/selection'
 import type { CarriedCell } from './carried-cell'
 
 export interface ShownCell {

@@ -5,9 +5,9 @@ import type { Cell } from '../book/book'
 import { isDateFormat } from '../book/styles'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filteredOut } from '../features/filters/filters-now'
+import { filteredOut } from '../book/filters-now'
 import { referenceText } from '../formula/references'
-import { cellCount, isOnlyCell } from '../selection/selection'
+import { cellCount, isOnlyCell } from '../model/selection'
 
 export interface Figures {
   count: number

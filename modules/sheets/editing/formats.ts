@@ -12,7 +12,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { setLineLook } from '../model/edits/lines'
 import type { Workbook } from '../model/workbook'
-import { isWholeColumns } from '../selection/selection'
+import { isWholeColumns } from '../model/selection'
 import { cellsIn, selectedAreas } from './selected-cells'
 
 export async function applyStyle(editor: SheetsEditor, style: WorkbookStyleEdit, areas = selectedAreas(editor)): Promise<void> {

@@ -3,7 +3,7 @@
 
 import { overlaps } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filtersOf } from '../features/filters/filters-now'
+import { filtersOf } from '../book/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
@@ -11,7 +11,7 @@ import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { contains } from '../selection/selection'
+import { contains } from '../model/selection'
 
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000

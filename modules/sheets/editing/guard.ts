@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { cellCount, contains, containsArea } from '../selection/selection'
+import { cellCount, contains, containsArea } from '../model/selection'
 
 export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
 

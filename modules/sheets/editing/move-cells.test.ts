@@ -3,8 +3,8 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { definedNames } from '../features/names/defined-names'
-import { areaOf } from '../selection/selection'
+import { definedNames } from '../formula/defined-names'
+import { areaOf } from '../model/selection'
 import { moveCells } from './move-cells'
 
 let desk: SheetsDesk

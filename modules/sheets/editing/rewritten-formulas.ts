@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { definedNames } from '../features/names/defined-names'
+import { definedNames } from '../formula/defined-names'
 import { withReferences } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'

@@ -4,14 +4,14 @@ import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '..
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filteredOut, filtersOf } from '../features/filters/filters-now'
+import { filteredOut, filtersOf } from '../book/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
-import { isWholeColumns } from '../selection/selection'
+import { isWholeColumns } from '../model/selection'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */

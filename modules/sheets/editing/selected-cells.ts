@@ -4,11 +4,11 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
-import { filteredOut } from '../features/filters/filters-now'
-import { filteredRange } from '../features/tables/state'
+import { filteredOut } from '../book/filters-now'
+import { filteredRange } from '../model/features/tables'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
-import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
+import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../model/selection'
 
 const MOST_LISTED = 200_000
 /** Of a column. What a row adds up of its own cells is no total of the list. */

@@ -3,7 +3,7 @@
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { addSheet, blankSheet, duplicateSheet, freeSheetName, hideSheet, removeSheet } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
-import { FIRST_CELL } from '../selection/selection'
+import { FIRST_CELL } from '../model/selection'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
 type NameOf = (number: number) => string

@@ -4,11 +4,11 @@ import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
-import { filteredOut } from '../features/filters/filters-now'
+import { filteredOut } from '../book/filters-now'
 import { localWriting } from '../formula/local-writing'
 import { referenceText } from '../formula/references'
 import type { Place } from '../model/steps'
-import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../model/selection'
 
 const CELLS_AT_ONCE = 10_000
 

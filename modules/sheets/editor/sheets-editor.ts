@@ -10,7 +10,7 @@ import { OpenedFile, openedWorkbook } from '../book/opened-file'
 import { Results } from '../book/results'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../selection/selection'
+import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../model/selection'
 import { History } from './history'
 
 export interface EditorState {

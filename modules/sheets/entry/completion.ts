@@ -1,7 +1,7 @@
 // What the word before the caret may become: functions, names and tables.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { namesOfCells } from '../features/names/defined-names'
+import { namesOfCells } from '../formula/defined-names'
 import { functionsBeginningWith } from '../formula/functions'
 import { localFunction, localFunctionsBeginningWith } from '../formula/local-writing'
 import { wordBefore } from '../formula/tokens'

@@ -4,7 +4,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { SelectionKeys } from '../selection/keys'
 import type { Place } from '../model/steps'
 import { freeCorner } from '../selection/moves'
-import type { Selection } from '../selection/selection'
+import type { Selection } from '../model/selection'
 import type { CellEntry } from './cell-entry'
 
 /** True when the key was not meant for the text. */

@@ -1,7 +1,7 @@
 // What is open at a cell.
 
 import { useStore } from '../../shared'
-import type { Desk } from '../view/desk'
+import type { Desk } from '../desk/desk'
 import { NoteEditor } from './notes/NoteEditor'
 import { EntryHint } from './validation/EntryHint'
 

@@ -3,8 +3,8 @@
 import { useState, type ReactNode } from 'react'
 import { Popover } from '../../../page/ui'
 import type { Place } from '../model/steps'
-import { cellArea } from '../selection/selection'
-import type { Desk } from '../view/desk'
+import { cellArea } from '../model/selection'
+import type { Desk } from '../desk/desk'
 
 export interface CellPopoverProps {
   desk: Desk

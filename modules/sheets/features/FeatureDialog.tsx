@@ -1,8 +1,8 @@
 // Dialogs that ask what a new thing on the sheet should be.
 
 import type { ComponentType } from 'react'
-import type { Desk } from '../view/desk'
-import type { DialogName } from '../view/view-state'
+import type { Desk } from '../desk/desk'
+import type { DialogName } from '../desk/view-state'
 import { ShapeDialog } from './drawings/ShapeDialog'
 import { LinkDialog } from './links/LinkDialog'
 import { SparklinesDialog } from './sparklines/SparklinesDialog'

@@ -7,7 +7,7 @@ import { useStrings } from '../../../page/strings'
 import { AppliedText, FieldGroup, IconButton, showMessage } from '../../../page/ui'
 import { areasText, fixedReference, withFixedCells } from '../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../strings'
-import type { Desk } from '../view/desk'
+import type { Desk } from '../desk/desk'
 import './range-field.css'
 
 export interface RangeFieldProps {

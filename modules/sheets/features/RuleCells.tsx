@@ -3,7 +3,7 @@
 import { useStrings } from '../../../page/strings'
 import { areasText, readAreas } from '../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../strings'
-import type { Desk } from '../view/desk'
+import type { Desk } from '../desk/desk'
 import { RangeField } from './RangeField'
 import { withRanges, type Rule } from './rule-ranges'
 

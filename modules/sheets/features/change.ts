@@ -4,7 +4,7 @@ import { useStore } from '../../shared'
 import { sheetRefusal } from '../editing/guard'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
-import type { Desk } from '../view/desk'
+import type { Desk } from '../desk/desk'
 
 /** Its value, told anew whenever it changes. */
 export function useFeature<Name extends FeatureName>({ editor }: Desk, name: Name): FeatureValues[Name] {

@@ -21,10 +21,10 @@ import {
   Type,
 } from 'lucide-react'
 import type { CommandRow } from '../../shared'
-import type { FormatHere } from '../editor/format-here'
+import type { FormatHere } from '../editing/format-here'
 import type { SheetsKey } from '../strings'
-import type { Desk } from '../view/desk'
-import type { DialogName, PanelName } from '../view/view-state'
+import type { Desk } from '../desk/desk'
+import type { DialogName, PanelName } from '../desk/view-state'
 import { mayChange } from './change'
 import { insertChart, insertPicture, insertTextBox } from './drawings/insert'
 import { insertPivot } from './pivot-tables/insert-pivot'

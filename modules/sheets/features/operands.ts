@@ -3,7 +3,7 @@
 import { numberSource } from '../entry/source-text'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { englishWriting, localFunction, localTruth, localWriting } from '../formula/local-writing'
-import { constantOf } from './conditional-formats/conditions'
+import { constantOf } from '../model/features/rules/conditions'
 
 export function operandFormula(text: string, rules: TypingRules): string {
   const { value, formula } = readTyped(text, rules)

@@ -2,7 +2,7 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
-import { cellSelection, type Selection } from '../selection/selection'
+import { cellSelection, type Selection } from '../model/selection'
 import { namedCells, referenceText } from './references'
 
 export interface SheetCells {

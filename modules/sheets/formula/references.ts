@@ -3,7 +3,7 @@
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { columnToLetters, formatSheetQualifier, parseFormula, translateSharedFormula } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
-import { isOneCell, isWholeColumns, isWholeRows } from '../selection/selection'
+import { isOneCell, isWholeColumns, isWholeRows } from '../model/selection'
 
 export interface NamedCells {
   /** In the text, with the name of the sheet. */

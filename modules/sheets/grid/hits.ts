@@ -2,7 +2,7 @@
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
-import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { isWholeColumns, isWholeRows, lastRange } from '../model/selection'
 import type { Grid } from './grid'
 import type { OutlineGroup } from './outline'
 import { outlineGroupAt } from './paint-outline'

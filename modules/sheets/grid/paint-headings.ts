@@ -1,8 +1,8 @@
 // Letters above the columns and numbers beside the rows.
 
 import { columnToLetters } from '../../../main/xlsx/package'
-import { countHidden, filtersOf } from '../features/filters/filters-now'
-import type { Selection } from '../selection/selection'
+import { countHidden, filtersOf } from '../book/filters-now'
+import type { Selection } from '../model/selection'
 import type { Pane } from './layout'
 import { paintOutline } from './paint-outline'
 import type { Scene } from './scene'

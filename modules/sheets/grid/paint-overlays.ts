@@ -2,7 +2,7 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
-import { cellArea, isSameArea, lastRange, type Selection } from '../selection/selection'
+import { cellArea, isSameArea, lastRange, type Selection } from '../model/selection'
 import type { Box, Pane } from './layout'
 import { withAlpha } from './palette'
 import type { Scene } from './scene'

@@ -2,7 +2,7 @@
 
 import { updateSpans, type ValueSpan } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import { hidingFilters } from '../features/filters/filters-now'
+import { hidingFilters } from '../book/filters-now'
 import type { Axis } from '../model/axis'
 import type { FileSheet } from '../model/feature'
 import type { LineLook, Sheet } from '../model/workbook'

@@ -8,7 +8,7 @@ import type {
   WorkbookSheetOp,
   WorkbookStructuralOp,
 } from '../../../main/xlsx/contract'
-import { filteredRange } from '../features/tables/state'
+import { filteredRange } from './features/tables'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'

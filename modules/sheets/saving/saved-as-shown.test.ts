@@ -19,7 +19,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
 import { moveRows } from '../model/edits/lines'
 import { renameSheet } from '../model/edits/sheets'
-import { areaOf } from '../selection/selection'
+import { areaOf } from '../model/selection'
 
 const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number) : [1, 2, 3]
 const STEPS = 50

@@ -6,7 +6,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
 import type { Place } from '../model/steps'
 import { dataBlock, dataEdge, extendTo, freeCorner, neighbour, selectOnly, walk, type Direction, type Ground } from './moves'
-import { areaOf, isSameArea, lastRange, type Selection } from './selection'
+import { areaOf, isSameArea, lastRange, type Selection } from '../model/selection'
 
 const ARROWS: Record<string, Direction> = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dataBlock } from './moves'
-import { areaText } from './selection'
+import { areaText } from '../model/selection'
 
 test('the cells of a list are those that touch each other, and no cell is asked for again and again', async () => {
   const blockIn = async (drawing: string, row: number, column: number): Promise<{ block: string; asked: number }> => {

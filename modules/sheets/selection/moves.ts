@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Lines } from '../grid/lines'
 import type { Place } from '../model/steps'
-import { areaOf, cellArea, contains, isOneCell, isOnlyCell, lastRange, withMergedCells, type Selection } from './selection'
+import { areaOf, cellArea, contains, isOneCell, isOnlyCell, lastRange, withMergedCells, type Selection } from '../model/selection'
 
 export interface Ground {
   rows: Lines

@@ -3,12 +3,12 @@
 import { useStrings } from '../../../page/strings'
 import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem } from '../../shared'
-import { CellItems } from '../features/menus'
+import { CellItems } from './menus'
 import type { Hit } from '../grid/hits'
 import { SHEETS_STRINGS } from '../strings'
 import { copy, pasteFromMenu } from './clipboard-events'
 import type { SheetsCommands } from './commands'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 
 export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: SheetsCommands; hit: Hit }) {
   const t = useStrings(SHEETS_STRINGS)

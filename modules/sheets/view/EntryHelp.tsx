@@ -9,7 +9,7 @@ import { argumentsOf } from '../formula/functions'
 import { argumentSign, englishFunction, englishWriting, localFunction } from '../formula/local-writing'
 import { callAt } from '../formula/tokens'
 import { SHEETS_STRINGS } from '../strings'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 import './entry-help.css'
 
 const LIST_ID = 'formula-suggestions'

@@ -10,7 +10,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import type { Layout } from '../grid/layout'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import { pasteAgain } from './clipboard-events'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 
 const WORDS: Record<PasteWhat, SheetsKey> = {
   all: 'paste',

@@ -10,7 +10,7 @@ import { moveSheet, renameSheet, sheetNameFault } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 import './sheet-tabs.css'
 
 const FAULTS = { empty: 'nameEmpty', long: 'nameLong', characters: 'nameCharacters', taken: 'nameTaken' } as const

@@ -7,10 +7,10 @@ import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { isDateFormat, isTimeFormat } from '../book/styles'
 import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
-import { countHidden, filtersOf } from '../features/filters/filters-now'
+import { countHidden, filtersOf } from '../book/filters-now'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 import { SheetTabs } from './SheetTabs'
 
 const LONG_MS = 500

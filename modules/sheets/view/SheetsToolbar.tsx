@@ -18,12 +18,12 @@ import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, u
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
 import type { PartFormat } from '../entry/partial-formats'
-import { DataItems, InsertItems, SheetItems } from '../features/menus'
+import { DataItems, InsertItems, SheetItems } from './menus'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { SheetsCommands } from './commands'
-import type { Desk } from './desk'
-import { kindOfFormat, numberFormats } from './number-formats'
-import { usePalette } from './theme-palette'
+import type { Desk } from '../desk/desk'
+import { kindOfFormat, numberFormats } from '../features/cell-format/number-formats'
+import { usePalette } from '../features/theme/theme-palette'
 
 const SIZES = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight }

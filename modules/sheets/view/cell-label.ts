@@ -8,7 +8,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { selectedDrawing } from '../features/drawings/add-drawing'
 import { errorWords } from '../formula/error-words'
 import type { Place } from '../model/steps'
-import { areaText, isOneCell, lastRange } from '../selection/selection'
+import { areaText, isOneCell, lastRange } from '../model/selection'
 import type { SheetsKey } from '../strings'
 
 const MOST_ROWS_UP = 200

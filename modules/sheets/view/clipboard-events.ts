@@ -9,11 +9,11 @@ import { changeDrawing, selectedDrawing } from '../features/drawings/add-drawing
 import { copyChart } from '../features/drawings/charts/copied-chart'
 import { pasteCharts, pastePicture } from '../features/drawings/insert'
 import { boxOfAnchor } from '../features/drawings/place'
-import type { Drawing } from '../features/drawings/state'
+import type { Drawing } from '../model/features/drawings'
 import type { Frame } from '../grid/paint-overlays'
-import { lastRange } from '../selection/selection'
-import type { Desk } from './desk'
-import type { PastedContent } from './view-state'
+import { lastRange } from '../model/selection'
+import type { Desk } from '../desk/desk'
+import type { PastedContent } from '../desk/view-state'
 
 export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   const { editor, entry, clipboard } = desk

@@ -34,16 +34,16 @@ import { changeLevel, deleteSelected, fitLines, insertSelected, selectedLines, s
 import { selectedAreas } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
-import type { FormatHere } from '../editor/format-here'
+import type { FormatHere } from '../editing/format-here'
 import { hasFilterHere, toggleFilter } from '../features/filters/filtering'
 import { dateAndTime } from '../entry/date-and-time'
 import type { PartFormat } from '../entry/partial-formats'
 import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 import { goToSources } from './go-to'
-import { numberFormats } from './number-formats'
+import { numberFormats } from '../features/cell-format/number-formats'
 
 export type SheetsCommands = ReturnType<typeof sheetsCommands>
 

@@ -2,7 +2,7 @@
 
 import type { Frame } from '../grid/paint-overlays'
 import { namedCells } from '../formula/references'
-import type { Desk } from './desk'
+import type { Desk } from '../desk/desk'
 
 export function entryFrames({ editor, entry }: Desk): Frame[] {
   const { isOpen, text, pointing } = entry.snapshot

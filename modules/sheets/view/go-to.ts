@@ -2,16 +2,16 @@
 
 import { WEB_AND_MAIL } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
-import { cellsOfName } from '../features/names/defined-names'
+import { cellsOfName } from '../formula/defined-names'
 import { showMessage } from '../../../page/ui'
 import { openLink } from '../../shared'
-import { linkAt, linkFormulaAt, wholeAddress } from '../features/links/links'
+import { linkAt, linkFormulaAt, wholeAddress } from '../formula/links'
 import type { Place } from '../model/steps'
 import { namedCells } from '../formula/references'
 import type { SheetCells } from '../formula/cell-ranges'
 import { formulaTokens } from '../formula/tokens'
-import { withMergedCells, type Selection } from '../selection/selection'
-import type { Desk } from './desk'
+import { withMergedCells, type Selection } from '../model/selection'
+import type { Desk } from '../desk/desk'
 
 /** "B5", "B5:C9", "Sheet!A1", a defined name or a table. False when there is nothing of the kind. */
 export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boolean {

@@ -3,8 +3,8 @@
 import { fontStack } from '../../../common'
 import { textAlignment } from '../grid/paint-text'
 import type { Layout } from '../grid/layout'
-import { cellArea } from '../selection/selection'
-import type { Desk } from './desk'
+import { cellArea } from '../model/selection'
+import type { Desk } from '../desk/desk'
 
 export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: Layout): void {
   const frame = field.parentElement!

@@ -3,8 +3,8 @@
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import type { Frame } from '../grid/paint-overlays'
 import type { Place } from '../model/steps'
-import { areaOf } from '../selection/selection'
-import type { Desk } from './desk'
+import { areaOf } from '../model/selection'
+import type { Desk } from '../desk/desk'
 
 /** False when no field asks for cells. */
 export function pointForField({ place, pointing }: Desk, pressed: PointerEvent): boolean {

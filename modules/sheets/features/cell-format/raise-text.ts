@@ -3,7 +3,7 @@
 import type { RichRun } from '../../../../main/xlsx/contract'
 import { formatOfText, type PartFormat } from '../../entry/partial-formats'
 import { editCells } from '../../model/edits/cells'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
 
 export type Raised = NonNullable<RichRun['vertAlign']>

@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../../page/strings'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { CellPopover } from '../CellPopover'
 import { PivotFieldFilter } from '../pivot-tables/PivotFieldFilter'
 import type { CellList } from './cell-buttons'

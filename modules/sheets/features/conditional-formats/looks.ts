@@ -7,9 +7,9 @@ import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { CellLook, CellLooks } from '../../grid/scene'
 import type { Sheet, Workbook } from '../../model/workbook'
-import { cellCount, contains } from '../../selection/selection'
-import { constantOf, holds, keyOf, thresholdsOf, type Facts } from './conditions'
-import type { FormatRule } from './format-rule'
+import { cellCount, contains } from '../../model/selection'
+import { constantOf, holds, keyOf, thresholdsOf, type Facts } from '../../model/features/rules/conditions'
+import type { FormatRule } from '../../model/features/rules/format-rule'
 import { ICON_ROOM, paintBar, paintIcon } from './paint-marks'
 
 interface Known<T> {

@@ -16,11 +16,11 @@ import {
 } from '../../../../page/ui'
 import { faultOf } from '../../formula/tokens'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { usePalette } from '../../view/theme-palette'
+import type { Desk } from '../../desk/desk'
+import { usePalette } from '../theme/theme-palette'
 import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
 import { comparedFormat } from '../rule-ranges'
-import type { FormatRule, HighlightLook } from './format-rule'
+import type { FormatRule, HighlightLook } from '../../model/features/rules/format-rule'
 
 interface RuleFieldsProps {
   desk: Desk

@@ -1,7 +1,7 @@
 // The conditions and scales that a user chooses from, and the rules that they make.
 
 import type { SheetsKey } from '../../strings'
-import type { FormatRule, HighlightLook } from './format-rule'
+import type { FormatRule, HighlightLook } from '../../model/features/rules/format-rule'
 
 type RuleParts = Partial<Omit<FormatRule, 'ranges' | 'priority' | 'stopIfTrue' | 'look'>>
 

@@ -7,12 +7,12 @@ import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Field, IconButton, Option, PanelGroup, PanelRow } from '../../../../page/ui'
 import { accentColors } from '../../book/theme'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { usePalette } from '../../view/theme-palette'
+import type { Desk } from '../../desk/desk'
+import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { RangeField } from '../RangeField'
 import { referencesOf, setChartCells } from './chart-cells'
-import { isRound, kindOf } from './charts/chart-kind'
+import { isRound, kindOf } from '../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
 

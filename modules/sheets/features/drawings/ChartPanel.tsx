@@ -21,7 +21,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'
 import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
-import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from './charts/chart-kind'
+import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from '../../model/features/charts/chart-kind'
 import { accentColors } from '../../book/theme'
 import './chart-panel.css'
 

@@ -4,13 +4,13 @@ import { useStrings } from '../../../../page/strings'
 import { ColourField, Field, FieldGroup, NumberField, PanelGroup, PanelRow, TextArea } from '../../../../page/ui'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { usePalette } from '../../view/theme-palette'
+import type { Desk } from '../../desk/desk'
+import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { changeDrawing } from './add-drawing'
 import { plainShape, reshaped } from './new-shape'
 import { boxOfAnchor, placedIn } from './place'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 
 const PX_PER_CM = 96 / 2.54
 

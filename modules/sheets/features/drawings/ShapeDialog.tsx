@@ -4,7 +4,7 @@ import { useStrings } from '../../../../page/strings'
 import { Button, Dialog } from '../../../../page/ui'
 import { ShapeTable } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { insertShape } from './insert'
 
 export function ShapeDialog({ desk, onClose }: { desk: Desk; onClose: () => void }) {

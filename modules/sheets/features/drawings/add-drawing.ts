@@ -5,9 +5,9 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid } from '../../grid/grid'
 import type { Box } from '../../grid/layout'
 import { withFeature } from '../../model/edits/features'
-import { areaOf, lastRange } from '../../selection/selection'
+import { areaOf, lastRange } from '../../model/selection'
 import { anchorOfBox, boxOfAnchor } from './place'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 
 const GAP_PX = 16
 

@@ -8,8 +8,8 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import { sheetLines } from '../../grid/sheet-lines'
 import type { Workbook } from '../../model/workbook'
-import { cellCount } from '../../selection/selection'
-import type { Drawing } from './state'
+import { cellCount } from '../../model/selection'
+import type { Drawing } from '../../model/features/drawings'
 
 const MOST_CELLS = 20_000
 /** Only what is hidden matters here. */

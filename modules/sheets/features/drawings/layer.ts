@@ -12,7 +12,7 @@ import { changeDrawing, selectedDrawing } from './add-drawing'
 import { referencesOf, setChartCells } from './chart-cells'
 import { DrawingPainter } from './painter'
 import { boxOfAnchor, placedIn } from './place'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 
 const HANDLE = 4
 const ARROWS: Record<string, [x: number, y: number]> = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }

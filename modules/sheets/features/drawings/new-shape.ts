@@ -3,7 +3,7 @@
 
 import { ADDABLE_SHAPE_TYPES, type NewShape } from '../../../../main/xlsx/contract'
 import type { NewDrawing } from './add-drawing'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 
 const TEXT_BOX_LINE = { lineColor: '#808080', lineWidth: 0.75 }
 

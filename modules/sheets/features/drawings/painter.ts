@@ -10,7 +10,7 @@ import { ChartDrawings, stackOf } from './charts/chart-drawings'
 import { paintShape } from './paint-shape'
 import { frameOf } from './place'
 import { Pictures } from './pictures'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 import { textPath } from './text-path'
 
 export class DrawingPainter {

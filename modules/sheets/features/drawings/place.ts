@@ -2,7 +2,7 @@
 
 import type { DrawingAnchor } from '../../../../main/xlsx/contract'
 import type { Box, Layout } from '../../grid/layout'
-import type { Drawing } from './state'
+import type { Drawing } from '../../model/features/drawings'
 
 const EMU_PX = 9525
 

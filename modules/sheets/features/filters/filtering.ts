@@ -13,10 +13,10 @@ import { readRows } from '../../book/read-cells'
 import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
-import type { SheetTable } from '../tables/state'
-import { filteredColumns, withConditions, type RowFilter } from './filters-now'
-import type { FilterConditions } from './state'
-import { contains } from '../../selection/selection'
+import type { SheetTable } from '../../model/features/tables'
+import { filteredColumns, withConditions, type RowFilter } from '../../book/filters-now'
+import type { FilterConditions } from '../../model/features/filters'
+import { contains } from '../../model/selection'
 
 export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 

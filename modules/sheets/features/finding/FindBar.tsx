@@ -4,7 +4,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { CellSearch } from './search'
 
 export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) {

@@ -13,9 +13,9 @@ import { readTyped, type TypingRules } from '../../entry/typed-value'
 import { withBrackets } from '../../formula/whole-tables'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
-import { filteredOut } from '../filters/filters-now'
+import { filteredOut } from '../../book/filters-now'
 import type { Sheet } from '../../model/workbook'
-import { areaOf, contains, isOnlyCell } from '../../selection/selection'
+import { areaOf, contains, isOnlyCell } from '../../model/selection'
 
 export interface CellQuery extends FindQuery {
   inAllSheets: boolean

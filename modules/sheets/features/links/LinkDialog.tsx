@@ -6,9 +6,9 @@ import { Button, FormDialog, TextField } from '../../../../page/ui'
 import { readRanges } from '../../formula/cell-ranges'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { nameNow } from '../names/defined-names'
-import { linkAt, linkStyle, wholeAddress } from './links'
+import type { Desk } from '../../desk/desk'
+import { nameNow } from '../../formula/defined-names'
+import { linkAt, linkStyle, wholeAddress } from '../../formula/links'
 
 const LONGEST = 2083
 

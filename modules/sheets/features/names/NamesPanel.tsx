@@ -10,9 +10,10 @@ import { faultOf } from '../../formula/tokens'
 import type { DefinedName } from '../../model/workbook'
 import { shownFormula, typedFormula } from '../operands'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { RangeField } from '../RangeField'
-import { definedNames, nameSelection } from './defined-names'
+import { definedNames } from '../../formula/defined-names'
+import { nameSelection } from './name-selection'
 
 export function NamesPanel({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)

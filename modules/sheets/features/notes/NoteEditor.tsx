@@ -5,10 +5,10 @@ import { useStrings } from '../../../../page/strings'
 import { Button, TextArea } from '../../../../page/ui'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { CellPopover } from '../CellPopover'
 import { changeFeature } from '../change'
-import type { Note } from './state'
+import type { Note } from '../../model/features/notes'
 
 const LONGEST = 32_767
 

@@ -2,7 +2,7 @@
 
 import { cornerMark } from '../../grid/corner-mark'
 import type { CellLooks } from '../../grid/scene'
-import type { Note } from './state'
+import type { Note } from '../../model/features/notes'
 
 const MARK_COLOR = '#c9372c'
 

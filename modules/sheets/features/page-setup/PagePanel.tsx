@@ -22,13 +22,13 @@ import {
 import { useStore } from '../../../shared'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { changeFeature } from '../change'
 import { exportPdf, print } from '../printing/print-sheet'
 import { RangeField } from '../RangeField'
 import { MARGINS, pageNow, type PageNow } from './page-now'
 import { PAPERS } from './papers'
-import type { PageChanges } from './state'
+import type { PageChanges } from '../../model/features/page-setup'
 
 const CODES: [string, SheetsKey][] = [
   ['&P', 'pageNumber'],

@@ -5,7 +5,7 @@ import type { Book } from '../../book/book'
 import { readAreas } from '../../formula/cell-ranges'
 import { followerOf } from '../../model/steps'
 import type { Sheet } from '../../model/workbook'
-import { isWholeRows } from '../../selection/selection'
+import { isWholeRows } from '../../model/selection'
 import { readSections } from './header-text'
 
 export type Margins = NonNullable<PageSetupRecord['margins']>

@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Checkbox, IconButton, Option, PanelGroup } from '../../../../page/ui'
 import { SHEETS_STRINGS } from '../../strings'
-import { usesField, withoutAxisField, type PivotDesign } from './design'
+import { usesField, withoutAxisField, type PivotDesign } from '../../model/features/pivots/design'
 import { CalculatedFieldDialog } from './PivotDialogs'
 import { isNumericField, withSourceField, type SourceTable } from './source'
 

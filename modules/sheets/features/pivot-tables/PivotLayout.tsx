@@ -6,8 +6,15 @@ import { useStrings, type Texts } from '../../../../page/strings'
 import { MenuButton, PanelGroup } from '../../../../page/ui'
 import { isDateFormat } from '../../book/styles'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { changedAxisField, designFault, withoutAxisField, type AxisField, type PivotDesign, type PivotPlace } from './design'
+import type { Desk } from '../../desk/desk'
+import {
+  changedAxisField,
+  designFault,
+  withoutAxisField,
+  type AxisField,
+  type PivotDesign,
+  type PivotPlace,
+} from '../../model/features/pivots/design'
 import { FieldMenu, MeasureMenu, PLACES, nameOfMeasure } from './field-menus'
 import { FilterDialog, NumberFormatDialog, StepsDialog } from './PivotDialogs'
 import type { PivotPartProps } from './PivotFieldList'

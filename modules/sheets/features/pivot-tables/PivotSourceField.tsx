@@ -6,13 +6,13 @@ import { useStrings } from '../../../../page/strings'
 import { Button, PanelGroup, showMessage } from '../../../../page/ui'
 import { readRanges } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { cellsOfName } from '../names/defined-names'
+import type { Desk } from '../../desk/desk'
+import { cellsOfName } from '../../formula/defined-names'
 import { RangeField } from '../RangeField'
-import { usesField, type PivotDesign } from './design'
+import { usesField, type PivotDesign } from '../../model/features/pivots/design'
 import { pivotFailed, type OpenPivot } from './open-pivot'
 import { readSource, sourceNow, sourceOf } from './source'
-import { sourceArea } from './state'
+import { sourceArea } from '../../model/features/pivot-tables'
 
 interface PivotSourceFieldProps {
   desk: Desk

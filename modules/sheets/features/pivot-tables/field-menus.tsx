@@ -3,7 +3,7 @@
 import { useStrings, type Texts } from '../../../../page/strings'
 import { MenuChoice, MenuItem, MenuLine, Submenu } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import { AGGREGATIONS, changedAxisField, type Measure, type PivotDesign, type PivotPlace } from './design'
+import { AGGREGATIONS, changedAxisField, type Measure, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
 
 const SHARES = ['amounts', 'percentOfTotal', 'percentOfRow', 'percentOfCol'] as const
 const UNITS = ['none', 'yearMonth', 'month', 'quarter', 'year'] as const

@@ -2,15 +2,15 @@
 
 import { showMessage } from '../../../../page/ui'
 import { withFeature } from '../../model/edits/features'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
-import { TooManyMembers } from './compute'
-import type { PivotDesign } from './design'
+import { TooManyMembers } from '../../model/features/pivots/compute'
+import type { PivotDesign } from '../../model/features/pivots/design'
 import { pivotTexts } from './pivot-texts'
 import { changePivot, type PivotChange } from './place-pivot'
 import { readDesign } from './read-design'
 import { readSource, sourceNow, type SourceTable } from './source'
-import { sourceArea, type PivotSource, type SheetPivot } from './state'
+import { sourceArea, type PivotSource, type SheetPivot } from '../../model/features/pivot-tables'
 
 export interface OpenPivot {
   design: PivotDesign

@@ -2,10 +2,10 @@
 // on from the last one, and the table follows.
 
 import { Store, type Observed } from '../../../shared'
-import type { Desk } from '../../view/desk'
-import { designFault, type PivotDesign } from './design'
+import type { Desk } from '../../desk/desk'
+import { designFault, type PivotDesign } from '../../model/features/pivots/design'
 import { openPivot, pivotFailed, showPivot, type OpenPivot } from './open-pivot'
-import type { SheetPivot } from './state'
+import type { SheetPivot } from '../../model/features/pivot-tables'
 
 interface PanelState {
   /** Missing while it is read; "fixed" cannot be changed here. */

@@ -10,14 +10,14 @@ import { addSheet, blankSheet } from '../../model/edits/sheets'
 import type { Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
 import type { Frame } from '../../grid/paint-overlays'
-import { cellSelection, contains } from '../../selection/selection'
+import { cellSelection, contains } from '../../model/selection'
 import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { themeColorAt } from '../../book/theme'
-import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
-import type { Measure, PivotDesign } from './design'
+import { computePivot, type PivotCell, type PivotResult, type PivotWords } from '../../model/features/pivots/compute'
+import type { Measure, PivotDesign } from '../../model/features/pivots/design'
 import { inFile, type SourceTable } from './source'
-import type { MadePivot, PivotSource, SheetPivot } from './state'
+import type { MadePivot, PivotSource, SheetPivot } from '../../model/features/pivot-tables'
 
 export interface PivotTexts extends PivotWords {
   all: string

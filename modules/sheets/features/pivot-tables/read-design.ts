@@ -7,10 +7,10 @@ import type { Book } from '../../book/book'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { referenceText } from '../../formula/references'
 import { followerOf } from '../../model/steps'
-import { cellsOfName } from '../names/defined-names'
-import { AGGREGATIONS, type AxisField, type Measure, type PivotDesign } from './design'
+import { cellsOfName } from '../../formula/defined-names'
+import { AGGREGATIONS, type AxisField, type Measure, type PivotDesign } from '../../model/features/pivots/design'
 import { sourceOf } from './source'
-import type { PivotSource } from './state'
+import type { PivotSource } from '../../model/features/pivot-tables'
 
 interface ReadDesign {
   design: PivotDesign

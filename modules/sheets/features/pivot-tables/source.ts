@@ -10,11 +10,11 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { SheetCells } from '../../formula/cell-ranges'
 import { referenceText } from '../../formula/references'
 import { freeName } from '../free-names'
-import { cellsOfName } from '../names/defined-names'
+import { cellsOfName } from '../../formula/defined-names'
 import type { Sheet } from '../../model/workbook'
-import { changedAxisField, withField, type Measure, type PivotDesign, type PivotPlace } from './design'
-import { sourceValue, type SourceData } from './members'
-import type { PivotSource } from './state'
+import { changedAxisField, withField, type Measure, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
+import { sourceValue, type SourceData } from '../../model/features/pivots/members'
+import type { PivotSource } from '../../model/features/pivot-tables'
 
 export interface SourceTable extends SourceData {
   fieldNames: readonly string[]

@@ -4,7 +4,7 @@ import { useStrings } from '../../../../page/strings'
 import { Button, Dialog } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 
 /** Fewer are there at once. */
 const LEAST_PAGES = 8

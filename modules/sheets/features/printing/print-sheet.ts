@@ -6,7 +6,7 @@ import { showMessage } from '../../../../page/ui'
 import { dateAndTime } from '../../entry/date-and-time'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { PrintSurface } from './print-surface'
 import { printedArea } from './printed-area'
 

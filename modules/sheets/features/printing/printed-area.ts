@@ -9,7 +9,7 @@ import { PADDING, textAlignment } from '../../grid/paint-text'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { TextMeasure } from '../../grid/text-measure'
 import type { Sheet } from '../../model/workbook'
-import { contains } from '../../selection/selection'
+import { contains } from '../../model/selection'
 
 /** Beyond these no text is looked at: nobody waits that long for a preview. */
 const MOST_CELLS = 100_000

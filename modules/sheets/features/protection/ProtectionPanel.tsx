@@ -8,11 +8,11 @@ import { useStore } from '../../../shared'
 import { withFeature } from '../../model/edits/features'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { useFeature } from '../change'
 import { numberedName } from '../free-names'
 import { RangeField } from '../RangeField'
-import type { EditableRange } from './state'
+import type { EditableRange } from '../../model/features/protection'
 
 export function ProtectionPanel({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)

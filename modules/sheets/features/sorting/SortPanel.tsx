@@ -14,7 +14,7 @@ import { looksLikeHeader } from '../../editing/list-rows'
 import { sortArea, type SortKey } from '../../editing/sort'
 import { areasText } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
 
 const MOST_KEYS = 8

@@ -5,7 +5,7 @@ import { toA1Address } from '../../../../main/xlsx/package'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { fixedReference, type SheetCells } from '../../formula/cell-ranges'
 import { withFeature } from '../../model/edits/features'
-import type { SparklineGroup } from './state'
+import type { SparklineGroup } from '../../model/features/sparklines'
 
 /** Of one group; more cells make more groups. */
 const MOST_CELLS = 500

@@ -6,7 +6,7 @@ import { readRanges } from '../../formula/cell-ranges'
 import type { Box } from '../../grid/layout'
 import type { CellLooks } from '../../grid/scene'
 import type { Sheet } from '../../model/workbook'
-import type { SparklineGroup } from './state'
+import type { SparklineGroup } from '../../model/features/sparklines'
 
 const MARGIN = 3
 const COLOR = '#376092'

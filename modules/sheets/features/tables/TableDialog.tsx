@@ -7,7 +7,7 @@ import { Checkbox, FieldGroup, FormDialog, Segments, TextField } from '../../../
 import { selectedList } from '../../editing/selected-cells'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
+import type { Desk } from '../../desk/desk'
 import { themeColorAt } from '../../book/theme'
 import { addTable, freeTableName, tableFault } from './add-table'
 

@@ -11,8 +11,8 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import { freeName } from '../free-names'
-import { definedNames } from '../names/defined-names'
-import type { SheetTable } from './state'
+import { definedNames } from '../../formula/defined-names'
+import type { SheetTable } from '../../model/features/tables'
 
 export interface NewTable {
   area: CellArea

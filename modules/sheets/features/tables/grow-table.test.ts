@@ -6,7 +6,7 @@ import { toRef } from '../../../../main/xlsx/package'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
-import { definedNames } from '../names/defined-names'
+import { definedNames } from '../../formula/defined-names'
 import { addTable } from './add-table'
 import { growTable } from './grow-table'
 

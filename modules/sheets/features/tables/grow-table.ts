@@ -14,8 +14,8 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
-import { contains } from '../../selection/selection'
-import type { SheetTable } from './state'
+import { contains } from '../../model/selection'
+import type { SheetTable } from '../../model/features/tables'
 
 /** What people write before the sum of a list. */
 const TOTAL = /^(?:sub-?)?(?:tota(?:l|ls|le|al)|sum|soma|suma|summe|somme|gesamt)\s*:?$/i

@@ -7,7 +7,7 @@ import type { Book } from '../../book/book'
 import { themeColorAt } from '../../book/theme'
 import type { CellLooks } from '../../grid/scene'
 import type { Sheet } from '../../model/workbook'
-import { contains } from '../../selection/selection'
+import { contains } from '../../model/selection'
 
 export function tableLooks(book: Book, sheet: Sheet): CellLooks {
   const tables = book.feature(sheet, 'tables').map(table => inPresentTheme(book, table))

@@ -1,8 +1,8 @@
 // What a rule says about the selected cell before anything is typed.
 
 import { useStore } from '../../../shared'
-import { cellArea } from '../../selection/selection'
-import type { Desk } from '../../view/desk'
+import { cellArea } from '../../model/selection'
+import type { Desk } from '../../desk/desk'
 import { validationAt } from './allowed'
 
 export function EntryHint({ desk }: { desk: Desk }) {

@@ -6,9 +6,9 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import { movedFormula } from '../../formula/references'
 import type { Place } from '../../model/steps'
-import { contains } from '../../selection/selection'
-import { nameNow } from '../names/defined-names'
-import { compares, constantOf } from '../conditional-formats/conditions'
+import { contains } from '../../model/selection'
+import { nameNow } from '../../formula/defined-names'
+import { compares, constantOf } from '../../model/features/rules/conditions'
 import { firstCell } from '../rule-ranges'
 
 const MOST_VALUES = 10_000

@@ -11,8 +11,8 @@ import { fontStack } from '../../../../../common'
 import { accentColors, themeColors, themeFonts } from '../../../book/theme'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
 import type { Palette } from '../../../grid/palette'
-import type { Drawing } from '../state'
-import { chartChanges, newChart } from './saved-chart'
+import type { Drawing } from '../../../model/features/drawings'
+import { chartChanges, newChart } from '../../../model/features/charts/saved-chart'
 
 export interface ChartPlace {
   width: number

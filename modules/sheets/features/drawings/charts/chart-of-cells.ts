@@ -8,11 +8,11 @@ import type { Cell } from '../../../book/book'
 import { isDateFormat } from '../../../book/styles'
 import { selectedList } from '../../../editing/selected-cells'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
-import { isOneCell } from '../../../selection/selection'
+import { isOneCell } from '../../../model/selection'
 import { pivotAt } from '../../pivot-tables/place-pivot'
 import { fixedReference } from '../../../formula/cell-ranges'
 import { positionOf } from '../chart-data'
-import { isRound, withKind, type ChartKind } from './chart-kind'
+import { isRound, withKind, type ChartKind } from '../../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
 const MOST_IN_TITLE = 3

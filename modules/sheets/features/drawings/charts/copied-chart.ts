@@ -6,18 +6,12 @@ import { readAnyChart } from '../../../../../main/charts/read'
 import { specKindOf } from '../../../../../main/charts/write'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
 import { accentColors } from '../../../book/theme'
+import type { ChartCopy } from '../../../desk/view-state'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
 import type { NewDrawing } from '../add-drawing'
 import { readChartNow } from '../chart-data'
-import type { Drawing } from '../state'
+import type { Drawing } from '../../../model/features/drawings'
 import { chartXmlOf, withCells } from './chart-drawings'
-
-export interface ChartCopy {
-  html: string
-  text: string
-  /** What the sheet knows of it beside its text. */
-  chart: ChartInfo
-}
 
 const LEGENDS = new Map<string | undefined, ChartInfo['legend']>([
   ['r', 'right'],

@@ -1,0 +1,36 @@
+// The things on the page that belong to one open workbook, made together and handed to whoever needs them.
+
+import type { Texts } from '../../../page/strings'
+import type { Refusal } from '../editing/guard'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import type { FormatHere } from '../editing/format-here'
+import type { CellEntry } from '../entry/cell-entry'
+import type { Completion } from '../entry/completion'
+import type { TypingRules } from '../entry/typed-value'
+import type { Grid } from '../grid/grid'
+import type { SheetsSession } from '../saving/session'
+import type { SelectionKeys } from '../selection/keys'
+import type { Observed, Store } from '../../shared'
+import type { SheetsKey } from '../strings'
+import type { ClipboardState, PointingState, PrintingState, ViewState } from './view-state'
+
+export interface Desk {
+  session: SheetsSession
+  editor: SheetsEditor
+  entry: CellEntry
+  completion: Completion
+  format: Observed<FormatHere>
+  view: Store<ViewState>
+  clipboard: Store<ClipboardState>
+  pointing: Store<PointingState>
+  printing: Store<PrintingState>
+  rules: () => TypingRules
+  /** Missing until the grid stands on the page. */
+  readonly place: { grid: Grid; keys: SelectionKeys } | undefined
+  setPlace: (place: Desk['place']) => void
+  /** At once, or when the keys have selected what they lead to: people press the next ones before that. */
+  whenSelected: (run: () => void) => void
+  /** Says why something was not done. */
+  refuse: (refusal: Refusal) => void
+  t: Texts<SheetsKey>
+}

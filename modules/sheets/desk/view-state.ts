@@ -1,0 +1,74 @@
+// What is open around the cells.
+
+import { Store } from '../../shared'
+import type { CellArea, ChartInfo } from '../../../main/xlsx/contract'
+import type { Place } from '../model/steps'
+import type { CopiedCells, PasteWhat } from '../editing/clipboard'
+
+export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
+
+export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'page' | 'theme' | 'protection'
+
+export interface ViewState {
+  /** One panel at a time; without one, the assistant may be there. */
+  panel: PanelName | undefined
+  dialog: DialogName | undefined
+  /** What is open at a cell. */
+  atCell: { kind: 'note'; place: Place } | undefined
+  isAssistantOpen: boolean
+  /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
+  finding: number
+}
+
+export function createViewState(): Store<ViewState> {
+  return new Store<ViewState>({ panel: undefined, dialog: undefined, atCell: undefined, isAssistantOpen: false, finding: 0 })
+}
+
+/** A chart on its way to another place. */
+export interface ChartCopy {
+  html: string
+  text: string
+  /** What the sheet knows of it beside its text. */
+  chart: ChartInfo
+}
+
+/** What was copied here last, for pasting more than a text. */
+export interface ClipboardState {
+  copied: CopiedCells | undefined
+  copiedChart?: ChartCopy | undefined
+  /** What the next paste brings. */
+  next: PasteWhat
+  /** The last paste, until something else changes: it can be had in another way. */
+  pasted?: { content: PastedContent; what: PasteWhat; sheetId: string; area: CellArea } | undefined
+}
+
+/** As the system's clipboard gives it. */
+export interface PastedContent {
+  html: string
+  text: string
+}
+
+export function createClipboard(): Store<ClipboardState> {
+  return new Store<ClipboardState>({ copied: undefined, next: 'all' })
+}
+
+/** While a field for cells has the focus, a drag over cells writes them into it. */
+export interface PointingState {
+  take: ((area: CellArea) => void) | undefined
+  /** What is being dragged. */
+  area: CellArea | undefined
+}
+
+export function createPointing(): Store<PointingState> {
+  return new Store<PointingState>({ take: undefined, area: undefined })
+}
+
+/** Of pages that are being made for a printer or a file; no pages when nothing is. */
+export interface PrintingState {
+  done: number
+  total: number
+}
+
+export function createPrinting(): Store<PrintingState> {
+  return new Store<PrintingState>({ done: 0, total: 0 })
+}

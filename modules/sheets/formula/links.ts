@@ -1,0 +1,54 @@
+// Where cells lead to: a page outside, or cells of this workbook.
+
+import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import type { Book } from '../book/book'
+import { themeColors } from '../book/theme'
+import { formulaTokens } from './tokens'
+import type { Place } from '../model/steps'
+import type { Sheet } from '../model/workbook'
+import { contains } from '../model/selection'
+
+const LINK_SLOT = 10
+/** "report.pdf" is no website. */
+const FILE_NAME = /^[^/]*\.(?:csv|docx?|pdf|pptx?|txt|xls[bmx]?)$/i
+
+/** A target in this workbook begins with "#". */
+export function linkAt(book: Book, sheet: Sheet, { row, column }: Place): string | undefined {
+  const place = { row: sheet.rows.idAt(row), column: sheet.columns.idAt(column) }
+  const changed = sheet.cells.get(place.row, place.column)?.link
+  if (changed !== undefined) return changed ?? undefined
+  return book.fileSheet(sheet)?.hyperlinks.find(({ range }) => contains(range, place))?.target
+}
+
+/** Where a formula leads, as a formula of its own: the first argument of its HYPERLINK, which may stand inside of others. */
+export function linkFormulaAt(book: Book, sheet: Sheet, place: Place): string | undefined {
+  const { formula } = book.cell(sheet, place)
+  return formula && addressIn(book.formula(sheet, formula))
+}
+
+export function addressIn(formula: string): string | undefined {
+  if (!/HYPERLINK\(/i.test(formula)) return undefined
+  const tokens = formulaTokens(formula)
+  const call = tokens.findIndex(({ kind, from, to }) => kind === 'function' && /^HYPERLINK$/i.test(formula.slice(from, to)))
+  if (call < 0) return undefined
+  const [open, ...given] = tokens.slice(call + 1)
+  let depth = 0
+  const end = given.find(({ kind }) => {
+    if (depth === 0 && (kind === 'separator' || kind === 'close')) return true
+    depth += kind === 'open' ? 1 : kind === 'close' ? -1 : 0
+    return false
+  })
+  return end && formula.slice(open!.to, end.from).trim()
+}
+
+/** People leave out how an address begins. Undefined for what is none. */
+export function wholeAddress(written: string): string | undefined {
+  const address = written.trim()
+  if (/^[a-z][a-z\d+.-]*:/i.test(address)) return URL.canParse(address) ? address : undefined
+  if (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return `mailto:${address}`
+  return /^[^\s/]+\.[^\s/]{2,}(?:\/\S*)?$/.test(address) && !FILE_NAME.test(address) ? `https://${address}` : undefined
+}
+
+export function linkStyle(book: Book): WorkbookStyleEdit {
+  return { underline: true, fontColor: themeColors(book)[LINK_SLOT]!.toLowerCase() }
+}

@@ -1,0 +1,71 @@
+import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
+import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
+import type { Feature } from '../feature'
+import type { Follower } from '../steps'
+import { chartChanges, newChart } from './charts/saved-chart'
+
+/** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
+export interface Drawing extends VisualObject {
+  /** Of an object that no save has written yet. */
+  added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] } | { isCopied: true }
+}
+
+export const DRAWINGS: Feature<readonly Drawing[]> = {
+  inFile: ({ visuals }) => visuals,
+  follow: (drawings, follower) =>
+    drawings.map(drawing => ({
+      ...drawing,
+      anchor: followAnchor(drawing.anchor, follower),
+      ...(drawing.chart && { chart: followChart(drawing.chart, follower) }),
+      ...(drawing.chartXml && drawing.added && { chartXml: followReferences(drawing.chartXml, follower) }),
+    })),
+  save(drawings, was, sheetId, { visualEdits, visualAdditions, chartEdits }) {
+    const now = new Map(drawings.map(drawing => [drawing.id, drawing]))
+    for (const old of was) {
+      const { drawingPath, drawingIndex, chartPath } = old
+      const drawing = now.get(old.id)
+      const changes = drawing?.chart && old.chart && chartChanges(old.chart, drawing.chart)
+      if (changes && chartPath) chartEdits.push({ chartPath, ...changes })
+      if (drawingPath === undefined || drawingIndex === undefined) continue
+      if (!drawing) visualEdits.push({ drawingPath, drawingIndex, remove: true })
+      else if (!isSameAnchor(drawing.anchor, old.anchor)) {
+        const { anchor, frameWidth: width, frameHeight: height } = drawing
+        const frameSize = width && height && (width !== old.frameWidth || height !== old.frameHeight) ? { width, height } : undefined
+        visualEdits.push({ drawingPath, drawingIndex, anchor, ...(frameSize && { frameSize }) })
+      }
+    }
+    for (const { added, anchor, chart, chartXml } of drawings) {
+      if (added && 'chartColors' in added) visualAdditions.push({ sheetId, anchor, chart: newChart(chart!, added.chartColors) })
+      else if (added && 'isCopied' in added) visualAdditions.push({ sheetId, anchor, chartXml })
+      else if (added) visualAdditions.push({ sheetId, anchor, ...added })
+    }
+  },
+}
+
+function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
+  const series = chart.series.map(one => ({
+    ...one,
+    ...(one.valuesRef && { valuesRef: follower.formula(one.valuesRef) }),
+    ...(one.categoriesRef && { categoriesRef: follower.formula(one.categoriesRef) }),
+  }))
+  return { ...chart, series }
+}
+
+/** In a part that the file does not have yet. */
+function followReferences(chartXml: string, follower: Follower): string {
+  return chartXml.replaceAll(
+    /(<c:f>)([^<]+)/g,
+    (_, tag: string, reference: string) => tag + escapeXmlText(follower.formula(decodeXmlEntities(reference))),
+  )
+}
+
+/** An object whose cells are gone stays where they were. */
+function followAnchor(anchor: DrawingAnchor, follower: Follower): DrawingAnchor {
+  const { fromRow, fromColumn, toRow, toColumn } = anchor
+  const area = follower.area({ startRow: fromRow, startColumn: fromColumn, endRow: toRow, endColumn: toColumn })
+  return area ? { ...anchor, fromRow: area.startRow, fromColumn: area.startColumn, toRow: area.endRow, toColumn: area.endColumn } : anchor
+}
+
+function isSameAnchor(one: DrawingAnchor, other: DrawingAnchor): boolean {
+  return Object.entries(one).every(([name, value]) => other[name as keyof DrawingAnchor] === value)
+}

@@ -1,0 +1,22 @@
+import type { WorkbookPageSetupState } from '../../../../main/xlsx/contract'
+import type { Feature } from '../feature'
+
+/** What was changed of the printed pages. What the file says stands in the sheet's `pageSetup`, `rowBreaks` and `colBreaks`. */
+export type PageChanges = Omit<
+  WorkbookPageSetupState,
+  'sheetId' | 'frozenRows' | 'frozenColumns' | 'showGridlines' | 'showFormulas' | 'showHeadings'
+>
+
+export const PAGE_SETUP: Feature<PageChanges> = {
+  inFile: () => ({}),
+  follow: (page, follower) => ({
+    ...page,
+    ...(page.printArea && { printArea: follower.formula(page.printArea) }),
+    ...(page.printTitles && { printTitles: follower.formula(page.printTitles) }),
+    ...(page.rowBreaks && { rowBreaks: page.rowBreaks.flatMap(row => follower.place({ row, column: 0 })?.row ?? []) }),
+    ...(page.colBreaks && { colBreaks: page.colBreaks.flatMap(column => follower.place({ row: 0, column })?.column ?? []) }),
+  }),
+  save(page, _, sheetId, { pageSetupStates }) {
+    if (Object.values(page).some(setting => setting !== undefined)) pageSetupStates.push({ sheetId, ...page })
+  },
+}

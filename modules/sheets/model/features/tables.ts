@@ -1,0 +1,55 @@
+import type { CellArea, WorkbookTableAdd, WorksheetTable } from '../../../../main/xlsx/contract'
+import type { Feature } from '../feature'
+import type { Follower } from '../steps'
+import { columnFollower, conditionsNow, type FilterConditions } from './filters'
+
+export interface SheetTable extends WorksheetTable {
+  /** Of a table that no save has written yet. */
+  added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
+  /** One of the file has taken in more rows. */
+  hasGrown?: true
+  /** Of its filter, once the user has changed it. */
+  conditions?: FilterConditions
+}
+
+export const TABLES: Feature<readonly SheetTable[]> = {
+  inFile: ({ record }) => record.tables,
+  follow: (tables, follower) =>
+    tables.flatMap(table => {
+      const range = follower.area(table.range)
+      if (!range) return []
+      const { columns, added, conditions, filterColumns } = table
+      const names = columns && columnsNow(columns, table.range, range, follower)
+      const filteredNow = columnFollower(table.range, range, follower)
+      return {
+        ...table,
+        range,
+        columns: names,
+        ...(added && names && { added: { ...added, columnNames: names } }),
+        ...(conditions && { conditions: conditionsNow(conditions, filteredNow) }),
+        ...(filterColumns && { filterColumns: filteredNow(filterColumns) }),
+      }
+    }),
+  save(tables, _, sheetId, { tableAdditions, tableRanges }) {
+    for (const { added, hasGrown, range, name } of tables) {
+      if (added) tableAdditions.push({ sheetId, area: range, ...added })
+      else if (hasGrown && name !== undefined) tableRanges.push({ name, area: range })
+    }
+  },
+}
+
+/** New ones have no name yet: a save takes that of the header cell. */
+function columnsNow(names: readonly string[], before: CellArea, now: CellArea, { area }: Follower): string[] {
+  const moved = Array.from({ length: now.endColumn - now.startColumn + 1 }, () => '')
+  for (const [at, name] of names.entries()) {
+    const column = before.startColumn + at
+    const place = area({ ...before, startColumn: column, endColumn: column })
+    if (place) moved[place.startColumn - now.startColumn] = name
+  }
+  return moved
+}
+
+/** Totals are never hidden. */
+export function filteredRange({ range, totalsRowCount = 0 }: SheetTable): CellArea {
+  return { ...range, endRow: range.endRow - totalsRowCount }
+}
