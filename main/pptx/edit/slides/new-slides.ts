@@ -1,11 +1,12 @@
 // Slides that are added to a presentation: copies, empty ones, and those of a clipboard.
 
 import { relationshipKind, relsPathFor, removeRelationships } from '../../../office-graphics/package'
-import type { OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
+import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive, type Slide, type SlideElement } from '../../model'
 import { listMasterParts, listSlideLayouts, parseSlideFromArchive } from '../../reader'
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
+  defaultTextStyle,
   getSections,
   importSourceLayout,
   isHeaderFooter,
@@ -19,6 +20,7 @@ import {
   relatePart,
   setSections,
   setSlideNotes,
+  sizesOf,
   sourcePlace,
   type SlideBundle,
 } from '../../writer'
@@ -75,7 +77,7 @@ export function pasteSlide(
   // -1 in a presentation without slides.
   const before = Math.min(deck.slides.length - 1, Math.max(0, Math.trunc(afterIndex)))
   const neighbour = deck.slides[before]
-  const pasted = insertBundle(opened, before, bundle, () => {
+  const pasted = insertBundle(opened, before, bundle, keepSourceFormatting, () => {
     const own = keepSourceFormatting ? importSourceLayout(archive, bundle) : null
     return own ?? chooseLayout(archive, bundle, neighbour?.path)
   })
@@ -89,7 +91,7 @@ export function appendSlide(opened: OpenedDeck, bundle: SlideBundle): Slide | nu
   const last = deck.slides.at(-1)
   const layoutPath = last && archive.resolveSlideChain(last.path).layoutPath
   const findLayout = (): string | null => layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
-  return insertBundle(opened, deck.slides.length - 1, bundle, findLayout)
+  return insertBundle(opened, deck.slides.length - 1, bundle, false, findLayout)
 }
 
 function emptyLayout(archive: PackageArchive): string | undefined {
@@ -98,7 +100,13 @@ function emptyLayout(archive: PackageArchive): string | undefined {
 }
 
 /** `findLayout` may bring masters and layouts along, which belong to a page of the slide's size. */
-function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, findLayout: () => string | null): Slide | null {
+function insertBundle(
+  opened: OpenedDeck,
+  index: number,
+  bundle: SlideBundle,
+  keepsLook: boolean,
+  findLayout: () => string | null,
+): Slide | null {
   const { archive, deck } = opened
   const partPaths = (): string[] => listMasterParts(archive).map(({ partPath }) => partPath)
   const known = partPaths()
@@ -109,10 +117,11 @@ function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, fi
   const slide = insertSlide(opened, index, path)
   if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))
   if (slide && bundle.notes) setSlideNotes(opened, deck.slides.indexOf(slide), bundle.notes)
-  const { cx, cy } = bundle.slideSize
-  if (!slide || (cx === deck.size.cx && cy === deck.size.cy)) return slide
+  const { slideSize: size, defaultTextStyle: style = '' } = bundle
+  const isSameStyle = style === defaultTextStyle(archive.readText(PRESENTATION_PATH) ?? '')
+  if (!slide || (isSameStyle && size.cx === deck.size.cx && size.cy === deck.size.cy)) return slide
   const newParts = partPaths().filter(part => !known.includes(part))
-  return fitPastedSlide(opened, slide, bundle.slideSize, newParts)
+  return fitPastedSlide(opened, slide, { size, textStyle: keepsLook && !isSameStyle ? style : sizesOf(style) }, newParts)
 }
 
 function insertSlide(opened: OpenedDeck, index: number, path: string): Slide | null {

@@ -2,12 +2,20 @@ import { editFirst, hasTag, setAttrs } from '../../../office-graphics/markup'
 import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { PRESENTATION_PATH, type Offset, type OpenedDeck, type Slide, type SlideSize } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
-import { isBackgroundLikeElement, materializeSlide, patchSlideXml } from '../../writer'
+import {
+  defaultTextStyle,
+  isBackgroundLikeElement,
+  patchSlideXml,
+  sizesOf,
+  withScaledLetters,
+  withStatedStyle,
+  writeFitted,
+} from '../../writer'
 import { resizeTable } from '../tables/sizes'
 
 /**
- * Everything on slides, layouts and masters is stretched with the page, but for pictures, which keep their proportions. False when the
- * size is the one that it has. EMU.
+ * Everything on slides, layouts and masters is stretched with the page, but for pictures and letters, which keep their proportions. False
+ * when the size is the one that it has. EMU.
  */
 export function setSlideSize(opened: OpenedDeck, width: number, height: number): boolean {
   const { deck, archive } = opened
@@ -20,28 +28,49 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
     editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy })),
   )
   deck.size = { cx, cy }
+  const source = { size: from, textStyle: sizesOf(defaultTextStyle(presentation)) }
   for (const slide of deck.slides) stretch(opened, slide, from)
   // Layouts before their masters, from which they may have their places.
-  for (const { partPath } of listMasterParts(archive).toReversed()) stretchPart(opened, partPath, from)
-  deck.slides.forEach((_, index) => materializeSlide(opened, index))
+  for (const { partPath } of listMasterParts(archive).toReversed()) fitPart(opened, partPath, source)
+  for (const index of deck.slides.keys()) fitLetters(opened, index, source)
   return true
 }
 
-/**
- * Brings a slide from a page of another size onto this one, with the masters and layouts that came along. What has no place of its own
- * stands where this deck's layout wants it already.
- */
-export function fitPastedSlide(opened: OpenedDeck, slide: Slide, from: SlideSize, newParts: readonly string[]): Slide {
-  for (const path of newParts.toReversed()) stretchPart(opened, path, from)
-  stretch(opened, slide, from, true)
-  return materializeSlide(opened, opened.deck.slides.indexOf(slide))!
+/** What a slide was made for. */
+interface Source {
+  size: SlideSize
+  /** What texts have to state of themselves that are no placeholders. */
+  textStyle: string
 }
 
-function stretchPart(opened: OpenedDeck, path: string, from: SlideSize): void {
+/**
+ * Brings a slide from another presentation onto a page of this one, with the masters and layouts that came along. What has no place of
+ * its own stands where this deck's layout wants it already.
+ */
+export function fitPastedSlide(opened: OpenedDeck, slide: Slide, source: Source, newParts: readonly string[]): Slide {
+  for (const path of newParts.toReversed()) fitPart(opened, path, source)
+  stretch(opened, slide, source.size, true)
+  return fitLetters(opened, opened.deck.slides.indexOf(slide), source)
+}
+
+function fitPart(opened: OpenedDeck, path: string, source: Source): void {
   const part = parseSlideFromArchive(opened.archive, path)
   if (!part) return
-  stretch(opened, part, from)
-  opened.archive.writeText(path, patchSlideXml(part))
+  stretch(opened, part, source.size)
+  writeFitted(opened.archive, path, withFittedLetters(opened, part, source))
+}
+
+/** Reads the slide anew. */
+function fitLetters(opened: OpenedDeck, index: number, source: Source): Slide {
+  const { deck, archive } = opened
+  const slide = deck.slides[index]!
+  archive.writeText(slide.path, withFittedLetters(opened, slide, source))
+  return (deck.slides[index] = parseSlideFromArchive(archive, slide.path)!)
+}
+
+function withFittedLetters({ deck }: OpenedDeck, slide: Slide, { size, textStyle }: Source): string {
+  const factor = Math.min(deck.size.cx / size.cx, deck.size.cy / size.cy)
+  return withScaledLetters(withStatedStyle(patchSlideXml(slide), textStyle), factor)
 }
 
 /** `from` is the size of the page for which the slide was made. */

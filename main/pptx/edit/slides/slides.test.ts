@@ -4,7 +4,7 @@ import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
 import { copyElementData, extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
 import type { ChartElement, OpenedDeck } from '../../model'
-import { openPptx, parseSlideFromArchive } from '../../reader'
+import { listMasterParts, openPptx, parseSlideFromArchive } from '../../reader'
 import {
   TABLE_STYLE_PRESETS,
   copySlide,
@@ -314,6 +314,67 @@ test('a slide from a page of another size fits this one, in its own look and in 
     ])
     const inherited = opened.deck.slides[1]!.decorations?.map(({ transform }) => transform.offset.x)
     expect(inherited).toEqual(mode === 'source' ? [1000] : undefined)
+  }
+})
+
+test('letters shrink with their page, whether a text, its layout or nobody tells their size', async () => {
+  const words = (size: string): string => `<a:p><a:r><a:rPr${size}/><a:t>a</a:t></a:r></a:p>`
+  const frame = '<a:tblGrid><a:gridCol w="90"/></a:tblGrid><a:tr h="90"><a:tc><a:txBody><a:bodyPr/>'
+  const table = `${frame}${words('')}</a:txBody><a:tcPr/></a:tc></a:tr>`
+  const shapes = [
+    shapeXml({ placeholder: 'type="title"', text: words('') }),
+    shapeXml({ id: 3, text: words(' sz="2400"') + words('') }),
+    `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>${'<p:xfrm><a:off x="0" y="0"/><a:ext cx="90" cy="90"/></p:xfrm><a:graphic>'}<a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl>${table}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`,
+  ]
+  const title = '<a:bodyPr/><a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle><a:p/>'
+  const layout = { shapes: shapeXml({ placeholder: 'type="title"', spPr: place(0), text: title }) }
+  const sizesOf = ({ deck }: OpenedDeck, slide: number): (number | undefined)[] =>
+    deck.slides[slide]!.elements.flatMap(el => {
+      const texts = el.type === 'table' ? el.rows.flat().map(cell => cell.text) : ['text' in el ? el.text : undefined]
+      return texts.flatMap(body => body?.paragraphs.flatMap(({ runs }) => runs.map(run => run.fontSize)) ?? [])
+    })
+  const small = { op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }
+  const bundle = copySlide(await openPptx(await pptxBytes({ slides: [shapes.join('')], layout })), 0)
+  const paste = { op: 'pasteSlide', afterIndex: 0, bundle }
+  const { opened } = await editDeck({ slides: [shapes.join('')], layout }, small, { ...paste, mode: 'source' }, { ...paste, mode: 'deck' })
+  for (const slide of [0, 1, 2]) expect(sizesOf(opened, slide)).toEqual([20, 12, 9, 9])
+  // Slides that keep their look share the masters that they bring.
+  const other = await editDeck({ slides: [''] }, small, ...['source', 'source'].map(mode => ({ ...paste, mode })))
+  expect([1, 2].map(slide => sizesOf(other.opened, slide))).toEqual(Array(2).fill([20, 12, 9, 9]))
+  expect(listMasterParts(other.opened.archive)).toHaveLength(4)
+})
+
+test('texts that no layout knows look as the presentation wants it that they come from', async () => {
+  const presentation = async (defaults: string): Promise<OpenedDeck> => {
+    const opened = await openPptx(await pptxBytes({ slides: [text('a') + shapeXml({ id: 3, style: FONT, text: WORD })] }))
+    const path = 'ppt/presentation.xml'
+    const styled = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr ${defaults}</a:defRPr></a:lvl1pPr></p:defaultTextStyle></p:presentation>`
+    opened.archive.writeText(path, opened.archive.readText(path)!.replace('</p:presentation>', styled))
+    return openPptx(await savePptx(opened))
+  }
+  const FONT = '<a:fontRef idx="minor"><a:srgbClr val="FF0000"/></a:fontRef>'
+  const WORD = '<a:p><a:r><a:t>b</a:t></a:r></a:p>'
+  const fill = (colour: string): string => `<a:solidFill><a:srgbClr val="${colour}"/></a:solidFill>`
+  const bundle = copySlide(await presentation(`sz="1400" i="1">${fill('00FF00')}`), 0)
+  for (const [mode, expected] of [
+    [
+      'source',
+      [
+        [14, true, '#00FF00'],
+        [14, false, '#FF0000'],
+      ],
+    ],
+    [
+      'deck',
+      [
+        [14, false, '#0000FF'],
+        [14, false, '#FF0000'],
+      ],
+    ],
+  ] as const) {
+    const { opened } = await editDeck(await presentation(`sz="2000">${fill('0000FF')}`), { op: 'pasteSlide', afterIndex: 0, bundle, mode })
+    const runs = opened.deck.slides[1]!.elements.flatMap(el => ('text' in el ? (el.text?.paragraphs[0]?.runs ?? []) : []))
+    expect(runs.map(({ fontSize, italic, color }) => [fontSize, italic, color])).toEqual(expected)
   }
 })
 

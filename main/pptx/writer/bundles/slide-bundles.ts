@@ -1,5 +1,6 @@
 // Slides on their way to another place or presentation, with everything that they show.
 
+import type { ReadonlyBytes } from '../../../../common'
 import {
   appendChildren,
   editChild,
@@ -27,6 +28,7 @@ import { getSlideNotes } from '../notes'
 import { relatePart } from '../parts'
 import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
 import { patchSlideXml } from '../save-pptx'
+import { defaultTextStyle } from '../text/default-style'
 import { bringTableStyles, tableStylesOf } from '../tables/style-list'
 import { collectPart, retargeted, textIn, writeParts, type PartBundle } from './part-bundles'
 
@@ -37,6 +39,8 @@ export interface SlideBundle extends PartBundle {
   rels: Relationship[]
   layoutName?: string
   slideSize: SlideSize
+  /** How its presentation wants texts to look that are no placeholders. */
+  defaultTextStyle?: string
   /** What the styles of its tables look like. */
   tableStyles?: string[]
   /** The words of its notes. */
@@ -51,6 +55,9 @@ export interface SlideBundle extends PartBundle {
 const LEFT_BEHIND = ['notesSlide', 'comments']
 const LINK_TAGS = ['a:hlinkClick', 'a:hlinkHover', 'a:hlinkMouseOver']
 
+/** Layouts and masters that were fitted to another page, as they were before: the next slide that follows them needs no others. */
+const originals = new WeakMap<ReadonlyBytes, string>()
+
 /** Nothing without a slide. */
 export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): SlideBundle | null {
   const slide = deck.slides[sourceIndex]
@@ -63,6 +70,8 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
     slideSize: { ...deck.size },
     deckId: archive.id,
   }
+  const textStyle = defaultTextStyle(archive.readText(PRESENTATION_PATH) ?? '')
+  if (textStyle) bundle.defaultTextStyle = textStyle
   const tableStyles = tableStylesOf(archive, bundle.slideXml)
   if (tableStyles.length > 0) bundle.tableStyles = tableStyles
   const notes = getSlideNotes(archive, slide.path)
@@ -135,23 +144,31 @@ export function importSourceLayout(archive: PackageArchive, { chain }: SlideBund
   return written.get(chain.layoutPath) ?? null
 }
 
+/** Replaces a layout or master, which is still known when slides come that follow the old one. */
+export function writeFitted(archive: PackageArchive, path: string, fitted: string): void {
+  const original = archive.readText(path)!
+  archive.writeText(path, fitted)
+  originals.set(archive.readBytes(path)!, original)
+}
+
 function findIdenticalLayout(
   archive: PackageArchive,
   { parts, layoutPath, masterPath, themePath }: NonNullable<SlideBundle['chain']>,
 ): string | undefined {
   const [layout, master, theme] = [layoutPath, masterPath, themePath].map(path => textIn(parts, path))
+  const cameAs = (path: string): string => originals.get(archive.readBytes(path)!) ?? archive.readText(path)!
   const masters = archive.partsIn(MASTERS_FOLDER)
   const same = masters.filter(path => {
     const ownTheme = archive.resolveSlideChain(path).themePath
     const isSameTheme = theme === undefined || (ownTheme !== undefined && archive.readText(ownTheme) === theme)
-    return isSameTheme && withoutLayoutIds(archive.readText(path)!) === withoutLayoutIds(master!)
+    return isSameTheme && withoutLayoutIds(cameAs(path)) === withoutLayoutIds(master!)
   })
   const layouts = same.flatMap(path =>
     Array.from(archive.readRels(path).values()).flatMap(({ type, target }) =>
       relationshipKind(type) === 'slideLayout' ? resolveRelTarget(path, target) : [],
     ),
   )
-  return layouts.find(path => archive.readText(path) === layout)
+  return layouts.find(path => archive.has(path) && cameAs(path) === layout)
 }
 
 function registerMaster(archive: PackageArchive, masterPath: string): void {

@@ -7,8 +7,8 @@ import { PROPERTIES_ORDER, PROPERTY_KINDS } from './paragraphs'
 import { RUN_KINDS, RUN_ORDER } from './runs'
 import { BODY_ORDER } from './text-body'
 
-const LEVELS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`)
-const STYLE_ORDER = ['a:defPPr', ...LEVELS, 'a:extLst']
+export const LEVELS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`)
+export const STYLE_ORDER = ['a:defPPr', ...LEVELS, 'a:extLst']
 /** Languages, links and the like belong to the prompt alone. */
 const OF_PROMPT = /^(?:lang|altLang|dirty|err|smt\w+|bmk|lvl|a:hlink\w+|a:extLst)$/
 
