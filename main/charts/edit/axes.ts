@@ -16,9 +16,12 @@ export function editAxis(chartXml: string, axis: AxisName, edit: (axisXml: strin
 }
 
 function pairOf(chartXml: string, axes: readonly MarkupElement[]): [x: MarkupElement | undefined, y: MarkupElement | undefined] {
-  const isUpright = ({ from, to }: MarkupElement): boolean =>
-    ['l', 'r'].includes(firstTagAttr(chartXml.slice(from, to), 'c:axPos', 'val') ?? '')
-  return [axes.find(axis => !isUpright(axis)), axes.find(isUpright)]
+  const isY = ({ from, to }: MarkupElement): boolean => isUpright(chartXml.slice(from, to))
+  return [axes.find(axis => !isY(axis)), axes.find(isY)]
+}
+
+export function isUpright(axisXml: string): boolean {
+  return ['l', 'r'].includes(firstTagAttr(axisXml, 'c:axPos', 'val') ?? '')
 }
 
 function firstOf(elements: readonly MarkupElement[]): MarkupElement | undefined {

@@ -32,7 +32,8 @@ export interface ChartEdit {
 }
 
 /** The types that a chart can be turned into, and out of. */
-export type EditableType = 'column' | 'bar' | 'line' | 'area' | 'pie' | 'doughnut'
+export const EDITABLE_TYPES = ['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const
+export type EditableType = (typeof EDITABLE_TYPES)[number]
 
 export interface SeriesChange {
   index: number

@@ -12,7 +12,7 @@ import {
 } from '../../office-graphics/markup'
 import { applySplices } from '../../office-graphics/xml'
 import type { ChartEdit, EditableType } from './chart-edit'
-import { LINE_WIDTH_EMU, PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml, withUsualPrefix } from '../parts'
+import { LINE_WIDTH_EMU, PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, plotEndXml, plotStartXml, withUsualPrefix } from '../parts'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { FILLS } from './points'
@@ -65,7 +65,7 @@ function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
   const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
   if (series.length === 0) throw new ChartEditError('This chart has no series to convert.')
   const labels = editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => undefined)
-  const start = plotStartXml(type, grouping) + series.join('') + labels + chartSettings(endSettings(type, grouping))
+  const start = plotStartXml(type, grouping) + series.join('') + labels + plotEndXml(type, grouping)
   if (isRound(type)) return `<${target}>${start}</${target}>`
 
   const hadAxes = HAS_AXES.has(plot)
@@ -110,22 +110,6 @@ function isInLabels(finder: ElementFinder, at: number): boolean {
   return ['c:dLbls', 'c:marker', 'c:trendline', 'c:errBars'].some(name =>
     [...finder.all(name)].some(({ from, to }) => from < at && at < to),
   )
-}
-
-function endSettings(type: ChartType, grouping: string | undefined): Record<string, number | undefined> {
-  switch (type) {
-    case 'column':
-    case 'bar':
-      return { gapWidth: 150, overlap: isStacked(grouping) ? 100 : undefined }
-    case 'line':
-      return { marker: 1 }
-    case 'area':
-      return {}
-    case 'pie':
-      return { firstSliceAng: 0 }
-    case 'doughnut':
-      return { firstSliceAng: 0, holeSize: 50 }
-  }
 }
 
 function newAxesXml(type: ChartType): string {

@@ -30,7 +30,7 @@ export function replaceSeries(chartXml: string, series: readonly NewSeries[]): s
 
 function newSeriesXml(series: NewSeries, index: number, plot: string): string {
   const color = series.color ? seriesColorXml(series.color, plot) : ''
-  return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml(series, plot)}</c:ser>`
+  return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml({ ...series, categories: series.categories?.slice(0, series.values.length) }, plot)}</c:ser>`
 }
 
 /**

@@ -3,7 +3,7 @@
 import { addChildren, editChild, findElements } from '../../office-graphics/markup'
 import { applySplices, escapeXmlText } from '../../office-graphics/xml'
 import { chartTitleXml } from '../parts'
-import { editAxis, type AxisName } from './axes'
+import { editAxis, isUpright, type AxisName } from './axes'
 import { childNamed, editFirstOf, putSetting, withoutChildren } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
@@ -15,12 +15,7 @@ export function setChartTitle(chartXml: string, title: string): string {
     )
   }
   return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart => {
-    const titled = editChild(
-      chart,
-      CHART_ORDER,
-      'c:title',
-      old => (old && (retyped(old, title) ?? firstTyped(old, title))) ?? chartTitleXml(title),
-    )
+    const titled = editChild(chart, CHART_ORDER, 'c:title', old => keepingLook(old, title) ?? chartTitleXml(title))
     return putSetting(titled, CHART_ORDER, 'autoTitleDeleted', 0)
   })
 }
@@ -28,8 +23,14 @@ export function setChartTitle(chartXml: string, title: string): string {
 /** Null removes the title. */
 export function setAxisTitle(chartXml: string, axis: AxisName, title: string | null): string {
   return editAxis(chartXml, axis, axisXml =>
-    editChild(axisXml, AXIS_ORDER, 'c:title', () => (title === null ? undefined : chartTitleXml(title))),
+    editChild(axisXml, AXIS_ORDER, 'c:title', old =>
+      title === null ? undefined : (keepingLook(old, title) ?? chartTitleXml(title, isUpright(axisXml))),
+    ),
   )
+}
+
+function keepingLook(old: string | undefined, title: string): string | undefined {
+  return old && (retyped(old, title) ?? firstTyped(old, title))
 }
 
 /** An automatic title says in its defaults how it looks, and those stand inside the text of others. */

@@ -22,11 +22,11 @@ export function chartTitleXml(text: string, runsUpwards = false): string {
   return `<c:title><c:tx><c:rich>${body}<a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>${chartSettings({ overlay: 0 })}</c:title>`
 }
 
-/** With a reference, the texts are a copy of what those cells held. Null leaves a position without a point. */
-export function textDataXml(texts: readonly (string | null)[], reference?: string): string {
+/** With a reference, the texts are a copy of what those cells held. Empty ones leave a position without a point. */
+export function textDataXml(texts: readonly string[], reference?: string): string {
   return dataXml(
     'str',
-    texts.map(text => text && escapeXmlText(text)),
+    texts.map(text => (text === '' ? null : escapeXmlText(text))),
     reference,
   )
 }

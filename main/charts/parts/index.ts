@@ -13,7 +13,7 @@ export {
 } from './chart-markup'
 export { dateSerial, dateText } from './dates'
 export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
-export { legendXml, type LegendPlace } from './legend'
+export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {
   LINE_WIDTH_EMU,
   byPosition,
@@ -25,6 +25,15 @@ export {
   seriesStartXml,
   type SeriesData,
 } from './new-series'
-export { PLOT_OF, admitsLabelPosition, isRound, isStacked, plotStartXml, type ChartGrouping, type PlainChartType } from './plots'
+export {
+  PLOT_OF,
+  admitsLabelPosition,
+  isRound,
+  isStacked,
+  plotEndXml,
+  plotStartXml,
+  type ChartGrouping,
+  type PlainChartType,
+} from './plots'
 export { readCellRun, writeCellRun, type CellRun } from './references'
 export { withUsualPrefix } from './usual-prefix'

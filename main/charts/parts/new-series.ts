@@ -4,7 +4,8 @@ import { chartSettings, numberDataXml, textDataXml } from './chart-markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 
 export interface SeriesData {
-  values: readonly number[]
+  /** Null is a gap. */
+  values: readonly (number | null)[]
   valuesRef?: string
   categories?: readonly string[]
   categoriesRef?: string
@@ -20,8 +21,10 @@ export function byPosition<T>(record: Readonly<Record<string, T>> = {}): [positi
   return entries.toSorted(([a], [b]) => a - b)
 }
 
-export function seriesStartXml(index: number, name: string): string {
-  return chartSettings({ idx: index, order: index }) + seriesNameXml(name)
+/** One without a name gets it from each program. */
+export function seriesStartXml(index: number, name: string, nameRef?: string): string {
+  const start = chartSettings({ idx: index, order: index })
+  return start + (name === '' ? '' : nameRef ? `<c:tx>${textDataXml([name], nameRef)}</c:tx>` : seriesNameXml(name))
 }
 
 export function seriesNameXml(name: string): string {
@@ -43,8 +46,7 @@ export function seriesColorXml(color: string, plot: string): string {
 
 /** What a series ends with. Lines are smooth unless they say that they are not. */
 export function seriesDataXml(series: SeriesData, plot: string): string {
-  const { values, valuesRef, categoriesRef } = series
-  const categories = series.categories?.slice(0, values.length) ?? []
+  const { values, valuesRef, categories = [], categoriesRef } = series
   const data = numberDataXml(values, valuesRef)
   const straight = chartSettings({ smooth: 0 })
   if (plot === 'c:scatterChart') {
@@ -56,8 +58,8 @@ export function seriesDataXml(series: SeriesData, plot: string): string {
 
 /** Texts place no point: then all stand one after the other, and the cells with the texts are no source of that. */
 function xValuesXml(categories: readonly string[], count: number, reference: string | undefined): string {
-  const numbers = categories.map(Number)
-  if (count > 0 && numbers.length === count && numbers.every(Number.isFinite)) return numberDataXml(numbers, reference)
+  const numbers = categories.slice(0, Math.max(count, 1)).map(Number)
+  if (numbers.length >= count && numbers.length > 0 && numbers.every(Number.isFinite)) return numberDataXml(numbers, reference)
   return numberDataXml(Array.from({ length: count }, (_, index) => index))
 }
 

@@ -43,7 +43,7 @@ export function admitsLabelPosition(plot: string, grouping: string | undefined, 
   return LABEL_POSITIONS.get(plot)?.includes(position) ?? false
 }
 
-export function plotStartXml(type: PlainChartType, grouping?: string): string {
+export function plotStartXml(type: PlainChartType, grouping?: string, radarStyle = 'marker'): string {
   const stacked = isStacked(grouping) ? grouping : undefined
   switch (type) {
     case 'column':
@@ -56,8 +56,29 @@ export function plotStartXml(type: PlainChartType, grouping?: string): string {
     case 'doughnut':
       return chartSettings({ varyColors: 1 })
     case 'radar':
-      return chartSettings({ radarStyle: 'marker', varyColors: 0 })
+      return chartSettings({ radarStyle, varyColors: 0 })
     case 'scatter':
       return chartSettings({ scatterStyle: 'lineMarker' })
+  }
+}
+
+/** What stands between the series of a plot and its axes. */
+export function plotEndXml(
+  type: PlainChartType,
+  grouping?: string,
+  { gapWidthPct = 150, holeSizePct = 50 }: { gapWidthPct?: number; holeSizePct?: number } = {},
+): string {
+  switch (type) {
+    case 'column':
+    case 'bar':
+      return chartSettings({ gapWidth: gapWidthPct, overlap: isStacked(grouping) ? 100 : undefined })
+    case 'line':
+      return chartSettings({ marker: 1 })
+    case 'pie':
+      return chartSettings({ firstSliceAng: 0 })
+    case 'doughnut':
+      return chartSettings({ firstSliceAng: 0, holeSize: holeSizePct })
+    default:
+      return ''
   }
 }

@@ -1,2 +1,11 @@
-export { buildChartSpaceXml, chartWorkbook, specKind, specKindOf, type ChartSpec, type ChartSpecSeries, type SpecKind } from './chart-space'
+export {
+  CHART_OF,
+  buildChartSpaceXml,
+  chartWorkbook,
+  specKind,
+  specKindOf,
+  type ChartSpec,
+  type ChartSpecSeries,
+  type SpecKind,
+} from './chart-spec'
 export { buildChartXml, type NewChart } from './new-chart'

@@ -1,5 +1,6 @@
-// The part of a chart that the user adds.
+// The part of a chart that is not there yet.
 
+import { element } from '../../office-graphics/markup'
 import { XML_DECLARATION } from '../../office-graphics/package'
 import {
   CHART_NAMESPACES,
@@ -11,9 +12,9 @@ import {
   chartSettings,
   chartTitleXml,
   isRound,
-  isStacked,
   labelsXml,
   legendXml,
+  plotEndXml,
   plotStartXml,
   pointXml,
   seriesColorXml,
@@ -30,7 +31,9 @@ import {
 export interface NewChart {
   /** Of a combined chart the last series is a line with axes of its own, all others are columns. */
   chartType: PlainChartType | 'combo'
-  title: string
+  /** Columns, bars and pies may have depth. */
+  isSolid?: boolean
+  title?: string
   series: readonly NewSeries[]
   legend?: LegendPlace
   dataLabels?: LabelMode
@@ -43,11 +46,19 @@ export interface NewChart {
   valueAxis?: { min?: number; max?: number }
   gapWidthPct?: number
   holeSizePct?: number
+  /** Of a net; "marker" without one. */
+  radarStyle?: 'marker' | 'standard'
+  /** How texts look that say nothing of themselves: a `c:txPr`. */
+  textXml?: string
+  /** The relationship to the workbook of the chart. Those on sheets show the cells around them. */
+  workbookId?: string
 }
 
 export interface NewSeries extends SeriesData {
   name: string
-  color?: string
+  nameRef?: string
+  /** Null leaves it, and that of slices, to the theme. */
+  color?: string | null
   pointColors?: Readonly<Record<string, string>>
   explosionPct?: number
   pointExplosions?: Readonly<Record<string, number>>
@@ -57,74 +68,93 @@ const CATEGORY_AXIS = 100_000_001
 const VALUE_AXIS = 100_000_002
 const SECOND_CATEGORY_AXIS = 100_000_003
 const SECOND_VALUE_AXIS = 100_000_004
+const DEPTH_AXIS = 100_000_005
 
 const SECOND_AXES =
   axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
   axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
+const VIEW_OF_BARS = { rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 }
+const VIEW_OF_PIE = { rotX: 30, rotY: 0, rAngAx: 0, perspective: 30 }
+// Where an axis says nothing of them, some programs draw all that there can be.
+const NO_TICKS = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
+
 /** For series and slices without a colour of their own. */
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47', '#264478', '#9E480E', '#636363', '#997300']
 
-/** Of a combined chart the last series is a line with axes of its own, all others are columns. */
 export function buildChartXml(chart: NewChart): string {
-  const { title, series } = chart
-  const isCombined = chart.chartType === 'combo'
+  const { title, series, isSolid = false, textXml = '', workbookId } = chart
   const type = chart.chartType === 'combo' ? 'column' : chart.chartType
-  const line = isCombined && series.length > 1 ? series.at(-1) : undefined
-  const plots = plotXml({ ...chart, ...(isCombined && { grouping: undefined }) }, type, line ? series.slice(0, -1) : series)
-  const axes = isRound(type) ? '' : axesXml(chart)
-  const area = line ? `${plots}${linePlotXml(line, series.length - 1)}${axes}${SECOND_AXES}` : plots + axes
-  const legend = chart.legend ?? (series.length > 1 || isRound(type) ? 'bottom' : 'none')
-  return (
-    `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${chartTitleXml(title)}${chartSettings({ autoTitleDeleted: 0 })}` +
-    `<c:plotArea><c:layout/>${area}</c:plotArea>${legendXml(legend)}${chartSettings({ plotVisOnly: chart.showsHidden ? 0 : 1 })}</c:chart></c:chartSpace>`
-  )
+  const line = chart.chartType === 'combo' && series.length > 1 ? series.at(-1) : undefined
+  const plots = plotXml(chart, type, line ? series.slice(0, -1) : series) + (line ? linePlotXml(line, series.length - 1) : '')
+  const axes = isRound(type) ? '' : axesXml(chart) + (line ? SECOND_AXES : '')
+  const content = [
+    title ? chartTitleXml(title) : '',
+    chartSettings({ autoTitleDeleted: title ? 0 : 1 }),
+    isSolid ? element('c:view3D', {}, chartSettings(isRound(type) ? VIEW_OF_PIE : VIEW_OF_BARS)) : '',
+    element('c:plotArea', {}, `<c:layout/>${plots}${axes}`),
+    legendXml(chart.legend ?? (series.length > 1 || isRound(type) ? 'bottom' : 'none')),
+    chartSettings({ plotVisOnly: chart.showsHidden ? 0 : 1, dispBlanksAs: 'gap' }),
+  ]
+  const data = workbookId === undefined ? '' : element('c:externalData', { 'r:id': workbookId }, chartSettings({ autoUpdate: 0 }))
+  return `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${content.join('')}</c:chart>${textXml}${data}</c:chartSpace>`
 }
 
 function plotXml(chart: NewChart, type: PlainChartType, series: readonly NewSeries[]): string {
-  const { grouping, dataLabels, dataLabelPosition: position, dataLabelFormat: format, holeSizePct = 50 } = chart
-  const plot = PLOT_OF[type]
+  const { chartType, dataLabels, dataLabelPosition: position, dataLabelFormat: format, isSolid = false } = chart
+  const grouping = chartType === 'combo' ? undefined : chart.grouping
+  const plot = isSolid ? PLOT_OF[type].replace('Chart', '3DChart') : PLOT_OF[type]
   const hasLabels = dataLabels !== undefined || position !== undefined || format !== undefined
   const labels = hasLabels ? labelsXml(plot, grouping, dataLabels ?? 'value', { format, position }) : ''
-  const bars = { gapWidth: chart.gapWidthPct, overlap: isStacked(grouping) ? 100 : undefined }
-  const end = plot === 'c:barChart' ? bars : type === 'doughnut' ? { holeSize: holeSizePct } : {}
-  const axes = isRound(type) ? '' : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS)
+  const axes = isRound(type) ? [] : [CATEGORY_AXIS, VALUE_AXIS, ...(isSolid ? [DEPTH_AXIS] : [])]
   const all = series.map((one, index) => seriesXml(one, index, type)).join('')
-  return `<${plot}>${plotStartXml(type, grouping)}${all}${labels}${chartSettings(end)}${axes}</${plot}>`
+  return `<${plot}>${plotStartXml(type, grouping)}${all}${labels}${plotEndXml(type, grouping, chart)}${axisIdsXml(...axes)}</${plot}>`
 }
 
 function linePlotXml(series: NewSeries, index: number): string {
   const axes = axisIdsXml(SECOND_CATEGORY_AXIS, SECOND_VALUE_AXIS)
-  return `<c:lineChart>${plotStartXml('line')}${seriesXml(series, index, 'line')}${chartSettings({ marker: 1 })}${axes}</c:lineChart>`
+  return `<c:lineChart>${plotStartXml('line')}${seriesXml(series, index, 'line')}${plotEndXml('line')}${axes}</c:lineChart>`
 }
 
 /** A scatter chart has two axes of values. */
-function axesXml({ chartType, axisTitles = {}, gridlines, valueAxis }: NewChart): string {
-  const [category, value] = [axisTitles.category, axisTitles.value].map(title => (title === undefined ? '' : chartTitleXml(title)))
-  const name = chartType === 'scatter' ? 'valAx' : 'catAx'
+function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: NewChart): string {
+  const isSideways = chartType === 'bar'
+  const titleOf = (title: string | undefined, isUpright: boolean): string => (title ? chartTitleXml(title, isUpright) : '')
   return (
-    axisXml({ name, id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: 'b', look: category }) +
+    axisXml({
+      name: chartType === 'scatter' ? 'valAx' : 'catAx',
+      id: CATEGORY_AXIS,
+      crossing: VALUE_AXIS,
+      side: isSideways ? 'l' : 'b',
+      look: titleOf(axisTitles.category, isSideways) + NO_TICKS,
+    }) +
     axisXml({
       ...valueAxis,
       name: 'valAx',
       id: VALUE_AXIS,
       crossing: CATEGORY_AXIS,
-      side: 'l',
-      look: `${gridlines ? '<c:majorGridlines/>' : ''}${value}`,
-    })
+      side: isSideways ? 'b' : 'l',
+      look: (gridlines ? '<c:majorGridlines/>' : '') + titleOf(axisTitles.value, !isSideways) + NO_TICKS,
+      // Areas reach from edge to edge, and points stand where they are measured.
+      crossBetween: chartType === 'area' || chartType === 'scatter' ? 'midCat' : 'between',
+    }) +
+    (isSolid ? axisXml({ name: 'serAx', id: DEPTH_AXIS, crossing: VALUE_AXIS, side: 'b' }) : '')
   )
 }
 
 function seriesXml(series: NewSeries, index: number, type: PlainChartType): string {
-  const { name, color, explosionPct, pointColors, pointExplosions } = series
+  const { name, nameRef, explosionPct, pointColors, pointExplosions } = series
   const plot = PLOT_OF[type]
   const isSliced = isRound(type)
-  const look = isSliced && !color ? '' : seriesColorXml(color ?? paletteColor(index), plot)
+  const color = series.color === undefined && !isSliced ? paletteColor(index) : series.color
+  const look = color ? seriesColorXml(color, plot) : ''
   const explosion = isSliced ? chartSettings({ explosion: explosionPct }) : ''
+  // Left to themselves, other programs mark all points.
   const marker = type === 'line' ? 'none' : type === 'radar' ? 'circle' : undefined
   const markers = marker ? `<c:marker>${chartSettings({ symbol: marker })}</c:marker>` : ''
-  const points = pointsXml(new Map(isSliced ? sliceColors(series) : byPosition(pointColors)), new Map(byPosition(pointExplosions)))
-  return `<c:ser>${seriesStartXml(index, name)}${look}${explosion}${markers}${points}${seriesDataXml(series, plot)}</c:ser>`
+  const colors = isSliced && series.color !== null ? sliceColors(series) : byPosition(pointColors)
+  const points = pointsXml(new Map(colors), new Map(byPosition(pointExplosions)))
+  return `<c:ser>${seriesStartXml(index, name, nameRef)}${look}${explosion}${markers}${points}${seriesDataXml(series, plot)}</c:ser>`
 }
 
 function sliceColors({ values, pointColors }: NewSeries): [number, string][] {

@@ -1,7 +1,8 @@
 // What a chart says after an edit: its model as it was read, with what the edit names in its place.
 
 import type { ChartModel } from '../../../charts/model'
-import { specKindOf, type ChartSpec } from '../../../charts/write'
+import { isRound } from '../../../charts/parts'
+import { CHART_OF, specKindOf, type ChartSpec } from '../../../charts/write'
 
 /** What it leaves out stays; an empty title takes the old one away. */
 export interface ChartEditPatch extends Partial<Omit<ChartSpec, 'pointColors' | 'textXml'>> {
@@ -30,7 +31,7 @@ export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec 
     catAxisTitle: patch.catAxisTitle ?? chart.catAxis?.title,
     valAxisTitle: patch.valAxisTitle ?? chart.valAxis?.title,
     gapWidthPct: patch.gapWidthPct ?? chart.gapWidthPct,
-    colorScheme: patch.colorScheme ?? (colors.length === chart.series.length ? colors : undefined),
+    colorScheme: patch.colorScheme ?? (colors.length === chart.series.length && !isRound(CHART_OF[kind].chartType) ? colors : undefined),
   }
 }
 

@@ -63,8 +63,9 @@ test('every kind of chart is one that strict readers accept, and comes back as i
     const opened = await deckWith({ ...SPEC, ...look, kind, colorScheme: ['#ff0000'], pointColors: [[null, '#00ff00']] })
     const { chart, name, transform } = chartOf(opened)
     expect(chart, kind).toMatchObject({ title: 'Fees & costs', legendPos: 'b', dataLabels: true, ...shown })
+    // Slices have colours of their own: that of the series would be that of the whole pie.
     expect(
-      chart.series.map(series => [series.name, series.values, series.color]),
+      chart.series.map(({ name: own, values, color, pointColors }) => [own, values, color ?? pointColors?.[0]]),
       kind,
     ).toEqual([
       ['A', [1, 2, 3], '#FF0000'],

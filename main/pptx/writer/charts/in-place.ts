@@ -1,29 +1,25 @@
 // Edits in the text of a chart's part, which leave all that they do not name as it was.
 
 import type { ReadonlyBytes } from '../../../../common'
-import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartData, type ChartEdit } from '../../../charts/edit'
+import {
+  EDITABLE_TYPES,
+  ChartEditError,
+  applyChartEdit,
+  readChartData,
+  setChartData,
+  type ChartData,
+  type ChartEdit,
+} from '../../../charts/edit'
 import type { ChartModel } from '../../../charts/model'
-import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, legendPlace } from '../../../charts/parts'
 import { newRelationshipsPart, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import type { PackageArchive } from '../../model'
 import { addNumberedPart } from '../parts'
 import { hex6 } from '../shapes/colors'
-import { specKindOf, type SpecKind } from '../../../charts/write'
+import { CHART_OF, specKindOf, type NewChart } from '../../../charts/write'
 import type { ChartEditPatch } from './chart-edits'
 
 export const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-
-/** The kinds that a chart can be turned into where it is. */
-const KINDS = new Map<SpecKind | undefined, Pick<ChartEdit, 'chartType' | 'grouping'>>([
-  ['bar', { chartType: 'column', grouping: 'clustered' }],
-  ['barStacked', { chartType: 'column', grouping: 'stacked' }],
-  ['barPercentStacked', { chartType: 'column', grouping: 'percentStacked' }],
-  ['line', { chartType: 'line' }],
-  ['area', { chartType: 'area' }],
-  ['pie', { chartType: 'pie' }],
-  ['doughnut', { chartType: 'doughnut' }],
-])
-const LEGENDS = { none: 'none', b: 'bottom', r: 'right', t: 'top', l: 'left' } as const
 
 /** Nothing for what takes a new chart, such as columns that become a net. */
 export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartEditPatch): string | undefined {
@@ -43,7 +39,7 @@ export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartE
   const edit: ChartEdit = {
     ...kind,
     title: patch.title,
-    legend: legendPos === undefined ? undefined : LEGENDS[legendPos as keyof typeof LEGENDS],
+    legend: legendPos === undefined ? undefined : legendPlace(legendPos),
     dataLabels: dataLabels === undefined ? undefined : dataLabels ? 'value' : 'none',
     gridlines: patch.gridlines,
     axisTitles: titles.category === undefined && titles.value === undefined ? undefined : titles,
@@ -104,8 +100,9 @@ function kindEdit(chart: ChartModel, { kind, barDir }: ChartEditPatch): Pick<Cha
   const wanted = kind ?? now
   const runsSideways = (barDir ?? (kind === undefined || kind === now ? chart.barDir : 'col')) === 'bar'
   if (wanted === now && runsSideways === (chart.barDir === 'bar')) return {}
-  const edit = KINDS.get(wanted)
-  return edit && { ...edit, ...(edit.chartType === 'column' && runsSideways && { chartType: 'bar' }) }
+  const { chartType, grouping, isSolid }: Partial<NewChart> = wanted ? CHART_OF[wanted] : {}
+  const type = EDITABLE_TYPES.find(one => one === (chartType === 'column' && runsSideways ? 'bar' : chartType))
+  return type && !isSolid ? { chartType: type, ...(grouping && { grouping: grouping as ChartEdit['grouping'] }) } : undefined
 }
 
 /** The page knows the series that are drawn, and gaps as 0. */

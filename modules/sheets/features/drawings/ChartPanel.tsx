@@ -3,6 +3,7 @@
 import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartPie, Donut } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
+import { EDITABLE_TYPES, type EditableType } from '../../../../main/charts/edit'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import {
@@ -21,11 +22,11 @@ import { SHEETS_STRINGS } from '../../strings'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'
 import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
-import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from '../../model/features/charts/chart-kind'
+import { isBars, isRound, kindOf, withKind } from '../../model/features/charts/chart-kind'
 import { accentColors } from '../../book/theme'
 import './chart-panel.css'
 
-const KIND_ICONS: Record<ChangeableKind, ReactNode> = {
+const KIND_ICONS: Record<EditableType, ReactNode> = {
   column: <ChartColumn />,
   bar: <ChartBar />,
   line: <ChartLine />,
@@ -38,7 +39,7 @@ const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
   const kind = kindOf(chart)
-  const isChangeable = CHANGEABLE.some(one => one === kind)
+  const isChangeable = EDITABLE_TYPES.some(one => one === kind)
   const change: ChartPartProps['change'] = how => {
     if (mayChange(desk)) changeChart(desk.editor, id, how)
   }
@@ -49,8 +50,8 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
         {isChangeable && (
           <Segments
             label={t('chartType')}
-            value={kind as ChangeableKind}
-            options={CHANGEABLE.map(value => ({ value, label: t(`chart-${value}`), icon: KIND_ICONS[value] }))}
+            value={kind as EditableType}
+            options={EDITABLE_TYPES.map(value => ({ value, label: t(`chart-${value}`), icon: KIND_ICONS[value] }))}
             onPick={next => change(now => withKind(now, next))}
           />
         )}

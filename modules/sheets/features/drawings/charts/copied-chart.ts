@@ -2,6 +2,7 @@
 
 import { copiedChartHtml, copiedChartRows, takeCopiedCharts, withoutCells, type CopiedChart } from '../../../../../main/charts/edit'
 import type { ChartModel } from '../../../../../main/charts/model'
+import { legendPlace } from '../../../../../main/charts/parts'
 import { readAnyChart } from '../../../../../main/charts/read'
 import { specKindOf } from '../../../../../main/charts/write'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
@@ -12,14 +13,6 @@ import type { NewDrawing } from '../add-drawing'
 import { readChartNow } from '../chart-data'
 import type { Drawing } from '../../../model/features/drawings'
 import { chartXmlOf, withCells } from './chart-drawings'
-
-const LEGENDS = new Map<string | undefined, ChartInfo['legend']>([
-  ['r', 'right'],
-  ['tr', 'right'],
-  ['b', 'bottom'],
-  ['t', 'top'],
-  ['l', 'left'],
-])
 
 /** With what its cells hold now. Undefined for the newer kinds of charts. */
 export async function copyChart(
@@ -70,7 +63,7 @@ function infoOf(model: ChartModel): ChartInfo {
     ...(isBars && { barDirection: model.barDir ?? 'col' }),
     title: model.title ?? '',
     series,
-    legend: LEGENDS.get(model.legendPos) ?? 'none',
+    legend: legendPlace(model.legendPos),
     dataLabels: model.dataLabels ? (model.dataLabelsPct ? 'percent' : 'value') : 'none',
     axisTitles: { category: catAxis?.title ?? null, value: valAxis?.title ?? null },
     gridlines: valAxis?.gridColor !== undefined || valAxis?.gridColorAuto === true,

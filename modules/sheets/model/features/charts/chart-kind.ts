@@ -1,12 +1,9 @@
 // The kinds of charts that users choose from, and what becomes of a chart that gets another.
 
+import type { EditableType } from '../../../../../main/charts/edit'
 import type { ChartInfo, NewChart } from '../../../../../main/xlsx/contract'
 
 export type ChartKind = NewChart['chartType']
-
-/** Those that a chart can still become once it is there. */
-export const CHANGEABLE = ['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const
-export type ChangeableKind = (typeof CHANGEABLE)[number]
 
 /** Undefined for what only other programs make. */
 export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartKind | undefined {
@@ -26,7 +23,7 @@ export function isBars(kind: ChartKind | undefined): boolean {
 }
 
 /** As a save leaves it: each plot keeps of the series what it can show. */
-export function withKind(chart: ChartInfo, kind: ChangeableKind): ChartInfo {
+export function withKind(chart: ChartInfo, kind: EditableType): ChartInfo {
   const { barDirection: _, grouping, gapWidthPct = 150, holeSizePct = 50, gridlines = true, axisTitles, valueAxis, ...rest } = chart
   const [before, isSlices] = [kindOf(chart), isRound(kind)]
   const stacking = grouping === 'stacked' || grouping === 'percentStacked' ? grouping : undefined

@@ -1,8 +1,9 @@
 // A chart as a save request tells it: as a whole when it is new, else what is no longer as in the file.
 
 import { present } from '../../../../../common'
+import { EDITABLE_TYPES } from '../../../../../main/charts/edit'
 import type { ChartInfo, ChartSeries, NewChart, WorkbookChartEdit } from '../../../../../main/xlsx/contract'
-import { CHANGEABLE, isRound, kindOf } from './chart-kind'
+import { isRound, kindOf } from './chart-kind'
 
 type Changes = Omit<WorkbookChartEdit, 'chartPath'>
 
@@ -51,7 +52,7 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
 /** Undefined when nothing has changed. */
 export function chartChanges(was: ChartInfo, now: ChartInfo): Changes | undefined {
   if (was === now) return undefined
-  const kind = CHANGEABLE.find(one => one === kindOf(now))
+  const kind = EDITABLE_TYPES.find(one => one === kindOf(now))
   const changes = present<Changes>({
     chartType: kind === kindOf(was) ? undefined : kind,
     ...changedSettings(was, now),

@@ -1,0 +1,142 @@
+// Charts as documents and slides describe them: their values stand in a workbook inside the chart.
+
+import { present } from '../../../common'
+import { columnLetters, isRound, legendPlace } from '../parts'
+import type { ChartModel } from '../model'
+import { buildChartWorkbook } from '../workbook'
+import { buildChartXml, type NewChart, type NewSeries } from './new-chart'
+
+/** What each kind is written as. Columns and bars differ in their direction only. */
+export const CHART_OF = {
+  bar: { chartType: 'column', grouping: 'clustered' },
+  barStacked: { chartType: 'column', grouping: 'stacked' },
+  barPercentStacked: { chartType: 'column', grouping: 'percentStacked' },
+  bar3D: { chartType: 'column', grouping: 'clustered', isSolid: true },
+  line: { chartType: 'line' },
+  area: { chartType: 'area' },
+  pie: { chartType: 'pie' },
+  pie3D: { chartType: 'pie', isSolid: true },
+  doughnut: { chartType: 'doughnut' },
+  scatter: { chartType: 'scatter' },
+  radar: { chartType: 'radar', radarStyle: 'standard' },
+  comboBarLine: { chartType: 'combo' },
+} as const satisfies Record<string, Partial<NewChart>>
+export type SpecKind = keyof typeof CHART_OF
+
+export interface ChartSpec {
+  kind: SpecKind
+  /** Makes bars run sideways. */
+  barDir?: string
+  title?: string
+  categories: readonly string[]
+  series: readonly ChartSpecSeries[]
+  /** "none" for no legend; at the bottom by default. */
+  legendPos?: string
+  dataLabels?: boolean
+  gridlines?: boolean
+  catAxisTitle?: string
+  valAxisTitle?: string
+  gapWidthPct?: number
+  /** By series, then by point. */
+  pointColors?: readonly (readonly (string | null | undefined)[] | null | undefined)[]
+  /** For the series in turn, or the slices. */
+  colorScheme?: readonly string[]
+  /** How texts look that say nothing of themselves: a `c:txPr`, or nothing for what each program takes. */
+  textXml?: string
+}
+
+export interface ChartSpecSeries {
+  name: string
+  /** A missing value leaves a gap. */
+  values: readonly (number | null)[]
+}
+
+/** Large enough to be read from the back of a room. */
+const TEXT = '<c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1200"/></a:pPr><a:endParaRPr lang="en-US"/></a:p></c:txPr>'
+
+/** From outside, any other text stands for columns side by side. */
+export function specKind(text: string): SpecKind {
+  return Object.hasOwn(CHART_OF, text) ? (text as SpecKind) : 'bar'
+}
+
+/** What a chart would be written as. Funnels and sunbursts cannot be. */
+export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 0 }: ChartModel): SpecKind | undefined {
+  const isSolid = pseudo3D === true || bar3D !== undefined
+  switch (kind) {
+    case 'pie':
+      return holePct > 0 ? 'doughnut' : isSolid ? 'pie3D' : 'pie'
+    case 'bar':
+      if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
+      if (grouping === 'percentStacked') return 'barPercentStacked'
+      if (grouping === 'stacked') return 'barStacked'
+      return isSolid ? 'bar3D' : 'bar'
+    case 'funnel':
+    case 'sunburst':
+      return undefined
+    default:
+      return kind
+  }
+}
+
+/** `workbookId` is the relationship to the chart's workbook. */
+export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string {
+  const { kind, barDir, title, series, legendPos = 'b', dataLabels, gridlines, gapWidthPct, textXml = TEXT } = spec
+  const chart: Pick<NewChart, 'chartType'> = CHART_OF[kind]
+  return buildChartXml(
+    present<NewChart>({
+      ...chart,
+      chartType: chart.chartType === 'column' && barDir === 'bar' ? 'bar' : chart.chartType,
+      title,
+      series: series.map((_, index) => newSeries(spec, index)),
+      legend: legendPlace(legendPos),
+      dataLabels: dataLabels ? 'value' : undefined,
+      axisTitles: present({ category: spec.catAxisTitle, value: spec.valAxisTitle }),
+      gridlines,
+      gapWidthPct: gapWidthPct === undefined ? undefined : Math.round(gapWidthPct),
+      textXml,
+      workbookId,
+    }),
+  )
+}
+
+/** Its cells are those that the chart's references name. */
+export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
+  return buildChartWorkbook({
+    categories: kind === 'scatter' ? positionsOf(categories) : categories,
+    series: series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
+  })
+}
+
+/** No more values than there are categories. */
+function newSeries({ kind, categories, series, colorScheme = [], pointColors }: ChartSpec, index: number): NewSeries {
+  const { name, values } = series[index]!
+  const rowsOf = (column: string): string => `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
+  const column = columnLetters(index + 1)
+  const isNamed = categories.some(category => category !== '')
+  const isSliced = isRound(CHART_OF[kind].chartType)
+  const colorAt = (place: number): string | undefined => colorScheme[place % colorScheme.length]
+  const own = categories.map((_, place) => pointColors?.[index]?.[place] ?? (isSliced ? colorAt(place) : undefined))
+  return {
+    name,
+    nameRef: `Sheet1!$${column}$1`,
+    values: values.slice(0, categories.length).map(finiteOrGap),
+    valuesRef: rowsOf(column),
+    ...(kind === 'scatter'
+      ? { categories: positionsOf(categories).map(String), categoriesRef: rowsOf('A') }
+      : isNamed && { categories, categoriesRef: rowsOf('A') }),
+    color: (isSliced ? undefined : colorAt(index)) ?? null,
+    pointColors: Object.fromEntries(own.flatMap((color, place) => (color ? [[place, color]] : []))),
+  }
+}
+
+/** Where the points of a scatter chart stand. */
+function positionsOf(categories: readonly string[]): number[] {
+  return categories.map((category, place) => {
+    const x = category.trim() ? Number(category) : Number.NaN
+    return Number.isFinite(x) ? x : place + 1
+  })
+}
+
+function finiteOrGap(value: number | null): number | null {
+  return value !== null && Number.isFinite(value) ? value : null
+}
