@@ -236,6 +236,21 @@ export const ROOMS: Record<string, readonly string[]> = {
     'assistant',
     'view',
   ],
+  'modules/slides': [
+    'strings',
+    'deck',
+    'ink',
+    'text',
+    'desk',
+    'shown',
+    'editing',
+    'canvas',
+    'show',
+    'commands',
+    'panel',
+    'assistant',
+    'view',
+  ],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

@@ -7,7 +7,7 @@ import { useStrings } from '../../../page/strings'
 import { Button, MenuButton, MenuChoice, MenuItem, MenuLine } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 interface StyleMenuProps {
   desk: SlidesDesk

@@ -3,9 +3,9 @@
 import type { EditOp } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
-import { finishWork } from '../deck/open-deck'
+import { finishWork } from '../editing/open-deck'
 import type { SlidesKey } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import { inSlideNumbers, withSlideIndexes } from './slide-numbers'
 
 export interface DeckChange {

@@ -5,9 +5,9 @@ import type { EditOp } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantTool } from '../../assistant'
 import { dataUrlOf } from '../../shared'
-import { pictureExtension } from '../deck/media'
+import { pictureExtension } from '../editing/media'
 import type { SlidesKey } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import type { DeckAnswer } from './deck-answer'
 
 const TEXT = { type: 'string' }

@@ -1,5 +1,5 @@
 import { hasText, nameOf, plainText } from '../deck/nodes'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 /** The slide that is shown, and what is selected on it, by the names that the tools take. */
 export function toldPlace({ editor }: SlidesDesk): string {

@@ -4,7 +4,7 @@ import { useStore } from '../../shared'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { findNode } from '../deck/nodes'
 import type { Rect } from '../deck/places'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import { HANDLES, cursorOf } from './handles'
 
 const MARK_PX = 16

@@ -6,7 +6,7 @@ import { useStore } from '../../shared'
 import { findNode } from '../deck/nodes'
 import { caretAt, lineAt, rangeRects } from '../text/caret-places'
 import { measureStart } from '../text/measure'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import { textMatrix } from './text-matrix'
 
 const CARET_PX = 28

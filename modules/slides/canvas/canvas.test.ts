@@ -4,11 +4,11 @@ import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { turned } from '../deck/places'
 import { placingOps } from '../deck/scripts'
-import { createCanvasState, type SlidesDesk } from '../view/desk'
+import { createCanvasState, type SlidesDesk } from '../desk/desk'
 import { applyCrop, startCrop } from './cropping'
 import { resized, rotationTo, type Handle } from './handles'
 import { adjustBy, handlePoints } from './shape-handles'
-import { snap } from './snapping'
+import { snap } from '../deck/snapping'
 
 const box = { x: 100, y: 100, w: 200, h: 100 }
 

@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
 import { copiedHtml, copiedLines } from './copied-html'
-import { readPasted } from './pasted-html'
+import { readPasted } from '../text/pasted-html'
 
 const WORDS = 'delivers what both have agreed upon before the day of closing'
 

@@ -3,7 +3,7 @@
 import type { PictureNode } from '../../../main/slides/render/channels'
 import { findNode, nameOf, placeOf } from '../deck/nodes'
 import { emuRect, turned } from '../deck/places'
-import type { Crop, SlidesDesk } from '../view/desk'
+import type { Crop, SlidesDesk } from '../desk/desk'
 import { startDrag } from './drag'
 import type { Handle } from './handles'
 import type { Pointer } from './pointer'

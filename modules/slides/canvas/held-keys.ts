@@ -1,7 +1,7 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
 import { isOtherTextField, regionOf } from '../../shared'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import type { FieldText } from './field-text'
 
 /** What an input method or a dead key hands over comes as text. */

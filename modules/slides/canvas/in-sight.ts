@@ -2,7 +2,7 @@
 // selected, or the middle.
 
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
-import { around } from '../deck/arranging'
+import { around } from '../editing/arranging'
 import type { DeckEditor } from '../deck/deck-editor'
 import { boxOnSlide } from '../deck/nodes'
 import { outerRect, type Point } from '../deck/places'

@@ -2,10 +2,10 @@
 
 import type { RenderNode } from '../../../main/slides/render/channels'
 import { findNode, hasText, isTitle, nameOf, ownNodes, targetOf } from '../deck/nodes'
-import { structureOps } from '../deck/merged-cells'
+import { structureOps } from '../editing/merged-cells'
 import { addSlide } from '../deck/slide-edits'
 import type { Cell } from '../text/text-editing'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 /** Behind the last one begins a new row. */
 export function toNextCell(desk: SlidesDesk, step: 1 | -1): void {

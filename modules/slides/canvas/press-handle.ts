@@ -5,14 +5,14 @@ import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
 import { boxOnSlide, nameOf, ownNodes, targetOf, type FoundNode } from '../deck/nodes'
 import { straightFrom, toEmu, turned, type Point, type Rect } from '../deck/places'
 import { placingOps } from '../deck/scripts'
-import type { SlidesDesk } from '../view/desk'
-import { docksAt, nearestDock } from './docking'
+import type { SlidesDesk } from '../desk/desk'
+import { docksAt, nearestDock } from '../deck/docking'
 import { startDrag } from './drag'
 import { inGroup, outerBox } from './frames'
 import { resized, rotationTo, type Handle } from './handles'
 import type { Pointer } from './pointer'
 import { adjustBy } from './shape-handles'
-import { snap } from './snapping'
+import { snap } from '../deck/snapping'
 
 export const SNAP_PX = 6
 /** Of a column or row. */

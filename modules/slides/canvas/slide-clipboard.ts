@@ -3,7 +3,7 @@
 import type { SlideBundle } from '../../../main/slides/host/channels'
 import { isOtherTextField } from '../../shared'
 import { cutSlides, pasteSlides } from '../deck/slide-edits'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 export const SLIDES = 'application/x-slides'
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp } from '../../../main/slides/host/channels'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import { DeckEditor } from './deck-editor'
-import { insertFilledTable } from './inserting'
-import { replaceSelectedPicture } from './media'
+import { insertFilledTable } from '../editing/inserting'
+import { replaceSelectedPicture } from '../editing/media'
 import { addSection } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {

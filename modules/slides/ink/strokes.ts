@@ -11,6 +11,10 @@ export interface Stroke {
   width: number
 }
 
+export interface ShownStroke extends Stroke {
+  slideId: string
+}
+
 /** Closer ones tell nothing new. */
 const LEAST_PX = 2
 

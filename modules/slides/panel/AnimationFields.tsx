@@ -8,7 +8,7 @@ import { Button, Dropdown, Field, IconButton, NumberField, PanelRow } from '../.
 import { hasText, ownNodes, paragraphsOf } from '../deck/nodes'
 import { motionPathOf } from '../ink/strokes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 export const EFFECTS: Record<SlideAnimation['effect'], SlidesKey> = {
   appear: 'effectAppear',

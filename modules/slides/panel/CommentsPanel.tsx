@@ -4,9 +4,9 @@ import { MessageSquare, Trash2 } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
 import { CommentField, SidePanel, WrittenAt } from '../../shared'
-import { useSlideDetails } from '../deck/use-details'
+import { useSlideDetails } from '../desk/use-details'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import './comments-panel.css'
 
 export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk; onClose: () => void }) {

@@ -9,7 +9,7 @@ import { targetOf, type FoundNode } from '../deck/nodes'
 import { toEmu } from '../deck/places'
 import { changeSelected, editSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 import { SlideColour } from './SlideColour'
 
 type EffectName = 'shadow' | 'glow' | 'reflection' | 'softEdge'

@@ -9,8 +9,8 @@ import { SHAPE_NAMES, ShapeTable, isShapeType } from '../../shared'
 import type { FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from '../view/desk'
-import { kindOf } from '../view/labels'
+import type { SlidesDesk } from '../desk/desk'
+import { kindOf } from '../desk/labels'
 
 const ICONS = new Map<SlidesKey, ReactNode>([
   ['slide', <Presentation key="slide" aria-hidden />],

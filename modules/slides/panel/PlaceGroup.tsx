@@ -8,8 +8,8 @@ import { boxOnSlide, canTurn, type FoundNode } from '../deck/nodes'
 import type { Rect } from '../deck/places'
 import { moveSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesCommands } from '../view/commands'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesCommands } from '../commands/commands'
+import type { SlidesDesk } from '../desk/desk'
 import { common } from './common'
 
 const CM_PER_PX = 2.54 / 96

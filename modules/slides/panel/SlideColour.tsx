@@ -3,7 +3,7 @@ import { useStrings } from '../../../page/strings'
 import { ColourField } from '../../../page/ui'
 import type { DeckEditor } from '../deck/deck-editor'
 import { SLIDES_STRINGS } from '../strings'
-import { slidePalette } from '../view/palette'
+import { slidePalette } from './palette'
 
 interface SlideColourProps extends Pick<ComponentProps<typeof ColourField>, 'label' | 'current' | 'none'> {
   editor: DeckEditor

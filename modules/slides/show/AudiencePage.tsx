@@ -4,8 +4,10 @@ import { useEffect, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
 import { InkPicture } from './ShowInk'
-import { ShownStep } from './ShownStep'
-import { scriptFrom, type Hand, type ShowState, type SlideScript, type Told, type ToldByAudience } from './show'
+import { ShownStep } from '../shown/ShownStep'
+import type { SlideScript } from '../shown/steps'
+import { scriptFrom, type Hand, type ShowState, type Told, type ToldByAudience } from './show'
+import './slide-show.css'
 
 const AHEAD = 4
 

@@ -6,7 +6,7 @@ import { Button, Dialog } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { strokeElement } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from '../view/desk'
+import type { SlidesDesk } from '../desk/desk'
 
 export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)

@@ -4,8 +4,8 @@ import type { PointerEvent, SVGProps } from 'react'
 import { useStore } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
 import { SLIDE_WIDTH_PX, type Point } from '../deck/places'
-import { isTouched, strokePath, withPoint } from '../ink/strokes'
-import type { Hand, Show, ShownStroke } from './show'
+import { isTouched, strokePath, withPoint, type ShownStroke } from '../ink/strokes'
+import type { Hand, Show } from './show'
 
 const PEN = { colour: '#D92D20', width: 4 }
 const ERASER_PX = 10

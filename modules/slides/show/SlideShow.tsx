@@ -4,11 +4,12 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, type RefOb
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from '../view/desk'
-import { slideLabel } from '../view/labels'
+import type { SlidesDesk } from '../desk/desk'
+import { slideLabel } from '../desk/labels'
 import { Show } from './show'
 import { ShowInk } from './ShowInk'
-import { ShownStep } from './ShownStep'
+import { ShownStep } from '../shown/ShownStep'
+import './slide-show.css'
 
 export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) {
   const t = useStrings(SLIDES_STRINGS)

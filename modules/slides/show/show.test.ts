@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SlideAnimation } from '../../../main/slides/host/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { isTouched, strokeElement } from '../ink/strokes'
-import { hiddenAfter, stepsOf } from './steps'
+import { hiddenAfter, stepsOf } from '../shown/steps'
 
 const item = (sourceId: string, more: Partial<SlideAnimation> = {}): SlideAnimation => ({
   sourceId,

@@ -5,9 +5,9 @@ import type { Texts } from '../../../page/strings'
 import { Store, openLink } from '../../shared'
 import type { Point } from '../deck/places'
 import type { DeckEditor } from '../deck/deck-editor'
-import type { Stroke } from '../ink/strokes'
+import type { ShownStroke } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
-import { stepsOf, type TimedAnimation } from './steps'
+import { stepsOf, type SlideScript } from '../shown/steps'
 
 export interface ShowState {
   /** Missing at the end. */
@@ -19,10 +19,6 @@ export interface ShowState {
   strokes: readonly ShownStroke[]
   /** The element of the slide whose film or sound runs. */
   playing?: string
-}
-
-export interface ShownStroke extends Stroke {
-  slideId: string
 }
 
 export type ShowTool = 'pen' | 'eraser' | 'pointer'
@@ -44,14 +40,6 @@ export interface Told {
 export interface ToldByAudience {
   key?: string
   played?: string | null
-}
-
-export interface SlideScript {
-  steps: TimedAnimation[][]
-  transition: SlideDetails['transition']
-  advanceMs: number | null
-  /** Of whole elements. */
-  links: SlideDetails['links']
 }
 
 const NEXT = ['ArrowRight', 'ArrowDown', 'PageDown', ' ', 'n', 'Enter']

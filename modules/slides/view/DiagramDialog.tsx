@@ -3,9 +3,9 @@
 import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Field, FieldGroup, FormDialog, Segments, TextArea } from '../../../page/ui'
-import { insertDiagram } from '../deck/inserting'
+import { insertDiagram } from '../editing/inserting'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 import './diagram-dialog.css'
 
 /** By the names that the host knows, with small pictures of them. */

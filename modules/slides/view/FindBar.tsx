@@ -3,7 +3,7 @@
 import { useCallback, useState } from 'react'
 import { FindBar as SharedFindBar } from '../../shared'
 import { selectedText } from '../text/edited-text'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 import { DeckSearch } from './deck-search'
 
 export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {

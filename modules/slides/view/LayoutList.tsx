@@ -5,8 +5,8 @@ import { ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { layoutName, masterName } from '../deck/layout-names'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from './desk'
-import { Thumbnail } from './Thumbnail'
+import type { SlidesDesk } from '../desk/desk'
+import { Thumbnail } from '../shown/Thumbnail'
 
 export function LayoutList({ desk: { editor, text } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)

@@ -5,7 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { useSettled } from '../deck/use-settled'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 
 const REST_MS = 1_000
 

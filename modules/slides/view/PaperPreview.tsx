@@ -4,11 +4,11 @@ import { useEffect, useRef } from 'react'
 import type { PrintOptions } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore, whenNear } from '../../shared'
-import { drawPictures } from '../canvas/PaintedSlide'
+import { drawPictures } from '../shown/PaintedSlide'
 import { SLIDE_WIDTH_PX } from '../deck/places'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg } from '../../../main/slides/painting'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 import './paper-preview.css'
 
 const WIDTH_PX = 280

@@ -5,7 +5,7 @@ import type { PrintOptions } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, Option } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 import { PaperPreview } from './PaperPreview'
 
 type Layout = PrintOptions['layout']

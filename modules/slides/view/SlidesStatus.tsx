@@ -3,8 +3,8 @@
 import { useStrings } from '../../../page/strings'
 import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
-import type { SlidesCommands } from './commands'
-import type { SlidesDesk } from './desk'
+import type { SlidesCommands } from '../commands/commands'
+import type { SlidesDesk } from '../desk/desk'
 
 export function SlidesStatus({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)

@@ -26,16 +26,16 @@ import {
   sizeOptions,
   useStore,
 } from '../../shared'
-import { insertChart, insertTable } from '../deck/inserting'
+import { insertChart, insertTable } from '../editing/inserting'
 import { fullLayoutName } from '../deck/layout-names'
 import { addSameSlide, addSlide } from '../deck/slide-edits'
-import { setLook } from '../deck/text-formats'
+import { setLook } from '../editing/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import { CHART_KINDS } from './charts'
-import type { SlidesCommands } from './commands'
-import type { InsertTool, SlidesDesk } from './desk'
-import { slidePalette } from './palette'
-import { LayoutPicture } from './LayoutPicture'
+import { CHART_KINDS } from '../editing/chart-kinds'
+import type { SlidesCommands } from '../commands/commands'
+import type { InsertTool, SlidesDesk } from '../desk/desk'
+import { slidePalette } from '../panel/palette'
+import { LayoutPicture } from '../shown/LayoutPicture'
 import { useFonts } from './use-fonts'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]

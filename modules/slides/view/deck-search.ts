@@ -7,7 +7,7 @@ import { nameOf, ownNodes } from '../deck/nodes'
 import { textOf, type TextRange } from '../text/edited-text'
 import type { Cell } from '../text/text-editing'
 import { typing } from '../text/text-keys'
-import type { SlidesDesk } from './desk'
+import type { SlidesDesk } from '../desk/desk'
 
 interface Match {
   slideId: string

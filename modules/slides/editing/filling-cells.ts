@@ -1,0 +1,46 @@
+// Copied cells in the cells of a table that is there.
+
+import type { EditOp } from '../../../main/slides/host/channels'
+import type { Cell } from '../text/text-editing'
+import type { SlidesDesk } from '../desk/desk'
+import { selectedCells } from '../text/cell-range'
+import { findNode, nameOf, targetOf } from '../deck/nodes'
+
+/** One value each, from the cell that is written in on. The table grows where it is too small. */
+export async function fillCells(desk: SlidesDesk, values: readonly (readonly string[])[]): Promise<void> {
+  const { editor, text } = desk
+  const range = selectedCells(desk)
+  const focus = text.focus ?? (range && { slideId: editor.snapshot.slideId, name: nameOf(range.table), cell: range.cells[0] })
+  if (!focus?.cell) return
+  const { cell, name } = focus
+  const fill = editor.editShown(({ id, slide }) => {
+    const found = id === focus.slideId ? findNode(slide, editor.slides.nameNow(name, id)) : undefined
+    if (found?.node.type !== 'table') return []
+    const { gridX, gridY } = found.node
+    const [rows, columns] = [gridY.length - 1, gridX.length - 1]
+    const width = Math.max(...values.map(row => row.length))
+    const ops = [
+      ...linesMissing('insert-row', rows, cell.row + values.length),
+      ...linesMissing('insert-col', columns, cell.col + width),
+      ...values.flatMap((row, at) => row.map((value, col) => valueOp(value, { row: cell.row + at, col: cell.col + col }))),
+    ]
+    return ops.map(op => ({ ...op, ...targetOf(id, found) }))
+  })
+  text.waitFor(fill)
+  await fill
+  await text.refresh()
+}
+
+function linesMissing(kind: 'insert-row' | 'insert-col', count: number, wanted: number): EditOp[] {
+  return Array.from({ length: Math.max(0, wanted - count) }, (_, more) => ({
+    op: 'tableStructure',
+    kind,
+    index: count - 1 + more,
+    before: false,
+  }))
+}
+
+/** In the look that the cell has. */
+function valueOp(value: string, place: Cell): EditOp {
+  return { op: 'setTableCell', ...place, paragraphs: [{ srcPara: 0, runs: [{ text: value, srcRun: 0 }] }] }
+}

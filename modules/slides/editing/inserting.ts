@@ -1,0 +1,186 @@
+// New texts, tables, charts and diagrams. Each is selected when it is there.
+
+import type { CopiedChart } from '../../../main/charts/edit'
+import type { EditOp, EditResult } from '../../../main/slides/host/channels'
+import type { RenderSlide } from '../../../main/slides/render/channels'
+import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
+import type { Texts } from '../../../page/strings'
+import type { PastedParagraph } from '../text/pasted-html'
+import type { SlidesKey } from '../strings'
+import type { ChartKind } from './chart-kinds'
+import type { SlidesDesk } from '../desk/desk'
+import type { DeckEditor } from '../deck/deck-editor'
+import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from '../deck/nodes'
+import { newColours } from './new-colours'
+import { emuRect, type Rect } from '../deck/places'
+import { editSelected } from '../deck/selected'
+
+/** On a slide that is 1280 pixels wide. */
+export const TEXT_BOX = { w: 400, h: 44 }
+const TABLE = { w: 960, rowPx: 46 }
+const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
+const MOST_CHART = { w: 1100, h: 560 }
+const DIAGRAM = { w: 900, h: 440 }
+/** The heads of its arrows are as long as half their height, and leave the rest for text. */
+const STEPS = { w: 1000, h: 200 }
+export const TEXT_BOX_PT = 18
+
+/** In a diagram. */
+const FEW_ITEMS = 4
+
+const WHITE: Rgb = [255, 255, 255]
+/** Of large letters on what is behind them. */
+const LEAST_CONTRAST = 3
+
+export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
+  await insertInMiddle(desk, tableSize(rows), offset => ({ op: 'addTable', rows, cols, offset }))
+}
+
+function tableSize(rows: number, scale = 1): Wanted {
+  return { w: TABLE.w, h: rows * TABLE.rowPx * scale, stretches: 'across' }
+}
+
+/** Small enough for its rows to find room. */
+export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedParagraph[][][], step: string): Promise<void> {
+  const { editor } = desk
+  const { shown } = editor
+  const cols = Math.max(...rows.map(row => row.length))
+  const fontSize = rows.length > 12 ? 10 : rows.length > 7 ? 14 : TEXT_BOX_PT
+  const result = await insertInMiddle(
+    desk,
+    tableSize(rows.length, fontSize / TEXT_BOX_PT),
+    offset => ({ op: 'addTable', rows: rows.length, cols, offset }),
+    step,
+  )
+  // The user may have gone on to something else by now.
+  const [el] = (result?.records ?? []).flatMap(({ created = [] }) => created)
+  if (!shown || el === undefined) return
+  const target = { ...placeOf(shown.id), el }
+  const cells = rows.flatMap((row, at) => row.map((paragraphs, col) => ({ row: at, col, paragraphs: inSize(paragraphs, fontSize) })))
+  const filled = cells.filter(({ paragraphs }) => paragraphs.length > 0)
+  await editor.edit(
+    filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
+    step,
+  )
+}
+
+/** Into the first free place, where a slide has one. A text of several paragraphs is no title. */
+export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string): Promise<void> {
+  const { shown } = editor
+  if (!shown) return
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
+  if (place) {
+    // Its own bullets look like those of the other slides.
+    const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
+    await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
+    return editor.select([editor.slides.nameNow(nameOf(place))])
+  }
+  const { widthPx, heightPx } = shown.slide
+  const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h }, shown.slide)
+  const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
+  editor.selectCreated(await editor.edit([op], step))
+  await growWithText(editor, step)
+}
+
+/** The new text box is as high as what stands in it. */
+export function growWithText(editor: DeckEditor, step: string): Promise<void> {
+  return editSelected(editor, { op: 'setTextBodyProps', props: { autofit: 'resize' } }, step)
+}
+
+function inSize(paragraphs: readonly PastedParagraph[], fontSize: number): PastedParagraph[] {
+  return paragraphs.map(({ runs, ...paragraph }) => ({ ...paragraph, runs: runs.map(run => ({ ...run, fontSize })) }))
+}
+
+export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind, t: Texts<SlidesKey>): Promise<void> {
+  const categories = [1, 2, 3, 4].map(number => t('categoryName', { number }))
+  const series = [
+    { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
+    { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
+  ]
+  const isRound = kind === 'pie' || kind === 'doughnut'
+  await insertInMiddle(desk, CHART, offset => ({
+    op: 'addChart',
+    kind,
+    barDir,
+    categories,
+    series: isRound ? series.slice(0, 1) : series,
+    offset,
+  }))
+}
+
+/** As large as it was, where the slide has room for it. */
+export async function insertCopiedChart(desk: SlidesDesk, { xml, widthPx, heightPx }: CopiedChart, step: string): Promise<void> {
+  const size = { w: Math.min(widthPx, MOST_CHART.w), h: Math.min(heightPx, MOST_CHART.h) }
+  await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), step)
+}
+
+/**
+ * Of more than eight items the first eight are shown. The colours are those of the theme on which white letters can be read, and few items
+ * have room for large letters.
+ */
+export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
+  const { editor } = desk
+  const step = editor.newStep()
+  const size = layout === 'process' ? STEPS : DIAGRAM
+  await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), step)
+  const accents = editor.snapshot.deck.themeColours
+    .slice(4)
+    .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
+  const [group] = editor.selection
+  if (group?.node.type !== 'group') return
+  const boxes = group.node.children.filter(node => hasText(node) && !isEmpty(node))
+  const lookOf = (at: number): EditOp[] => [
+    ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
+    ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
+    // Its circles are half transparent.
+    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours(editor).text } }] : []),
+  ]
+  await editor.editShown(
+    ({ id }) => boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(id, { node, group: group.node }) }))),
+    step,
+  )
+}
+
+/** The size that something has in the middle of a slide, and how it fills a place that the layout keeps. */
+interface Wanted extends Pick<Rect, 'w' | 'h'> {
+  stretches?: 'across' | 'both'
+}
+
+/** In the place that the layout keeps for such things, where there is a free one. */
+export async function insertInMiddle(
+  { editor, text }: SlidesDesk,
+  size: Wanted,
+  op: (offset: object) => EditOp,
+  step?: string,
+): Promise<EditResult | undefined> {
+  const { shown } = editor
+  if (!shown) return undefined
+  text.close()
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node))
+  const box = place ? fitted(size, boxOnSlide({ node: place })) : centred(size, roomBelowTitle(shown.slide))
+  const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
+  return editor.bring(async () => {
+    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
+    editor.selectCreated(result)
+    return result
+  })
+}
+
+function roomBelowTitle(slide: RenderSlide): Rect {
+  const { widthPx: w, heightPx: h } = slide
+  const title = ownNodes(slide).find(isMainTitle)
+  const y = title ? title.box.y + title.box.h : 0
+  return y < h / 2 ? { x: 0, y, w, h: h - y } : { x: 0, y: 0, w, h }
+}
+
+function fitted(size: Wanted, place: Rect): Rect {
+  if (size.stretches === 'both') return place
+  return size.stretches === 'across' ? { ...place, h: Math.min(size.h, place.h) } : centred(size, place)
+}
+
+/** Made smaller where there is too little room. */
+function centred({ w, h }: Pick<Rect, 'w' | 'h'>, room: Rect): Rect {
+  const factor = Math.min(1, room.w / w, room.h / h)
+  const [width, height] = [w * factor, h * factor]
+  return { x: room.x + (room.w - width) / 2, y: room.y + (room.h - height) / 2, w: width, h: height }
+}

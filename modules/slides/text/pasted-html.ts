@@ -1,0 +1,112 @@
+// Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
+
+import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../shared'
+import type { LinkTarget } from './edited-text'
+
+export interface PastedParagraph {
+  runs: PastedRun[]
+  bullet?: 'char' | 'number'
+  level?: number
+}
+
+interface PastedRun extends Look {
+  /** A line break is a run of its own. */
+  text: string
+}
+
+interface Look extends PastedLook {
+  baseline?: number
+  link?: LinkTarget
+}
+
+export interface PastedContent {
+  paragraphs: PastedParagraph[]
+  /** By row and cell. */
+  tables: PastedParagraph[][][][]
+}
+
+const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|TR)$/
+const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
+
+/** Nothing of it is loaded or run: the document belongs to no page. */
+export function readPasted(html: string): PastedContent {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  writeOutCellLooks(page)
+  trimSpans(page)
+  const reader = new Reader()
+  reader.read(page.body, {}, undefined)
+  return reader.content()
+}
+
+type List = Pick<PastedParagraph, 'bullet' | 'level'>
+
+class Reader {
+  readonly #tables: PastedContent['tables'] = []
+  #paragraphs: PastedParagraph[] = []
+  #isOpen = false
+
+  content(): PastedContent {
+    return { paragraphs: this.#paragraphs.flatMap(trimmed), tables: this.#tables }
+  }
+
+  read(parent: Node, look: Look, list: List | undefined): void {
+    for (const node of parent.childNodes) {
+      if (node.nodeType === Node.TEXT_NODE) this.#text((node.nodeValue ?? '').replaceAll(/\s+/g, ' '), look, list)
+      else if (node instanceof Element && isPasted(node as HTMLElement)) this.#element(node as HTMLElement, look, list)
+    }
+  }
+
+  #element(element: HTMLElement, outer: Look, list: List | undefined): void {
+    const name = element.tagName
+    const look = { ...outer, ...lookOf(element) }
+    if (name === 'BR') return this.#text('\n', look, list)
+    if (name === 'TABLE') return this.#table(element as HTMLTableElement)
+    const inner: List | undefined =
+      name === 'UL' || name === 'OL' ? { bullet: name === 'UL' ? 'char' : 'number', level: Math.min(8, (list?.level ?? -1) + 1) } : list
+    if (BLOCKS.test(name)) this.#isOpen = false
+    this.read(element, look, inner)
+    if (BLOCKS.test(name)) this.#isOpen = false
+  }
+
+  #text(text: string, look: Look, list: List | undefined): void {
+    if (!this.#isOpen) {
+      if (text.trim() === '') return
+      this.#paragraphs.push({ runs: [], ...list })
+      this.#isOpen = true
+    }
+    this.#paragraphs.at(-1)!.runs.push({ text, ...look })
+  }
+
+  #table({ rows }: HTMLTableElement): void {
+    const read = Array.from(rows, row =>
+      [...row.cells].flatMap((cell): PastedParagraph[][] => {
+        const inside = new Reader()
+        inside.read(cell, lookOf(cell), undefined)
+        const { paragraphs, tables } = inside.content()
+        // Web pages lay out their text with tables in tables.
+        const content = [...paragraphs, ...tables.flat(3)]
+        return [content, ...Array.from({ length: cell.colSpan - 1 }, () => [])]
+      }),
+    )
+    if (read.some(row => row.some(cell => cell.length > 0))) this.#tables.push(read)
+    this.#isOpen = false
+  }
+}
+
+function lookOf(element: HTMLElement): Look {
+  const baseline = BASELINES[element.tagName]
+  const url = pastedAddress(element)
+  return { ...pastedLook(element), ...(baseline && { baseline }), ...(url && { link: { kind: 'url', url } }) }
+}
+
+/** Without blanks at its ends, which only the layout of the HTML has put there. */
+function trimmed({ runs, ...paragraph }: PastedParagraph): PastedParagraph | [] {
+  const texts = runs.map(run => run.text)
+  const first = texts.findIndex(text => text.trim() !== '')
+  if (first < 0) return []
+  const last = texts.findLastIndex(text => text.trim() !== '')
+  const kept = runs.slice(first, last + 1)
+  kept[0] = { ...kept[0]!, text: kept[0]!.text.trimStart() }
+  kept[kept.length - 1] = { ...kept.at(-1)!, text: kept.at(-1)!.text.trimEnd() }
+  return { ...paragraph, runs: kept }
+}
