@@ -220,6 +220,23 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
 /** Rooms inside the large pages, from the ground up: each builds on those before it, and knows nothing of the later ones. */
 export const ROOMS: Record<string, readonly string[]> = {
+  'modules/docs': [
+    'strings',
+    'records',
+    'engine',
+    'look',
+    'model',
+    'layout',
+    'editing',
+    'proofread',
+    'desk',
+    'popovers',
+    'review',
+    'templates',
+    'format',
+    'assistant',
+    'view',
+  ],
   'modules/sheets': [
     'strings',
     'model',

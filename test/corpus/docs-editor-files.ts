@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
 import { Lists } from '../../modules/docs/editing/lists'
-import type { ShownDocument } from '../../modules/docs/engine/messages'
+import type { ShownDocument } from '../../modules/docs/records/messages'
 import { savedBytes } from '../../modules/docs/engine/saved-document'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
 import { documentLook, type DocumentLook } from '../../modules/docs/look/paragraph-look'

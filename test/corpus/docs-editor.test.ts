@@ -5,7 +5,7 @@ import { openInEditor, paragraphsOf, savedFrom } from './docs-editor-files'
 import { withoutChangeIds } from './docx-changes'
 import { corpusFiles, readCorpusFile } from './files'
 import { withRevision } from '../../modules/docs/model/read-document'
-import { runsOf } from '../../modules/docs/model/runs'
+import { runsOf } from '../../modules/docs/records/runs'
 import { storyAt } from '../../modules/docs/model/stories'
 
 test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes back as it was but for what is changed', async name => {

@@ -11,7 +11,7 @@ import { addRow } from '../../modules/docs/editing/tables'
 import { toggleText } from '../../modules/docs/editing/text-format'
 import { settled } from '../../modules/docs/editing/tracking/settle-changes'
 import { bodyOf } from '../../modules/docs/model/stories'
-import { changesOf } from '../../modules/docs/review/changes'
+import { changesOf } from '../../modules/docs/editing/review/changes'
 import './docs-page'
 import type { ShownFile } from './docs-page'
 

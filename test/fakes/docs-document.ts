@@ -4,10 +4,10 @@
 import type { Node } from 'prosemirror-model'
 import { EditorState, TextSelection, type Command, type Plugin } from 'prosemirror-state'
 import { buildBlankDocx, parseDocx, type DocRun } from '../../main/docx'
-import type { ShownDocument } from '../../modules/docs/engine/messages'
+import type { ShownDocument } from '../../modules/docs/records/messages'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
 import { documentLook, type DocumentLook } from '../../modules/docs/look/paragraph-look'
-import { contentOf } from '../../modules/docs/model/runs'
+import { contentOf } from '../../modules/docs/records/runs'
 import { documentSchema, type DocsSchema } from '../../modules/docs/model/schema'
 
 export const CHANGE = { author: 'Ana' }

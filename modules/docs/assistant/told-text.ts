@@ -4,14 +4,14 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { DocTextbox } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type { ShownDocument } from '../records/messages'
 import type { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { noteNumbers } from '../layout/numbers/note-numbers'
 import { liveWords, wordsOfPiece } from '../model/live-text'
-import type { PieceFields } from '../model/runs'
+import type { PieceFields } from '../records/runs'
 import { allStories, bodyOf, storyKind, storyOf } from '../model/stories'
-import type { Change } from '../review/changes'
-import { entriesOf, type Entry } from '../review/entries'
+import type { Change } from '../editing/review/changes'
+import { entriesOf, type Entry } from '../editing/review/entries'
 
 /** What the editor knows of its document. */
 export interface ToldDocument {

@@ -5,10 +5,10 @@ import type { Attrs, Node } from 'prosemirror-model'
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
 import { present } from '../../../common'
 import type { DocTextbox, DrawingEdit, ImageWrap, MarginPlace, PassthroughBlock, RunImage } from '../../../main/docx'
-import type { ShownBlock } from '../engine/messages'
+import type { ShownBlock } from '../records/messages'
 import { turnOf } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
-import type { PieceFields } from '../model/runs'
+import type { PieceFields } from '../records/runs'
 import type { ReadPicture } from './pictures'
 
 export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder' | 'lines'>> {

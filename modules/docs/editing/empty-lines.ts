@@ -3,7 +3,7 @@
 import type { Mark } from 'prosemirror-model'
 import { Plugin, type EditorState } from 'prosemirror-state'
 import type { CharacterFormat, ParagraphFormat } from '../../../main/docx'
-import { formatOf } from '../model/runs'
+import { formatOf } from '../records/runs'
 import type { ParagraphChange } from './paragraph-format'
 
 /** What a new line takes over from the text before it. */

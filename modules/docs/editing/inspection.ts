@@ -1,7 +1,7 @@
 // What a document says of how it was made: found before it is sent, and taken out.
 
 import type { Command } from 'prosemirror-state'
-import type { DocumentSettings } from '../engine/messages'
+import type { DocumentSettings } from '../records/messages'
 import { commentsOf, type Comments } from './comments'
 
 export function deleteAllComments({ stored }: Pick<Comments, 'stored'>): Command {

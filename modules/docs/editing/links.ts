@@ -2,7 +2,7 @@
 
 import { Plugin, type Command, type EditorState } from 'prosemirror-state'
 import type { RunLink } from '../../../main/docx'
-import { formatOf } from '../model/runs'
+import { formatOf } from '../records/runs'
 
 export interface LinkPlace {
   from: number

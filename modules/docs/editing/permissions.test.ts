@@ -1,7 +1,7 @@
 import type { Command, EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { testDocument } from '../../../test/fakes/docs-document'
-import { contentOf } from '../model/runs'
+import { contentOf } from '../records/runs'
 import { addComment } from './comments'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { setTextFormat } from './text-format'

@@ -3,8 +3,8 @@
 
 import type { Node } from 'prosemirror-model'
 import type { LevelEdit, StyleMerge, StyleUpsert } from '../../../main/docx'
-import type { ShownDocument, StyleEdits, StylingAnswer } from '../engine/messages'
-import { formatOf } from '../model/runs'
+import type { ShownDocument, StyleEdits, StylingAnswer } from '../records/messages'
+import { formatOf } from '../records/runs'
 
 type FileStyling = Pick<StylingAnswer, 'styles' | 'docDefaults' | 'headingStyleIds' | 'numbering' | 'themeFonts' | 'themeColors'>
 

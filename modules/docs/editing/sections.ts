@@ -5,7 +5,7 @@ import { Plugin, TextSelection, type Command, type Transaction } from 'prosemirr
 import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
 import type { SectionPart, Sections } from '../layout/sections'
 import { inAllBlocks } from '../model/once-per-node'
-import { newSectionName, type SectionEdits } from '../model/sections'
+import { newSectionName, type SectionEdits } from '../records/sections'
 import { bodyOf, storyOf } from '../model/stories'
 import { addHeader, keepWatermark, setReference } from './headers'
 import { splitForPage } from './input/keys'

@@ -4,7 +4,7 @@ import type { Mark, Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CharacterFormat } from '../../../main/docx'
 import type { DocumentLook } from '../look/paragraph-look'
-import { formatOf } from '../model/runs'
+import { formatOf } from '../records/runs'
 
 export type TextChange = { [Field in keyof CharacterFormat]?: CharacterFormat[Field] | undefined }
 export type Toggle = 'bold' | 'italic' | 'underline' | 'strike'

@@ -1,8 +1,8 @@
 // The bookmarks of a paragraph after its text was changed: each encloses the same words as before.
 
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
-import { movedPiece, unitText } from '../model/bookmarks'
-import type { SavedParagraph } from './messages'
+import { movedPiece, unitText } from '../records/bookmarks'
+import type { SavedParagraph } from '../records/messages'
 
 type Spans = Record<string, [from: number, to: number]>
 

@@ -11,7 +11,7 @@ import {
   type PictureConverters,
 } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
+import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from '../records/messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 

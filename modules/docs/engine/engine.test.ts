@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { startEngine, type OpenedDocument } from './engine'
-import type { SavedDocument } from './messages'
+import type { SavedDocument } from '../records/messages'
 
 /** The worker's own code in this thread. What it is told comes in turn, as copies. */
 class WorkerHere {

@@ -13,7 +13,7 @@ import type {
   ShownContent,
   ShownDocument,
   StylingAnswer,
-} from './messages'
+} from '../records/messages'
 
 export class EngineError extends CodedError {}
 

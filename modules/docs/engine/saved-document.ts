@@ -36,9 +36,9 @@ import {
 import { anchoredInkRunXml, findInkRuns, inkNameOf } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
-import type { ShownRun } from '../model/runs'
-import { isNewSection, referencesLeft } from '../model/sections'
-import { BOX_BORDER } from '../model/made-blocks'
+import type { ShownRun } from '../records/runs'
+import { isNewSection, referencesLeft } from '../records/sections'
+import { BOX_BORDER } from '../records/made-blocks'
 import type {
   NewInk,
   SavedBlock,
@@ -50,7 +50,7 @@ import type {
   SavedTable,
   Settlement,
   Source,
-} from './messages'
+} from '../records/messages'
 import { withMovedBookmarks } from './bookmark-spans'
 import { editableBlock, inlineControlOf, tableXmlOf } from './shown-document'
 

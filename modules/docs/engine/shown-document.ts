@@ -13,8 +13,8 @@ import {
   type ParsedDocx,
 } from '../../../main/docx'
 import { firstTag, tagEnd } from '../../../main/office-graphics/markup'
-import type { ShownBlock, ShownContent, ShownDocument, Source } from './messages'
-import { readDescription } from './picture-description'
+import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
+import { readDescription } from '../records/picture-description'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
 const NOT_IN_RUNS = /<w:customXml[\s/>]/

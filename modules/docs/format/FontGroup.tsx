@@ -7,7 +7,7 @@ import { CommandIcon, useStore } from '../../shared'
 import { setColour, setFont, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { TWIPS_PER_POINT } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
-import { HIGHLIGHT_COLOURS, fontsOf } from '../view/choices'
+import { HIGHLIGHT_COLOURS, fontsOf } from '../desk/choices'
 import type { GroupProps } from './group'
 import { TextFields, type TextValues } from './TextFields'
 

@@ -6,7 +6,7 @@ import { useStore } from '../../shared'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { CELL_COLOURS } from '../view/choices'
+import { CELL_COLOURS } from '../desk/choices'
 import type { GroupProps } from './group'
 
 /** By the letters of the sides, in the engine's order. */

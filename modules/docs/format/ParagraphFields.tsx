@@ -7,7 +7,7 @@ import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../look/lengths'
 import type { ParagraphLook } from '../look/paragraph-look'
 import { PARAGRAPH_TOGGLES } from '../model/write-document'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { lineSpacings } from '../view/choices'
+import { lineSpacings } from '../desk/choices'
 import { LengthField } from './LengthField'
 
 /** Lengths are twips. */

@@ -9,7 +9,7 @@ import type { DocsEditor } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import { printablePages } from '../layout/printable'
 import { DOCS_STRINGS } from '../strings'
-import { DocumentCanvas } from '../view/DocumentCanvas'
+import { DocumentCanvas } from '../desk/DocumentCanvas'
 import type { GroupProps } from './group'
 
 type Part = Awaited<ReturnType<GroupProps['desk']['api']['pickForPdf']>>[number]

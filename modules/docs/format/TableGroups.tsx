@@ -18,7 +18,7 @@ import {
 } from '../editing/tables'
 import type { CellFields, TableFields } from '../look/table-css'
 import { DOCS_STRINGS } from '../strings'
-import { CELL_COLOURS } from '../view/choices'
+import { CELL_COLOURS } from '../desk/choices'
 import type { GroupProps } from './group'
 import { LengthField } from './LengthField'
 import { placeOptions } from './ParagraphFields'

@@ -7,7 +7,7 @@ import { ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, Pane
 import { fontOptions } from '../../shared'
 import type { Toggle } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
-import { TEXT_COLOURS } from '../view/choices'
+import { TEXT_COLOURS } from '../desk/choices'
 
 export interface TextValues extends Partial<Record<Toggle, boolean>> {
   font: string

@@ -6,11 +6,11 @@ import { ColourField, Dropdown, Field, FieldGroup, PanelRow, Segments } from '..
 import { fontOptions, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'
-import type { StyleEdits } from '../engine/messages'
+import type { StyleEdits } from '../records/messages'
 import { isEastAsian } from '../look/fonts'
-import { defaultStyle } from '../model/styles'
+import { defaultStyle } from '../records/styles'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { TEXT_COLOURS, fontsOf } from '../view/choices'
+import { TEXT_COLOURS, fontsOf } from '../desk/choices'
 import type { GroupProps } from './group'
 
 type ThemeColours = NonNullable<ParsedDocx['themeColors']>

@@ -2,7 +2,7 @@
 
 import type { ComponentType } from 'react'
 import type { DocsKey } from '../strings'
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 
 export interface GroupProps {
   desk: DocsDesk

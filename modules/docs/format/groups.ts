@@ -1,8 +1,8 @@
 // What the Format panel holds, tab by tab and from top to bottom. Whatever can be adjusted has its row here.
 
-import { SourcesGroup, SourcesState } from '../contents/SourcesGroup'
-import type { DocsDesk } from '../view/desk'
-import type { FormatTab } from '../view/view-state'
+import { SourcesGroup, SourcesState } from './SourcesGroup'
+import type { DocsDesk } from '../desk/desk'
+import type { FormatTab } from '../desk/view-state'
 import { BackgroundGroup, BackgroundState } from './BackgroundGroup'
 import { FontGroup } from './FontGroup'
 import type { FormatGroup } from './group'

@@ -3,7 +3,7 @@
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
 import { formatNumber } from '../../../main/office-graphics/lists'
-import type { DocumentSettings, ShownDocument } from '../engine/messages'
+import type { DocumentSettings, ShownDocument } from '../records/messages'
 import { cssText } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import { drawnWatermark } from '../look/drawn-watermark'
@@ -18,7 +18,7 @@ import { beginsPage, isInCells, type PagePlace } from './page-places'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
 import { cellsIn, type RowCell } from './tables/table-rows'
-import { layOutTabs } from './tabs'
+import { layOutTabs } from '../look/tabs'
 
 export interface PageFoot extends PageNotes {
   /** Set where not all has room. */

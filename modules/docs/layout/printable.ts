@@ -19,7 +19,7 @@ import type { PagedView } from './paged-view'
 import { heightAboveNotes, prepareStart } from './sheet'
 import { columnCss } from './sheet-columns'
 import { alignTop } from './tables/split-rows'
-import { layOutTabs } from './tabs'
+import { layOutTabs } from '../look/tabs'
 
 const PRINT_CSS = `
 html, body { margin: 0 }

@@ -3,8 +3,8 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocSection, HeaderReference, HfType, StoryKey } from '../../../main/docx'
-import type { HeaderChoices, ShownDocument } from '../engine/messages'
-import { endsOfSections, sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
+import type { HeaderChoices, ShownDocument } from '../records/messages'
+import { endsOfSections, sectionsLeft, withEdit, withReferences, type SectionEdits } from '../records/sections'
 import { columnsOf, pageBoxOf, textWidth, widestOf, type Column, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 

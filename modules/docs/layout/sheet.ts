@@ -9,7 +9,7 @@ import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
 import { rowOnNext, rowsOf } from './tables/next-row'
 import { isLongRow, rowsOfPage } from './tables/table-rows'
-import { layOutTabs } from './tabs'
+import { layOutTabs } from '../look/tabs'
 import { cutBefore, placeOnNext } from './text-places'
 
 export interface PageRequest {

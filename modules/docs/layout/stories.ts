@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type { ShownDocument } from '../records/messages'
 import type { DocumentLook } from '../look/paragraph-look'
 import { storyOf } from '../model/stories'
 import { BlockDom } from './block-dom'

@@ -2,8 +2,8 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { Source } from '../engine/messages'
-import { formatOf, type PieceFields } from '../model/runs'
+import type { Source } from '../records/messages'
+import { formatOf, type PieceFields } from '../records/runs'
 import { TWIPS_PER_PX } from './lengths'
 import type { DocumentLook, ParagraphAttrs } from './paragraph-look'
 import { CELL_MARGIN, hasOwnWidth, type CellFields, type TableFields } from './table-css'

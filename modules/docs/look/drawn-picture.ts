@@ -2,7 +2,7 @@
 
 import type { ImageCrop, RunImage } from '../../../main/docx'
 import { pictureElement } from '../../shared'
-import { readDescription } from '../engine/picture-description'
+import { readDescription } from '../records/picture-description'
 import type { Css } from './css'
 import { strings } from './words'
 

@@ -2,7 +2,7 @@
 
 import { PAGE_MARK, fontStack } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
-import { CHARACTERS_ALONE, isPageNumber } from '../model/runs'
+import { CHARACTERS_ALONE, isPageNumber } from '../records/runs'
 import type { Css } from './css'
 import { drawnImage } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'

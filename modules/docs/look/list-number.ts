@@ -3,7 +3,7 @@
 import { fontStack } from '../../../common'
 import type { TabStop } from '../../../main/docx'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
-import type { ShownDocument } from '../engine/messages'
+import type { ShownDocument } from '../records/messages'
 import { colour, cssText, points } from './css'
 import { DEFAULT_TAB_TWIPS } from './lengths'
 import type { TextFormat } from './text-css'

@@ -1,47 +1,9 @@
-// The bookmarks of paragraphs: places that references, links and tables of contents name. A paragraph knows them by their names; what
-// exactly the file's own enclose, only the worker needs to know.
+// Where the bookmarks of a document are.
 
 import type { Node } from 'prosemirror-model'
-import type { DocRun, ParagraphBlock } from '../../../main/docx'
-import { commonEnds } from './common-ends'
+import { NO_BOOKMARKS, type Bookmark } from '../records/bookmarks'
 import { isDeleted } from './live-text'
 import { inAllBlocks, oncePerNode } from './once-per-node'
-
-export interface Bookmark {
-  name: string
-  /** The words that it encloses, and the text in which they were counted; without them it is the whole paragraph. */
-  piece?: { from: number; to: number; text: string }
-}
-
-/** What a bookmark counts: letters, and one for whatever stands in a line without being text. */
-export function unitText(runs: readonly DocRun[]): string {
-  return runs
-    .map(({ text, math, ruby, noteRef, image, xeTerm }) => {
-      if (math || ruby || noteRef) return '\ufffc'
-      return text + (image ? '\ufffc' : '') + (xeTerm === undefined ? '' : '\ufffc')
-    })
-    .join('')
-}
-
-/** Where the same words are after the text around them, or they themselves, have changed. */
-export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['piece']>, after: string): [from: number, to: number] {
-  const { head } = commonEnds(before, after)
-  const moved = (at: number): number => (at <= head ? at : Math.max(head, at + after.length - before.length))
-  return [moved(from), moved(to)]
-}
-
-export const NO_BOOKMARKS: readonly Bookmark[] = []
-
-export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
-  const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {} } = block
-  const names = [...bookmarks, ...hiddenBookmarks]
-  if (names.length === 0) return NO_BOOKMARKS
-  const text = unitText(block.runs)
-  return names.map(name => {
-    const span = hiddenBookmarkSpans[name] ?? bookmarkSpans[name]
-    return { name, ...(span && (span[0] > 0 || span[1] < text.length) && { piece: { from: span[0], to: span[1], text } }) }
-  })
-}
 
 export interface BookmarkPlace {
   bookmark: Bookmark

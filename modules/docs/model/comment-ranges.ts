@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocRun } from '../../../main/docx'
-import type { ShownBlock } from '../engine/messages'
+import type { ShownBlock } from '../records/messages'
 
 /** The comments that a paragraph begins and ends, beside those that lie in it whole. */
 export interface CommentEnds {

@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { SaveImage } from '../../../main/docx'
-import type { SavedPicture } from '../engine/messages'
+import type { SavedPicture } from '../records/messages'
 import type { PictureFields } from './read-document'
 
 export function newPicture({ attrs }: Node): SavedPicture {

@@ -1,7 +1,7 @@
 // What is read from a node is remembered with it: a key changes one block of thousands, and much is asked for at every key.
 
 import type { Node } from 'prosemirror-model'
-import { commonEnds } from './common-ends'
+import { commonEnds } from '../records/common-ends'
 
 export function oncePerNode<Found extends object>(read: (node: Node) => Found): (node: Node) => Found {
   const known = new WeakMap<Node, Found>()

@@ -2,11 +2,11 @@
 
 import type { Node } from 'prosemirror-model'
 import type { CellParagraph, DocRun, ImageBlock, ParagraphBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
-import type { ShownBlock, ShownContent, ShownDocument, Source } from '../engine/messages'
+import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
 import type { CellFields, TableFields } from '../look/table-css'
-import { readBookmarks } from './bookmarks'
+import { readBookmarks } from '../records/bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
-import { contentOf } from './runs'
+import { contentOf } from '../records/runs'
 import type { DocsSchema, FileNumbering, FormatChange } from './schema'
 
 /** Every node that comes from the file, by its source, as it was read: a node that still equals it is written as the file has it. */

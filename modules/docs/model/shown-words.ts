@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { lettersOf, type CommentRecord, type ShownWords } from '../../../main/docx'
-import type { HeaderChoices } from '../engine/messages'
+import type { HeaderChoices } from '../records/messages'
 import { oncePerNode } from './once-per-node'
 import { allStories, bodyOf, noteReferences, storyKind } from './stories'
 

@@ -4,7 +4,7 @@
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
 import { inAllBlocks, oncePerNode } from './once-per-node'
-import type { PieceFields } from './runs'
+import type { PieceFields } from '../records/runs'
 
 export interface Story {
   key: StoryKey

@@ -26,15 +26,16 @@ import type {
   SavedRow,
   SavedTable,
   Source,
-} from '../engine/messages'
+} from '../records/messages'
 import type { CellFields, TableFields } from '../look/table-css'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
-import { bookmarkPlaces, type Bookmark, type BookmarkPlace } from './bookmarks'
+import { bookmarkPlaces, type BookmarkPlace } from './bookmarks'
+import type { Bookmark } from '../records/bookmarks'
 import { CommentPlaces } from './comment-ranges'
-import { runsOf } from './runs'
-import { savedMade } from './made-blocks'
+import { runsOf } from '../records/runs'
+import { savedMade } from '../records/made-blocks'
 import { newPicture, pictureFile } from './new-picture'
 import type { FormatChange } from './schema'
 import { allStories, bodyOf, noteReferences, referencesIn, storyAt, storyKind } from './stories'

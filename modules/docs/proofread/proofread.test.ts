@@ -6,7 +6,7 @@ import { shownText, testDocument } from '../../../test/fakes/docs-document'
 import type { AnswerPiece } from '../../../main/ai/channels'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { proofread, type Proofreading } from './proofread'
-import { readingPlace } from './reading-place'
+import { readingPlace } from '../editing/reading-place'
 
 const { state: stateOf } = await testDocument()
 /** A part of its own. */

@@ -6,7 +6,7 @@ import { wholeAnswer } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { liveText } from '../model/live-text'
 import { changesFor, givenPart, partsOf, proofreadingInstructions, readCorrections, type Correction } from './corrections'
-import { placeOfReading, readFrom } from './reading-place'
+import { placeOfReading, readFrom } from '../editing/reading-place'
 
 export interface Proofreading {
   api: Pick<DocsApi, 'streamAnswer' | 'cancelAnswer' | 'answerTakePieces'>

@@ -4,7 +4,7 @@ import { Fragment } from 'react'
 import { useStrings } from '../../../page/strings'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import type { Change } from './changes'
+import type { Change } from '../editing/review/changes'
 
 const MOST_LETTERS = 60
 /** Stands for words that look different from those around them. */

@@ -9,10 +9,10 @@ import { CommentField, WrittenAt } from '../../shared'
 import { addComment, answerComment, commentsOf, deleteComment, resolveComment } from '../editing/comments'
 import { commentElementId } from '../model/comment-ranges'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 import { ChangeWords } from './ChangeWords'
 import { markWords } from './mark-words'
-import type { ChangeEntry, CommentEntry, Entry } from './entries'
+import type { ChangeEntry, CommentEntry, Entry } from '../editing/review/entries'
 
 export function EntryCard({ desk, entry }: { desk: DocsDesk; entry: Entry }) {
   return (

@@ -3,9 +3,9 @@
 import { useStrings } from '../../../page/strings'
 import { initialsOf } from '../editing/comments'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 import { ChangeWords } from './ChangeWords'
-import type { Entry } from './entries'
+import type { Entry } from '../editing/review/entries'
 
 export function EntryLine({ desk: { editor, review }, entry }: { desk: DocsDesk; entry: Entry }) {
   const t = useStrings(DOCS_STRINGS)

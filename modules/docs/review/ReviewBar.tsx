@@ -5,9 +5,9 @@ import { useStrings } from '../../../page/strings'
 import { Checkbox, MenuButton, Toolbar, ToolbarButton, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
 import { CommandButton, CommandItem, useStore } from '../../shared'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 import { changeText } from './ChangeWords'
-import type { Entry } from './entries'
+import type { Entry } from '../editing/review/entries'
 import { useEntries } from './use-entries'
 
 /** Keeps its place while the document is opened. */

@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model'
 import { useDeferredValue } from 'react'
 import { useStore } from '../../shared'
-import type { DocsDesk } from '../view/desk'
-import { currentEntry, entriesOf, type Entry } from './entries'
+import type { DocsDesk } from '../desk/desk'
+import { currentEntry, entriesOf, type Entry } from '../editing/review/entries'
 
 interface ReviewedNow {
   /** Which has these entries. It may be a key behind the editor, whose frames do not wait for them. */

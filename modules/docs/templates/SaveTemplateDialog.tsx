@@ -1,6 +1,6 @@
 // Makes a template of the open document, and then shows it among the others.
 
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 import { TemplateForm } from './TemplateForm'
 import { useTemplateWork } from './use-template-work'
 

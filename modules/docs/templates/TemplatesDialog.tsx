@@ -6,7 +6,7 @@ import type { FileTemplateEntry } from '../../../main/service/records/file-templ
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, IconButton, MenuButton, MenuItem, MenuLine, MenuSwitch, Spinner } from '../../../page/ui'
 import { TEMPLATE_STRINGS, type TemplateTextKey } from './strings'
-import type { DocsDesk } from '../view/desk'
+import type { DocsDesk } from '../desk/desk'
 import { TemplateForm } from './TemplateForm'
 import { useTemplateWork } from './use-template-work'
 import { CATEGORY_KEYS, ERROR_KEYS } from './words'

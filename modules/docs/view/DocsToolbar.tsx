@@ -21,10 +21,10 @@ import { setColour, setFont, setTextFormat } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
 import { InsertMenu } from './InsertMenu'
 import { TableButton } from './TableButton'
-import type { DocsActions } from './actions'
-import { HIGHLIGHT_COLOURS, SIZES, TEXT_COLOURS, fontsOf, lineSpacings, useStyles } from './choices'
-import type { DocsCommands } from './commands'
-import type { FormatHere } from './format-here'
+import type { DocsActions } from '../desk/actions'
+import { HIGHLIGHT_COLOURS, SIZES, TEXT_COLOURS, fontsOf, lineSpacings, useStyles } from '../desk/choices'
+import type { DocsCommands } from '../desk/commands'
+import type { FormatHere } from '../desk/format-here'
 
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 

@@ -9,7 +9,7 @@ import { PROTECTED } from '../editing/permissions'
 import { PasswordDialog } from '../format/PasswordDialog'
 import { isPassword } from '../format/ProtectionGroup'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsSession } from './session'
+import type { DocsSession } from '../desk/session'
 
 export interface DocumentLineProps {
   api: DocsApi

@@ -5,7 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { MenuButton, MenuLine, ToolbarButton } from '../../../page/ui'
 import { CommandItem } from '../../shared'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsCommands } from './commands'
+import type { DocsCommands } from '../desk/commands'
 
 /** Columns, their groups, and the commands in these. */
 const PLACES: readonly (readonly (readonly (keyof DocsCommands)[])[])[] = [

@@ -8,7 +8,7 @@ import { Button, MenuButton } from '../../../page/ui'
 import { CommandItem, CommandWord, useStore } from '../../shared'
 import { leaveStory } from '../layout/live-story'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsDesk } from './desk'
+import type { DocsDesk } from '../desk/desk'
 import { storyHere } from './story-here'
 
 export function StoryBar({ desk: { editor, commands, actions } }: { desk: DocsDesk }) {

@@ -6,10 +6,10 @@ import { MenuButton, MenuItem, MenuLine, PopoverButton, Submenu, ToolbarButton }
 import { CommandItem, TableSizePanel, useStore, type Observed } from '../../shared'
 import { setCellFill } from '../editing/tables'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsActions } from './actions'
-import { CELL_COLOURS } from './choices'
-import type { DocsCommands } from './commands'
-import type { FormatHere } from './format-here'
+import type { DocsActions } from '../desk/actions'
+import { CELL_COLOURS } from '../desk/choices'
+import type { DocsCommands } from '../desk/commands'
+import type { FormatHere } from '../desk/format-here'
 
 export interface TableButtonProps {
   actions: DocsActions

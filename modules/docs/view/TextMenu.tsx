@@ -7,8 +7,8 @@ import { CommandItem, useStore } from '../../shared'
 import { pressForMenu } from '../editing/input/press-beside-text'
 import { isAtDrawing } from '../format/PictureGroup'
 import { DOCS_STRINGS } from '../strings'
-import type { DocsCommands } from './commands'
-import type { DocsDesk } from './desk'
+import type { DocsCommands } from '../desk/commands'
+import type { DocsDesk } from '../desk/desk'
 
 const TABLE: readonly (keyof DocsCommands)[] = ['row-above', 'row-below', 'column-before', 'column-after', 'delete-row', 'delete-column']
 

@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../../bridge'
-import type { PieceFields } from '../../model/runs'
+import type { PieceFields } from '../../records/runs'
 
 /** `mark` tells a later paste that the picture comes from here. */
 export async function copyPicture(node: Node, mark: string, copyImage: DocsApi['copyImage']): Promise<void> {

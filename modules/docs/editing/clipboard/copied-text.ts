@@ -6,7 +6,7 @@ import type { BlockMarkers } from '../../layout/numbers/list-numbers'
 import { noteNumbers } from '../../layout/numbers/note-numbers'
 import { blockChange, withBlockChange } from '../../model/block-change'
 import { isDeleted, wordsOfPiece } from '../../model/live-text'
-import type { PieceFields } from '../../model/runs'
+import type { PieceFields } from '../../records/runs'
 import { bodyOf } from '../../model/stories'
 import { PartSelection } from '../select-part'
 

@@ -3,7 +3,7 @@ import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
 import { copiedChartHtml } from '../../../../main/charts/edit'
 import { testDocument } from '../../../../test/fakes/docs-document'
-import { runsOf } from '../../model/runs'
+import { runsOf } from '../../records/runs'
 import { readableHtml, type OwnStyle } from './pasted-html'
 
 const { schema } = await testDocument()

@@ -5,7 +5,7 @@ import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../shared'
-import { newChart } from '../../model/made-blocks'
+import { newChart } from '../../records/made-blocks'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 

@@ -4,7 +4,7 @@ import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, split
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
 import type { ParagraphAttrs } from '../../look/paragraph-look'
-import { NO_BOOKMARKS } from '../../model/bookmarks'
+import { NO_BOOKMARKS } from '../../records/bookmarks'
 import { partAt } from '../../model/stories'
 import { lineFormat, markOf } from '../empty-lines'
 import { changeLevel, listsOf, outOfList } from '../lists'

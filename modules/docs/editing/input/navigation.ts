@@ -6,7 +6,7 @@ import { Plugin, Selection, type Command, type EditorState } from 'prosemirror-s
 import type { PassthroughBlock } from '../../../../main/docx'
 import { allowPart } from '../../layout/live-story'
 import { bookmarkPlaces } from '../../model/bookmarks'
-import type { PieceFields } from '../../model/runs'
+import type { PieceFields } from '../../records/runs'
 
 /** `openAddress` gets those outside of the document. */
 export function navigation(openAddress?: (address: string) => void): Plugin {

@@ -3,7 +3,7 @@
 
 import { NodeSelection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { ShownDocument } from '../../engine/messages'
+import type { ShownDocument } from '../../records/messages'
 import { allowPart } from '../../layout/live-story'
 import type { PagedView } from '../../layout/paged-view'
 import { isInHeader, storyOf } from '../../model/stories'

@@ -5,7 +5,7 @@ import type { Command, EditorState, Selection, Transaction } from 'prosemirror-s
 import { CellSelection } from 'prosemirror-tables'
 import { RemoveMarkStep, type Transform } from 'prosemirror-transform'
 import type { RevisionRecord } from '../../../../main/docx'
-import { formatOf } from '../../model/runs'
+import { formatOf } from '../../records/runs'
 import type { FormatChange } from '../../model/schema'
 import { editMany } from '../many-edits'
 import { markBlock, recordOf } from './change-records'

@@ -4,7 +4,7 @@ import { Mark, type Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep, type Step } from 'prosemirror-transform'
 import type { CharacterFormat, RevisionInfo } from '../../../../main/docx'
-import { formatOf } from '../../model/runs'
+import { formatOf } from '../../records/runs'
 import type { FormatChange } from '../../model/schema'
 import { isInsertedBy } from './change-records'
 

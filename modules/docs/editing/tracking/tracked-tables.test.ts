@@ -16,7 +16,7 @@ import { CHANGE, after, shownText, testDocument } from '../../../../test/fakes/d
 import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
-import { entriesOf, reachOf } from '../../review/entries'
+import { entriesOf, reachOf } from '../review/entries'
 import { addRow, addTableColumn, deleteTableColumn, deleteTableRow } from '../tables'
 import { settleChanges, settled } from './settle-changes'
 import { recorded, reshaping } from './tracked-changes'

@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { ListReference } from '../../../../main/docx'
-import type { ShownDocument } from '../../engine/messages'
+import type { ShownDocument } from '../../records/messages'
 import { listsIn, type BlockMarkers, type ListNumbers } from './list-numbers'
 
 export class ClauseNumbers {

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { ListReference } from '../../../../main/docx'
 import { computeListMarkers } from '../../../../main/office-graphics/lists'
-import type { ShownDocument } from '../../engine/messages'
+import type { ShownDocument } from '../../records/messages'
 
 /** For each block of the document the markers of its list paragraphs, those inside tables included. */
 export type BlockMarkers = readonly (readonly string[])[]

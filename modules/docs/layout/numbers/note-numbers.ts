@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { NoteNumbering, StoryKey } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { FileNumbering } from '../../model/schema'
-import { endsOfSections } from '../../model/sections'
+import { endsOfSections } from '../../records/sections'
 import { bodyOf, noteReferences, storyKind, type NoteReference } from '../../model/stories'
 
 export interface NumberedNote extends NoteReference {

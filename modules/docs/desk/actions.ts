@@ -1,0 +1,159 @@
+// What commands do that is more than one step of editing.
+
+import type { Command } from 'prosemirror-state'
+import type { DocsApi } from '../../../bridge'
+import { errorText, type TextParams } from '../../../common'
+import { nextZoom, type Store } from '../../shared'
+import { putContents } from '../editing/contents/contents'
+import { contentsAt } from '../editing/input/select-contents'
+import { replacePicture } from '../editing/drawings'
+import type { DocsEditor } from '../editing/editor'
+import { runWhereAsked } from '../editing/kept-selection'
+import { changeLevel } from '../editing/lists'
+import { enterHeader, insertPageNumber } from '../editing/headers'
+import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
+import { fromBase64 } from '../../../main/office-graphics/base64'
+import { insertPicture, readPicture, type ReadPicture } from '../editing/pictures'
+import { insertTable } from '../editing/tables'
+import { widestOf } from '../layout/geometry'
+import { printablePages } from '../layout/printable'
+import { TWIPS_PER_PX } from '../look/lengths'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+import { proofread } from '../proofread/proofread'
+import type { DocsKey } from '../strings'
+import type { DocsSession } from './session'
+import { openGroup, type FormatTab, type OpenDialog, type ViewState } from './view-state'
+
+export interface ActionOptions {
+  api: DocsApi
+  session: DocsSession
+  editor: DocsEditor
+  view: Store<ViewState>
+  showError: (message: string) => void
+  /** In the language of the page. */
+  words: (key: DocsKey, params?: TextParams) => string
+}
+
+export type DocsActions = ReturnType<typeof createActions>
+
+export const ZOOM_RANGE = [0.5, 3] as const
+const MARGIN_PX = 32
+const NOTE_MS = 8000
+
+export function createActions(options: ActionOptions) {
+  const { api, session, editor, view, showError, words } = options
+  let stopProofreading: AbortController | undefined
+  const showNote = (note: string): void => {
+    view.change({ note })
+    setTimeout(() => view.change({ note: undefined }), NOTE_MS)
+  }
+  const run = (command: Command): void => {
+    editor.run(command)
+    editor.focus()
+  }
+  const fit = (whole: boolean): void => {
+    const { clientWidth, clientHeight } = editor.canvas
+    const { width, height } = editor.paged.sections.mainBox
+    const wide = (clientWidth - MARGIN_PX) / width
+    const fitting = whole ? Math.min(wide, (clientHeight - MARGIN_PX) / height) : wide
+    editor.setZoom(Math.min(ZOOM_RANGE[1], Math.max(ZOOM_RANGE[0], fitting)))
+  }
+  const output = async (send: (html: string) => Promise<{ ok: boolean; error?: string }>): Promise<void> => {
+    view.change({ isPrinting: true })
+    try {
+      const reply = await send(await printablePages(editor.printSource, session.title))
+      if (!reply.ok && reply.error) showError(reply.error)
+    } catch (error) {
+      showError(errorText(error))
+    } finally {
+      view.change({ isPrinting: false })
+    }
+  }
+
+  const editHeader = (kind: 'header' | 'footer') => (): void =>
+    enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
+
+  const pickPicture = (commandFor: (picture: ReadPicture) => Command): Promise<void> =>
+    runWhereAsked(
+      editor.view,
+      async () => {
+        const picked = await api.pickImage()
+        if (!picked) return undefined
+        const picture = await readPicture(new Blob([fromBase64(picked.base64) as Uint8Array<ArrayBuffer>], { type: picked.mime }))
+        if (!picture) showError(words('pictureFailed', { error: picked.mime }))
+        return picture && commandFor(picture)
+      },
+      run,
+    )
+
+  return {
+    /** The focus goes back into the text. */
+    run,
+    words,
+    print: () => output(html => api.print({ html }, session.title)),
+    exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
+    editHeader,
+    /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
+    insertPageNumber: (text: string) =>
+      run((_, dispatch) => {
+        const { view } = editor
+        if (!insertPageNumber(text)(view.state)) editHeader('footer')()
+        const { parent } = view.state.selection.$from
+        if (parent.content.size === 0 && !parent.attrs.format.align) setParagraphFormat({ align: 'center' })(view.state, dispatch)
+        return insertPageNumber(text)(view.state, dispatch)
+      }),
+    open: (dialog: OpenDialog) => () => view.change({ dialog }),
+    adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
+    find: () => view.change({ finding: view.snapshot.finding + 1 }),
+    indent:
+      (direction: 1 | -1): Command =>
+      (state, dispatch, view) =>
+        changeLevel(direction)(state, dispatch, view) || changeIndent(direction)(state, dispatch, view),
+    /** Below the text of a clause it is as wide as that. */
+    insertTable: (rows: number, columns: number): Command => {
+      const { parent } = editor.view.state.selection.$from
+      const indent = parent.isTextblock ? Math.max(0, editor.look.paragraph(parent.attrs as ParagraphAttrs).indentLeft) : 0
+      return insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX, indent, editor.look.tableIndent)
+    },
+    /** And opens it, so that it can be filled at once. */
+    insertObject: (command: Command) => {
+      if (editor.run(command)) view.change({ dialog: 'object' })
+    },
+    putContents: async () => {
+      if (!(await putContents(editor, contentsAt(editor.view.state)))) showError(words('noHeadings'))
+    },
+    proofread: async () => {
+      if (stopProofreading) return
+      const { signal } = (stopProofreading = new AbortController())
+      const onProgress = (done: number, total: number): void => view.change({ proofreading: { done, total } })
+      let count = 0
+      let missed = 0
+      const onFound = (made: number, notFound: number): void => {
+        if (count === 0 && made > 0) view.change({ isReviewing: true })
+        count += made
+        missed += notFound
+      }
+      try {
+        const { ready, reason = '' } = await api.assistantReadiness()
+        if (!ready) return showError(reason)
+        await proofread({ api, editor, author: words('assistant'), onProgress, onFound, signal })
+        if (count > 0 || !signal.aborted) showNote(words(missed > 0 ? 'proofreadMissed' : 'proofreadDone', { count, missed }))
+      } catch (error) {
+        showError(words('proofreadFailed', { error: errorText(error) }))
+      } finally {
+        stopProofreading = undefined
+        view.change({ proofreading: undefined })
+      }
+    },
+    stopProofreading: () => stopProofreading?.abort(),
+    insertPicture: () => pickPicture(insertPicture),
+    replacePicture: () => pickPicture(replacePicture),
+    copy: () => {
+      editor.focus()
+      document.execCommand('copy')
+    },
+    zoomTo: (direction: 1 | -1) => editor.setZoom(nextZoom(editor.snapshot.zoom, direction, ZOOM_RANGE)),
+    zoomWidth: () => fit(false),
+    zoomPage: () => fit(true),
+  }
+}

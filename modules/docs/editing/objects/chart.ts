@@ -1,0 +1,95 @@
+// Charts: put into the document, and their data as a table of texts. All changes are made in the text of the chart's part.
+
+import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
+import { numberSeparators } from '../../../../common'
+import type { ChartDisplay, PassthroughBlock } from '../../../../main/docx'
+import {
+  amountIn,
+  applyChartEdit,
+  convertibleType,
+  readChartData,
+  setChartData,
+  withRange,
+  type DataField,
+  type EditableType,
+} from '../../../../main/charts/edit'
+import { buildChartSpaceXml } from '../../../../main/charts/write'
+import { withBlock } from '../insert-block'
+import type { ShownDocument } from '../../records/messages'
+import { newChart } from '../../records/made-blocks'
+
+/** The first row names the series, the first column the categories. */
+export type ChartData = readonly (readonly string[])[]
+
+const SIZE = { widthPx: 480, heightPx: 280 }
+
+export function insertChart(data: ChartData): Command {
+  return (state, dispatch) => {
+    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, textXml: '', ...numbersOf(data) }, 'rId1')
+    const { tr, at } = withBlock(state, state.schema.node('kept', newChart({ xml, ...SIZE })))
+    dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
+    return true
+  }
+}
+
+/** The text of the selected one's part. Nothing for the newer kinds, which are shown by a picture. */
+export function chartAt({ selection }: EditorState, { charts }: Pick<ShownDocument, 'charts'>): string | undefined {
+  const chart = displayIn(selection)
+  return chart && (chart.xml ?? charts?.get(chart.partPath))
+}
+
+/** Nothing for kinds that cannot be changed, and for several in one chart. */
+export function kindOf(chartXml: string): EditableType | undefined {
+  return convertibleType(chartXml)
+}
+
+export function withKind(chartXml: string, chartType: EditableType): string {
+  return applyChartEdit(chartXml, { chartType })
+}
+
+/** Nothing for charts whose data are more than such a table. */
+export function dataOf(chartXml: string): ChartData | undefined {
+  const data = readChartData(chartXml)
+  if (!data) return undefined
+  const { decimal } = numberSeparators()
+  const textOf = (value: number | null | undefined): string => (typeof value === 'number' ? String(value).replace('.', decimal) : '')
+  return [
+    ['', ...data.series.map(({ name }) => name)],
+    ...data.categories.map((category, row) => [category, ...data.series.map(({ values }) => textOf(values[row]))]),
+  ]
+}
+
+export function withData(chartXml: string, data: ChartData): string {
+  return setChartData(chartXml, numbersOf(data))
+}
+
+/** The names of the series are row 0 of the table, and those of the categories column 0. */
+export function withPasted(chartXml: string, range: readonly (readonly string[])[], { row, col }: DataField): string {
+  const data = readChartData(chartXml)
+  const names = { series: () => '', category: () => '' }
+  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, null)) : chartXml
+}
+
+/** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
+export function setChart(xml: string): Command {
+  return ({ selection, tr }, dispatch) => {
+    const chart = displayIn(selection)
+    if (!chart || !(selection instanceof NodeSelection)) return false
+    const { from, node } = selection
+    const block = { ...node.attrs.block, chartDisplay: { ...chart, xml } }
+    dispatch?.(tr.setNodeMarkup(from, undefined, { ...node.attrs, block }).setSelection(NodeSelection.create(tr.doc, from)))
+    return true
+  }
+}
+
+function displayIn(selection: EditorState['selection']): ChartDisplay | undefined {
+  if (!(selection instanceof NodeSelection)) return undefined
+  return (selection.node.attrs.block as Partial<PassthroughBlock> | null | undefined)?.chartDisplay
+}
+
+function numbersOf([names = [], ...rows]: ChartData) {
+  return {
+    categories: rows.map(([category = '']) => category),
+    series: names.slice(1).map((name, column) => ({ name, values: rows.map(row => amountIn(row[column + 1]) ?? null) })),
+  }
+}

@@ -1,0 +1,168 @@
+// What people put into a document, through the file and back.
+
+import { NodeSelection, Selection, type Command } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { buildChartWorkbook } from '../../../../main/charts/workbook'
+import { buildChartSpaceXml } from '../../../../main/charts/write'
+import { buildAnchoredTextboxParagraphXml } from '../../../../main/docx'
+import { loadDocxZip } from '../../../../main/docx/package'
+import { anchoredInkRunXml } from '../../../../main/office-graphics/ink'
+import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
+import { docxBytes } from '../../../../test/fakes/docx'
+import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
+import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
+import { equationAt, ommlOf, putEquation } from './equation'
+import { boxOf } from '../drawings'
+import { boxText, insertTextBox, setBoxText } from './text-box'
+
+const open = async (body = '<w:p><w:r><w:t>Text</w:t></w:r></w:p>'): Promise<OpenedFile> => openFile(await docxBytes(body))
+
+const atEnd: Command = ({ doc, tr }, dispatch) => {
+  dispatch?.(tr.setSelection(Selection.atEnd(doc)))
+  return true
+}
+const selectObject: Command = ({ doc, tr }, dispatch) => {
+  let found: number | undefined
+  doc.descendants((node, at) => {
+    if (['kept', 'piece'].includes(node.type.name)) found ??= at
+  })
+  if (found !== undefined) dispatch?.(tr.setSelection(NodeSelection.create(doc, found)))
+  return found !== undefined
+}
+
+const chartIn = ({ state, editor }: OpenedFile): string => chartAt(state, editor.shown)!
+
+test('a chart is saved with its data, and these can be changed again', async () => {
+  const data = [
+    ['', '2025', '2026'],
+    ['Leeds', '4', '6,5'],
+    ['Stirling', '', '5'],
+  ]
+  const file = await open()
+  file.run(atEnd, insertChart(data))
+  const saved = await file.reopened()
+  saved.run(selectObject)
+  const shown = data.with(1, ['Leeds', '4', '6.5'])
+  expect(dataOf(chartIn(saved))).toEqual(shown)
+
+  const pasted = dataOf(withPasted(chartIn(saved), [['7', '8'], ['9']], { row: 2, col: 2 }))
+  expect(pasted).toEqual([
+    ['', '2025', '2026', ''],
+    ['Leeds', '4', '6.5', ''],
+    ['Stirling', '', '7', '8'],
+    ['', '', '9', ''],
+  ])
+
+  const changed = shown.with(2, ['Stirling', '3', '5'])
+  saved.run(setChart(withKind(withData(chartIn(saved), changed), 'line')))
+  const again = await saved.reopened()
+  again.run(selectObject)
+  expect(kindOf(chartIn(again))).toBe('line')
+  expect(dataOf(chartIn(again))).toEqual(changed)
+  expect(again.xml.match(/<c:chart /g)).toHaveLength(1)
+})
+
+test('one number that is changed in a chart of the file is all that changes in it, and in its workbook', async () => {
+  const fees = { name: 'Fees', values: [1000, 1500] }
+  const part = buildChartSpaceXml({ kind: 'bar', categories: ['Q1', 'Q2'], series: [fees] }, 'rId1').replace(
+    '</c:barChart>',
+    '</c:barChart><c:lineChart><c:ser><c:tx><c:v>Hours</c:v></c:tx><c:val><c:numLit><c:pt idx="0"><c:v>7</c:v></c:pt></c:numLit></c:val></c:ser></c:lineChart>',
+  )
+  const relationship = (type: string, target: string): string =>
+    `<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${type}" Target="${target}"/></Relationships>`
+  const chart = '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="9525" cy="9525"/><c:chart r:id="rId1"/></wp:inline></w:drawing></w:r></w:p>'
+  const bytes = await docxBytes(chart, {
+    'word/_rels/document.xml.rels': relationship('chart', 'charts/chart7.xml'),
+    'word/charts/chart7.xml': part,
+    'word/charts/_rels/chart7.xml.rels': relationship('package', '../embeddings/book.xlsx'),
+    'word/embeddings/book.xlsx': buildChartWorkbook({ categories: ['Q1', 'Q2'], series: [fees] }),
+  })
+  const file = await openFile(bytes)
+  file.run(selectObject)
+  const data = dataOf(chartIn(file))!
+  expect(data).toEqual([
+    ['', 'Fees', 'Hours'],
+    ['Q1', '1000', '7'],
+    ['Q2', '1500', ''],
+  ])
+  file.run(setChart(withData(chartIn(file), data.with(1, ['Q1', '1100', '7']))))
+  const saved = await loadDocxZip(await file.save())
+  expect(await saved.text('word/charts/chart7.xml')).toBe(part.replace('1000', '1100'))
+  const book = await loadDocxZip((await saved.bytes('word/embeddings/book.xlsx'))!)
+  expect(await book.text('xl/worksheets/sheet1.xml')).toContain('<v>1100</v>')
+
+  // A copy of it in the same document gets a part of its own once the two differ.
+  const copy: Command = ({ doc, tr }, dispatch) => (dispatch?.(tr.insert(doc.content.size, doc.firstChild!)), true)
+  const both = await openFile(bytes)
+  both.run(copy, selectObject, setChart(withData(part, data.with(1, ['Q1', '1100', '7']))))
+  const again = await both.reopened()
+  const shown = Array.from(again.editor.shown.charts!.values(), xml => dataOf(xml)![1]![1])
+  expect(new Set(shown)).toEqual(new Set(['1000', '1100']))
+})
+
+test('a text box keeps its words, and the looks of those lines that nobody changed', async () => {
+  const file = await open()
+  file.run(atEnd, insertTextBox, setBoxText('Buyer\nSeller'))
+  const saved = await file.reopened()
+  saved.run(selectObject)
+  expect(boxText(saved.state)).toBe('Buyer\nSeller')
+  // The text still goes on below it.
+  expect(boxOf((saved.state.selection as NodeSelection).node.attrs)?.box.floating).toBe(false)
+
+  const paragraphs = ['one', 'two', 'three'].map(text => ({ runs: [{ text, bold: true }] }))
+  const box = buildAnchoredTextboxParagraphXml({ paragraphs, xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
+  const old = await open(box)
+  old.run(selectObject, setBoxText('one\n2 & more\nthree'), setBoxText('zero\none\n2 & more\nthree'))
+  const edited = await old.reopened()
+  edited.run(selectObject)
+  expect(boxText(edited.state)).toBe('zero\none\n2 & more\nthree')
+  // In the drawing, and in its copy for older readers.
+  expect(edited.xml.match(/<w:b\/>/g)).toHaveLength(8)
+})
+
+test('an equation is typed as text, saved as markup, and read as text again', async () => {
+  const file = await open()
+  expect(await ommlOf('\\frac{')).toBeUndefined()
+  file.run(atEnd, putEquation((await ommlOf('x^2+\\frac{1}{2}'))!))
+  const saved = await file.reopened()
+  expect(saved.xml).toContain('<m:oMath>')
+  saved.run(selectObject)
+  expect(equationAt(saved.state)?.replaceAll(' ', '')).toBe('{x}^{2}+\\frac{1}{2}')
+})
+
+test('sources are saved with the document, cited in it, and listed', async () => {
+  const file = await open()
+  const source = { type: 'Book', author: 'Calder, Ines', title: 'On Liability', year: '2020' }
+  file.run(putSource(source, undefined, file.editor.shown))
+  const [stored] = sourcesOf(file.state.doc, file.editor.shown)
+  file.run(atEnd, insertCitation(stored!), insertBibliography(file.editor.shown))
+  const saved = await file.reopened()
+  expect(sourcesOf(saved.state.doc, saved.editor.shown)).toEqual([{ ...source, tag: 'Calder2020' }])
+  expect(saved.xml).toContain(' CITATION Calder2020 ')
+  expect(saved.state.doc.textContent).toBe('Text(Calder, 2020)Calder, Ines (2020). On Liability')
+})
+
+test('text beside a shape, a chart or ink can be changed, and these stay as they are', async () => {
+  const run = (text: string): string => `<w:r><w:t>${text}</w:t></w:r>`
+  const box = buildAnchoredTextboxParagraphXml({
+    paragraphs: [{ runs: [{ text: 'Draft' }] }],
+    xEmu: 5,
+    yEmu: 5,
+    widthEmu: 9000,
+    heightEmu: 9000,
+  })
+  const [shape] = /<w:r>.*<\/w:r>/s.exec(box)!
+  const ink = anchoredInkRunXml({ widthPx: 9, heightPx: 9, offsetXPx: 1, offsetYPx: 1 }, 'rId9', 7)
+  for (const drawing of [shape, ink]) {
+    const file = await open(`<w:p>${drawing}${run('The price')}</w:p>`)
+    const type: Command = ({ tr }, dispatch) => (dispatch?.(tr.insertText(' is fixed')), true)
+    file.run(atEnd, type)
+    const saved = await file.reopened()
+    expect(saved.xml).toContain(drawing)
+    if (drawing === shape) {
+      saved.run(selectObject, setBoxText('Final'))
+      expect((await saved.reopened()).xml.match(/>Final</g)).toHaveLength(2)
+    }
+    expect(saved.state.doc.textContent).toBe('The price is fixed')
+  }
+})

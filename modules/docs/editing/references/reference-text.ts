@@ -1,0 +1,70 @@
+// What a cross-reference says: the number of its clause, the number of a note, or the words of a bookmark.
+
+import { Fragment, type Node } from 'prosemirror-model'
+import type { StoryKey } from '../../../../main/docx'
+import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
+import { noteNumbers } from '../../layout/numbers/note-numbers'
+import { bookmarkPlaces, type BookmarkPlace } from '../../model/bookmarks'
+import { movedPiece, unitText } from '../../records/bookmarks'
+import { isDeleted } from '../../model/live-text'
+import { inAllBlocks } from '../../model/once-per-node'
+import { runsOf, type PieceFields } from '../../records/runs'
+
+export interface Reference {
+  at: number
+  fields: PieceFields & { refField: string }
+}
+
+export const crossReferences = inAllBlocks(block => {
+  const found: Reference[] = []
+  block.descendants((node, at) => {
+    const fields = node.attrs.fields as PieceFields | undefined
+    if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
+  })
+  return found
+})
+
+/** Of a clause that has lost its number. */
+const NO_NUMBER = '0'
+
+/** Nothing where the page cannot tell. */
+export function referenceText(doc: Node, { at, fields }: Reference, clauses: ClauseNumbers): string | undefined {
+  const place = bookmarkPlaces(doc).get(fields.refField)
+  if (!place) return undefined
+  const instruction = fields.refInstr ?? ''
+  if (/\\p/.test(instruction)) return undefined
+  if (/^\s*NOTEREF/.test(instruction)) return noteNumber(doc, place)
+  const [, kind] = /\\([rnw])/.exec(instruction) ?? []
+  if (!kind) return wordsOf(place)
+  // Other programs say so, too.
+  if (!place.paragraph.attrs.list) return NO_NUMBER
+  const number = clauses.at(doc, place.at + 1)
+  const own = clauses.ownAt(doc, place.at + 1)
+  if (kind === 'n') return own || undefined
+  // Within the same clause, "(a)" is enough.
+  const clause = number.slice(0, number.length - own.length)
+  const isNear = kind === 'r' && clause !== '' && clauses.at(doc, Math.min(at, doc.content.size)).startsWith(clause)
+  return (isNear ? own : number) || undefined
+}
+
+/** As they are read: what was deleted is no part of them. */
+function wordsOf({ bookmark, paragraph }: BookmarkPlace): string | undefined {
+  const units = unitText(runsOf(paragraph.content))
+  const [from, to] = bookmark.piece ? movedPiece(bookmark.piece, units) : [0, units.length]
+  let at = 0
+  let words = ''
+  paragraph.forEach(node => {
+    const text = node.isText ? node.text! : unitText(runsOf(Fragment.from(node)))
+    if (!isDeleted(node)) words += text.slice(Math.max(0, from - at), Math.max(0, to - at))
+    at += text.length
+  })
+  return words.replaceAll('\ufffc', '') || undefined
+}
+
+function noteNumber(doc: Node, { bookmark, paragraph }: BookmarkPlace): string | undefined {
+  const runs = runsOf(paragraph.content)
+  const [from] = bookmark.piece ? movedPiece(bookmark.piece, unitText(runs)) : [0]
+  const index = runs.findIndex((run, at) => run.noteRef && unitText(runs.slice(0, at)).length >= from)
+  const { kind, id } = runs[index]?.noteRef ?? {}
+  return kind && noteNumbers(doc).get(`${kind}:${id}` as StoryKey)
+}

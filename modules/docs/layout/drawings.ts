@@ -1,0 +1,265 @@
+// What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
+
+import type { Node } from 'prosemirror-model'
+import type { DrawingDisplay, FieldDisplay, PassthroughBlock, RunImage } from '../../../main/docx'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import { ommlToMathML } from '../../../main/office-graphics/math'
+import type { ShownBlock } from '../records/messages'
+import { blockChange } from '../model/block-change'
+import type { PictureFields } from '../model/read-document'
+import { isPageNumber, type PieceFields } from '../records/runs'
+import type { Drawings } from '../model/schema'
+import { colour, cssText, emuPixels, points, type Css } from '../look/css'
+import { drawnChart } from '../look/drawn-chart'
+import { drawnImage, drawnPicture, placeholder, turnCss, turnOf } from '../look/drawn-picture'
+import { drawnDiagram, drawnTextbox, isBeside } from '../look/drawn-shape'
+import { drawnPageNumber, drawnParagraph, drawnRun } from '../look/drawn-text'
+import type { DocumentLook } from '../look/paragraph-look'
+import { loadMathFont } from '../look/shipped-fonts'
+import { strings } from '../look/words'
+
+/** Between a picture and the text beside it. */
+const SIDE_DISTANCE = 12 * EMU_PER_PX
+
+export function createDrawings(look: () => DocumentLook): Drawings {
+  return {
+    piece: node => drawnPiece(node.attrs.fields as PieceFields, look),
+    block: node => {
+      const frame =
+        node.type.name === 'picture'
+          ? drawnPictureBlock(node, look())
+          : drawnKeptBlock(node.attrs.block as ShownBlock & PassthroughBlock, look())
+      const change = blockChange(node)
+      if (change) frame.classList.add(change.kind === 'ins' ? 'inserted' : 'deleted')
+      return frame
+    },
+  }
+}
+
+function drawnPiece(
+  { text, image, noteRef, math, ruby, xeTerm, rangeMarkXml, drawing }: PieceFields,
+  look: () => DocumentLook,
+): HTMLElement {
+  const span = document.createElement('span')
+  span.className = 'piece'
+  if (drawing) {
+    span.classList.add('beside')
+    if (drawing.textboxes?.some(isBeside)) span.dataset.beside = ''
+    else if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
+    // Printed pages are parsed again, and only inside of an element like this a paragraph may hold others. It has no look of its own.
+    const frame = document.createElement('applet')
+    frame.append(...besideText(drawing, look()))
+    span.append(frame)
+  } else if (image) {
+    const picture = drawnImage(image)
+    picture.style.cssText += cssText(turnCss(turnOf(image)))
+    span.append(text, picture)
+    span.classList.add('picture')
+    if (isOverText(image.wrap)) {
+      span.classList.add('beside')
+      span.dataset.floats = ''
+      putOverText(picture, image)
+    } else span.style.cssText = cssText(wrapCss(image))
+  } else if (noteRef) {
+    span.classList.add('note-mark')
+    span.role = 'doc-noteref'
+    span.dataset.note = `${noteRef.kind}:${noteRef.id}`
+    span.append(noteNumber(text))
+  } else if (isPageNumber(text)) return drawnPageNumber(text)
+  else if (math) span.append(...drawnEquations(ommlToMathML(math.omml), text, math.omml.startsWith('<m:oMathPara')))
+  else if (ruby) span.append(drawnRuby(text, ruby.rt))
+  else if (/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml ?? '')) span.classList.add('own-number')
+  else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
+  else if (text === '\t') {
+    span.classList.add('tab')
+    span.textContent = text
+  } else {
+    span.classList.add('field')
+    span.textContent = text
+  }
+  return span
+}
+
+/** Floating boxes take no room in the text, all others stand in a line of their own. */
+function besideText(
+  { textboxes = [], boxAlign, chartDisplay, diagramDisplay, imageDataUrl }: DrawingDisplay,
+  look: DocumentLook,
+): HTMLElement[] {
+  return [
+    ...(chartDisplay ? [drawnChart(chartDisplay, look)] : []),
+    ...(diagramDisplay ? [drawnDiagram(diagramDisplay, look)] : []),
+    ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
+    ...textboxes.flatMap(box => drawnTextbox(box, look, boxAlign)),
+  ]
+}
+
+/** The layout shows another one where notes were added or removed before it. */
+function noteNumber(text: string): HTMLElement {
+  const number = document.createElement('span')
+  number.textContent = text
+  return number
+}
+
+function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
+  const { url, widthPx, heightPx } = attrs
+  const fields = attrs.fields as Partial<PictureFields>
+  const place: PicturePlace = {
+    wrap: fields.imageWrap,
+    offsetXEmu: fields.imageOffsetXEmu,
+    offsetYEmu: fields.imageOffsetYEmu,
+    fromMargins: fields.imageFromMargins,
+    wrapDistTopEmu: fields.imageWrapDistTopEmu,
+    wrapDistBottomEmu: fields.imageWrapDistBottomEmu,
+    wrapDistLeftEmu: fields.imageWrapDistLeftEmu,
+    wrapDistRightEmu: fields.imageWrapDistRightEmu,
+  }
+  const frame = document.createElement('div')
+  frame.className = 'picture-block'
+  const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop, description: fields.description ?? strings().picture })
+  picture.style.cssText += cssText({
+    ...turnCss({ rotDeg: fields.imageRotDeg ?? 0, flipH: fields.imageFlipH ?? false, flipV: fields.imageFlipV ?? false }),
+    border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
+  })
+  frame.style.cssText = cssText({
+    'text-align': fields.imageAlign ?? fields.format?.align,
+    ...wrapCss(place),
+  })
+  // Its paragraph has a line of its own.
+  if (isOverText(place.wrap)) {
+    frame.style.cssText = look.text(look.styleText(null))
+    putOverText(picture, place)
+  }
+  frame.append(picture)
+  return frame
+}
+
+type PicturePlace = Pick<
+  RunImage,
+  'wrap' | 'offsetXEmu' | 'offsetYEmu' | 'fromMargins' | 'wrapDistTopEmu' | 'wrapDistBottomEmu' | 'wrapDistLeftEmu' | 'wrapDistRightEmu'
+>
+
+function isOverText(wrap: RunImage['wrap']): boolean {
+  return wrap === 'front' || wrap === 'behind'
+}
+
+/** It takes no room, and counts from the corner of its paragraph, or from its page (see layout/page-anchors.ts). */
+function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {} }: PicturePlace): void {
+  const [x, y] = [fromMargins.xEmu ?? offsetXEmu, fromMargins.yEmu ?? offsetYEmu].map(emuPixels)
+  const isOnPage = fromMargins.yEmu !== undefined
+  if (isOnPage) picture.dataset.anchored = ''
+  picture.style.cssText += cssText({
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    translate: `${x} ${isOnPage ? `calc(${y} - var(--from-margin, 0px))` : y}`,
+    'z-index': wrap === 'behind' ? -1 : 1,
+  })
+}
+
+/** Text flows beside a picture on one side, or goes on below it. */
+function wrapCss({ wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
+  if (!wrap || isOverText(wrap)) return {}
+  const x = fromMargins.xEmu ?? offsetXEmu
+  if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && emuPixels(x) }
+  const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
+  const side = wrap.endsWith('-left') ? 'left' : 'right'
+  const above = fromMargins.yEmu === undefined ? Math.max(0, offsetYEmu) : 0
+  return {
+    float: side,
+    margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(emuPixels).join(' '),
+    [`margin-${side}`]: side === 'left' && x > 0 ? emuPixels(x) : '0',
+    // The lines above it are as long as others.
+    'shape-outside': above > 0 && `inset(${emuPixels(above)} 0 0)`,
+  }
+}
+
+function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook): HTMLElement {
+  const frame = document.createElement('div')
+  frame.className = 'kept'
+  if (block.invisibleMarker) return frame
+  const { fieldDisplay, formulaDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
+  if (block.label === 'Section break paragraph') frame.classList.add('section-end')
+  else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
+  else if (formulaDisplay) {
+    frame.append(...drawnEquations(formulaDisplay.mathml, formulaDisplay.tokens.join(''), true))
+    frame.style.fontSize = points((look.styleText(block.styleId ?? null).sizeHalfPoints ?? 20) * 10)
+  } else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
+  else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
+  else if (block.decorative && !textboxes) frame.append(drawnRule(block))
+  else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
+    const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
+    frame.append(
+      imageDataUrl
+        ? drawnPicture({ url: imageDataUrl, ...size })
+        : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx),
+    )
+  } else if (!textboxes && !strayRuns) {
+    frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
+  }
+  if (textboxes) frame.append(...textboxes.flatMap(box => drawnTextbox(box, look, block.boxAlign)))
+  // The paragraph that the boxes are anchored to has a line of its own, also without words.
+  const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
+  if (strayRuns || isAnchor)
+    frame.append(drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
+  return frame
+}
+
+function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | undefined, look: DocumentLook): void {
+  if (field.kind === 'pageBreak') {
+    frame.classList.add('page-end')
+    return
+  }
+  const size = field.szHalfPoints ? { sizeHalfPoints: field.szHalfPoints } : {}
+  if (field.kind === 'tocLine') {
+    const { num, left, indentLeft, wordsAt } = field
+    const place = look.paragraph({ styleId: styleId ?? null, list: null, format: indentLeft ? { indentLeft } : {} })
+    const start = place.indentLeft + place.firstLine
+    // Its parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
+    const line = drawnParagraph({ runs: [], styleId, indentLeft: start, indentFirstLine: 0, indentRight: 0 }, look)
+    const number = drawnRun({ text: num ?? '', ...size }, look)
+    if (num) number.className = 'toc-number'
+    const stops = [place.indentLeft, ...place.tabStops.filter(({ val }) => val === 'left').map(({ pos }) => pos)]
+    const column = (wordsAt ?? stops.find(at => at > start) ?? start) - start
+    if (num && column > 0) number.style.minWidth = points(column)
+    line.classList.add('toc-line')
+    line.replaceChildren(
+      number,
+      drawnRun({ text: left, ...size }, look),
+      Object.assign(document.createElement('span'), { className: 'leader' }),
+      drawnRun({ text: field.right, ...size }, look),
+    )
+    frame.append(line)
+    return
+  }
+  const runs = field.runs?.map(({ text, szHalfPoints }) => ({ text, ...(szHalfPoints && { sizeHalfPoints: szHalfPoints }) })) ?? [
+    { text: field.left, ...size },
+  ]
+  frame.append(drawnParagraph({ runs, styleId, ...(field.align && { align: field.align }) }, look))
+}
+
+function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: PassthroughBlock): HTMLElement {
+  const rule = document.createElement('hr')
+  rule.style.cssText = cssText({
+    'border-top': `${ruleThicknessPx}px solid ${colour(ruleColorHex) ?? '#a0a0a0'}`,
+    width: ruleWidthPx && `${ruleWidthPx}px`,
+    margin: `${points(120)} auto`,
+  })
+  return rule
+}
+
+/** Their text, where they cannot be drawn. */
+function drawnEquations(mathml: string | undefined, text: string, haveOwnLines: boolean): (Element | string)[] {
+  if (!mathml) return [text]
+  void loadMathFont()
+  const equations = [...new DOMParser().parseFromString(mathml, 'text/html').querySelectorAll('math')]
+  for (const equation of equations) equation.setAttribute('display', haveOwnLines ? 'block' : 'inline')
+  return equations.length > 0 ? equations.map(equation => document.importNode(equation, true)) : [text]
+}
+
+function drawnRuby(text: string, above: string): HTMLElement {
+  const ruby = document.createElement('ruby')
+  const rt = document.createElement('rt')
+  rt.textContent = above
+  ruby.append(text, rt)
+  return ruby
+}

@@ -1,0 +1,116 @@
+// Tabs reach to their stops, which only the laid out line can tell: each is as wide as what is left to its stop.
+
+import type { TabStop } from '../../../main/docx'
+import { pixels } from './css'
+
+interface Stop {
+  at: number
+  align: string
+  leader: string
+}
+
+interface Tab {
+  element: HTMLElement
+  paragraph: HTMLElement
+  next: HTMLElement | undefined
+}
+
+/** A line with more tabs keeps the rest as they are. */
+const MAX_TABS = 40
+
+/** What a paragraph's element says of its stops, as `data-tabs`. */
+export function tabStopsText(stops: readonly TabStop[]): string {
+  return stops.map(({ pos, val, leader = '', rel }) => `${pos}${rel ? '%' : ''},${val},${leader}`).join(' ')
+}
+
+/** `scale` is the zoom under which the elements are shown. */
+export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1): void {
+  const paragraphs = root.matches('p') ? [root] : [...root.querySelectorAll('p')]
+  const rows = paragraphs
+    .map(paragraph =>
+      [...paragraph.querySelectorAll<HTMLElement>('.tab')].map((element, index, all) => ({ element, paragraph, next: all[index + 1] })),
+    )
+    .filter(tabs => tabs.length > 0)
+  if (rows.length === 0) return
+  for (const { element } of rows.flat()) element.style.width = '0'
+  // One round for the first tab of every paragraph, one for the second: each needs a layout of its own.
+  for (let place = 0; place < MAX_TABS && rows.some(tabs => place < tabs.length); place++) {
+    const tabs = rows.flatMap(row => row[place] ?? [])
+    const widths = tabs.map(tab => widthOf(tab, pixels(defaultTabTwips), scale))
+    tabs.forEach(({ element }, index) => (element.style.width = `${widths[index]}px`))
+  }
+}
+
+function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: number): number {
+  const box = element.getBoundingClientRect()
+  const line =
+    [...paragraph.getClientRects()].find(rect => box.left >= rect.left - 1 && box.left <= rect.right + 1) ??
+    paragraph.getBoundingClientRect()
+  const style = getComputedStyle(paragraph)
+  const isRightToLeft = style.direction === 'rtl'
+  const indent = isRightToLeft
+    ? parseFloat(style.marginRight) + parseFloat(style.borderRightWidth) + parseFloat(style.paddingRight)
+    : parseFloat(style.marginLeft) + parseFloat(style.borderLeftWidth) + parseFloat(style.paddingLeft)
+  const at = isRightToLeft
+    ? (line.right - box.right) / scale + parseFloat(style.marginRight)
+    : /^(?:center|right)$/.test(style.textAlign)
+      ? (box.left - lineStart(paragraph, element)) / scale + indent
+      : (box.left - line.left) / scale + parseFloat(style.marginLeft)
+  const stop = stopAfter(at, stopsOf(paragraph), indent, defaultTab)
+  element.dataset.leader = stop.leader
+  if (stop.align === 'left') return Math.max(2, stop.at - at)
+  const range = document.createRange()
+  range.setStartAfter(element)
+  if (next) range.setEndBefore(next)
+  else range.setEndAfter(paragraph.lastChild!)
+  if (stop.align === 'decimal') endAtPoint(range)
+  const following = range.getBoundingClientRect().width / scale
+  return Math.max(2, stop.at - at - following * (stop.align === 'center' ? 0.5 : 1))
+}
+
+/** The sign before the last digits of the first number stands at the stop; what has none ends there. */
+function endAtPoint(range: Range): void {
+  const number = /\d[\d.,' \u00a0\u202f]*/.exec(range.toString())
+  const point = number ? /[.,](?=\d+\D*$)/.exec(number[0]) : null
+  if (!number || !point) return
+  let left = number.index + point.index
+  const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT)
+  for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+    if (!range.intersectsNode(text)) continue
+    const from = text === range.startContainer ? range.startOffset : 0
+    if (left <= text.length - from) return range.setEnd(text, from + left)
+    left -= text.length - from
+  }
+}
+
+/** Stops count as if the line began at the left, wherever it is moved to afterwards. */
+function lineStart(paragraph: HTMLElement, tab: HTMLElement): number {
+  const { left, bottom } = tab.getBoundingClientRect()
+  const before = document.createRange()
+  before.setStart(paragraph, 0)
+  before.setEndBefore(tab)
+  return Math.min(left, ...[...before.getClientRects()].filter(rect => rect.top < bottom && rect.bottom >= bottom).map(rect => rect.left))
+}
+
+function stopsOf(paragraph: HTMLElement): Stop[] {
+  const stops = (paragraph.dataset.tabs ?? '').split(' ').flatMap((text): Stop[] => {
+    const [pos, align = 'left', leader = ''] = text.split(',')
+    if (!pos) return []
+    const at = pos.endsWith('%') ? (widthBetweenMargins(paragraph) * parseFloat(pos)) / 100 : pixels(Number(pos))
+    return [{ at, align, leader }]
+  })
+  return stops.toSorted((a, b) => a.at - b.at)
+}
+
+function widthBetweenMargins(paragraph: HTMLElement): number {
+  const { marginLeft, marginRight } = getComputedStyle(paragraph)
+  return paragraph.offsetWidth + parseFloat(marginLeft) + parseFloat(marginRight)
+}
+
+/** A hanging indent is a stop of its own. */
+function stopAfter(at: number, stops: readonly Stop[], indent: number, defaultTab: number): Stop {
+  const own = stops.find(stop => stop.at > at + 1)
+  const hanging = indent > at + 1 ? { at: indent, align: 'left', leader: '' } : undefined
+  if (own && (!hanging || own.at <= hanging.at)) return own
+  return hanging ?? { at: (Math.floor((at + 1) / defaultTab) + 1) * defaultTab, align: 'left', leader: '' }
+}
