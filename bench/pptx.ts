@@ -23,7 +23,7 @@ export async function bench(): Promise<void> {
   const open = await measure(async () => (await openPptx(bytes)).deck.slides[0]!.elements)
   const readAll = await measure(async () => (await openPptx(bytes)).deck.slides.map(({ elements }) => elements))
   row('unzip', unzip)
-  row('openPptx to the first slide', open, unzip, 2)
+  row('openPptx to the first slide', open, unzip, 3)
   row('openPptx to the last slide', readAll, unzip)
 
   const parts = await partsOf(bytes)

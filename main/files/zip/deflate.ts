@@ -10,14 +10,27 @@ const PIECE = 2 * 1024 * 1024
 /** How far back the format can refer. */
 const WINDOW = 32 * 1024
 
+/** To hand over what is so small takes longer than to unpack it. */
+const SMALL = 32 * 1024
+/** So much is unpacked before others get their turn. */
+const IN_A_TURN = 4 * 1024 * 1024
+let unpackedInTurn = 0
+
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
 export async function inflateRaw(packed: ReadonlyBytes, size: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(packed, new DecompressionStream('deflate-raw'), size)
   // The runtime's own pieces are so small that handing them over takes most of the time.
   const options = { maxOutputLength: Math.max(1, size), chunkSize: Math.min(Math.max(size, 64), 1024 * 1024) }
+  if (size <= SMALL && takesTurn(size)) return zlib.inflateRawSync(forReading(packed), options)
   return new Promise((resolve, reject) => {
     zlib.inflateRaw(forReading(packed), options, (error, bytes) => (error ? reject(error) : resolve(bytes)))
   })
+}
+
+function takesTurn(size: number): boolean {
+  if (unpackedInTurn === 0) setImmediate(() => (unpackedInTurn = 0))
+  unpackedInTurn += size
+  return unpackedInTurn <= IN_A_TURN
 }
 
 /** Looks through what the bytes unpack to, without ever holding more than a piece of it. */
