@@ -14,18 +14,6 @@ export type {
   TableElement,
 } from './elements'
 export type { AdjustValues, ElementTransform, Offset } from './geometry'
-export type {
-  ArrowEnd,
-  ArrowSize,
-  Fill,
-  GradientFill,
-  GradientStop,
-  ImageFill,
-  PictureAdjustments,
-  Sides,
-  SolidFill,
-  Stroke,
-} from '../../office-graphics/paints'
 export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow } from './effects'
 export type { ParagraphProperties, ParagraphProperty, ParagraphSource, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
 export type {

@@ -1,6 +1,7 @@
 // What the readers of elements know of the slide around them.
 
-import type { Fill, MasterTextStyles, PlaceholderMap, TextStyle, Theme } from '../model'
+import type { Fill } from '../../office-graphics/paints'
+import type { MasterTextStyles, PlaceholderMap, TextStyle, Theme } from '../model'
 
 /** All maps are by the id of the slide's relationship, unless they say otherwise. */
 export interface ParseContext {

@@ -2,7 +2,8 @@
 
 import { firstElement, firstTag, flagAttr, hasTag } from '../../office-graphics/markup'
 import { at, findChild, findChildren, intAttr, rootOf, textOf, XmlError, xmlParser, type XNode } from '../../office-graphics/xml'
-import type { ElementAnchor, Fill, Slide, SlideElement } from '../model'
+import type { Fill } from '../../office-graphics/paints'
+import type { ElementAnchor, Slide, SlideElement } from '../model'
 import { parseFill, resolveColorNode } from './paint/fills'
 import type { ParseContext } from './parse-context'
 import type { ShapeSpan, SlideScan } from './scan-slide'

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { deckProblems } from '../../../test/fakes/deck-problems'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { patchedElementXml, savePptx } from '.'
-import type { Fill, PictureElement, ShapeElement, SlideElement, Stroke, TextParagraph, TextRun } from '../model'
+import type { Fill, Stroke } from '../../office-graphics/paints'
+import type { PictureElement, ShapeElement, SlideElement, TextParagraph, TextRun } from '../model'
 import { openPptx } from '../reader'
 
 /** The XML between the tags of `name` after an edit of the first element, which changes the record as the presentation's edits do. */

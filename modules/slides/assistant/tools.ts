@@ -5,6 +5,7 @@ import type { SlidesApi } from '../../../bridge'
 import { recordOf, textOf } from '../../../common'
 import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/slides/host/channels'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
 import { useStore } from '../../shared'
@@ -20,8 +21,6 @@ import { elementTools } from './element-tools'
 import { withSlideNumbers } from './slide-numbers'
 
 const MOST_SLIDES = 20
-/** Of the canvas on which the model designs slides; its height follows from the deck. */
-const PAGE_WIDTH = 1280
 /** Longer charts are told by their titles. */
 const MOST_CATEGORIES = 200
 
@@ -103,7 +102,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       label: t('makingSlide'),
       get description() {
         const { cx, cy } = editor.snapshot.deck.size
-        return `${PAGE} The canvas has ${PAGE_WIDTH} × ${Math.round((PAGE_WIDTH * cy) / cx)} pixels.${styled}`
+        return `${PAGE} The canvas has ${SPEC_CANVAS_W} × ${Math.round((SPEC_CANVAS_W * cy) / cx)} pixels.${styled}`
       },
       inputSchema: {
         type: 'object',

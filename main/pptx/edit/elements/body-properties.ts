@@ -1,7 +1,8 @@
 // How the text of a shape lies in it, in the shape's XML.
 
 import { editChild, hasTag, setAttrs } from '../../../office-graphics/markup'
-import type { Sides, TextAnchor } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { TextAnchor } from '../../model'
 import { BODY_ORDER, editShapePart } from '../../writer'
 
 export interface BodyProperties {

@@ -2,7 +2,8 @@
 
 import { editChild, editFirst, element, elementsOf, hasTag, setAttrs } from '../../../office-graphics/markup'
 import { coverCrop } from '../../../office-graphics/pictures'
-import type { OpenedDeck, Sides, Slide } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { OpenedDeck, Slide } from '../../model'
 import { addImageMediaAndRel, editShapePart, patchPictureSrcRect, thousandthsOfAll } from '../../writer'
 import { editElement } from './edit-element'
 

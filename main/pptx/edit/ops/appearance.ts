@@ -1,6 +1,7 @@
 // How elements look.
 
-import type { AdjustValues, Sides, SlideElement } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { AdjustValues, SlideElement } from '../../model'
 import { patchElementFill, patchElementStroke, pictureFillXml, setElementLink } from '../../writer'
 import { ANCHORS, AUTOFIT, VERTICAL, withBodyProperties, type BodyProperties } from '../elements/body-properties'
 import { withEffects } from '../elements/effects'

@@ -1,7 +1,8 @@
 // New content of slides. It stands above everything else.
 
 import { specKind } from '../../../charts/write'
-import type { Sides, Slide } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { Slide } from '../../model'
 import * as writer from '../../writer'
 import { ensureRunLinkRels, type AddElementOptions, type BodyPrSpec } from '../../writer'
 import { pasteElements as paste } from '../elements/clipboard'

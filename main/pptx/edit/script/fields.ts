@@ -1,7 +1,8 @@
 // Checks that the fields of many ops share.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import type { GradientStop, Offset } from '../../model'
+import type { GradientStop } from '../../../office-graphics/paints'
+import type { Offset } from '../../model'
 import type { EditOp } from './edit-op'
 import { GuidedError, ensure, needs } from './refusals'
 

@@ -1,6 +1,6 @@
 // Fills, outlines, effects and pictures as ops name them.
 
-import type { Sides } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
 import type { FillPatch, GradientPatch, StrokePatch } from '../../writer'
 import type { EffectsPatch } from '../elements/effects'
 import type { ImageSource } from '../elements/images'

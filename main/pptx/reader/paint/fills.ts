@@ -15,9 +15,16 @@ import {
   nameOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { readFill, readGradient, sidesOf } from '../../../office-graphics/paints'
+import {
+  readFill,
+  readGradient,
+  sidesOf,
+  type Fill,
+  type GradientFill,
+  type ImageFill,
+  type PictureAdjustments,
+} from '../../../office-graphics/paints'
 import type { DrawingPalette } from '../../../office-graphics/colors'
-import type { Fill, GradientFill, ImageFill, PictureAdjustments } from '../../model'
 import type { ParseContext } from '../parse-context'
 import { channelsOf, resolveColorNodeWithTheme } from '../theme/colors'
 

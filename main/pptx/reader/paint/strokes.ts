@@ -2,7 +2,7 @@
 
 import { joined, present } from '../../../../common'
 import { attr, has, intAttr, stated, valOf, type XNode } from '../../../office-graphics/xml'
-import type { ArrowEnd, ArrowSize, Stroke } from '../../model'
+import type { ArrowEnd, ArrowSize, Stroke } from '../../../office-graphics/paints'
 import { parseFill, type FillContext } from './fills'
 
 const CAPS = new Map<string | undefined, Stroke['cap']>([

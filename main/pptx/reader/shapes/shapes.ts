@@ -2,7 +2,8 @@
 
 import { present } from '../../../../common'
 import { at, attr, findChild, flagAttr, has, intAttr, stated, type XNode } from '../../../office-graphics/xml'
-import type { ConnectionRef, ElementAnchor, Fill, ShapeElement, TextBody, TextStyle } from '../../model'
+import type { Fill } from '../../../office-graphics/paints'
+import type { ConnectionRef, ElementAnchor, ShapeElement, TextBody, TextStyle } from '../../model'
 import { parseEffects } from '../paint/effects'
 import { parseFill } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'

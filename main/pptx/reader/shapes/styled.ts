@@ -1,7 +1,8 @@
 // What an element takes from the theme through its `p:style`: each reference names a style by number, and a colour for it.
 
 import { at, findChild, intAttr, type XNode } from '../../../office-graphics/xml'
-import type { Effects, Fill, Stroke } from '../../model'
+import type { Fill, Stroke } from '../../../office-graphics/paints'
+import type { Effects } from '../../model'
 import { parseGlow, parseShadow } from '../paint/effects'
 import { parseFill, resolveColorNode, type FillContext } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'

@@ -1,7 +1,8 @@
 // The looks of the style gallery's tables. Files name them by fixed ids and mostly bring no definition.
 
 import { rgbHex, shadeLight, tintLight } from '../../../office-graphics/colors'
-import type { CellBorders, SolidFill, Stroke, TableStyleDef, TableStylePart, Theme } from '../../model'
+import type { SolidFill, Stroke } from '../../../office-graphics/paints'
+import type { CellBorders, TableStyleDef, TableStylePart, Theme } from '../../model'
 import { solidStroke } from '../paint/strokes'
 import { channelsOf, resolveSchemeColor } from '../theme/colors'
 

@@ -2,12 +2,11 @@
 
 import { present, presentOrNone } from '../../../../common'
 import { at, attr, findChild, findChildren, flagAttr, intAttr, stated, textOf, type XNode } from '../../../office-graphics/xml'
+import type { Fill, Stroke } from '../../../office-graphics/paints'
 import {
   TABLE_FLAGS,
   type CellBorders,
   type ElementAnchor,
-  type Fill,
-  type Stroke,
   type TableCell,
   type TableElement,
   type TableFlags,

@@ -2,7 +2,8 @@
 
 import { present } from '../../../../common'
 import { at, attr, childrenOf, findChild, findChildren, intAttr, nameOf, rootOf, type XNode } from '../../../office-graphics/xml'
-import type { ElementTransform, MasterTextStyles, PlaceholderEntry, PlaceholderMap, Sides, TextAnchor, TextStyle, Theme } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { ElementTransform, MasterTextStyles, PlaceholderEntry, PlaceholderMap, TextAnchor, TextStyle, Theme } from '../../model'
 import { parseXfrmNode } from '../transform'
 import { parseLstStyleLevels } from './text-style'
 

@@ -2,7 +2,8 @@
 
 import { present } from '../../../../common'
 import { at, attr, childrenOf, findChild, flagAttr, has, intAttr, nameOf, thousandthsOf, type XNode } from '../../../office-graphics/xml'
-import type { GradientFill, LevelStyle, TextRun } from '../../model'
+import type { GradientFill } from '../../../office-graphics/paints'
+import type { LevelStyle, TextRun } from '../../model'
 import { colorNodeXml, parseGradFill, resolveColorNode } from '../paint/fills'
 import { parseGlow, parseShadow } from '../paint/effects'
 import type { ParseContext } from '../parse-context'

@@ -16,16 +16,8 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import type {
-  ParagraphProperties,
-  ParagraphProperty,
-  ParagraphSource,
-  Sides,
-  TextBody,
-  TextParagraph,
-  TextRun,
-  TextStyle,
-} from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { ParagraphProperties, ParagraphProperty, ParagraphSource, TextBody, TextParagraph, TextRun, TextStyle } from '../../model'
 import { resolveColorNode } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { anchorOf, ownInsets } from './placeholders'

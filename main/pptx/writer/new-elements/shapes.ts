@@ -1,7 +1,8 @@
 // New shapes, text boxes and lines.
 
 import { element } from '../../../office-graphics/markup'
-import type { Offset, ShapeElement, Sides, Slide, TextBody, TextParagraph } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { Offset, ShapeElement, Slide, TextBody, TextParagraph } from '../../model'
 import { DEFAULT_BODY_INSETS, uid } from '../../reader'
 import { creationIdXml } from '../creation-id'
 import { nextCNvPrId } from '../shape-ids'

@@ -1,7 +1,7 @@
 // Fills, new and in place of old ones.
 
 import { editChild, element, rawAttr, setAttrs } from '../../../office-graphics/markup'
-import type { Fill, GradientFill, GradientStop, Sides } from '../../model'
+import type { Fill, GradientFill, GradientStop, Sides } from '../../../office-graphics/paints'
 import { recolored, srgbClrXml } from './colors'
 import { FILL_TAGS, editShapeProperty } from './shape-parts'
 import { thousandths, thousandthsOfAll } from './thousandths'

@@ -1,7 +1,7 @@
 // What a picture shows of its file.
 
 import { editChild, element } from '../../../office-graphics/markup'
-import type { Sides } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
 import { editShapePart } from './shape-parts'
 
 const BLIP_FILL_ORDER = ['a:blip', 'a:srcRect', 'a:tile', 'a:stretch']

@@ -1,7 +1,7 @@
 // Outlines.
 
 import { editChild, element, setAttrs } from '../../../office-graphics/markup'
-import type { GradientStop, Stroke } from '../../model'
+import type { GradientStop, Stroke } from '../../../office-graphics/paints'
 import { solidFill } from './colors'
 import { buildFillXml } from './fills'
 import { FILL_TAGS, editShapeProperty } from './shape-parts'

@@ -2,7 +2,8 @@
 
 import { element, findElements, firstTag, tagAt, type Attributes } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
-import type { ElementTransform, ShapeElement, Slide, SlideElement, SlideSize, Stroke, TextBody } from '../../model'
+import type { Stroke } from '../../../office-graphics/paints'
+import type { ElementTransform, ShapeElement, Slide, SlideElement, SlideSize, TextBody } from '../../model'
 import { elementSpid } from '../animations/animations'
 import { buildFillXml, type FillPatch } from '../shapes/fills'
 

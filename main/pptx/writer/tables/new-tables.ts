@@ -1,7 +1,8 @@
 // New tables.
 
 import { element } from '../../../office-graphics/markup'
-import type { Offset, OpenedDeck, Sides, Slide, TextParagraph } from '../../model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { Offset, OpenedDeck, Slide, TextParagraph } from '../../model'
 import { appendRawElements } from '../materialize'
 import { graphicFrameXml } from '../new-elements/placed'
 import { nextCNvPrId } from '../shape-ids'

@@ -7,7 +7,8 @@ import { setSlideSize } from '../../../pptx/edit'
 import type { Offset, Slide, SlideSize, TextParagraph } from '../../../pptx/model'
 import { addElement, addPicture, createBlankPptx, promoteSlideBackground, type BodyPrSpec } from '../../../pptx/writer'
 import { layoutShapeText } from '../tree/shapes'
-import { SPEC_CANVAS_W, type PageSpec, type PageSpecElement, type PageSpecParagraph, type VerticalAlign } from './page-spec'
+import { SPEC_CANVAS_W } from './channels'
+import type { PageSpec, PageSpecElement, PageSpecParagraph, VerticalAlign } from './page-spec'
 
 export interface FetchedImage {
   bytes: Uint8Array

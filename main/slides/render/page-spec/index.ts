@@ -1,2 +1,3 @@
 export { buildPagePptx } from './build-page'
-export { SPEC_CANVAS_W, parsePageSpec, type PageSpec } from './page-spec'
+export { SPEC_CANVAS_W } from './channels'
+export { parsePageSpec, type PageSpec } from './page-spec'

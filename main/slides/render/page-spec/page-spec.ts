@@ -2,6 +2,7 @@
 // that one bad number does not cost the whole page.
 
 import { errorText, listOf, present, recordOf, textOf, type JsonRecord } from '../../../../common'
+import { SPEC_CANVAS_W } from './channels'
 
 export interface PageSpec {
   background?: string
@@ -61,7 +62,6 @@ export interface PageSpecRun {
 
 export type PageSpecResult = { ok: true; spec: PageSpec; warnings: string[] } | { ok: false; error: string }
 
-export const SPEC_CANVAS_W = 1280
 const SPEC_CANVAS_H = 720
 const MAX_ELEMENTS = 48
 const MAX_IMAGES = 8

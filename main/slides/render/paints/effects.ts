@@ -1,6 +1,7 @@
 // Shadows, glows and reflections.
 
-import type { Effects, Glow, Reflection, Shadow, Stroke } from '../../../pptx/model'
+import type { Stroke } from '../../../office-graphics/paints'
+import type { Effects, Glow, Reflection, Shadow } from '../../../pptx/model'
 import { emuToPx } from '../placing'
 import type { Viewport } from '../placing/channels'
 import type { RenderEffects, RenderGlow, RenderReflection, RenderShadow } from './channels'

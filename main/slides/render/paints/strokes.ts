@@ -1,11 +1,10 @@
 // Outlines, their dashes and the ends of connectors.
 
 import { EMU_PER_PT } from '../../../office-graphics/geometry'
-import type { ArrowEnd, ArrowSize, Stroke } from '../../../pptx/model'
 import { emuToPx } from '../placing'
 import type { Viewport } from '../placing/channels'
 import type { RenderArrowEnd, RenderStroke } from './channels'
-import { resolveGradient } from '../../../office-graphics/paints'
+import { resolveGradient, type ArrowEnd, type ArrowSize, type Stroke } from '../../../office-graphics/paints'
 
 const MIN_WIDTH = 0.5
 const MIN_ARROW = 4

@@ -1,7 +1,8 @@
 // What is laid out, and the room that it has.
 
 import type { TextMetrics } from '../../../fonts/text-metrics'
-import type { Sides, TextBody } from '../../../pptx/model'
+import type { Sides } from '../../../office-graphics/paints'
+import type { TextBody } from '../../../pptx/model'
 import { DEFAULT_BODY_INSETS } from '../../../pptx/reader'
 import type { RenderSides } from '../paints/channels'
 import { emuToPx } from '../placing'

@@ -1,7 +1,8 @@
 // A whole slide, with what its layout and master show under it.
 
 import { HeuristicMetrics, type TextMetrics } from '../../../fonts/text-metrics'
-import type { Fill, Slide, SlideElement, SlideSize } from '../../../pptx/model'
+import type { Fill } from '../../../office-graphics/paints'
+import type { Slide, SlideElement, SlideSize } from '../../../pptx/model'
 import { isBackgroundLikeElement } from '../../../pptx/writer'
 import type { RenderNode, RenderSlide } from '../channels'
 import { resolveFill, type MediaResolver } from '../paints'
