@@ -5,7 +5,7 @@
 export const SYSTEM = 'node:'
 
 /** What every editor's host may use. */
-const HOST = [SYSTEM, 'runtime', 'main/shell', 'main/files', 'main/hosts/shared']
+const HOST = [SYSTEM, 'runtime', 'main/shell', 'main/files', 'main/hosts/shared', 'main/texts']
 
 /** What every editor's page may use. */
 const MODULE = ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'modules/assistant']
@@ -111,6 +111,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/to-xlsx',
   ],
 
+  // What the main process says, in every language.
+  'main/texts': ['runtime/texts'],
+
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [SYSTEM],
@@ -119,7 +122,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because only a document with a password needs it.
   'main/files/office-encryption': [SYSTEM, 'main/files'],
   'main/web': [SYSTEM],
-  'main/update': [SYSTEM, 'runtime', 'main/files', 'main/shell', 'main/web'],
+  'main/update': [SYSTEM, 'runtime', 'main/files', 'main/shell', 'main/texts', 'main/web'],
   'main/usage': [SYSTEM, 'runtime', 'main/files'],
   'main/hosts/shared': [...HOST, 'main/office-graphics'],
   'main/hosts/docs': [...HOST, 'main/office-graphics'],
@@ -157,9 +160,10 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/office-graphics',
     'main/pdf/installed-pdfium',
     'main/pdf/pdfium',
+    'main/texts',
     'main/xlsx/number-format',
   ],
-  'main/shell': [SYSTEM, 'runtime', 'main/files'],
+  'main/shell': [SYSTEM, 'runtime', 'main/files', 'main/texts'],
   // Entered by itself, because the start of the program does without it.
   'main/shell/printing': ['runtime'],
   'main/projects': [SYSTEM, 'runtime', 'main/files'],

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'موقع ويب',
   password: 'كلمة المرور',
   enterPassword: 'إدخال كلمة المرور',
+  otherColour: 'لون آخر…',
+  shade: 'درجة اللون',
+  hue: 'تدرج اللون',
+  colourCode: 'رمز اللون',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Website',
   password: 'Kennwort',
   enterPassword: 'Kennwort eingeben',
+  otherColour: 'Andere Farbe…',
+  shade: 'Abstufung',
+  hue: 'Farbton',
+  colourCode: 'Farbcode',
 }

@@ -72,6 +72,12 @@ export const WORDS = {
   website: 'Website',
   password: 'Password',
   enterPassword: 'Enter password',
+
+  // Choosing a colour.
+  otherColour: 'Other colour…',
+  shade: 'Shade',
+  hue: 'Hue',
+  colourCode: 'Colour code',
 }
 
 export type SharedWord = keyof typeof WORDS

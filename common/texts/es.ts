@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Sitio web',
   password: 'Contraseña',
   enterPassword: 'Escribir contraseña',
+  otherColour: 'Otro color…',
+  shade: 'Intensidad',
+  hue: 'Tono',
+  colourCode: 'Código del color',
 }

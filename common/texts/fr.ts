@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Site web',
   password: 'Mot de passe',
   enterPassword: 'Saisir le mot de passe',
+  otherColour: 'Autre couleur…',
+  shade: 'Nuance',
+  hue: 'Teinte',
+  colourCode: 'Code de la couleur',
 }

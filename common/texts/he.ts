@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'אתר אינטרנט',
   password: 'סיסמה',
   enterPassword: 'הזנת סיסמה',
+  otherColour: 'צבע אחר…',
+  shade: 'בהירות ורוויה',
+  hue: 'גוון',
+  colourCode: 'קוד הצבע',
 }

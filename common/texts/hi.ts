@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'वेबसाइट',
   password: 'पासवर्ड',
   enterPassword: 'पासवर्ड लिखें',
+  otherColour: 'अन्य रंग…',
+  shade: 'रंग की गहराई',
+  hue: 'रंगत',
+  colourCode: 'रंग कोड',
 }

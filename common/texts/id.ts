@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Situs web',
   password: 'Kata sandi',
   enterPassword: 'Masukkan kata sandi',
+  otherColour: 'Warna lain…',
+  shade: 'Tingkat warna',
+  hue: 'Rona',
+  colourCode: 'Kode warna',
 }

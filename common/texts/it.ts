@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Sito web',
   password: 'Password',
   enterPassword: 'Inserisci password',
+  otherColour: 'Altro colore…',
+  shade: 'Sfumatura',
+  hue: 'Tonalità',
+  colourCode: 'Codice colore',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'ウェブサイト',
   password: 'パスワード',
   enterPassword: 'パスワードを入力',
+  otherColour: 'その他の色…',
+  shade: '明るさと鮮やかさ',
+  hue: '色相',
+  colourCode: 'カラーコード',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: '웹사이트',
   password: '암호',
   enterPassword: '암호 입력',
+  otherColour: '다른 색…',
+  shade: '명암',
+  hue: '색조',
+  colourCode: '색상 코드',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Laman web',
   password: 'Kata laluan',
   enterPassword: 'Masukkan kata laluan',
+  otherColour: 'Warna lain…',
+  shade: 'Tona',
+  hue: 'Rona',
+  colourCode: 'Kod warna',
 }

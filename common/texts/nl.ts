@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Website',
   password: 'Wachtwoord',
   enterPassword: 'Wachtwoord invoeren',
+  otherColour: 'Andere kleur…',
+  shade: 'Schakering',
+  hue: 'Kleurtoon',
+  colourCode: 'Kleurcode',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Witryna',
   password: 'Hasło',
   enterPassword: 'Podaj hasło',
+  otherColour: 'Inny kolor…',
+  shade: 'Nasycenie i jasność',
+  hue: 'Odcień',
+  colourCode: 'Kod koloru',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Sítio web',
   password: 'Palavra-passe',
   enterPassword: 'Introduzir palavra-passe',
+  otherColour: 'Outra cor…',
+  shade: 'Tonalidade',
+  hue: 'Matiz',
+  colourCode: 'Código da cor',
 }

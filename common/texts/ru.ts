@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'Веб-сайт',
   password: 'Пароль',
   enterPassword: 'Ввести пароль',
+  otherColour: 'Другой цвет…',
+  shade: 'Насыщенность и яркость',
+  hue: 'Оттенок',
+  colourCode: 'Код цвета',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: 'เว็บไซต์',
   password: 'รหัสผ่าน',
   enterPassword: 'ป้อนรหัสผ่าน',
+  otherColour: 'สีอื่น…',
+  shade: 'ความเข้มสี',
+  hue: 'เฉดสี',
+  colourCode: 'รหัสสี',
 }

@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: '網站',
   password: '密碼',
   enterPassword: '輸入密碼',
+  otherColour: '其他色彩…',
+  shade: '明暗',
+  hue: '色相',
+  colourCode: '色彩代碼',
 }

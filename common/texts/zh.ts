@@ -72,4 +72,8 @@ export const WORDS: SharedWords = {
   website: '网站',
   password: '密码',
   enterPassword: '输入密码',
+  otherColour: '其他颜色…',
+  shade: '明暗',
+  hue: '色相',
+  colourCode: '颜色代码',
 }

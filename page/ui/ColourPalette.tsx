@@ -2,14 +2,13 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import { useState, type KeyboardEvent, type PointerEvent } from 'react'
-import { useStrings } from '../strings'
+import { PAGE_WORDS, useStrings } from '../strings'
 import { AppliedText } from './applied-fields'
 import { Button } from './Button'
 import { colourName } from './colour-names'
 import { COLOUR_WORDS } from './colour-words'
 import { hexOf, hsvOf, readHex } from './colours'
 import { PopoverButton } from './Popover'
-import { UI_STRINGS } from './ui-strings'
 import { placeAfterKey } from './walking'
 import './colour-palette.css'
 import './dropdown.css'
@@ -41,7 +40,7 @@ export interface PaletteGroup {
 }
 
 export function ColourPalette({ groups, current, none, onPick, onPickOther }: ColourPaletteProps) {
-  const t = useStrings(UI_STRINGS)
+  const t = useStrings(PAGE_WORDS)
   const [isMixing, setMixing] = useState(false)
   const shown = groups.flatMap(({ colours }) => colours).find(({ value }) => value === current)
   const other = readHex(shown?.css ?? current ?? '')
@@ -115,7 +114,7 @@ function Swatches({ label, colours, columns, current, onPick }: PaletteGroup & P
 
 /** The colour is taken by its button, since each step on the way there would be one to undo. */
 function ColourMixer({ first, onPick }: { first: string; onPick: (hex: string) => void }) {
-  const t = useStrings(UI_STRINGS)
+  const t = useStrings(PAGE_WORDS)
   const [colour, setColour] = useState(() => hsvOf(first))
   const { hue, saturation, brightness } = colour
   const hex = hexOf(colour)

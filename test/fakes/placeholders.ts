@@ -3,10 +3,14 @@ import { LANGS, type StringTables, type Text } from '../../common'
 /** The translations that lack a placeholder of the English text, or have another. Only a form for one or two may do without the number. */
 export function wrongPlaceholders(tables: StringTables<string>): string[] {
   return LANGS.flatMap(lang =>
-    Object.entries(tables.en)
-      .filter(([key, text]) => !hasPlaceholders(tables[lang][key]!, placeholdersOf(typeof text === 'string' ? text : text.other)))
+    Object.entries(tables[lang])
+      .filter(([key, text]) => !hasPlaceholders(text, englishPlaceholders(tables.en[key]!)))
       .map(([key]) => `${lang} ${key}`),
   )
+}
+
+function englishPlaceholders(text: Text): string {
+  return placeholdersOf(typeof text === 'string' ? text : text.other)
 }
 
 function hasPlaceholders(text: Text, expected: string): boolean {

@@ -1,11 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { LANGS, setUiLang } from '../../../common'
+import { setUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
 import { DOCS, type DocsCommand, type MenuState } from './channels'
-import { MENU_TEXTS } from './menu/texts'
-import { DIALOG_TEXTS } from './texts'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -72,13 +70,7 @@ test('pages see and reach the tabs of other documents', async () => {
   expect((await tab.ask('listWindows'))[0]!.focused).toBe(true)
 })
 
-test('texts have the same placeholders in every language, and menus are built in each', async () => {
-  const placeholders = (text: string): string[] => text.match(/\{\w+\}/g) ?? []
-  for (const table of [DIALOG_TEXTS, MENU_TEXTS] as Record<string, Record<string, string>>[]) {
-    for (const lang of LANGS)
-      for (const [key, text] of Object.entries(table.en!))
-        expect(placeholders(table[lang]![key]!), `${lang} ${key}`).toEqual(placeholders(text))
-  }
+test('menus are built in each language', async () => {
   await desk.openTab()
   for (const [lang, label] of [
     ['pt', 'Ajuda do Tarvon Office (beta) Documentos'],

@@ -1,6 +1,8 @@
 import { basename, dirname } from 'node:path'
 import { expect, test } from 'vitest'
-import { LANGS, type Text } from '../common'
+import { LANGS, type StringTables, type Text } from '../common'
+import { wordsOf, type HostWords } from '../main/texts'
+import { WORDS as HOST_WORDS } from '../main/texts/en'
 import { ASSISTANT_STRINGS } from '../modules/assistant/strings'
 import { DOCS_STRINGS } from '../modules/docs/strings'
 import { MARKDOWN_STRINGS } from '../modules/markdown/strings'
@@ -9,13 +11,15 @@ import { SHEETS_STRINGS } from '../modules/sheets/strings'
 import { SLIDES_STRINGS } from '../modules/slides/strings'
 import { wrongPlaceholders } from './fakes/placeholders'
 
-test('translations of the editors have the placeholders of the English texts and no others', () => {
-  const tables = [ASSISTANT_STRINGS, DOCS_STRINGS, MARKDOWN_STRINGS, PDF_STRINGS, SHEETS_STRINGS, SLIDES_STRINGS]
+test('translations have the placeholders of the English texts and no others', () => {
+  const editors = [ASSISTANT_STRINGS, DOCS_STRINGS, MARKDOWN_STRINGS, PDF_STRINGS, SHEETS_STRINGS, SLIDES_STRINGS]
+  const hosts = (Object.keys(HOST_WORDS) as (keyof HostWords)[]).map(wordsOf)
+  const tables: StringTables<string>[] = [...editors, ...hosts]
   expect(tables.flatMap(wrongPlaceholders)).toEqual([])
 })
 
 test('every table has a file for each language, or for each of the service', () => {
-  const files = Object.keys(import.meta.glob('../{modules,page}/**/{??,??-??}.ts'))
+  const files = Object.keys(import.meta.glob('../{common,main,modules,page}/**/{??,??-??}.ts'))
   const tables = files.filter(file => basename(file) === 'en.ts').map(dirname)
   const languagesOf = (table: string): number => files.filter(file => dirname(file) === table).length
   expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 3]))
