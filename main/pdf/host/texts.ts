@@ -1,7 +1,7 @@
 // The words of the host's own dialogs and failures in every language. What other editors say too comes from the shell and `hosts/shared`.
 
-import { wordsOf, type HostWords } from '../../texts'
 import { createI18n, getUiLang } from '../../../common'
+import { wordsOf, type HostWords } from '../../texts'
 
 const TEXTS = wordsOf('pdf')
 

@@ -1,7 +1,7 @@
 // What the user reads while a PDF is exported.
 
-import { wordsOf, type HostWords } from '../../../texts'
 import { createI18n, getUiLang, type TextParams } from '../../../../common'
+import { wordsOf, type HostWords } from '../../../texts'
 
 export type ExportTextKey = keyof HostWords['pdfExport']
 
