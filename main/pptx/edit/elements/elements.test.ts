@@ -166,9 +166,13 @@ test('a connector that bends leaves shapes straight, and holds on to the places 
     [2, 0, [2, 2], 'rect', 'x rot="5400000" flipV="1" 1000000 500000 1000000 2000000 bentConnector3'],
     [3, 0, [2, 2], 'rect', 'x 1000000 500000 1500000 1500000 bentConnector2'],
     // It turns back behind the other one, which stands straight below.
-    [3, 3, [0, 2], 'rect', 'x 1000000 500000 12700 2000000 bentConnector3 adj1 1900000'],
+    [3, 3, [0, 2], 'rect', 'x 1000000 500000 12700 2000000 bentConnector3 adj1 1800000'],
     [1, 3, [2, 2], 'rect', 'x 0 500000 3000000 2000000 bentConnector5 adj1 -7620 adj2 50000 adj3 107620'],
     [3, 2, [2, 0], 'rect', 'x 1000000 500000 1500000 500000 bentConnector4 adj1 50000 adj2 145720'],
+    // Around the shapes, and above both.
+    [0, 0, [2, 2], 'rect', 'x rot="5400000" flipV="1" 500000 0 2000000 2000000 bentConnector3 adj1 -11430'],
+    [1, 3, [2, 0], 'rect', 'x 0 500000 3000000 12700 bentConnector5 adj1 -7620 adj2 -5737008 adj3 107620'],
+    [0, 2, [0, 2], 'rect', 'x rot="5400000" -1000000 1500000 3000000 12700 bentConnector5 adj1 -7620 adj2 -5737008 adj3 107620'],
     // An ellipse has eight places: this one is on its left.
     [3, 2, [2, 2], 'ellipse', 'x 1000000 500000 1000000 2000000 bentConnector3'],
   ] as const) {
@@ -178,7 +182,7 @@ test('a connector that bends leaves shapes straight, and holds on to the places 
     const edited = await editDeck({ slides: [shapes] }, { op: 'setTransform', ...to('e_3', { box }) })
     const [, connector] = edited.shapes().split('<p:cxnSp>')
     const told = connector!.matchAll(
-      /<a:xfrm([^>]*)>|<a:(?:off|ext) \w+="(\d+)" \w+="(\d+)"|prst="(\w+)"|name="(adj\d)" fmla="val (-?\d+)"/g,
+      /<a:xfrm([^>]*)>|<a:(?:off|ext) \w+="(-?\d+)" \w+="(\d+)"|prst="(\w+)"|name="(adj\d)" fmla="val (-?\d+)"/g,
     )
     expect(`x${Array.from(told, ([, ...parts]) => parts.filter(part => part !== undefined).join(' ')).join(' ')}`).toBe(line)
   }

@@ -51,7 +51,7 @@ export const setConnectorEndpoints: Operation = (op, ctx) => {
     const glued = 'connection' in el ? el.connection : undefined
     const endAt = (point: Point, end: 'start' | 'end'): LineEnd => {
       const to = connections[end] === undefined ? glued?.[end] : connections[end]
-      return { ...point, heading: gluedTo(slide, to)?.heading }
+      return { ...gluedTo(slide, to), ...point }
     }
     const [start, end] = [endAt(p1, 'start'), endAt(p2, 'end')]
     editElement(ctx.opened, { slide, el }, xml => withConnections(withEnds(xml, el, start, end), connections))

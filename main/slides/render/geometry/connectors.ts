@@ -5,8 +5,8 @@ import { held, share } from './shape-frame'
 
 const CONNECTOR = /^(?:line|straightConnector\d?|(?:bent|curved)Connector\d)$/
 const BENT = /^(?:bent|curved)/
-/** Between shapes that stand one above the other a line has hardly any width, and bends far outside of it. */
-const REACH_PX = 200
+/** Between shapes that stand one above the other a line has hardly any width, and bends far outside of it. No slide is larger. */
+const REACH_PX = 5000
 
 export function isConnectorPreset(preset: string | undefined): preset is string {
   return preset !== undefined && CONNECTOR.test(preset)
@@ -39,8 +39,7 @@ export function connectorBezier(points: readonly number[]): number[] {
 /** The number in the name counts the parts. */
 function bentConnectorPts(preset: string, w: number, h: number, adjust?: AdjustValues): number[] {
   const parts = Number(preset.at(-1))
-  const bend = (side: number, name: string, usual: number): number =>
-    held(side * share({ adjust }, name, usual), Math.min(-2 * side, -REACH_PX), Math.max(3 * side, REACH_PX))
+  const bend = (side: number, name: string, usual: number): number => held(side * share({ adjust }, name, usual), -REACH_PX, REACH_PX)
   if (parts <= 2) return [0, 0, w, 0, w, h]
   const x1 = bend(w, 'adj1', parts < 5 ? 50_000 : 33_300)
   if (parts === 3) return [0, 0, x1, 0, x1, h, w, h]

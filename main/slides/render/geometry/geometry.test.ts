@@ -56,7 +56,7 @@ test('connectors bend where their handles say, and are mirrored with their eleme
     ['line', [true, false], undefined, [200, 0, 0, 100]],
     ['bentConnector2', [false, true], undefined, [0, 100, 200, 100, 200, 0]],
     ['bentConnector3', [false, false], { adj1: -50_000 }, [0, 0, -100, 0, -100, 100, 200, 100]],
-    ['bentConnector3', [false, false], { adj1: 400_000 }, [0, 0, 600, 0, 600, 100, 200, 100]],
+    ['bentConnector3', [false, false], { adj1: 400_000 }, [0, 0, 800, 0, 800, 100, 200, 100]],
     ['bentConnector5', [false, false], undefined, [0, 0, 66.6, 0, 66.6, 50, 133.4, 50, 133.4, 100, 200, 100]],
   ] as const) {
     expect(rounded(connectorPoints(preset, 200, 100, flips[0], flips[1], adjust)), preset).toEqual(points)
