@@ -3,12 +3,14 @@
 
 import type { Fill } from '../office-graphics/paints'
 
-export type ChartKind = 'bar' | 'area' | 'line' | 'pie' | 'scatter' | 'radar' | 'funnel' | 'sunburst'
+export type ChartKind = 'bar' | 'area' | 'line' | 'pie' | 'scatter' | 'radar' | 'surface' | 'funnel' | 'sunburst'
 
 export interface ChartModel {
   kind: ChartKind
   categories: string[]
   series: ChartSeriesModel[]
+  /** Days that the categories stand for, where the axis has room for those between them. */
+  dates?: ChartDates
   /** The outer level of labels that have two, by the category where each begins. */
   categoryGroups?: { label: string; start: number }[]
 
@@ -63,6 +65,8 @@ export interface ChartModel {
 
   title?: string
   titleOverlay?: true
+  /** Its upper left corner, where somebody has moved it: in fractions of the chart's area. */
+  titlePlace?: { x: number; y: number }
   titlePt?: number
   titleBold?: boolean
   titleItalic?: true
@@ -109,8 +113,17 @@ export interface ChartSeriesModel {
   name?: string
   /** Transparent where the series only holds up those that are stacked on it. */
   color?: string
+  /** What fills its columns, where that is more than one colour. */
+  fill?: Fill
+  /** Around columns, areas and slices. */
+  border?: ChartBorder
+  pointBorders?: (ChartBorder | null)[]
   /** Where its markers have another. */
   markerColor?: string
+  markerShape?: MarkerShape
+  markerSizePt?: number
+  trendLines?: ChartTrendLine[]
+  errorBars?: ChartErrorBars[]
   smooth?: true
   /** Labels with words of their own, or taken from cells; empty where a point has none. */
   pointLabels?: string[]
@@ -126,14 +139,56 @@ export interface ChartSeriesModel {
   pointExplosionPct?: (number | null)[]
 }
 
+export type MarkerShape = 'circle' | 'dash' | 'diamond' | 'dot' | 'plus' | 'square' | 'star' | 'triangle' | 'x'
+
+export type TrendKind = 'exp' | 'linear' | 'log' | 'movingAvg' | 'poly' | 'power'
+
+export interface ChartTrendLine {
+  kind: TrendKind
+  /** Of a polynomial, or so many values that an average is taken of. */
+  order: number
+  /** How far it goes on beyond the values, in categories. */
+  forward: number
+  backward: number
+  color?: string
+  widthPt?: number
+  dash?: string
+}
+
+/** Lengths on either side of each value. */
+export interface ChartErrorBars {
+  isAcross: boolean
+  plus: readonly (number | null)[]
+  minus: readonly (number | null)[]
+  hasCaps: boolean
+  color?: string
+  widthPt?: number
+}
+
+export interface ChartDates {
+  serials: readonly number[]
+  /** What one place on the axis stands for. */
+  unit: TimeUnit
+  format: string
+  /** Between labels. */
+  step?: { by: number; unit: TimeUnit }
+}
+
+export type TimeUnit = 'days' | 'months' | 'years'
+
 export interface ChartAxisModel {
   hidden?: true
   min?: number
   max?: number
   reversed?: true
   tickLblHidden?: true
-  /** The labels keep to the edge of the plot, even where the axis crosses it elsewhere. */
+  /** The labels keep to an edge of the plot, even where the axis crosses it elsewhere. */
   tickLblLow?: true
+  tickLblHigh?: true
+  /** Where it stands on the other axis: at an end or a value; at 0 otherwise. Categories count from 1. */
+  crosses?: 'min' | 'max' | number
+  /** Each step multiplies by so much. */
+  logBase?: number
   labelColor?: string
   labelSizePt?: number
   labelBold?: true
@@ -142,6 +197,7 @@ export interface ChartAxisModel {
   labelRotDeg?: number
   numFmt?: string
   lineColor?: string
+  lineHidden?: true
   gridColor?: string
   gridColorAuto?: true
   gridDash?: true

@@ -7,7 +7,6 @@ import type { ChartModel } from '../model'
 import type { ChartLine, DrawnChart, ChartPath } from './channels'
 import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
-import { buildHBarNode } from './horizontal-bars'
 import { shade } from './looks'
 import { numberedSeries } from './series-word'
 import { ChartPen, wrapToWidth, type ChartBuilder, type ChartInput } from './pen'
@@ -16,18 +15,20 @@ import { buildRadarNode } from './radar'
 import { buildScatterNode } from './scatter'
 import { buildArea3DNode } from './solid/areas'
 import { buildBar3DNode } from './solid/columns'
+import { buildSurfaceNode } from './solid/surface'
 import { buildSunburstNode } from './sunburst'
 import { thinned } from './thinned-model'
 
 const THINNEST_LINE = 0.75
 const TITLE_LINE = 1.4
 const ABOVE_TITLE = 0.3
-const MANUAL_PLOTS = new Set(['line', 'area', 'bar', 'pie'])
+const MANUAL_PLOTS = new Set(['line', 'area', 'bar', 'pie', 'scatter'])
 
 const OWN_BUILDERS: Partial<Record<string, ChartBuilder>> = {
   pie: buildPieNode,
   scatter: buildScatterNode,
   radar: buildRadarNode,
+  surface: buildSurfaceNode,
   funnel: buildFunnelNode,
   sunburst: buildSunburstNode,
 }
@@ -71,7 +72,7 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   const { box } = input
   const model = thinned(input.model, box.w, box.h)
   const chart = { ...input, model }
-  const { title, titlePt, titleBold = true, titleItalic = false, titleColor, titleOverlay, plotLayout } = model
+  const { title, titlePt, titleBold = true, titleItalic = false, titleColor, titleOverlay, titlePlace, plotLayout } = model
   if (!title) return extruded(withoutTitle(chart), chart)
 
   const pen = new ChartPen(chart)
@@ -87,8 +88,9 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   const node = { ...(isOver ? drawn : movedDown(drawn, height)), box }
   const color = titleColor ?? model.textColor ?? (model.hasStylePart ? '#333333' : '#000000')
   for (const [line, text] of lines.entries()) {
-    const x = Math.max((box.w - pen.width(text, size, look)) / 2, 4)
-    pen.label(text, x, size * (ABOVE_TITLE + TITLE_LINE * line), { size, color, ...look })
+    const x = titlePlace ? titlePlace.x * box.w : Math.max((box.w - pen.width(text, size, look)) / 2, 4)
+    const y = (titlePlace ? titlePlace.y * box.h : size * ABOVE_TITLE) + size * TITLE_LINE * line
+    pen.label(text, x, y, { size, color, ...look })
   }
   return { ...node, labels: [...node.labels, ...pen.node.labels] }
 }
@@ -97,11 +99,10 @@ function withoutTitle(chart: ChartInput): DrawnChart | undefined {
   const { kind, barDir, bar3D, area3D, grouping = 'clustered', series } = chart.model
   const own = OWN_BUILDERS[kind]
   if (own) return own(chart)
-  if (kind === 'bar' && barDir === 'bar') return buildHBarNode(chart)
   const isPure = series.every(({ plotKind = kind }) => plotKind === kind)
   const isFlatRow = grouping === 'standard' || grouping === 'clustered'
   const solid =
-    (kind === 'bar' && bar3D && isPure && isFlatRow && buildBar3DNode(chart)) ||
+    (kind === 'bar' && barDir !== 'bar' && bar3D && isPure && isFlatRow && buildBar3DNode(chart)) ||
     (kind === 'area' && area3D && isPure && buildArea3DNode(chart))
   return solid || buildCartesianNode(chart)
 }

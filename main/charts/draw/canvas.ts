@@ -1,8 +1,10 @@
 // Paints a drawn chart onto a canvas: sheets are painted so.
 
-import type { RenderFill } from '../../office-graphics/paints'
-import type { ChartBox, ChartLine, ChartPolyline, ChartWedge, DrawnChart } from './channels'
-import { BASELINE, HAIRLINE, smoothCurves } from './svg'
+import type { PatternRenderFill, RenderFill } from '../../office-graphics/paints'
+import { patternDots } from '../../office-graphics/svg'
+import type { ChartBox, ChartLine, ChartPolyline, ChartRect, ChartWedge, DrawnChart } from './channels'
+import { markerPath } from './markers'
+import { BASELINE, HAIRLINE, MARKER_LINE, smoothCurves } from './svg'
 
 export interface CanvasTools {
   /** A family of fonts with what stands in for it. */
@@ -15,18 +17,19 @@ const RADIANS = Math.PI / 180
 /** Its upper left corner lies where the context begins. */
 export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart, { fontStack, pathOf }: CanvasTools): void {
   const { box, bgFill, border, plotRect } = chart
-  const rectangle = ({ x, y, w, h }: ChartBox & { x: number; y: number }, color: string): void => {
-    context.fillStyle = color
-    context.fillRect(x, y, w, h)
+  const rectangle = (box: ChartRect): void => {
+    const { x, y, w, h, color, fill = { kind: 'solid', color }, border } = box
+    paintArea(context, fill, x, y, box, pathOf)
+    if (border) outline(x, y, { w, h }, border.color, border.widthPx)
   }
   const outline = (x: number, y: number, { w, h }: ChartBox, color: string, width: number): void => {
     setStroke(context, color, width)
     context.strokeRect(x, y, w, h)
   }
-  if (bgFill) paintArea(context, bgFill, 0, 0, box)
+  if (bgFill) paintArea(context, bgFill, 0, 0, box, pathOf)
   if (border) outline(0, 0, box, border.color, border.widthPx)
   if (plotRect) {
-    if (plotRect.fill) paintArea(context, plotRect.fill, plotRect.x, plotRect.y, plotRect)
+    if (plotRect.fill) paintArea(context, plotRect.fill, plotRect.x, plotRect.y, plotRect, pathOf)
     if (plotRect.borderColor) outline(plotRect.x, plotRect.y, plotRect, plotRect.borderColor, plotRect.borderWidthPx ?? HAIRLINE)
   }
   for (const line of chart.gridLines) strokeLine(context, line)
@@ -42,17 +45,23 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     }
     context.restore()
   }
-  for (const bar of chart.bars) rectangle(bar, bar.color)
+  for (const bar of chart.bars) rectangle(bar)
   for (const wedge of chart.wedges ?? []) fillWedge(context, wedge)
   for (const line of chart.polylines) paintPolyline(context, line)
   for (const line of chart.axisLines) strokeLine(context, line)
-  for (const { x, y, r, color } of chart.markers) {
+  for (const marker of chart.markers) {
+    const { x, y, r, color } = marker
+    const path = markerPath(marker)
     context.fillStyle = color
-    context.beginPath()
-    context.arc(x, y, r, 0, 2 * Math.PI)
-    context.fill()
+    setStroke(context, color, r * MARKER_LINE)
+    if (path) context[path.isFilled ? 'fill' : 'stroke'](pathOf(path.d))
+    else {
+      context.beginPath()
+      context.arc(x, y, r, 0, 2 * Math.PI)
+      context.fill()
+    }
   }
-  for (const swatch of chart.swatches) rectangle(swatch, swatch.color)
+  for (const swatch of chart.swatches) rectangle(swatch)
   const family = fontStack(chart.fontFamily)
   context.textAlign = 'start'
   context.textBaseline = 'alphabetic'
@@ -71,8 +80,15 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
   }
 }
 
-/** Pictures are left out, and patterns are seen from afar. */
-function paintArea(context: CanvasRenderingContext2D, fill: RenderFill, x: number, y: number, { w, h }: ChartBox): void {
+/** Pictures are left out. */
+function paintArea(
+  context: CanvasRenderingContext2D,
+  fill: RenderFill,
+  x: number,
+  y: number,
+  { w, h }: ChartBox,
+  pathOf: CanvasTools['pathOf'],
+): void {
   if (fill.kind === 'none' || fill.kind === 'image') return
   if (fill.kind === 'gradient') {
     const angle = fill.angleDeg * RADIANS
@@ -84,6 +100,32 @@ function paintArea(context: CanvasRenderingContext2D, fill: RenderFill, x: numbe
     context.fillStyle = gradient
   } else context.fillStyle = fill.kind === 'solid' ? fill.color : fill.bg
   context.fillRect(x, y, w, h)
+  if (fill.kind === 'pattern') paintDots(context, fill, x, y, { w, h }, pathOf(patternDots(fill.preset)))
+}
+
+function paintDots(
+  context: CanvasRenderingContext2D,
+  { fg, cellPx }: PatternRenderFill,
+  x: number,
+  y: number,
+  { w, h }: ChartBox,
+  dots: Path2D,
+): void {
+  context.save()
+  context.beginPath()
+  context.rect(x, y, w, h)
+  context.clip()
+  context.fillStyle = fg
+  for (let left = x; left < x + w; left += cellPx) {
+    for (let top = y; top < y + h; top += cellPx) {
+      context.save()
+      context.translate(left, top)
+      context.scale(cellPx / 8, cellPx / 8)
+      context.fill(dots)
+      context.restore()
+    }
+  }
+  context.restore()
 }
 
 function strokeLine(context: CanvasRenderingContext2D, { x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLine): void {
@@ -110,7 +152,7 @@ function paintPolyline(context: CanvasRenderingContext2D, { points, color, width
   context.stroke()
 }
 
-function fillWedge(context: CanvasRenderingContext2D, { cx, cy, outerR, innerR, startDeg, sweepDeg, color }: ChartWedge): void {
+function fillWedge(context: CanvasRenderingContext2D, { cx, cy, outerR, innerR, startDeg, sweepDeg, color, border }: ChartWedge): void {
   const [from, to] = [startDeg * RADIANS, (startDeg + sweepDeg) * RADIANS]
   context.fillStyle = color
   context.beginPath()
@@ -119,6 +161,9 @@ function fillWedge(context: CanvasRenderingContext2D, { cx, cy, outerR, innerR, 
   else context.lineTo(cx, cy)
   context.closePath()
   context.fill()
+  if (!border) return
+  setStroke(context, border.color, border.widthPx)
+  context.stroke()
 }
 
 function setStroke(context: CanvasRenderingContext2D, color: string, width: number, dash: readonly number[] = []): void {

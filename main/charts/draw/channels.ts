@@ -1,6 +1,7 @@
 // A drawn chart: flat lists of what to paint. Lengths are pixels from the upper left corner of the chart's box; later entries of a
 // list lie over earlier ones.
 
+import type { MarkerShape } from '../model'
 import type { RenderFill } from '../../office-graphics/paints'
 
 export interface DrawnChart {
@@ -22,7 +23,7 @@ export interface DrawnChart {
   /** Only where the plot has a fill or border. */
   plotRect?: ChartPlotRect
   bgFill?: RenderFill
-  border?: { color: string; widthPx: number }
+  border?: ChartOutline
 }
 
 export interface ChartBox {
@@ -59,6 +60,14 @@ export interface ChartRect {
   w: number
   h: number
   color: string
+  /** In place of the colour. */
+  fill?: RenderFill
+  border?: ChartOutline
+}
+
+export interface ChartOutline {
+  color: string
+  widthPx: number
 }
 
 export interface ChartPolyline {
@@ -77,6 +86,8 @@ export interface ChartMarker {
   y: number
   r: number
   color: string
+  /** A circle without one. */
+  shape?: MarkerShape
 }
 
 /** A sector of a ring; angles run clockwise from the right. */
@@ -88,6 +99,7 @@ export interface ChartWedge {
   startDeg: number
   sweepDeg: number
   color: string
+  border?: ChartOutline
 }
 
 export interface ChartPath {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel, LabelPlace } from '../model'
+import type { ChartModel, LabelPlace, TrendKind } from '../model'
 import { drawChart } from '.'
+import { trendOf } from './added-lines'
 import type { DrawnChart } from './channels'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { ppTicks } from './ticks'
@@ -457,4 +458,119 @@ test('columns on the second axis stand before the others, as high as that axis s
 test('points that all lie far from zero fill the width of the plot', () => {
   const { markers } = draw({ kind: 'scatter', series: [{ values: [1, 2], xValues: [46_000, 46_030] }] })
   expect(markers[1]!.x - markers[0]!.x).toBeGreaterThan(200)
+})
+
+test('an axis may grow by powers, or stand elsewhere than at zero', () => {
+  const plotLayout = { x: 0, y: 0, w: 1, h: 1 }
+  const tops = (fields: Partial<ChartModel>) => {
+    const { bars } = draw({ categories: ['a'], series: series([1], [10], [100]), plotLayout, ...fields })
+    return bars.map(({ y, h }) => [round(y), round(h)])
+  }
+  const powers = { logBase: 10, max: 1000 }
+  expect(tops({ valAxis: powers })).toEqual([
+    [300, 0.5],
+    [200, 100],
+    [100, 200],
+  ])
+  expect(texts(draw({ categories: ['a'], series: series([0.02, 30]), valAxis: { logBase: 10 } }))).toBe('0.01 0.1 1 10 100 a')
+  // Columns begin where the categories stand, above or below.
+  expect(tops({ valAxis: { min: 0, max: 100 }, catAxis: { crosses: 10 } })).toEqual([
+    [270, 27],
+    [270, 0.5],
+    [0, 270],
+  ])
+  const sides = (valAxis: ChartModel['valAxis'], catAxis?: ChartModel['catAxis']) => {
+    const { labels } = draw({ categories: ['a', 'b'], series: series([1, 2]), valAxis, ...(catAxis && { catAxis }) })
+    const [tick, name] = [labels.find(({ text }) => text === '0')!, labels.find(({ text }) => text === 'a')!]
+    return [tick.x > 250 ? 'right' : 'left', name.y > 150 ? 'below' : 'above']
+  }
+  expect(sides({})).toEqual(['left', 'below'])
+  expect(sides({ crosses: 'max' }, { crosses: 'max' })).toEqual(['right', 'above'])
+  expect(sides({ reversed: true }, { reversed: true })).toEqual(['right', 'above'])
+})
+
+test('bars that lie may have a second axis, above them', () => {
+  const second: ChartModel['series'][number] = { values: [50], secondaryAxis: true, plotKind: 'bar', color: '#00FF00' }
+  const { bars, labels } = draw({
+    barDir: 'bar',
+    categories: ['a'],
+    series: [{ values: [1], plotKind: 'bar' }, second],
+    valAxis: { max: 1 },
+    valAxis2: { max: 100 },
+  })
+  const [front, back] = [bars.find(({ color }) => color === '#00FF00')!, bars.find(({ color }) => color !== '#00FF00')!]
+  expect(round(back.w / front.w)).toBe(2)
+  const [below, above] = ['0.2', '100'].map(text => labels.find(label => label.text === text)!.y)
+  expect(above).toBeLessThan(below!)
+})
+
+test('dates stand where they are in time, and are written as there is room', () => {
+  const drawn = (fields: Partial<ChartModel['dates']> = {}, serials = [46_023, 46_033, 46_123]) =>
+    draw({
+      kind: 'line',
+      categories: serials.map(String),
+      series: series(serials.map(() => 1)),
+      catAxis: { isDate: true },
+      dates: { serials, unit: 'days', format: 'yyyy-mm-dd', ...fields },
+    })
+  const [first, second, third] = drawn().polylines[0]!.points.filter((_, at) => at % 2 === 0) as [number, number, number]
+  expect(round((third - first) / (second - first))).toBe(10)
+  const dates = (drawing: DrawnChart) => drawing.labels.flatMap(({ text }) => (text.startsWith('20') ? [text] : []))
+  expect(dates(drawn())).toEqual(['2026-01-01', '2026-02-01', '2026-03-01', '2026-04-01'])
+  expect(dates(drawn({ step: { by: 2, unit: 'months' } }))).toEqual(['2026-01-01', '2026-03-01'])
+  expect(dates(drawn({ unit: 'months' }, [46_053, 46_081]))).toEqual(['2026-01-31', '2026-02-28'])
+})
+
+test('trends follow the values by their kind', () => {
+  const plain = { order: 2, forward: 0, backward: 0 }
+  for (const [kind, rule] of [
+    ['linear', x => 3 * x - 2],
+    ['poly', x => x * x - 4 * x],
+    ['exp', x => 2 * Math.exp(x / 3)],
+    ['log', x => 5 * Math.log(x) + 1],
+    ['power', x => 4 * x ** 1.5],
+  ] as [TrendKind, (x: number) => number][]) {
+    const trend = trendOf(
+      { ...plain, kind, forward: 2 },
+      [1, 2, 3, 4, 5].map(x => ({ x, y: rule(x) })),
+    )
+    expect(trend.at(-1)!.x, kind).toBe(7)
+    for (const { x, y } of trend) expect(y, kind).toBeCloseTo(rule(x), 6)
+  }
+  const average = trendOf(
+    { ...plain, kind: 'movingAvg' },
+    [2, 4, 8].map((y, x) => ({ x, y })),
+  )
+  expect(average).toEqual([
+    { x: 1, y: 3 },
+    { x: 2, y: 6 },
+  ])
+  expect(trendOf({ ...plain, kind: 'linear' }, [{ x: 1, y: 1 }])).toEqual([])
+})
+
+test('what a series adds to its points, and the lines around them, are drawn', () => {
+  const plotLayout = { x: 0, y: 0, w: 1, h: 1 }
+  const bars = { isAcross: false, plus: [5], minus: [], hasCaps: false, color: '#FF0000' }
+  const { axisLines } = draw({ categories: ['a'], series: [{ values: [2], errorBars: [bars] }], valAxis: { min: 0, max: 10 }, plotLayout })
+  expect(axisLines.flatMap(({ color, y1, y2 }) => (color === '#FF0000' ? [[round(y1), round(y2)]] : []))).toEqual([[240, 90]])
+  const border = { color: '#FFFFFF', widthEmu: 19_050 }
+  const own = { color: '#000000', widthEmu: 9525 }
+  for (const kind of ['bar', 'pie'] as const) {
+    const chart = draw({ kind, categories: ['a', 'b'], series: [{ values: [1, 2], border, pointBorders: [null, own] }] })
+    const shown = kind === 'pie' ? chart.wedges! : chart.bars
+    expect(shown.map(one => [one.border!.color, one.border!.widthPx])).toEqual([
+      ['#FFFFFF', 2],
+      ['#000000', 1],
+    ])
+  }
+})
+
+test('a surface is seen from an angle or from above', () => {
+  const fields: Partial<ChartModel> = { kind: 'surface', categories: ['a', 'b'], series: series([0, 10], [20, 30]), legendPos: 'r' }
+  for (const rotX of [15, 90]) {
+    const chart = draw({ ...fields, area3D: { rotX, rotY: 20, gapDepthPct: 150, serAxLabels: true } })
+    expect(new Set(chart.paths!.map(({ fill }) => fill)).size, String(rotX)).toBeGreaterThan(3)
+    expect(texts(chart)).toMatch(/0–5.* 25–30/)
+    expect(chart.paths!.every(({ d }) => !/NaN|Infinity/.test(d))).toBe(true)
+  }
 })

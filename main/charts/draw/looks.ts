@@ -3,6 +3,9 @@
 import { contrast, hexRgb } from '../../office-graphics/colors'
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
 
+/** Between the bars of two categories, in percent of a bar. */
+export const DEFAULT_GAP_PCT = 150
+
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
 /** In widths of the line, a dash first. */

@@ -1,10 +1,10 @@
 // Draws the parts of a chart that all kinds have, in the sizes and colours that the chart gives them.
 
-import type { MediaResolver } from '../../office-graphics/paints'
+import { resolveFill, type Fill, type MediaResolver, type RenderFill } from '../../office-graphics/paints'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel } from '../model'
+import type { ChartBorder, ChartModel } from '../model'
 import { emuToPx, ptToPx } from '../../office-graphics/geometry'
-import type { ChartBox, ChartLabel, DrawnChart } from './channels'
+import type { ChartBox, ChartLabel, ChartOutline, DrawnChart } from './channels'
 import { most } from './ticks'
 
 /** What every kind of chart is drawn from. */
@@ -40,6 +40,7 @@ export interface LabelLook {
 
 const DEFAULT_FONT = 'Calibri'
 const DEFAULT_TEXT_PT = 10
+const THINNEST_BORDER = 0.5
 
 export class ChartPen {
   readonly node: DrawnChart
@@ -56,12 +57,14 @@ export class ChartPen {
   readonly lineWidth: number
   readonly axisColor: string
   readonly #scale: number
+  readonly #media: MediaResolver | undefined
   /** As the chart names it; drawn with what was measured. */
   readonly #family: string
   readonly #metrics: TextMetrics
 
-  constructor({ model, box, scale, metrics }: ChartInput) {
+  constructor({ model, box, scale, metrics, media }: ChartInput) {
     this.#scale = scale
+    this.#media = media
     this.#metrics = metrics
     this.#family = model.textFont ?? DEFAULT_FONT
     const family = metrics.displayFamily?.({ fontFamily: this.#family, fontSizePx: 1, bold: false, italic: false })
@@ -90,6 +93,14 @@ export class ChartPen {
 
   emuPx(emu: number): number {
     return emuToPx(emu, this.#scale)
+  }
+
+  /** How columns, areas and slices look. */
+  look({ fill, border }: { fill?: Fill; border?: ChartBorder | null }): { fill?: RenderFill; border?: ChartOutline } {
+    return {
+      ...(fill && { fill: resolveFill(fill, { scale: this.#scale }, this.#media) }),
+      ...(border && { border: { color: border.color, widthPx: Math.max(this.emuPx(border.widthEmu), THINNEST_BORDER) } }),
+    }
   }
 
   width(text: string, size: number, { bold = false, italic = false }: { bold?: boolean; italic?: boolean } = {}): number {

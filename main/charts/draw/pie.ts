@@ -2,11 +2,11 @@
 
 import type { ChartModel } from '../model'
 import { emuToPx } from '../../office-graphics/geometry'
-import type { DrawnChart, ChartPath, ChartWedge } from './channels'
+import type { ChartOutline, DrawnChart, ChartPath, ChartWedge } from './channels'
+import { legendOf, type Legend } from './legend'
 import { chartPalette, readableOn, shade } from './looks'
 import { composeDataLabel, fmtDataLabel } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
-import { pieLegend, sideLegendWidth } from './pie-legend'
 import { most } from './ticks'
 
 interface Slice {
@@ -58,7 +58,11 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
   const pen = new ChartPen(chart)
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
   const spread = 1 + 2 * most(rings.flatMap(({ values, explosions }) => explosions.filter((_, index) => values[index]! > 0)))
-  const area = plotArea(chart, pen, pad)
+  const items = model.categories.flatMap((text, index) =>
+    model.unlisted?.includes(index) ? [] : { text, color: sliceColor(model, 0, index) },
+  )
+  const legend = legendOf(model, pen, items)
+  const area = plotArea(chart, legend, pad)
   const disc = withRoom(discOf(model, area, pad, spread, emuToPx(RESERVE_EMU, chart.scale)), pen, model, rings, area)
   const { node } = pen
   node.wedges = []
@@ -67,13 +71,14 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
     const own = rings.length === 1 ? disc : { ...disc, innerR: disc.innerR + place * width, ...circle(disc.innerR + (place + 1) * width) }
     const slices = slicesOf(model, ring, own)
     if (disc.depth > 0) node.paths = [...slices.flatMap(slice => walls(slice, own)), ...slices.map(slice => tiltedSlice(slice, own))]
-    else node.wedges.push(...slices.map(slice => flatSlice(slice, own)))
+    else {
+      const { border, pointBorders } = model.series[ring.series]!
+      const lineOf = ({ index }: Slice): ChartOutline | undefined => pen.look({ border: pointBorders?.[index] ?? border }).border
+      node.wedges.push(...slices.map(slice => flatSlice(slice, own, lineOf(slice))))
+    }
     if (model.series[ring.series]!.dataLabels ?? model.dataLabels) drawLabels(pen, model, ring, slices, own)
   }
-  const items = model.categories.flatMap((text, index) =>
-    model.unlisted?.includes(index) ? [] : { text, color: sliceColor(model, 0, index) },
-  )
-  pieLegend(pen, model, items, pad, disc.cy)
+  legend.draw({ y: disc.cy - disc.ry, h: 2 * disc.ry })
   return node
 }
 
@@ -161,12 +166,10 @@ function circle(radius: number): Pick<Disc, 'rx' | 'ry'> {
   return { rx: radius, ry: radius }
 }
 
-function plotArea({ model, box }: ChartInput, pen: ChartPen, pad: number): Rect {
-  const { plotLayout: manual, legendPos } = model
+function plotArea({ model, box }: ChartInput, { room: { left, right, top, bottom } }: Legend, pad: number): Rect {
+  const { plotLayout: manual } = model
   if (manual) return { x: manual.x * box.w, y: manual.y * box.h, w: Math.max(manual.w * box.w, 10), h: Math.max(manual.h * box.h, 10) }
-  const [side, row] = [sideLegendWidth(pen, model), pen.legend.size * 1.5]
-  const [above, below] = [legendPos === 't' ? row : 0, legendPos === 'b' ? row : 0]
-  return { x: pad + (legendPos === 'l' ? side : 0), y: pad + above, w: box.w - 2 * pad - side, h: box.h - 2 * pad - above - below }
+  return { x: pad + left, y: pad + top, w: box.w - 2 * pad - left - right, h: box.h - 2 * pad - top - bottom }
 }
 
 function discOf(model: ChartModel, { x, y, w, h }: Rect, pad: number, spread: number, reserve: number): Disc {
@@ -196,8 +199,8 @@ function onRim({ cx, cy, rx, ry }: Pick<Disc, 'cx' | 'cy' | 'rx' | 'ry'>, deg: n
   return [cx + Math.cos(angle) * rx * way, cy + Math.sin(angle) * ry * way]
 }
 
-function flatSlice({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, innerR }: Disc): ChartWedge {
-  return { cx, cy, outerR: rx, innerR, startDeg, sweepDeg, color }
+function flatSlice({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, innerR }: Disc, border: ChartOutline | undefined): ChartWedge {
+  return { cx, cy, outerR: rx, innerR, startDeg, sweepDeg, color, ...(border && { border }) }
 }
 
 function tiltedSlice({ cx, cy, startDeg, sweepDeg, color }: Slice, { rx, ry }: Disc): ChartPath {

@@ -1,10 +1,11 @@
 // A spoke for each category, and a closed line for each series.
 
 import type { DrawnChart } from './channels'
-import { markerColor, seriesColor, withAlpha, seriesLine } from './looks'
+import { addMarker } from './markers'
+import { seriesColor, withAlpha, seriesLine } from './looks'
+import { legendOf } from './legend'
 import { fmtNum } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
-import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from './series-legend'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
@@ -14,7 +15,7 @@ const ASIDE = 0.3
 
 export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
   const { model, box } = chart
-  const { valAxis, catAxis, categories, series, legendPos, radarStyle } = model
+  const { valAxis, catAxis, categories, series, radarStyle } = model
   const values = new ValueTable({ ...model, grouping: undefined })
   const spokes = Math.max(categories.length, ...series.map(own => own.values.length))
   if (spokes < 3 || !values.hasAny) return undefined
@@ -23,13 +24,13 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
   const { node, labelSize: size } = pen
   const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true })
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
-  const side = isSideLegend(legendPos) ? pen.widest(seriesNames(model), pen.legend.size) + pen.legend.size * 2.2 : 0
-  const row = legendRowHeight(model, pen)
+  const legend = legendOf(model, pen)
+  const { left, right, top, bottom } = legend.room
   const names = pen.widest(categories, size)
-  const [w, h] = [box.w - 2 * pad - side - 2 * names, box.h - 2 * pad - row - size * 2.4]
+  const [w, h] = [box.w - 2 * pad - left - right - 2 * names, box.h - 2 * pad - top - bottom - size * 2.4]
   const radius = Math.max(Math.min(w, h) / 2, 5)
-  const cx = pad + names + w / 2 + (legendPos === 'l' ? side : 0)
-  const cy = pad + size * 1.2 + h / 2 + (legendPos === 't' ? row : 0)
+  const cx = pad + names + w / 2 + left
+  const cy = pad + size * 1.2 + h / 2 + top
   const onSpoke = (spoke: number, r: number): [number, number] => {
     const angle = ((-90 + (spoke / spokes) * 360) * Math.PI) / 180
     return [cx + r * Math.cos(angle), cy + r * Math.sin(angle)]
@@ -57,16 +58,16 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     pen.label(text, x, y - above, { size, color: catAxis?.labelColor ?? pen.labelColor, align })
   }
 
-  const markerRadius = Math.max(2, pen.px(3))
   for (const [index, one] of series.entries()) {
     const { values: own, marker = radarStyle === 'marker', lineHidden } = one
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
-    if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color: markerColor(model, index) })
-    if (points.length < 3 || (lineHidden && radarStyle !== 'filled')) continue
-    const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
-    node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
+    if (points.length > 2 && (!lineHidden || radarStyle === 'filled')) {
+      const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
+      node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
+    }
+    for (const [x, y] of marker ? points : []) addMarker(pen, model, index, x, y)
   }
-  addSeriesLegend(pen, model, { x: cx - radius, y: cy - radius, w: 2 * radius })
+  legend.draw({ y: cy - radius, h: 2 * radius })
   return node
 }

@@ -1,11 +1,14 @@
 // Charts: what lies behind comes first.
 
-import type { ChartLine, DrawnChart, ChartPolyline, ChartRect, ChartWedge } from './channels'
+import type { ChartLine, ChartMarker, DrawnChart, ChartPolyline, ChartRect, ChartWedge } from './channels'
+import { markerPath } from './markers'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { Definitions, element, fillPaint, fontList, moved, pointList, short } from '../../office-graphics/svg'
 
 /** Letters begin so far below the upper edge of their text, in sizes. */
 export const BASELINE = 0.95
+/** Of half a marker's size. */
+export const MARKER_LINE = 0.35
 export const HAIRLINE = 0.75
 
 /** A chart alone. `prefix` differs from that of every other drawing in the page. */
@@ -43,12 +46,12 @@ export function chartMarkup(chart: DrawnChart, definitions: Definitions): string
   const drawn = [
     ...chart.gridLines.map(lineMarkup),
     ...(chart.paths ?? []).map(({ d, fill, stroke, dy = 0 }) => element('path', { d, fill, stroke, transform: moved(0, dy) })),
-    ...chart.bars.map(rectMarkup),
+    ...chart.bars.map(bar => rectMarkup(bar, definitions)),
     ...(chart.wedges ?? []).map(wedgeMarkup),
     ...chart.polylines.map(polylineMarkup),
     ...chart.axisLines.map(lineMarkup),
-    ...chart.markers.map(({ x, y, r, color }) => element('circle', { cx: x, cy: y, r, fill: color })),
-    ...chart.swatches.map(rectMarkup),
+    ...chart.markers.map(markerMarkup),
+    ...chart.swatches.map(swatch => rectMarkup(swatch, definitions)),
     ...chart.labels.map(({ text, x, y, fontSizePx, color, bold, italic, rotationDeg }) =>
       element(
         'text',
@@ -72,8 +75,10 @@ function lineMarkup({ x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLi
   return element('line', { x1, y1, x2, y2, stroke: color, 'stroke-width': widthPx, 'stroke-dasharray': dash && pointList(dash) })
 }
 
-function rectMarkup({ x, y, w, h, color }: ChartRect): string {
-  return element('rect', { x, y, width: w, height: h, fill: color })
+function rectMarkup({ x, y, w, h, color, fill, border }: ChartRect, definitions: Definitions): string {
+  const line = border && { stroke: border.color, 'stroke-width': border.widthPx }
+  if (!fill) return element('rect', { x, y, width: w, height: h, fill: color, ...line })
+  return element('rect', { width: w, height: h, transform: moved(x, y), fill: fillPaint(fill, { w, h }, definitions), ...line })
 }
 
 function polylineMarkup({ points, color, widthPx, closed, fill = 'none', smooth, dash }: ChartPolyline): string {
@@ -106,7 +111,17 @@ export function smoothCurves(points: readonly number[]): number[][] {
   })
 }
 
-function wedgeMarkup({ cx, cy, outerR, innerR, startDeg, sweepDeg, color }: ChartWedge): string {
+function markerMarkup(marker: ChartMarker): string {
+  const { x, y, r, color } = marker
+  const path = markerPath(marker)
+  if (!path) return element('circle', { cx: x, cy: y, r, fill: color })
+  return element(
+    'path',
+    path.isFilled ? { d: path.d, fill: color } : { d: path.d, fill: 'none', stroke: color, 'stroke-width': r * MARKER_LINE },
+  )
+}
+
+function wedgeMarkup({ cx, cy, outerR, innerR, startDeg, sweepDeg, color, border }: ChartWedge): string {
   // A full turn would end where it begins, and draw nothing.
   const sweep = Math.min(sweepDeg, 359.99)
   const at = (r: number, deg: number): string =>
@@ -114,5 +129,5 @@ function wedgeMarkup({ cx, cy, outerR, innerR, startDeg, sweepDeg, color }: Char
   const arc = (r: number, deg: number, way: 0 | 1): string => `A${short(r)} ${short(r)} 0 ${sweep > 180 ? 1 : 0} ${way} ${at(r, deg)}`
   const outer = `M${at(outerR, startDeg)}${arc(outerR, startDeg + sweep, 1)}`
   const inner = innerR > 0 ? `L${at(innerR, startDeg + sweep)}${arc(innerR, startDeg, 0)}` : `L${pointList([cx, cy])}`
-  return element('path', { d: `${outer}${inner}Z`, fill: color })
+  return element('path', { d: `${outer}${inner}Z`, fill: color, stroke: border?.color, 'stroke-width': border?.widthPx })
 }

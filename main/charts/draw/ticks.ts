@@ -1,8 +1,12 @@
 // The values that an axis is marked at.
 
+import type { ChartAxisModel } from '../model'
+
 export interface AxisRange {
   min: number
   max: number
+  /** Each step multiplies by so much, instead of adding. */
+  logBase?: number
 }
 
 export interface Ticks extends AxisRange {
@@ -23,6 +27,7 @@ export interface TickOptions {
   /** Nothing is left free above the largest value. */
   hasNoHeadroom?: boolean
   majorUnit?: number
+  logBase?: number
 }
 
 const HEADROOM = 0.05
@@ -31,8 +36,23 @@ const MOST_OF_A_UNIT = 200
 /** Files may fix bounds and units that would give thousands of millions. */
 export const MOST_TICKS = 1000
 
+/** What an axis has to show, and what its file fixes. */
+export function boundsOf(values: readonly number[], axis: ChartAxisModel = {}, isPercent = false): TickOptions {
+  const { min, max, majorUnit, logBase } = axis
+  const lowest = logBase ? values.filter(value => value > 0).reduce((low, value) => Math.min(low, value), 1) : least(values)
+  return {
+    from: min ?? (isPercent ? (lowest < 0 ? -100 : 0) : lowest),
+    to: max ?? (isPercent ? 100 : most(values)),
+    isFromFixed: isPercent || min !== undefined,
+    isToFixed: isPercent || max !== undefined,
+    majorUnit,
+    logBase,
+  }
+}
+
 export function ppTicks(options: TickOptions): Ticks {
-  const { from, to, isFromFixed = false, isToFixed = false, hasNoHeadroom = false } = options
+  const { from, to, isFromFixed = false, isToFixed = false, hasNoHeadroom = false, logBase } = options
+  if (logBase && from > 0) return powerTicks(options, logBase)
   const low = isFromFixed ? from : Math.min(from, 0)
   const high = to > low ? to : low + 1
   const span = high - low
@@ -52,8 +72,18 @@ export function ppTicks(options: TickOptions): Ticks {
   return { min, max, ticks, step }
 }
 
+function powerTicks({ from, to, isFromFixed, isToFixed }: TickOptions, logBase: number): Ticks {
+  const powerOf = (value: number): number => round12(Math.log(value) / Math.log(logBase))
+  const low = Math.floor(powerOf(from))
+  const high = Math.max(Math.ceil(powerOf(Math.max(to, from))), low + 1)
+  const ticks = Array.from({ length: Math.min(high - low + 1, MOST_TICKS) }, (_, at) => Number((logBase ** (low + at)).toPrecision(12)))
+  const [min, max] = [isFromFixed ? from : ticks[0]!, isToFixed ? to : ticks.at(-1)!]
+  return { min, max, ticks: ticks.filter(tick => tick >= min && tick <= max), step: logBase, logBase }
+}
+
 /** Of a value on an axis, from 0 to 1. */
-export function shareOf(value: number, { min, max }: AxisRange): number {
+export function shareOf(value: number, { min, max, logBase }: AxisRange): number {
+  if (logBase) return Math.log(Math.max(value, min) / min) / (Math.log(max / min) || 1)
   return (value - min) / (max - min || 1)
 }
 

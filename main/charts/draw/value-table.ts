@@ -1,7 +1,7 @@
 // The values of a chart by series and category, stacked where the chart stacks them.
 
 import type { ChartAxisModel, ChartModel } from '../model'
-import { least, most } from './ticks'
+import { boundsOf, type TickOptions } from './ticks'
 
 export interface StackedSegment {
   series: number
@@ -52,27 +52,14 @@ export class ValueTable {
     })
   }
 
-  /** From the lowest to the highest value that is drawn, 0 included. `over` are series that are drawn without being stacked. */
-  extent(over: readonly number[] = []): { from: number; to: number } {
-    const ends = this.isStacked
-      ? [...over, ...Array.from({ length: this.categoryCount }, (_, category) => this.segments(category).map(({ to }) => to)).flat()]
-      : [...over, ...this.#series.flatMap((values, series) => (this.#stacked[series] ? values : [])).filter(value => value !== null)]
-    const [from, to] = [least(ends), most(ends)]
-    return this.isPercent ? { from: from < 0 ? -100 : 0, to: 100 } : { from, to }
+  /** Of all that is drawn. */
+  ends(): number[] {
+    if (!this.isStacked)
+      return this.#series.flatMap((values, series) => (this.#stacked[series] ? values : [])).filter(value => value !== null)
+    return Array.from({ length: this.categoryCount }, (_, category) => this.segments(category).map(({ to }) => to)).flat()
   }
 
-  /** The bounds that the axis fixes come first; shares of a whole need no room beyond them. */
-  axisRange(
-    axis: ChartAxisModel | undefined,
-    over?: readonly number[],
-  ): { from: number; to: number; isFromFixed: boolean; isToFixed: boolean } {
-    const { from, to } = this.extent(over)
-    const { min, max } = axis ?? {}
-    return {
-      from: min ?? from,
-      to: max ?? to,
-      isFromFixed: this.isPercent || min !== undefined,
-      isToFixed: this.isPercent || max !== undefined,
-    }
+  axisRange(axis: ChartAxisModel | undefined): TickOptions {
+    return boundsOf(this.ends(), axis, this.isPercent)
   }
 }

@@ -21,7 +21,7 @@ export function dateSerial(text: string, format: string | undefined): number | u
 }
 
 /** Letters in brackets ("[Red]"), in quotes and after the marks for literal, padding and filling say nothing of dates. */
-function isDateFormat(format = ''): boolean {
+export function isDateFormat(format = ''): boolean {
   const plain = format.replace(/"[^"]*"?|\[[^\]]*\]|[\\_*]./gs, '')
   return /[ymdh]/i.test(plain) && !/[#0?]/.test(plain)
 }

@@ -11,7 +11,7 @@ export {
   numberDataXml,
   textDataXml,
 } from './chart-markup'
-export { dateSerial, dateText } from './dates'
+export { dateSerial, dateText, isDateFormat } from './dates'
 export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {

@@ -7,6 +7,7 @@ import { colorIn, type ChartTheme } from './colors'
 import { collectText, defaultRunProperties, isGarbage, titleLook } from './texts'
 
 const QUARTER_TURN = 5_400_000
+const ENDS = ['min', 'max'] as const
 const AUTOMATIC_GRID = '#E6E6E6'
 
 export interface ChartAxes {
@@ -15,15 +16,25 @@ export interface ChartAxes {
   valAxis2?: ChartAxisModel
 }
 
-/** The second value axis stands on the right, where a chart has several plots. */
-export function secondaryAxisOf(plotArea: XNode): XNode | undefined {
-  return findChildren(plotArea, 'c:valAx').find(axis => valOf(axis, 'c:axPos') === 'r' && !isSet(axis, 'c:delete'))
+export interface Plot {
+  kind: ChartKind
+  node: XNode
+  isStock?: boolean
 }
 
-export function readAxes(plotArea: XNode, kind: ChartKind, secondary: XNode | undefined, theme: ChartTheme | undefined): ChartAxes {
+/** Of the values in other plots than the main one. One that is deleted leaves them to the first. */
+export function secondaryAxisOf(plotArea: XNode, main: XNode): XNode | undefined {
+  return findChildren(plotArea, 'c:valAx').find(axis => !isAxisOf(main, axis) && !isSet(axis, 'c:delete'))
+}
+
+function isAxisOf(plot: XNode, axis: XNode): boolean {
+  return findChildren(plot, 'c:axId').some(id => attr(id, 'val') === valOf(axis, 'c:axId'))
+}
+
+export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode | undefined, theme: ChartTheme | undefined): ChartAxes {
   const values = findChildren(plotArea, 'c:valAx')
   if (kind === 'scatter' && values.length >= 2) {
-    const across = values.find(axis => valOf(axis, 'c:axPos') === 'b') ?? values[0]
+    const across = values.find(axis => ['b', 't'].includes(valOf(axis, 'c:axPos') ?? '')) ?? values[0]
     const upright = values.find(axis => axis !== across)
     return { catAxis: parseAxis(across, theme), valAxis: parseAxis(upright, theme) }
   }
@@ -33,7 +44,7 @@ export function readAxes(plotArea: XNode, kind: ChartKind, secondary: XNode | un
   const catAxis = parseAxis(shown, theme)
   return {
     catAxis: isDate ? { ...catAxis, isDate } : catAxis,
-    valAxis: parseAxis(values.find(axis => valOf(axis, 'c:axPos') === 'l') ?? values[0], theme),
+    valAxis: parseAxis(values.find(axis => isAxisOf(node, axis)) ?? values[0], theme),
     valAxis2: parseAxis(secondary, theme),
   }
 }
@@ -53,6 +64,9 @@ function parseAxis(axis: XNode | undefined, theme: ChartTheme | undefined): Char
     reversed: valOf(at(axis, 'c:scaling'), 'c:orientation') === 'maxMin' || undefined,
     tickLblHidden: valOf(axis, 'c:tickLblPos') === 'none' || undefined,
     tickLblLow: valOf(axis, 'c:tickLblPos') === 'low' || undefined,
+    tickLblHigh: valOf(axis, 'c:tickLblPos') === 'high' || undefined,
+    crosses: decimal(valOf(axis, 'c:crossesAt')) ?? ENDS.find(end => end === valOf(axis, 'c:crosses')),
+    logBase: above(1, decimal(valOf(at(axis, 'c:scaling'), 'c:logBase'))),
     labelColor: color(labels),
     labelSizePt: labelSize === undefined ? undefined : labelSize / 100,
     labelBold: flagAttr(labels, 'b') || undefined,
@@ -60,6 +74,7 @@ function parseAxis(axis: XNode | undefined, theme: ChartTheme | undefined): Char
     labelRotDeg: turn !== 0 && Math.abs(turn) <= QUARTER_TURN ? turn / 60_000 : undefined,
     numFmt: format && format !== 'General' ? format : undefined,
     lineColor: color(at(axis, 'c:spPr', 'a:ln')),
+    lineHidden: has(at(axis, 'c:spPr', 'a:ln'), 'a:noFill') || undefined,
     ...gridOf(axis, color),
     majorUnit: above(0, decimal(valOf(axis, 'c:majorUnit'))),
     minorUnit: above(0, decimal(valOf(axis, 'c:minorUnit'))),

@@ -1,10 +1,11 @@
 // A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
 
-import { PositionRoom, withUsualPrefix } from '../parts'
+import { PositionRoom, isDateFormat, withUsualPrefix } from '../parts'
 import { ACCENT_SLOTS } from '../../office-graphics/colors'
 import { present } from '../../../common'
 import {
   at,
+  attr,
   childrenOf,
   findChild,
   findChildren,
@@ -18,13 +19,13 @@ import {
   type XNode,
   textOf,
 } from '../../office-graphics/xml'
-import type { ChartBorder, LegendLayout, ChartKind, ChartModel } from '../model'
+import type { ChartBorder, ChartDates, LegendLayout, ChartKind, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
-import { colorIn, scaleLuminance, type ChartTheme } from './colors'
-import { above, decimal, readAxes, secondaryAxisOf } from './axes'
+import { borderIn, scaleLuminance, type ChartTheme } from './colors'
+import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
-import { readStrPoints } from './points'
-import { readSeries, type Plot } from './series'
+import { readNumPoints, readStrPoints } from './points'
+import { readSeries } from './series'
 import { chartText, collectText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook } from './texts'
 
 /** Fills of a chart may be pictures, which only the reader of the slide can find. */
@@ -42,13 +43,18 @@ const OTHER_PLOTS: readonly (readonly [ChartKind, string])[] = [
   ['pie', 'c:pieChart'],
   ['pie', 'c:pie3DChart'],
   ['pie', 'c:doughnutChart'],
+  ['pie', 'c:ofPieChart'],
   ['scatter', 'c:scatterChart'],
   ['scatter', 'c:bubbleChart'],
   ['radar', 'c:radarChart'],
+  ['surface', 'c:surface3DChart'],
+  ['surface', 'c:surfaceChart'],
 ]
 
+const TIME_UNITS: readonly TimeUnit[] = ['days', 'months', 'years']
+const SURFACES = ['c:surface3DChart', 'c:surfaceChart']
+const SOLID = ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart', ...SURFACES]
 const BLANKS = ['zero', 'span'] as const
-const DEFAULT_LINE = 9525
 /** What applications show while nobody has typed a title. */
 const AUTOMATIC_TITLE = 'Chart Title'
 /** Shades of one accent for the series of a chart in one colour, from the first to the last. */
@@ -69,7 +75,7 @@ export function parseChartXml(
 
   const hasSeveralPlots = cartesian.length > 1
   const plots = hasSeveralPlots ? cartesian : [main]
-  const secondary = hasSeveralPlots ? secondaryAxisOf(plotArea) : undefined
+  const secondary = hasSeveralPlots ? secondaryAxisOf(plotArea, main.node) : undefined
   const secondaryAxisId = secondary && valOf(secondary, 'c:axId')
   const { series, ...labels } = readSeries(plots, {
     theme,
@@ -85,10 +91,10 @@ export function parseChartXml(
     plots.map(({ node }) => node),
     theme,
   )
-  const axes = readAxes(plotArea, main.kind, secondary, theme)
+  const axes = readAxes(plotArea, main, secondary, theme)
   const valuesFormat = formatOfValues(main)
   const isLinked = valuesFormat !== undefined && hasLinkedFormat(plotArea)
-  const border = (spPr: XNode): ChartBorder | undefined => borderOf(spPr, theme)
+  const border = (spPr: XNode): ChartBorder | undefined => borderIn(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
   return present<ChartModel>({
     kind: main.kind,
@@ -110,6 +116,7 @@ export function parseChartXml(
     ...dataLabels,
     dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat),
     ...axes,
+    dates: axes.catAxis?.isDate ? datesOf(plotArea, main) : undefined,
     ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
   })
 }
@@ -120,6 +127,25 @@ function formatOfValues({ kind, node }: Plot): string | undefined {
   const cache = findChild(at(values, 'c:numRef'), 'c:numCache') ?? at(values, 'c:numLit')
   const format = textOf(at(cache, 'c:formatCode'))
   return format && format !== 'General' ? format : undefined
+}
+
+/** Nothing where the categories are no days. */
+function datesOf(plotArea: XNode, { node }: Plot): ChartDates | undefined {
+  const axis = findChild(plotArea, 'c:dateAx') ?? {}
+  const categories = at(node, 'c:ser', 'c:cat')
+  const cache = findChild(at(categories, 'c:numRef'), 'c:numCache') ?? at(categories, 'c:numLit')
+  const serials = readNumPoints(categories, new PositionRoom())
+  const format = attr(at(axis, 'c:numFmt'), 'formatCode') ?? ''
+  const formats = [format, textOf(at(cache, 'c:formatCode')), 'yyyy-mm-dd'].filter(isDateFormat)
+  if (serials.length === 0 || serials.includes(null) || (formats.length === 1 && isSet(axis, 'c:auto'))) return undefined
+  const unitAt = (name: string): TimeUnit | undefined => TIME_UNITS.find(unit => unit === valOf(axis, name))
+  const by = above(0, decimal(valOf(axis, 'c:majorUnit')))
+  return present({
+    serials: serials as number[],
+    unit: unitAt('c:baseTimeUnit') ?? 'days',
+    format: formats[0]!,
+    step: by === undefined ? undefined : { by, unit: unitAt('c:majorTimeUnit') ?? 'days' },
+  })
 }
 
 /** Without a format of its own, the first value axis writes numbers as the cells do. */
@@ -152,8 +178,7 @@ function otherPlot(plotArea: XNode): Plot | undefined {
 }
 
 function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
-  if (!childrenOf(plotArea).some(child => ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart'].some(name => name in child)))
-    return {}
+  if (!childrenOf(plotArea).some(child => SOLID.some(name => name in child))) return {}
   const view = at(chart, 'c:view3D')
   const value = (name: string, holder = view): number | undefined => intAttr(at(holder, name), 'val')
   const serAxLabels = findChildren(plotArea, 'c:serAx').some(axis => !isSet(axis, 'c:delete') && valOf(axis, 'c:tickLblPos') !== 'none')
@@ -164,7 +189,7 @@ function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
     serAxLabels,
   })
   const bars = findChild(plotArea, 'c:bar3DChart')
-  const areas = findChild(plotArea, 'c:area3DChart')
+  const areas = ['c:area3DChart', ...SURFACES].map(name => findChild(plotArea, name)).find(Boolean)
   return {
     pseudo3D: true,
     rotXDeg: value('c:rotX'),
@@ -254,6 +279,13 @@ function legendLayout(layout: XNode): LegendLayout | undefined {
   })
 }
 
+/** Measured from the edges of the chart. */
+function edgePlace(layout: XNode): ChartModel['titlePlace'] {
+  const [x, y] = [decimal(valOf(layout, 'c:x')), decimal(valOf(layout, 'c:y'))]
+  const isEdge = valOf(layout, 'c:xMode') === 'edge' && valOf(layout, 'c:yMode') === 'edge'
+  return isEdge && x !== undefined && y !== undefined ? { x, y } : undefined
+}
+
 /** Only a place of the plot itself, without its labels, measured from the chart's edges. */
 function innerLayout(plotArea: XNode): ChartModel['plotLayout'] {
   const layout = at(plotArea, 'c:layout', 'c:manualLayout')
@@ -269,12 +301,6 @@ function plainFills(theme: ChartTheme | undefined): FillReader {
 
 function painted(fill: Fill | undefined): Fill | undefined {
   return fill?.type === 'none' ? undefined : fill
-}
-
-function borderOf(spPr: XNode, theme: ChartTheme | undefined): ChartBorder | undefined {
-  const line = at(spPr, 'a:ln')
-  const color = has(line, 'a:noFill') ? undefined : colorIn(findChild(line, 'a:solidFill'), theme)
-  return color ? { color, widthEmu: above(0, intAttr(line, 'w')) ?? DEFAULT_LINE } : undefined
 }
 
 /** Styles from the third on paint all series in shades of one accent, where none has a colour of its own. */
@@ -306,6 +332,7 @@ function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme |
   return {
     title: text,
     titleOverlay,
+    titlePlace: edgePlace(at(title, 'c:layout', 'c:manualLayout')),
     titlePt: pointSize(defaultRunProperties(title)) ?? sizePt,
     titleBold: bold,
     titleItalic: italic ? true : undefined,

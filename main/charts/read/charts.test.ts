@@ -92,6 +92,37 @@ test('what a chart does not say takes the value that programs show', () => {
     [`<c:barChart>${series(`<c:tx>${texts('Fee')}</c:tx>`)}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Fee' }],
     [flat + axis('dateAx', 1, ''), {}, { catAxis: { isDate: true } }],
     [
+      `<c:barChart>${series(`<c:cat><c:numRef><c:numCache><c:formatCode>d/m/yy</c:formatCode>${points([46_023, 46_030])}</c:numCache></c:numRef></c:cat>`)}</c:barChart>` +
+        axis('dateAx', 1, val('baseTimeUnit', 'months') + val('majorUnit', 2)),
+      {},
+      { dates: { serials: [46_023, 46_030], unit: 'months', format: 'd/m/yy', step: { by: 2, unit: 'days' } } },
+    ],
+    [
+      flat +
+        axis('catAx', 1, val('crossesAt', 5)) +
+        axis('valAx', 2, `<c:scaling>${val('logBase', 10)}</c:scaling>${val('crosses', 'max')}`),
+      {},
+      { catAxis: { crosses: 5 }, valAxis: { crosses: 'max', logBase: 10 } },
+    ],
+    [
+      `<c:lineChart><c:ser><c:trendline>${val('trendlineType', 'poly')}${val('order', 3)}</c:trendline><c:errBars>${val('errBarType', 'minus')}${val('errValType', 'percentage')}${val('noEndCap', 1)}${val('val', 10)}</c:errBars><c:val>${numbers(50, 20)}</c:val></c:ser>${val('marker', 1)}</c:lineChart>`,
+      {},
+      {
+        series: [
+          {
+            marker: true,
+            trendLines: [{ kind: 'poly', order: 3, forward: 0 }],
+            errorBars: [{ plus: [], minus: [5, 2], hasCaps: false, isAcross: false }],
+          },
+        ],
+      },
+    ],
+    [
+      `<c:surface3DChart>${series()}${series()}</c:surface3DChart>`,
+      { chart: `<c:view3D>${val('rotX', 90)}</c:view3D>` },
+      { kind: 'surface', area3D: { rotX: 90 }, series: [{}, {}] },
+    ],
+    [
       flat + axis('catAx', 1, val('tickLblPos', 'low')),
       { chart: val('dispBlanksAs', 'span') },
       { catAxis: { tickLblLow: true }, blanks: 'span' },

@@ -3,7 +3,8 @@
 import { colorText, drawingColor, hexRgb, lumRgb, rgbHex, type ThemeColors } from '../../office-graphics/colors'
 import { readFill } from '../../office-graphics/paints'
 import type { ThemeFonts } from '../../office-graphics/themes'
-import type { XNode } from '../../office-graphics/xml'
+import { at, findChild, has, intAttr, type XNode } from '../../office-graphics/xml'
+import type { ChartBorder } from '../model'
 
 /** What a chart takes from the document around it. */
 export interface ChartTheme extends ThemeFonts {
@@ -12,6 +13,7 @@ export interface ChartTheme extends ThemeFonts {
   clrMap?: Readonly<Partial<Record<string, string>>>
 }
 
+const DEFAULT_LINE = 9525
 export const CLEAR = '#00000000'
 
 /** The colour that an element such as `a:solidFill` holds. */
@@ -23,6 +25,14 @@ export function colorIn(holder: XNode | undefined, theme: ChartTheme | undefined
 /** Scales the lightness, short of white. */
 export function scaleLuminance(color: string, factor: number): string {
   return `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7)) ?? [0, 0, 0], factor, 0, 0.97))}`
+}
+
+/** Nothing for an outline that is left to each program. */
+export function borderIn(shape: XNode, theme: ChartTheme | undefined): ChartBorder | undefined {
+  const line = at(shape, 'a:ln')
+  const color = has(line, 'a:noFill') ? undefined : colorIn(findChild(line, 'a:solidFill'), theme)
+  const width = intAttr(line, 'w') ?? 0
+  return color ? { color, widthEmu: width > 0 ? width : DEFAULT_LINE } : undefined
 }
 
 /** The fill of shape properties as one colour: that in the middle of a gradient, and the dots of a pattern. */

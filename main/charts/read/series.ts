@@ -4,17 +4,13 @@ import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
 import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartSeriesModel, ChartKind, ChartModel } from '../model'
-import { CLEAR, fillColorIn, type ChartTheme } from './colors'
-import { above } from './axes'
+import type { ChartSeriesModel, ChartModel, MarkerShape } from '../model'
+import { readFill, type Fill } from '../../office-graphics/paints'
+import { readErrorBars, readTrendLines } from './added-lines'
+import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
+import { above, type Plot } from './axes'
 import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 import { collectAT } from './texts'
-
-export interface Plot {
-  kind: ChartKind
-  node: XNode
-  isStock?: boolean
-}
 
 export interface SeriesReading {
   theme: ChartTheme | undefined
@@ -28,6 +24,7 @@ export interface SeriesReading {
 
 /** Of a plot. Other programs let a whole chart have no more. */
 const MOST_SERIES = 255
+const MARKERS: readonly MarkerShape[] = ['circle', 'dash', 'diamond', 'dot', 'plus', 'square', 'star', 'triangle', 'x']
 const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
 
 /** Series without values are left out. The first that names its categories names them for all. */
@@ -66,6 +63,8 @@ function readOneSeries(
     return read.length > 0 ? read : undefined
   }
   const bubbleSizes = numbers('c:bubbleSize')
+  const isLine = !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)
+  const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
   const line = at(node, 'c:spPr', 'a:ln')
   const dash = valOf(line, 'a:prstDash')
   const width = above(0, intAttr(line, 'w'))
@@ -81,7 +80,13 @@ function readOneSeries(
     xValues: numbers('c:xVal'),
     bubbleSizes,
     name: readStrPoints(at(node, 'c:tx'), room)[0] ?? (has(at(node, 'c:tx'), 'c:v') ? textOf(at(node, 'c:tx', 'c:v')) : undefined),
-    color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
+    color: serColor(node, theme, isLine),
+    fill: kind === 'bar' ? variedFill(at(node, 'c:spPr'), theme) : undefined,
+    border: isLine ? undefined : borderIn(at(node, 'c:spPr'), theme),
+    markerShape: MARKERS.find(shape => shape === symbol),
+    markerSizePt: above(0, intAttr(at(node, 'c:marker', 'c:size'), 'val')),
+    trendLines: readTrendLines(node, theme),
+    errorBars: readErrorBars(node, values, theme, room),
     markerColor: fillColorIn(at(node, 'c:marker', 'c:spPr'), theme),
     smooth: isSet(node, 'c:smooth') || undefined,
     pointLabels: cellLabels(node, room) ?? typedLabels(node, room),
@@ -102,9 +107,14 @@ function serColor(node: XNode, theme: ChartTheme | undefined, preferLine: boolea
   return preferLine ? (line ?? fillColorIn(spPr, theme)) : areaColor(spPr, theme)
 }
 
-/** What has neither a fill nor an outline is there, but not seen. */
+/** What has no fill is there, but not seen. */
 function areaColor(spPr: XNode, theme: ChartTheme | undefined): string | undefined {
-  return fillColorIn(spPr, theme) ?? fillColorIn(at(spPr, 'a:ln'), theme) ?? (has(spPr, 'a:noFill') ? CLEAR : undefined)
+  return fillColorIn(spPr, theme) ?? (has(spPr, 'a:noFill') ? CLEAR : undefined)
+}
+
+function variedFill(spPr: XNode, theme: ChartTheme | undefined): Fill | undefined {
+  const fill = readFill(spPr, { theme: theme?.colors, colorMap: theme?.clrMap })
+  return fill?.type === 'gradient' || fill?.type === 'pattern' ? fill : undefined
 }
 
 /** Labels that were taken from cells of the workbook lie in an extension of the series. */
@@ -132,11 +142,11 @@ function showsLabels(labels: XNode): boolean {
   return !isSet(labels, 'c:delete') && SHOWN.some(name => isSet(labels, name))
 }
 
-/** Points of a stock chart are marked unless it says otherwise, those of lines only where it says so. */
-function hasMarker(node: XNode, { kind, isStock }: Plot): boolean | undefined {
+/** Points of a stock chart are marked unless it says otherwise, those of lines where the series or else their plot says so. */
+function hasMarker(node: XNode, { kind, isStock, node: plot }: Plot): boolean | undefined {
   const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
   if (isStock) return symbol !== 'none'
-  if (kind === 'line') return symbol !== undefined && symbol !== 'none'
+  if (kind === 'line') return symbol === undefined ? isSet(plot, 'c:marker') : symbol !== 'none'
   return (kind === 'scatter' || kind === 'radar') && symbol !== undefined ? symbol !== 'none' : undefined
 }
 
@@ -144,7 +154,7 @@ function pointLooks(
   node: XNode,
   theme: ChartTheme | undefined,
   room: PositionRoom,
-): Pick<ChartSeriesModel, 'pointColors' | 'pointExplosionPct'> {
+): Pick<ChartSeriesModel, 'pointBorders' | 'pointColors' | 'pointExplosionPct'> {
   const points = findChildren(node, 'c:dPt').flatMap(point => {
     const index = intAttr(at(point, 'c:idx'), 'val')
     return index === undefined ? [] : [{ index, point }]
@@ -158,6 +168,7 @@ function pointLooks(
     return list.length > 0 ? list : undefined
   }
   return {
+    pointBorders: listOf(point => borderIn(at(point, 'c:spPr'), theme)),
     pointColors: listOf(point => areaColor(at(point, 'c:spPr'), theme)),
     pointExplosionPct: listOf(point => intAttr(at(point, 'c:explosion'), 'val')),
   }

@@ -59,7 +59,7 @@ export function specKind(text: string): SpecKind {
   return Object.hasOwn(CHART_OF, text) ? (text as SpecKind) : 'bar'
 }
 
-/** What a chart would be written as. Funnels and sunbursts cannot be. */
+/** What a chart would be written as. Surfaces, funnels and sunbursts cannot be. */
 export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 0 }: ChartModel): SpecKind | undefined {
   const isSolid = pseudo3D === true || bar3D !== undefined
   switch (kind) {
@@ -70,6 +70,7 @@ export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 
       if (grouping === 'percentStacked') return 'barPercentStacked'
       if (grouping === 'stacked') return 'barStacked'
       return isSolid ? 'bar3D' : 'bar'
+    case 'surface':
     case 'funnel':
     case 'sunburst':
       return undefined

@@ -103,16 +103,19 @@ function share(alignment: string, start: string, end: string): number {
 }
 
 function patternPaint({ preset, fg, bg, cellPx }: PatternRenderFill, definitions: Definitions): string {
-  const dot = cellPx / 8
-  const rows = PATTERNS[preset] ?? []
-  let d = ''
-  for (const [y, row] of rows.entries()) for (let x = 0; x < 8; x++) if (row & (128 >> x)) d += `M${x} ${y}h1v1h-1z`
   return definitions.add(
     'pattern',
     { width: cellPx, height: cellPx, patternUnits: 'userSpaceOnUse' },
     element('rect', { width: cellPx, height: cellPx, fill: bg }),
-    element('path', { d, fill: fg, transform: `scale(${dot})`, 'shape-rendering': 'crispEdges' }),
+    element('path', { d: patternDots(preset), fill: fg, transform: `scale(${cellPx / 8})`, 'shape-rendering': 'crispEdges' }),
   )
+}
+
+/** As a path in a cell with eight dots on each side. */
+export function patternDots(preset: string): string {
+  let d = ''
+  for (const [y, row] of (PATTERNS[preset] ?? []).entries()) for (let x = 0; x < 8; x++) if (row & (128 >> x)) d += `M${x} ${y}h1v1h-1z`
+  return d
 }
 
 /** Other colours for a picture: one in place of another, two tones, brightness and contrast. */

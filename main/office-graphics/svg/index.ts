@@ -1,3 +1,3 @@
 export { Definitions } from './definitions'
-export { adjustmentFilter, fillPaint, linearPaint, type Size } from './fills'
+export { adjustmentFilter, fillPaint, linearPaint, patternDots, type Size } from './fills'
 export { element, fontList, moved, pointList, short, type Attributes } from './markup'

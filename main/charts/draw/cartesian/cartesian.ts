@@ -1,21 +1,79 @@
-// Charts with categories along the lower edge and values up the side.
+// Charts of categories and values: columns and lines from left to right, or bars that lie.
 
+import { composeDataLabel, fmtDataLabel } from '../numbers'
 import type { DrawnChart } from '../channels'
-import { ChartPen, type ChartInput } from '../pen'
-import { drawAxes } from './axes'
-import { layoutCartesian } from './layout'
-import { drawLegend } from './legend'
+import { legendOf } from '../legend'
+import { DEFAULT_GAP_PCT } from '../looks'
+import { ChartPen, type ChartInput, type Rect } from '../pen'
+import { boundsOf, ppTicks } from '../ticks'
+import { drawFrame } from './frame'
 import { PlottedSeries } from './plotted-series'
-import { Plots } from './plots'
+import { LABEL_GAP, Plots, type Scales } from './plots'
+import { categoryScale, valueScale } from './scales'
 
 export function buildCartesianNode(chart: ChartInput): DrawnChart | undefined {
-  const { model } = chart
+  const { model, box } = chart
+  const { valAxis, valAxis2, catAxis } = model
   const series = new PlottedSeries(model)
   if (!series.hasAny) return undefined
   const pen = new ChartPen(chart)
-  const layout = layoutCartesian(model, pen, series)
-  drawAxes(model, pen, layout)
-  new Plots(model, pen, layout, series).draw()
-  drawLegend(model, pen, layout)
+  const isSideways = model.kind === 'bar' && model.barDir === 'bar'
+  const { labelSize: size, labelColor: color } = pen
+  const room = isSideways
+    ? { maxIntervals: Math.max(2, Math.min(8, Math.floor(box.w / (size * 4.5)))), isLegacy: true }
+    : { maxIntervals: Math.max(3, Math.min(10, Math.floor(box.h / (size * 1.75)))) }
+  const firstLook = { size, color, bold: valAxis?.labelBold }
+  const secondLook = {
+    size: valAxis2?.labelSizePt === undefined ? size : pen.px(valAxis2.labelSizePt),
+    color: valAxis2?.labelColor ?? color,
+  }
+  const isEdged = valAxis?.standsOnCategory === true && model.categories.length > 1 && series.ofKind('bar').length === 0
+  const scales: Scales = {
+    categories: categoryScale(model, pen, isEdged, isSideways ? box.h : box.w),
+    first: valueScale(ppTicks({ ...series.firstBounds(), ...room }), valAxis, catAxis, firstLook, series.isPercent),
+    ...(series.secondValues.length > 0 && {
+      second: valueScale(ppTicks({ ...boundsOf(series.secondValues, valAxis2), ...room }), valAxis2, undefined, secondLook),
+    }),
+    isSideways,
+  }
+  const legend = legendOf(model, pen)
+  const { categories, first, second } = scales
+  const axes = isSideways ? { x: first, y: categories } : { x: categories, y: first }
+  const frame = drawFrame(
+    model,
+    pen,
+    legend,
+    { ...axes, second, isSideways },
+    {
+      ...(isSideways && { widthWithin: width => widthWithLabels(chart, pen, scales, width) }),
+      depthIn: plot => depthOf(chart, series, plot),
+    },
+  )
+  new Plots(model, pen, frame, scales, series).draw()
+  legend.draw(frame.plot)
   return pen.node
+}
+
+/** What stands behind the bars must not run into what is beside the plot. */
+function widthWithLabels({ model }: ChartInput, pen: ChartPen, { first }: Scales, whole: number): number {
+  const { grouping = '', dataLabels, dataLabelPlace = 'outEnd', dataLabelFmt, series } = model
+  if (/stacked/i.test(grouping) || dataLabelPlace !== 'outEnd') return whole
+  let width = whole
+  for (const [index, { values, dataLabels: own = dataLabels }] of series.entries()) {
+    for (const [category, value] of own ? values.entries() : []) {
+      const share = value === null ? 0 : first.shareOf(value)
+      if (share <= 0) continue
+      const text = composeDataLabel(model, index, category, fmtDataLabel(value!, dataLabelFmt))
+      width = Math.min(width, (whole - LABEL_GAP - pen.width(text, pen.labelSize * 0.9)) / share)
+    }
+  }
+  return Math.max(whole / 2, width)
+}
+
+function depthOf({ model }: ChartInput, series: PlottedSeries, { w, h }: Rect): number {
+  const { kind, barDir, pseudo3D, gapWidthPct = DEFAULT_GAP_PCT, categories } = model
+  const bars = series.ofKind('bar').length
+  if (kind !== 'bar' || barDir === 'bar' || !pseudo3D || bars === 0) return 0
+  const bar = w / Math.max(categories.length, 1) / ((series.isStacked ? 1 : bars) + gapWidthPct / 100)
+  return Math.min(bar * 0.8, w * 0.06, h * 0.15)
 }

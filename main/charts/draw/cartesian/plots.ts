@@ -1,29 +1,42 @@
 // The series of a chart with categories: columns, lines, areas, and the marks of share prices.
 
 import type { ChartModel } from '../../model'
-import { DEFAULT_GAP_PCT, groupOf } from '../bar-slots'
-import { markerColor, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
+import { drawAddedLines } from '../added-lines'
+import { addMarker } from '../markers'
+import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import { piecesOf } from '../pieces'
-import type { ChartPen } from '../pen'
-import { clampTo } from '../ticks'
-import type { CartesianLayout } from './layout'
+import type { ChartPen, LabelLook, Rect } from '../pen'
+import type { Frame } from './frame'
 import type { PlottedSeries } from './plotted-series'
+import type { CategoryScale, ValueScale } from './scales'
 
-const LOWEST = 0.5
+export interface Scales {
+  categories: CategoryScale
+  first: ValueScale
+  second?: ValueScale
+  /** Values run to the right. */
+  isSideways: boolean
+}
+
+export const LABEL_GAP = 4
+const THINNEST = 0.5
 
 export class Plots {
   readonly #labelSize: number
   readonly #count: number
+  readonly #gap: number
 
   constructor(
     private readonly model: ChartModel,
     private readonly pen: ChartPen,
-    private readonly layout: CartesianLayout,
+    private readonly frame: Frame,
+    private readonly scales: Scales,
     private readonly series: PlottedSeries,
   ) {
     this.#labelSize = model.dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(model.dataLabelPt)
     this.#count = Math.max(model.categories.length, 1)
+    this.#gap = (model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100
   }
 
   draw(): void {
@@ -38,104 +51,134 @@ export class Plots {
       else this.#line(index)
     }
     this.#stockMarks()
+    this.#addedLines()
   }
 
   #stackedColumns(): void {
     const [lowest] = this.series.ofKind('bar').filter(index => !this.series.isSecond(index))
     const stack = lowest === undefined ? undefined : this.series.stackOf(lowest)
-    if (!stack) return
-    const { slot, slotX, yOf } = this.layout
-    const w = slot / (1 + (this.model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100)
-    for (let category = 0; category < this.#count; category++) {
-      const x = slotX(category) + (slot - w) / 2
+    const width = 1 / (1 + this.#gap)
+    for (let category = 0; stack && category < this.#count; category++) {
       for (const { series: index, from, to } of stack.segments(category)) {
-        this.#bar(index, category, x, w, yOf(from), yOf(to))
-        const [near, far] = [yOf(from), yOf(to)]
-        const edge = {
-          inBase: near + Math.sign(far - near) * this.#labelSize * 0.65,
-          inEnd: far - Math.sign(far - near) * this.#labelSize * 0.65,
-        }
-        const middle = { ctr: (near + far) / 2, outEnd: (near + far) / 2, ...edge }[this.model.dataLabelPlace ?? 'ctr']
-        this.#label(index, category, x + w / 2, middle - this.#labelSize * 0.55, true)
+        this.#bar(index, category, [(1 - width) / 2, (1 + width) / 2], [from, to], 'ctr')
       }
     }
   }
 
   #columns(bars: readonly number[]): void {
-    const isSecond = bars.some(index => this.series.isSecond(index))
-    const { slot, slotX, first, second, depth } = this.layout
-    const yOf = (value: number): number => this.layout.yOf(value, isSecond)
-    const { size: w, step, total } = groupOf(slot, bars.length, this.model.overlapPct, (this.model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100)
-    const base = yOf(Math.max((isSecond ? second! : first).range.min, 0))
+    const apart = 1 - Math.min(Math.max((this.model.overlapPct ?? 0) / 100, -1), 1)
+    const size = 1 / (1 + apart * Math.max(bars.length - 1, 0) + this.#gap)
+    const step = size * apart
+    const total = size + step * (bars.length - 1)
     for (const [rank, index] of bars.entries()) {
+      const start = (1 - total) / 2 + rank * step
       for (const [category, value] of this.#values(index)) {
-        const x = slotX(category) + (slot - total) / 2 + rank * step
-        const y = yOf(value)
-        this.#bar(index, category, x, w, y, base)
-        const isAbove = value >= 0 !== (this.model.valAxis?.reversed === true)
-        const [top, bottom] = [Math.min(y, base), Math.max(y, base)]
-        const place = this.model.dataLabelPlace ?? 'outEnd'
-        const isAtTop = (place === 'inBase') !== isAbove
-        const inside =
-          place === 'ctr' ? (top + bottom - this.#labelSize) / 2 : isAtTop ? top + this.#labelSize * 0.15 : bottom - this.#labelSize * 1.15
-        const outside = isAbove ? top - this.#labelSize * 1.15 - depth : bottom + this.#labelSize * 0.15 + depth
-        this.#label(index, category, x + w / 2, place === 'outEnd' ? outside : inside, place !== 'outEnd')
+        this.#bar(index, category, [start, start + size], [this.#scaleOf(index).base, value], 'outEnd')
       }
     }
   }
 
-  #bar(index: number, category: number, x: number, w: number, y1: number, y2: number): void {
-    const h = Math.max(Math.abs(y2 - y1), LOWEST)
-    this.pen.node.bars.push({ x, y: Math.min(y1, y2), w, h, color: pointColor(this.model, index, category) })
+  /** `parts` are those of its slot. */
+  #bar(index: number, category: number, parts: [number, number], [from, to]: [number, number], place: 'ctr' | 'outEnd'): void {
+    const { categories, isSideways } = this.scales
+    const scale = this.#scaleOf(index)
+    const [x1, y1] = this.#at(categories.shareOf(category, parts[0]), scale.shareOf(from))
+    const [x2, y2] = this.#at(categories.shareOf(category, parts[1]), scale.shareOf(to))
+    const [w, h] = [Math.abs(x2 - x1), Math.abs(y2 - y1)]
+    const bar = {
+      x: Math.min(x1, x2),
+      y: Math.min(y1, y2),
+      w: isSideways ? Math.max(w, THINNEST) : w,
+      h: isSideways ? h : Math.max(h, THINNEST),
+    }
+    const { fill, border, pointBorders, pointColors } = this.model.series[index]!
+    const look = { fill: pointColors?.[category] ? undefined : fill, border: pointBorders?.[category] ?? border }
+    this.pen.node.bars.push({ ...bar, color: pointColor(this.model, index, category), ...this.pen.look(look) })
+    const { dataLabelPlace = place } = this.model
+    const isAhead = scale.shareOf(to) >= scale.shareOf(from)
+    this.#barLabel(index, category, bar, isAhead, dataLabelPlace === 'outEnd' ? place : dataLabelPlace)
+  }
+
+  /** `isAhead` tells a bar that runs up or to the right. */
+  #barLabel(
+    index: number,
+    category: number,
+    { x, y, w, h }: Rect,
+    isAhead: boolean,
+    place: NonNullable<ChartModel['dataLabelPlace']>,
+  ): void {
+    const size = this.#labelSize
+    const isInside = place !== 'outEnd'
+    if (this.scales.isSideways) {
+      const isRight = (place === 'inBase') !== isAhead
+      const top = y + h / 2 - size * 0.55
+      if (place === 'ctr') this.#label(index, category, x + w / 2, top, isInside)
+      else if (isInside) this.#label(index, category, isRight ? x + w - LABEL_GAP : x + LABEL_GAP, top, true, isRight ? 'right' : 'left')
+      else this.#label(index, category, isRight ? x + w + LABEL_GAP : x - LABEL_GAP, top, false, isRight ? 'left' : 'right')
+      return
+    }
+    const isTop = (place === 'inBase') !== isAhead
+    const { depth } = this.frame
+    const inside = place === 'ctr' ? y + h / 2 - size * 0.55 : isTop ? y + size * 0.1 : y + h - size * 1.2
+    const outside = isTop ? y - size * 1.15 - depth : y + h + size * 0.15 + depth
+    this.#label(index, category, x + w / 2, isInside ? inside : outside, isInside)
   }
 
   /** An area that stands on those before it. */
   #band(index: number): void {
-    const { yOf } = this.layout
     const stack = this.series.stackOf(index)!
     const before = this.series.ofKind('area').filter(other => other < index && this.series.stackOf(other))
     const edges = Array.from({ length: this.#count }, (_, category) => {
       const lower = before.reduce((sum, other) => sum + (stack.valueAt(other, category) ?? 0), 0)
-      return { x: this.#centerX(category), lower: yOf(lower), upper: yOf(lower + (stack.valueAt(index, category) ?? 0)) }
+      return {
+        lower: this.#point(index, category, lower),
+        upper: this.#point(index, category, lower + (stack.valueAt(index, category) ?? 0)),
+      }
     })
     for (const [category] of this.#values(index)) {
-      const { x, lower, upper } = edges[category]!
-      this.#label(index, category, x, (lower + upper) / 2 - this.#labelSize * 0.55, true)
+      const { lower, upper } = edges[category]!
+      this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize * 0.55, true)
     }
-    const points = [...edges.flatMap(({ x, upper }) => [x, upper]), ...edges.toReversed().flatMap(({ x, lower }) => [x, lower])]
-    this.#area(index, points)
+    this.#area(index, [...edges.flatMap(({ upper }) => upper), ...edges.toReversed().flatMap(({ lower }) => lower)])
   }
 
   /** A line, or an area that stands on the axis. */
   #line(index: number): void {
-    const { model, pen, series, layout } = this
+    const { model, pen, series } = this
     const { marker, fromStock, lineHidden, smooth } = model.series[index]!
     const isLine = series.kindOf(index) === 'line'
-    const isSecond = series.isSecond(index)
     const stack = isLine ? series.stackOf(index) : undefined
     const before = stack ? series.ofKind('line').filter(other => other < index && series.stackOf(other)) : []
-    const color = seriesColor(model, index)
     const points = this.#passed(index, isLine).map(([category, value]) => {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
-      const y = layout.yOf(below + (stack ? (stack.valueAt(index, category) ?? 0) : value), isSecond)
-      this.#label(index, category, this.#centerX(category), y - this.#labelSize * 1.3, false)
-      return { category, x: this.#centerX(category), y }
+      const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
+      this.#label(index, category, x, y - this.#labelSize * 1.3, false)
+      return { category, x, y }
     })
-    const dots = isLine && marker ? points : []
-    for (const { x, y } of dots) pen.node.markers.push({ x, y, r: Math.max(2, pen.px(3)), color: markerColor(model, index) })
-    if (points.length < 2 || fromStock || (isLine && lineHidden)) return
-    if (!isLine) {
-      const base = layout.yOf(clampTo(0, (isSecond ? layout.second! : layout.first).range), isSecond)
-      this.#area(index, [points[0]!.x, base, ...points.flatMap(({ x, y }) => [x, y]), points.at(-1)!.x, base])
-      return
+    if (!isLine && points.length > 1) {
+      const { base } = this.#scaleOf(index)
+      const ends = [points[0]!, points.at(-1)!].map(({ category }) => this.#point(index, category, base))
+      this.#area(index, [...ends[0]!, ...points.flatMap(({ x, y }) => [x, y]), ...ends[1]!])
     }
-    for (const piece of piecesOf(model, points, ({ category }) => category)) {
+    const hasLine = isLine && !fromStock && !lineHidden
+    for (const piece of hasLine ? piecesOf(model, points, ({ category }) => category) : []) {
       pen.node.polylines.push({
         points: piece.flatMap(({ x, y }) => [x, y]),
-        color,
+        color: seriesColor(model, index),
         ...seriesLine(model.series[index]!, pt => pen.px(pt)),
         ...(smooth && { smooth }),
       })
+    }
+    for (const { x, y } of isLine && marker ? points : []) addMarker(pen, model, index, x, y)
+  }
+
+  #addedLines(): void {
+    const { categories, isSideways } = this.scales
+    if (isSideways) return
+    for (const index of this.model.series.keys()) {
+      if (this.series.stackOf(index)) continue
+      const points = this.#values(index).map(([category, y]) => ({ index: category, x: categories.xOf(category), y }))
+      drawAddedLines(this.pen, this.model, index, points, ({ x, y }) => this.#at(categories.shareAt(x), this.#scaleOf(index).shareOf(y)))
     }
   }
 
@@ -147,8 +190,9 @@ export class Plots {
   }
 
   #area(index: number, points: number[]): void {
-    const color = seriesColor(this.model, index)
-    this.pen.node.polylines.push({ points, color, widthPx: 1, closed: true, fill: color })
+    const fill = seriesColor(this.model, index)
+    const { border = { color: fill, widthPx: 1 } } = this.pen.look({ border: this.model.series[index]!.border })
+    this.pen.node.polylines.push({ points, ...border, closed: true, fill })
   }
 
   /** From the highest to the lowest price, and a bar from the first to the last. */
@@ -156,26 +200,30 @@ export class Plots {
     const { stock, series } = this.model
     const prices = series.flatMap((own, index) => (own.fromStock ? [index] : []))
     if (!stock || prices.length === 0) return
-    const { slot, yOf } = this.layout
-    const isSecond = this.series.isSecond(prices[0]!)
-    const width = slot / (1 + (stock.gapWidthPct ?? DEFAULT_GAP_PCT) / 100)
+    const first = prices[0]!
+    const half = 1 / (1 + (stock.gapWidthPct ?? DEFAULT_GAP_PCT) / 100) / 2
     for (let category = 0; category < this.#count; category++) {
       const values = prices.map(index => series[index]!.values[category] ?? null)
       const present = values.filter(value => value !== null)
       if (present.length < 2) continue
-      const x = this.#centerX(category)
-      if (stock.hiLowLines) this.pen.axisLine(x, yOf(Math.max(...present), isSecond), x, yOf(Math.min(...present), isSecond), '#000000')
+      const [x1, y1] = this.#point(first, category, Math.max(...present))
+      const [x2, y2] = this.#point(first, category, Math.min(...present))
+      if (stock.hiLowLines) this.pen.axisLine(x1, y1, x2, y2, '#000000')
       const [open, close] = [prices.length >= 4 ? values[0]! : null, values.at(-1)!]
       if (!stock.upDownBars || open === null || close === null || open === close) continue
-      const [top, bottom] = [yOf(Math.max(open, close), isSecond), yOf(Math.min(open, close), isSecond)]
-      const [left, right] = [x - width / 2, x + width / 2]
-      const points = [left, top, right, top, right, bottom, left, bottom]
+      const corners = [
+        [open, 0.5 - half],
+        [open, 0.5 + half],
+        [close, 0.5 + half],
+        [close, 0.5 - half],
+      ] as const
+      const points = corners.flatMap(([value, part]) => this.#point(first, category, value, part))
       const fill = close > open ? '#FFFFFF' : '#404040'
       this.pen.node.polylines.push({ points, color: '#000000', widthPx: this.pen.lineWidth, closed: true, fill })
     }
   }
 
-  #label(index: number, category: number, x: number, y: number, isInside: boolean): void {
+  #label(index: number, category: number, x: number, y: number, isInside: boolean, align: LabelLook['align'] = 'center'): void {
     const { model, pen } = this
     const { dataLabels = model.dataLabels, values } = model.series[index]!
     const value = values[category] ?? null
@@ -185,7 +233,7 @@ export class Plots {
       model.dataLabelColor ??
       (isInside ? readableOn(pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
     const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
-    pen.label(text, x, y, { size: this.#labelSize, color, bold, align: 'center' })
+    pen.label(text, x, y, { size: this.#labelSize, color, bold, align })
   }
 
   /** Those that are there, with their categories. */
@@ -195,7 +243,19 @@ export class Plots {
     )
   }
 
-  #centerX(category: number): number {
-    return this.layout.slotX(category) + this.layout.slot / 2
+  #scaleOf(index: number): ValueScale {
+    const { first, second = first } = this.scales
+    return this.series.isSecond(index) ? second : first
+  }
+
+  /** Where a value of that series stands, in the middle of its category. */
+  #point(index: number, category: number, value: number, part?: number): [x: number, y: number] {
+    return this.#at(this.scales.categories.shareOf(category, part), this.#scaleOf(index).shareOf(value))
+  }
+
+  #at(along: number, value: number): [x: number, y: number] {
+    const { x, y, w, h } = this.frame.plot
+    const [across, up] = this.scales.isSideways ? [value, along] : [along, value]
+    return [x + w * across, y + h * (1 - up)]
   }
 }

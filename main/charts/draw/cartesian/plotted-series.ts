@@ -1,7 +1,7 @@
 // Which series are drawn as what, on which axis, and what stands on what.
 
 import type { ChartKind, ChartModel } from '../../model'
-import { least, most } from '../ticks'
+import { boundsOf, type TickOptions } from '../ticks'
 import { ValueTable } from '../value-table'
 
 export class PlottedSeries {
@@ -46,22 +46,13 @@ export class PlottedSeries {
     return this.isStacked && !this.isSecond(index) ? this.#stacks.get(this.kindOf(index)) : undefined
   }
 
-  /** Of the first axis, as far as the file does not fix it. */
-  firstRange(): { from: number; to: number; isFromFixed: boolean; isToFixed: boolean } {
+  /** Of the first axis. */
+  firstBounds(): TickOptions {
     const { series, valAxis } = this.#model
     const alone = series.flatMap(({ values }, index) =>
       this.isSecond(index) || this.stackOf(index) ? [] : values.filter(value => value !== null),
     )
-    const extents = this.isStacked ? [...this.#stacks.values()].map(stack => stack.extent()) : []
-    const from = least([...alone, ...extents.map(extent => extent.from)])
-    const to = most([...alone, ...extents.map(extent => extent.to)])
-    const { min, max } = valAxis ?? {}
-    const range = this.isPercent ? { from: from < 0 ? -100 : 0, to: 100 } : { from, to }
-    return {
-      from: min ?? range.from,
-      to: max ?? range.to,
-      isFromFixed: this.isPercent || min !== undefined,
-      isToFixed: this.isPercent || max !== undefined,
-    }
+    const stacked = this.isStacked ? [...this.#stacks.values()].flatMap(stack => stack.ends()) : []
+    return boundsOf([...alone, ...stacked], valAxis, this.isPercent)
   }
 }

@@ -1,12 +1,13 @@
 // Solid areas: a ribbon for each series, one behind the other, or one ribbon of bands that stand on each other.
 
 import type { DrawnChart, ChartPath } from '../channels'
+import { legendOf } from '../legend'
 import { seriesColor, shade } from '../looks'
 import { fmtNum } from '../numbers'
 import { ChartPen, type ChartInput, type Rect } from '../pen'
 import { clampTo, ppTicks, type Ticks } from '../ticks'
 import { ValueTable } from '../value-table'
-import { ChartRoom, drawFloorLabels, drawLegend, drawWalls, freeRoom, hasCategoryLabels, valueLabels, type AxisLabels } from './projection'
+import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, valueLabels, type AxisLabels } from './projection'
 
 /** Of the width: the depth of one ribbon with its gap, and of each further one. */
 const FIRST_DEPTH = 0.225
@@ -30,6 +31,7 @@ export function buildArea3DNode(chart: ChartInput): DrawnChart | undefined {
   if (!values.hasAny) return undefined
 
   const pen = new ChartPen(chart)
+  const legend = legendOf(model, pen)
   const rows = values.isStacked ? 1 : series.length
   const depthShare = FIRST_DEPTH + FURTHER_DEPTH * (rows - 1)
   const hasCategories = hasCategoryLabels(model) && categories.some(category => category !== '')
@@ -40,7 +42,7 @@ export function buildArea3DNode(chart: ChartInput): DrawnChart | undefined {
       pen,
       range.ticks.map(tick => fmtNum(tick) + (values.isPercent ? '%' : '')),
     )
-    const free = freeRoom(pen, model, labels, serAxLabels, hasCategories)
+    const free = freeRoom(pen, model, legend, labels, serAxLabels, hasCategories)
     const extra = depthShare - FIRST_DEPTH
     const fill = { width: 0.88 * (1 - 0.35 * extra), height: 0.78 * (1 - 1.7 * extra), left: 0.42 + 1.5 * extra, top: 0.37 }
     return { range, labels, free, room: new ChartRoom(free, angles, depthShare, fill) }
@@ -91,7 +93,7 @@ export function buildArea3DNode(chart: ChartInput): DrawnChart | undefined {
     hasCategories ? xOf : undefined,
     serAxLabels && !values.isStacked ? index => (index + 0.5) * row : undefined,
   )
-  drawLegend(pen, model, room, free)
+  legend.draw(free)
   return { ...pen.node, paths }
 }
 

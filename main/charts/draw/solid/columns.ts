@@ -1,13 +1,13 @@
 // Solid columns: those of a category side by side, or a row for each series, one behind the other.
 
-import { DEFAULT_GAP_PCT } from '../bar-slots'
 import type { DrawnChart, ChartPath } from '../channels'
-import { pointColor, shade } from '../looks'
+import { legendOf } from '../legend'
+import { DEFAULT_GAP_PCT, pointColor, shade } from '../looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from '../numbers'
 import { ChartPen, type ChartInput } from '../pen'
 import { ppTicks } from '../ticks'
 import { ValueTable } from '../value-table'
-import { ChartRoom, drawFloorLabels, drawLegend, drawWalls, freeRoom, hasCategoryLabels, valueLabels } from './projection'
+import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, valueLabels } from './projection'
 
 const FILL = { width: 0.88, height: 0.84, left: 0.42, top: 0.3 }
 const LOWEST = 0.5
@@ -22,8 +22,9 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
 
   const pen = new ChartPen(chart)
   const range = ppTicks({ ...values.axisRange(valAxis), hasNoHeadroom: true })
+  const legend = legendOf(model, pen)
   const labels = valueLabels(model, pen, range.ticks.map(fmtNum))
-  const free = freeRoom(pen, model, labels, serAxLabels && isInRows, true)
+  const free = freeRoom(pen, model, legend, labels, serAxLabels && isInRows, true)
   const rows = isInRows ? series.length : 1
   /** Of a slot: the width of a column, its depth, and that of its row. */
   const columnShare = 1 / (series.length / rows + gapWidthPct / 100)
@@ -70,6 +71,6 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
 
   const categoryX = hasCategoryLabels(model) ? (index: number): number => (index + 0.5) * slot : undefined
   drawFloorLabels(pen, model, room, categoryX, serAxLabels && isInRows ? index => (index + 0.5) * row : undefined)
-  drawLegend(pen, model, room, free)
+  legend.draw(free)
   return { ...pen.node, paths }
 }

@@ -2,9 +2,9 @@
 
 import type { ChartModel } from '../../model'
 import type { ChartPen, Rect } from '../pen'
-import { addSeriesLegend, isSideLegend, legendRowHeight, seriesNames } from '../series-legend'
+import type { Legend } from '../legend'
 import { shareOf, type Ticks } from '../ticks'
-import { drawCategoryLabel, fitCategoryLabels } from '../cartesian/category-labels'
+import { drawLabel, fitLabels, type FittedLabels } from '../cartesian/axis-labels'
 
 export interface ViewAngles {
   rotX: number
@@ -82,22 +82,28 @@ export function hasCategoryLabels({ catAxis }: ChartModel): boolean {
 }
 
 /** What labels and legend leave free. */
-export function freeRoom(pen: ChartPen, model: ChartModel, labels: AxisLabels, hasSeriesAxis: boolean, hasCategories: boolean): Rect {
-  const { legendPos } = model
+export function freeRoom(
+  pen: ChartPen,
+  model: ChartModel,
+  { room: legend }: Legend,
+  labels: AxisLabels,
+  hasSeriesAxis: boolean,
+  hasCategories: boolean,
+): Rect {
   const { labelSize, catLabelSize, pad, node } = pen
-  const row = legendRowHeight(model, pen)
-  const behind = hasSeriesAxis ? (pen.widest(seriesNames(model), catLabelSize) + 8) / 2 : 0
-  const x = pad + labels.width + 8
-  const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
-  const right = node.box.w - pad - legendWidth(pen, model) - behind
+  const names = model.series.map(({ name = '' }) => name)
+  const behind = hasSeriesAxis ? (pen.widest(names, catLabelSize) + 8) / 2 : 0
+  const x = pad + legend.left + labels.width + 8
+  const y = pad + legend.top + labelSize * 0.6
+  const right = node.box.w - pad - legend.right - behind
   const slot = Math.max(right - x, SMALLEST) / Math.max(model.categories.length, 1)
-  const names = Math.max(catLabelSize * 1.6, fitCategoryLabels(model, pen, slot * FLOOR_SHARE).height)
-  const bottom = node.box.h - pad - (hasCategories ? names : 0) - (legendPos === 'b' ? row : 0)
+  const below = hasCategories ? Math.max(catLabelSize * 1.6, categoryLabels(model, pen, slot * FLOOR_SHARE).height) : 0
+  const bottom = node.box.h - pad - below - legend.bottom
   return { x, y, w: Math.max(right - x, SMALLEST), h: Math.max(bottom - y, SMALLEST) }
 }
 
-function legendWidth(pen: ChartPen, model: ChartModel): number {
-  return isSideLegend(model.legendPos) ? pen.legend.size + pen.widest(seriesNames(model), pen.legend.size) + 12 : 0
+function categoryLabels({ categories, catAxis }: ChartModel, pen: ChartPen, slot: number): FittedLabels {
+  return fitLabels(categories, catAxis, pen.catLabelSize, pen, slot)
 }
 
 /** Walls with a line at each tick, the edges of the floor, and the labels of the ticks. */
@@ -137,20 +143,13 @@ export function drawFloorLabels(
 ): void {
   const { catLabelSize: size, catLabelColor: color } = pen
   const count = model.categories.length
-  const labels = fitCategoryLabels(model, pen, (room.project(room.width, 0, 0)[0] - room.x0) / Math.max(count, 1))
+  const labels = categoryLabels(model, pen, (room.project(room.width, 0, 0)[0] - room.x0) / Math.max(count, 1))
   for (let index = 0; categoryX && index < count; index += labels.skip) {
     const [x, y] = room.project(categoryX(index), room.height, 0)
-    drawCategoryLabel(pen, labels, index, { x, y, gap: 0.4 }, { size, color })
+    drawLabel(pen, labels, index, { x, y, gap: 0.4 }, { size, color })
   }
   for (const [index, { name }] of seriesZ ? model.series.entries() : []) {
     const [x, y] = room.project(room.width, room.height, seriesZ!(index))
     if (name) pen.label(name, x + 6, y - size * 0.35, { size, color })
   }
-}
-
-export function drawLegend(pen: ChartPen, model: ChartModel, room: ChartRoom, free: Rect): void {
-  const spare = model.legendPos === 'tr' ? 0 : Math.max((free.h - model.series.length * pen.legend.size * 1.5) / 2, 0)
-  const w = pen.node.box.w - room.x0 - pen.pad - legendWidth(pen, model)
-  // The room has its free place on the right alone.
-  addSeriesLegend(pen, isSideLegend(model.legendPos) ? { ...model, legendPos: 'r' } : model, { x: room.x0, y: free.y + spare, w })
 }

@@ -111,7 +111,10 @@ function LookGroup({ chart, change }: ChartPartProps) {
               <Dropdown
                 ariaLabel={t('labelPlace')}
                 value={dataLabelPosition ?? ''}
-                options={places.map(value => ({ value, label: t(`at-${value}`) }))}
+                options={[
+                  ...(dataLabelPosition ? [] : [{ value: '', label: t('automatic'), disabled: true }]),
+                  ...places.map(value => ({ value, label: t(`at-${value}`) })),
+                ]}
                 onPick={picked => change(now => ({ ...now, dataLabelPosition: picked as (typeof places)[number] }))}
               />
             </Field>

@@ -1,0 +1,89 @@
+// Labels below a chart wrap where they do not fit beside each other, and are turned where wrapping does not help.
+
+import type { ChartAxisModel } from '../../model'
+import { wrapToWidth, type ChartPen, type LabelLook } from '../pen'
+
+export interface FittedLabels {
+  /** Of each text. */
+  lines: readonly (readonly string[])[]
+  angleDeg: number
+  /** One of so many is shown. */
+  skip: number
+  /** What they take above or below the plot. */
+  height: number
+}
+
+const LINE = 1.2
+const TURNED_LINE = 1.4
+const MOST_LINES = 3
+/** Labels may touch their neighbours a little. */
+const TOLERANCE = 1.05
+const WRAPPED = 0.95
+const CROWDED = 1.3
+const SLANT_DEG = -45
+const MOST_HEIGHT = 0.35
+
+/** `slot` is the room of each text. */
+export function fitLabels(
+  texts: readonly string[],
+  { labelRotDeg: stated, tickLblSkip, isDate }: ChartAxisModel = {},
+  size: number,
+  pen: ChartPen,
+  slot: number,
+): FittedLabels {
+  const statedSkip = Math.max(tickLblSkip ?? 1, 1)
+  const room = slot * statedSkip
+  const widest = Math.max(pen.widest(texts, size), 1)
+  const wrapped = stated === undefined ? wrap(texts, (text: string) => pen.width(text, size), widest, room) : undefined
+  const isCrowded = texts.length > 1 && widest > room * (isDate ? 1 : CROWDED)
+  const angleDeg = stated ?? (wrapped || !isCrowded ? 0 : SLANT_DEG)
+  const lines = wrapped ?? texts.map(text => [text])
+  return {
+    lines,
+    angleDeg,
+    // Turned texts need no more than their height, but many categories leave not even that.
+    skip: angleDeg === 0 || tickLblSkip !== undefined ? statedSkip : Math.max(1, Math.ceil((size * TURNED_LINE) / slot)),
+    height: angleDeg === 0 ? size * (0.9 + LINE * mostLines(lines)) : turnedHeight(angleDeg, widest, size, pen.node.box.h),
+  }
+}
+
+/** Below or above the middle of its place, `gap` sizes from there. */
+export function drawLabel(
+  pen: ChartPen,
+  { lines, angleDeg }: FittedLabels,
+  index: number,
+  { x, y, gap = 0.75, isAbove = false }: { x: number; y: number; gap?: number; isAbove?: boolean },
+  look: LabelLook,
+): void {
+  const { size } = look
+  const own = lines[index] ?? []
+  if (angleDeg === 0) {
+    const top = isAbove ? -gap - 1 - LINE * (own.length - 1) : gap
+    for (const [line, text] of own.entries()) pen.label(text, x, y + (top + line * LINE) * size, { ...look, align: 'center' })
+    return
+  }
+  const text = own.join(' ')
+  const width = pen.width(text, size)
+  const angle = (Math.abs(angleDeg) * Math.PI) / 180
+  // A text that rises ends at its place below the plot, one that falls begins there; above it is the other way round.
+  const [dx, dy] = angleDeg < 0 !== isAbove ? [width * Math.cos(angle), width * Math.sin(angle)] : [0, 0]
+  const top = isAbove ? -size * 1.3 - dy : size * 0.15 + dy
+  pen.label(text, x - dx - size * 0.5, y + top, { ...look, rotationDeg: angleDeg })
+}
+
+function wrap(texts: readonly string[], measure: (text: string) => number, widest: number, room: number): string[][] | undefined {
+  if (texts.length < 2 || widest <= room * TOLERANCE) return undefined
+  const lines = texts.map(text => wrapToWidth(text, room * WRAPPED, measure))
+  const count = mostLines(lines)
+  const fits = count > 1 && count <= MOST_LINES && lines.every(own => own.every(line => measure(line) <= room * TOLERANCE))
+  return fits ? lines : undefined
+}
+
+function mostLines(lines: readonly (readonly string[])[]): number {
+  return lines.reduce((count, own) => Math.max(count, own.length), 1)
+}
+
+function turnedHeight(angleDeg: number, widest: number, size: number, boxHeight: number): number {
+  const angle = (Math.abs(angleDeg) * Math.PI) / 180
+  return Math.min(widest * Math.sin(angle) + size * Math.cos(angle), boxHeight * MOST_HEIGHT) + size * 0.2
+}

@@ -1,0 +1,241 @@
+// The axes of a chart and the plot between them.
+
+import type { ChartAxisModel, ChartModel } from '../../model'
+import type { ChartLine } from '../channels'
+import type { Legend } from '../legend'
+import { dashArray, majorGridColor, minorGridColor } from '../looks'
+import { wrapToWidth, type ChartPen, type Rect } from '../pen'
+import { drawPlotRect } from '../plot-rect'
+import { drawLabel, fitLabels, type FittedLabels } from './axis-labels'
+import type { Scale } from './scales'
+
+export interface Axes {
+  x: Scale
+  y: Scale
+  /** Of other values, on the other side of the plot. */
+  second?: Scale
+  /** Values run to the right. */
+  isSideways?: boolean
+}
+
+export interface Frame {
+  plot: Rect
+  /** How far columns reach back, in charts with depth but no angles of view. */
+  depth: number
+}
+
+/** What somebody else decides about the plot. */
+export interface PlotWishes {
+  /** What labels behind the bars leave of its width. */
+  widthWithin?: (width: number) => number
+  depthIn?: (plot: Rect) => number
+}
+
+type Side = 'start' | 'end' | 'inside'
+
+interface PlacedAxis {
+  scale: Scale
+  isUpright: boolean
+  /** Where it stands on the other axis. */
+  at: number
+  /** Of the plot, where its labels are; those inside are beside their axis. */
+  side: Side
+  isAbove: boolean
+  title: AxisTitle | undefined
+  /** Of an axis that lies. */
+  labels?: FittedLabels
+}
+
+interface AxisTitle {
+  text: string
+  look: { size: number; color: string; bold?: boolean; italic?: boolean }
+  /** Across the text, 0 for a title that lies over the plot. */
+  room: number
+}
+
+const LINE = 1.2
+/** Between the labels of an upright axis and the plot, in sizes of the labels. */
+const GAP = 0.95
+const NO_LABELS = 6
+/** Of the chart's width, for the names of bars. */
+const WIDEST_NAMES = 0.35
+const EDGE = 1e-6
+const THINNEST_GRID = 0.75
+
+export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes: Axes, wishes: PlotWishes = {}): Frame {
+  const { x, y, second, isSideways = false } = axes
+  const placedX = placed(pen, x, y, false)
+  const placedY = placed(pen, y, x, true)
+  const [first, crossing] = isSideways ? [placedX, placedY] : [placedY, placedX]
+  const opposite: Partial<PlacedAxis> = first.at > 0.5 ? { at: 0, side: 'start', isAbove: false } : { at: 1, side: 'end', isAbove: true }
+  const beside = second && { ...placed(pen, second, isSideways ? y : x, !isSideways), ...opposite }
+  const { plot: outer, all } = layout(model, pen, legend, [first, crossing, ...(beside ? [beside] : [])], wishes)
+  const [values, categories, others] = all as [PlacedAxis, PlacedAxis, PlacedAxis?]
+  const depth = wishes.depthIn?.(outer) ?? 0
+  const plot = { x: outer.x + depth, y: outer.y + depth, w: outer.w - 3 * depth, h: outer.h - depth }
+  const back = { ...plot, x: plot.x + depth / 2, y: plot.y - depth }
+
+  drawPlotRect(model, pen, back)
+  drawGrid(model, pen, back, values)
+  drawGrid(model, pen, back, categories)
+  drawAxis(pen, back, values)
+  if (others) drawAxis(pen, plot, others)
+  drawAxis(pen, plot, categories)
+  for (const axis of all) drawTitle(pen, plot, legend, axis)
+  if (!isSideways && showsLabels(x.axis)) drawCategoryGroups(model, pen, plot, categories.labels!.height)
+  return { plot, depth }
+}
+
+/** Hidden labels take no room; those that cannot be drawn do. */
+function hasRoom(axis: ChartAxisModel | undefined): boolean {
+  return !axis?.hidden && !axis?.tickLblHidden
+}
+
+function showsLabels(axis: ChartAxisModel | undefined): boolean {
+  return hasRoom(axis) && !axis?.tickLblGarbage
+}
+
+function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): PlacedAxis {
+  const { axis, look } = scale
+  const at = other.crossedAt
+  const isReversed = other.axis?.reversed === true
+  const beside: Side = at <= EDGE ? 'start' : at >= 1 - EDGE ? 'end' : 'inside'
+  const side: Side = axis?.tickLblLow || axis?.tickLblHigh ? (isReversed === (axis.tickLblLow === true) ? 'end' : 'start') : beside
+  const { title: text, titleSizePt, titleBold: bold, titleItalic: italic, titleColor: color = look.color, titleOverlay } = axis ?? {}
+  const size = titleSizePt === undefined ? look.size : pen.px(titleSizePt)
+  return {
+    scale,
+    isUpright,
+    at,
+    side,
+    isAbove: side === 'end' || (side === 'inside' && isReversed),
+    title: text ? { text, look: { size, color, bold, italic }, room: titleOverlay ? 0 : size * LINE + look.size * 0.5 } : undefined,
+  }
+}
+
+function layout(
+  { plotLayout: manual, categoryGroups, pseudo3D }: ChartModel,
+  pen: ChartPen,
+  { room: legend }: Legend,
+  axes: readonly PlacedAxis[],
+  { widthWithin }: PlotWishes,
+): { plot: Rect; all: PlacedAxis[] } {
+  const { box } = pen.node
+  const { pad, labelSize } = pen
+  const taken = (list: readonly PlacedAxis[], side: Side, extent: (axis: PlacedAxis) => number): number =>
+    list.reduce((sum, axis) => sum + (titleSide(axis) === side ? (axis.title?.room ?? 0) : 0) + (axis.side === side ? extent(axis) : 0), 0)
+  const uprights = axes.filter(({ isUpright }) => isUpright)
+  const widthOf = ({ scale }: PlacedAxis): number => (hasRoom(scale.axis) ? widestOf(pen, scale) + scale.look.size * GAP : 0)
+  const left = pad + legend.left + Math.max(taken(uprights, 'start', widthOf), NO_LABELS)
+  const right = pad + legend.right + Math.max(taken(uprights, 'end', widthOf), labelSize * 0.7)
+  const free = Math.max(box.w - left - right, 10)
+  const w = manual ? Math.max(manual.w * box.w, 10) : Math.max(widthWithin?.(free) ?? free, 10)
+
+  const all = axes.map((axis): PlacedAxis => {
+    if (axis.isUpright) return axis
+    const { marks, axis: model, look } = axis.scale
+    const slot = marks.length > 1 ? Math.abs(marks[1]!.share - marks[0]!.share) * w : w
+    const texts = marks.map(({ text }) => text)
+    const labels = fitLabels(texts, model, look.size, pen, slot)
+    const fitsInside = labels.angleDeg === 0 && !categoryGroups && !pseudo3D
+    return { ...axis, labels, ...(axis.side === 'inside' && !fitsInside && { side: 'start', isAbove: false }) }
+  })
+  const lying = all.filter(({ isUpright }) => !isUpright)
+  const heightOf = ({ scale: { axis, look }, labels }: PlacedAxis): number =>
+    hasRoom(axis) ? labels!.height + (categoryGroups ? look.size * 1.5 : 0) : 0
+  // Half of a label reaches beyond the end of its axis.
+  const least = uprights.some(({ scale }) => hasRoom(scale.axis)) ? labelSize * 0.6 : 0
+  const top = pad + legend.top + Math.max(taken(lying, 'end', heightOf), least)
+  const bottom = pad + legend.bottom + Math.max(taken(lying, 'start', heightOf), least)
+  const h = Math.max(manual ? manual.h * box.h : box.h - top - bottom, 10)
+  return { plot: manual ? { x: manual.x * box.w, y: manual.y * box.h, w, h } : { x: left, y: top, w, h }, all }
+}
+
+function titleSide({ side }: PlacedAxis): Side {
+  return side === 'end' ? 'end' : 'start'
+}
+
+function widestOf(pen: ChartPen, { marks, look }: Scale): number {
+  const texts = marks.map(({ text }) => text)
+  return Math.min(pen.widest(texts, look.size, look), pen.node.box.w * WIDEST_NAMES)
+}
+
+function drawGrid(model: ChartModel, pen: ChartPen, plot: Rect, { scale, isUpright }: PlacedAxis): void {
+  const { axis } = scale
+  const width = (emu: number | undefined) => (emu === undefined ? {} : { widthPx: Math.max(pen.emuPx(emu), THINNEST_GRID) })
+  const lines = (shares: readonly number[], color: string | undefined, look: Partial<ChartLine>): void => {
+    if (!color) return
+    for (const share of shares) {
+      const [x, y] = [plot.x + plot.w * share, plot.y + plot.h * (1 - share)]
+      const place = isUpright ? { x1: plot.x, y1: y, x2: plot.x + plot.w, y2: y } : { x1: x, y1: plot.y, x2: x, y2: plot.y + plot.h }
+      pen.node.gridLines.push({ ...place, color, ...look })
+    }
+  }
+  lines(scale.minorLines, minorGridColor(axis, model), width(axis?.minorGridWidthEmu))
+  const major = width(axis?.gridWidthEmu)
+  const dash = axis?.gridDash && { dash: dashArray(axis.gridDashVal, major.widthPx ?? 1) }
+  lines(scale.lines, majorGridColor(axis, model), { ...major, ...dash })
+}
+
+/** Its line, and what is written beside it. */
+function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
+  const { scale, isUpright, at, side, isAbove, labels } = placedAxis
+  const { axis, marks, look } = scale
+  const [right, bottom] = [plot.x + plot.w, plot.y + plot.h]
+  const [lineX, lineY] = [plot.x + plot.w * at, plot.y + plot.h * (1 - at)]
+  if (!axis?.hidden && !axis?.lineHidden) {
+    if (isUpright) pen.axisLine(lineX, plot.y, lineX, bottom, axis?.lineColor)
+    else pen.axisLine(plot.x, lineY, right, lineY, axis?.lineColor)
+  }
+  if (!showsLabels(axis)) return
+  const edge = <Value>(start: Value, end: Value, inside: Value): Value => ({ start, end, inside })[side]
+  if (!isUpright) {
+    const y = edge(bottom, plot.y, lineY)
+    for (let index = 0; index < marks.length; index += labels!.skip) {
+      drawLabel(pen, labels!, index, { x: plot.x + plot.w * marks[index]!.share, y, isAbove }, look)
+    }
+    return
+  }
+  const x = edge(plot.x, right, lineX) + (isAbove ? 1 : -1) * look.size * GAP
+  const slot = marks.length > 1 ? Math.abs(marks[1]!.share - marks[0]!.share) * plot.h : plot.h
+  const skip = Math.max(axis?.tickLblSkip ?? 1, Math.ceil((look.size * 1.1) / slot))
+  const widest = widestOf(pen, scale)
+  for (let index = 0; index < marks.length; index += skip) {
+    const { share, text } = marks[index]!
+    const lines = wrapToWidth(text, widest + 1, part => pen.width(part, look.size, look)).slice(
+      0,
+      Math.max(1, Math.floor((slot * skip) / look.size / LINE)),
+    )
+    const top = plot.y + plot.h * (1 - share) - look.size * (0.55 + (LINE * (lines.length - 1)) / 2)
+    for (const [line, part] of lines.entries())
+      pen.label(part, x, top + line * LINE * look.size, { ...look, align: isAbove ? 'left' : 'right' })
+  }
+}
+
+function drawTitle(pen: ChartPen, plot: Rect, { room: legend }: Legend, { title, isUpright, ...axis }: PlacedAxis): void {
+  if (!title) return
+  const { text, look } = title
+  const { pad, node } = pen
+  const isAtStart = titleSide({ ...axis, title, isUpright }) === 'start'
+  if (isUpright) {
+    const [middle, half] = [plot.y + plot.h / 2, pen.width(text, look.size, look) / 2]
+    if (isAtStart) pen.label(text, pad + legend.left, middle + half, { ...look, rotationDeg: -90 })
+    else pen.label(text, node.box.w - pad - legend.right, middle - half, { ...look, rotationDeg: 90 })
+  } else {
+    const y = isAtStart ? node.box.h - pad - legend.bottom - look.size * LINE : pad + legend.top
+    pen.label(text, plot.x + plot.w / 2, y, { ...look, align: 'center' })
+  }
+}
+
+/** The outer level of labels, with a line between neighbours. */
+function drawCategoryGroups({ categoryGroups = [], categories, catAxis }: ChartModel, pen: ChartPen, plot: Rect, height: number): void {
+  const { catLabelSize: size, catLabelColor: color } = pen
+  const bottom = plot.y + plot.h
+  const slot = plot.w / categories.length
+  const edge = (category: number): number => plot.x + (catAxis?.reversed ? categories.length - category : category) * slot
+  for (const [index, { label, start }] of categoryGroups.entries()) {
+    const end = categoryGroups[index + 1]?.start ?? categories.length
+    pen.label(label, (edge(start) + edge(end)) / 2, bottom + height + size * 0.35, { size, color, align: 'center' })
+    if (start > 0) pen.axisLine(edge(start), bottom, edge(start), bottom + height + size * 1.5, catAxis?.lineColor ?? '#888888', 1)
+  }
+}

@@ -1,0 +1,46 @@
+// The marks at the points of lines.
+
+import type { ChartModel, MarkerShape } from '../model'
+import type { ChartMarker } from './channels'
+import { markerColor } from './looks'
+import type { ChartPen } from './pen'
+
+/** For series that leave theirs to the program, in turn. */
+const AUTOMATIC: readonly MarkerShape[] = ['diamond', 'square', 'triangle', 'x', 'star', 'circle', 'plus', 'dot', 'dash']
+const SIZE_PT = 6
+
+/** From corner to corner, in parts of half the size; x and y in turn. */
+const FILLED: Partial<Record<MarkerShape, readonly number[]>> = {
+  square: [-1, -1, 1, -1, 1, 1, -1, 1],
+  diamond: [0, -1, 1, 0, 0, 1, -1, 0],
+  triangle: [0, -1, 1, 1, -1, 1],
+  dash: [-1, -0.25, 1, -0.25, 1, 0.25, -1, 0.25],
+  dot: [-0.5, -0.25, 0.5, -0.25, 0.5, 0.25, -0.5, 0.25],
+}
+const SLANTED = [
+  [-1, -1, 1, 1],
+  [-1, 1, 1, -1],
+]
+const STROKED: Partial<Record<MarkerShape, readonly (readonly number[])[]>> = {
+  x: SLANTED,
+  star: [...SLANTED, [0, -1, 0, 1]],
+  plus: [
+    [0, -1, 0, 1],
+    [-1, 0, 1, 0],
+  ],
+}
+
+export function addMarker(pen: ChartPen, model: ChartModel, index: number, x: number, y: number): void {
+  const { markerShape, markerSizePt = SIZE_PT, paletteIdx = index } = model.series[index]!
+  const shape = markerShape ?? AUTOMATIC[paletteIdx % AUTOMATIC.length]!
+  const r = Math.max(2, pen.px(markerSizePt) / 2)
+  pen.node.markers.push({ x, y, r, color: markerColor(model, index), ...(shape !== 'circle' && { shape }) })
+}
+
+/** Nothing for circles. */
+export function markerPath({ x, y, r, shape }: ChartMarker): { d: string; isFilled: boolean } | undefined {
+  const pathOf = (parts: readonly number[]): string => `M${parts.map((part, at) => (at % 2 === 0 ? x : y) + part * r).join(' ')}`
+  const [filled, stroked] = [FILLED[shape ?? 'circle'], STROKED[shape ?? 'circle']]
+  if (filled) return { d: `${pathOf(filled)}Z`, isFilled: true }
+  return stroked && { d: stroked.map(pathOf).join(''), isFilled: false }
+}

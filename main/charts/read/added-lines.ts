@@ -1,0 +1,59 @@
+// Lines that a chart adds to its series: where they tend to, and how far their values may be off.
+
+import type { PositionRoom } from '../parts'
+import { EMU_PER_PT } from '../../office-graphics/geometry'
+import { at, findChildren, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
+import type { ChartErrorBars, ChartTrendLine, TrendKind } from '../model'
+import { above, decimal } from './axes'
+import { fillColorIn, type ChartTheme } from './colors'
+import { readNumPoints } from './points'
+
+const TRENDS: readonly TrendKind[] = ['exp', 'linear', 'log', 'movingAvg', 'poly', 'power']
+
+export function readTrendLines(series: XNode, theme: ChartTheme | undefined): ChartTrendLine[] | undefined {
+  const lines = findChildren(series, 'c:trendline').map(line => ({
+    kind: TRENDS.find(kind => kind === valOf(line, 'c:trendlineType')) ?? 'linear',
+    order: intAttr(at(line, 'c:order'), 'val') ?? intAttr(at(line, 'c:period'), 'val') ?? 2,
+    forward: decimal(valOf(line, 'c:forward')) ?? 0,
+    backward: decimal(valOf(line, 'c:backward')) ?? 0,
+    ...lookOf(line, theme),
+  }))
+  return lines.length > 0 ? lines : undefined
+}
+
+export function readErrorBars(
+  series: XNode,
+  values: readonly (number | null)[],
+  theme: ChartTheme | undefined,
+  room: PositionRoom,
+): ChartErrorBars[] | undefined {
+  const all = findChildren(series, 'c:errBars').map((bars): ChartErrorBars => {
+    const isAcross = valOf(bars, 'c:errDir') === 'x'
+    const measured = isAcross ? readNumPoints(at(series, 'c:xVal'), room) : values
+    const lengths = (side: 'plus' | 'minus'): (number | null)[] => {
+      const type = valOf(bars, 'c:errBarType') ?? 'both'
+      if (type !== 'both' && type !== side) return []
+      const kind = valOf(bars, 'c:errValType')
+      return kind === 'cust' ? readNumPoints(at(bars, `c:${side}`), room) : lengthsOf(kind, decimal(valOf(bars, 'c:val')) ?? 1, measured)
+    }
+    return { isAcross, plus: lengths('plus'), minus: lengths('minus'), hasCaps: !isSet(bars, 'c:noEndCap'), ...lookOf(bars, theme) }
+  })
+  return all.length > 0 ? all : undefined
+}
+
+function lengthsOf(kind: string | undefined, size: number, values: readonly (number | null)[]): (number | null)[] {
+  const present = values.filter(value => value !== null)
+  const mean = present.reduce((sum, value) => sum + value, 0) / present.length
+  const deviation = Math.sqrt(present.reduce((sum, value) => sum + (value - mean) ** 2, 0) / Math.max(present.length - 1, 1))
+  return values.map(value => {
+    if (value === null) return null
+    if (kind === 'percentage') return (Math.abs(value) * size) / 100
+    return kind === 'stdDev' ? deviation * size : kind === 'stdErr' ? deviation / Math.sqrt(present.length) : size
+  })
+}
+
+function lookOf(holder: XNode, theme: ChartTheme | undefined): { color?: string; widthPt?: number; dash?: string } {
+  const line = at(holder, 'c:spPr', 'a:ln')
+  const [color, width, dash] = [fillColorIn(line, theme), above(0, intAttr(line, 'w')), valOf(line, 'a:prstDash')]
+  return { ...(color && { color }), ...(width && { widthPt: width / EMU_PER_PT }), ...(dash && dash !== 'solid' && { dash }) }
+}
