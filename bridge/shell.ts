@@ -1,5 +1,4 @@
-// What the shell's page may ask of the main process. Each operation checks what the page gives, sends it once, and puts a default
-// in place of an answer of another form.
+// What the shell's page may ask of the main process.
 
 import { link, publish } from '../runtime/bridge'
 import { homeOperations, openDroppedFiles, projectOperations, publishService, tabsOperations } from './operations'

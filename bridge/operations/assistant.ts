@@ -5,22 +5,21 @@ import { ASSISTANT } from '../../main/ai/channels'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { CHAT } from '../../main/projects/channels'
 import { SERVICE_TOOLS } from '../../main/service/editors/channels'
-import { PAGE_CHANNELS, type PageRequests } from '../../main/shell/channels'
+import { PAGE } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { operationsOf } from '../../runtime/channel-table'
-import { asking, done } from './ask'
 
 export type AssistantApi = ReturnType<typeof assistantOperations>
 
 export function assistantOperations(link: PageLink) {
-  const askShell = asking<PageRequests>(link)
+  const { openSettings } = operationsOf(link, PAGE)
   return {
     ...operationsOf(link, ASSISTANT),
     ...operationsOf(link, ASSISTANT_FILES),
     ...operationsOf(link, CHAT),
     ...operationsOf(link, SERVICE_TOOLS),
     /** Where the service alone answers, all that it needs is a sign-in. */
-    openAssistantSettings: () => done(askShell(PAGE_CHANNELS.openSettings, BUILD_BRAND.hideOstrivanFeatures ? 'account' : 'aiModel')),
+    openAssistantSettings: () => openSettings(BUILD_BRAND.hideOstrivanFeatures ? 'account' : 'aiModel'),
     /** Where a dropped or picked file lies; empty for one that a script made. */
     pathOf: (file: File) => link.pathOf(file),
   }

@@ -1,7 +1,7 @@
 // Documents that the user drops on a page: their paths go to the main process, which opens them.
 
 import type { PageLink } from '../../runtime/bridge'
-import { DROP_OPEN_CHANNEL, KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from '../../main/shell/channels'
+import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE, PAGE } from '../../main/shell/channels'
 
 /** Leaves alone what the page has handled itself, and what is not a file. */
 export function openDroppedFiles(page: Window, link: PageLink): void {
@@ -22,7 +22,7 @@ export function openDroppedFiles(page: Window, link: PageLink): void {
 async function sendPaths(files: readonly File[], link: PageLink): Promise<void> {
   const paths = await Promise.all(files.map(file => link.pathOf(file)))
   const documents = paths.filter(path => OPENABLE_DOC_RE.test(path) || KNOWN_UNSUPPORTED_DOC_RE.test(path))
-  if (documents.length > 0) link.tell(DROP_OPEN_CHANNEL, documents)
+  if (documents.length > 0) link.tell(PAGE.messages.openDropped, documents)
 }
 
 function carriesFiles(event: DragEvent): boolean {

@@ -1,24 +1,23 @@
 // What every editor's page may ask, whatever it edits: the language, the theme, and that pop-overs of other pages close.
 
 import { isLang, type Lang } from '../../common'
-import { PAGE_CHANNELS as PAGE, TABS_CHANNELS, isTheme, type PageRequests, type Theme } from '../../main/shell/channels'
+import { PAGE, PRESSES, isTheme, type Theme } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { asking } from './ask'
+import { operationsOf } from '../../runtime/channel-table'
 
 export type EditorPageApi = ReturnType<typeof editorPageOperations>
 
 export function editorPageOperations(link: PageLink) {
-  const ask = asking<PageRequests>(link)
+  const page = operationsOf(link, PAGE)
   return {
+    ...operationsOf(link, PRESSES),
     getLanguage: async (): Promise<Lang> => {
-      const answer = await ask(PAGE.getLanguage)
+      const answer = await page.getLanguage()
       return isLang(answer) ? answer : 'en'
     },
-    getTheme: async (): Promise<Theme> => themeOf(await ask(PAGE.getTheme)),
-    onLanguageChanged: (handler: (lang: Lang) => void) => link.listen(PAGE.languageChanged, lang => isLang(lang) && handler(lang)),
-    onThemeChanged: (handler: (theme: Theme) => void) => link.listen(PAGE.themeChanged, theme => handler(themeOf(theme))),
-    notifyChromePressed: () => link.tell(TABS_CHANNELS.chromePressed),
-    onChromePressed: (handler: () => void) => link.listen(TABS_CHANNELS.chromePressed, () => handler()),
+    getTheme: async (): Promise<Theme> => themeOf(await page.getTheme()),
+    onLanguageChanged: (handler: (lang: Lang) => void) => page.onLanguageChanged(lang => isLang(lang) && handler(lang)),
+    onThemeChanged: (handler: (theme: Theme) => void) => page.onThemeChanged(theme => handler(themeOf(theme))),
   }
 }
 

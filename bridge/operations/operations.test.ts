@@ -65,9 +65,9 @@ test('listeners get the payload alone, and end one by one', () => {
   endFirst()
   endFirst()
   push('page:theme-changed', 'light')
-  push('tabs:chrome-pressed', { from: 3 })
+  push('tabs:chrome-pressed')
   expect(themes.mock.calls).toEqual([['dark'], ['dark'], ['light']])
-  expect(presses.mock.calls).toEqual([[]])
+  expect(presses).toHaveBeenCalledOnce()
 })
 
 test('dropped documents are sent by their paths, and the page never gives way to a file', async () => {

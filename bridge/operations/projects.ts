@@ -1,21 +1,21 @@
 // The home screen's operations on local projects.
 
-import { PROJECT_CHANNELS as PROJECT, type ProjectRequests, type ProjectSummary, type TimelineEntry } from '../../main/projects/channels'
+import { PROJECTS } from '../../main/projects/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { asking, done, listOf } from './ask'
+import { operationsOf } from '../../runtime/channel-table'
+import { itemsOf } from './answers'
 
 export type ProjectApi = ReturnType<typeof projectOperations>
 
 export function projectOperations(link: PageLink) {
-  const ask = asking<ProjectRequests>(link)
+  const projects = operationsOf(link, PROJECTS)
   return {
-    listProjects: async () => listOf<ProjectSummary>(await ask(PROJECT.listProjects)),
-    listFiles: async (projectId: string) =>
-      listOf<unknown>(await ask(PROJECT.listFiles, { projectId })).filter(path => typeof path === 'string'),
-    createProject: async (name: string) => (await ask(PROJECT.createProject, { name })) as ProjectSummary,
-    renameProject: (id: string, name: string) => done(ask(PROJECT.renameProject, { id, name })),
-    deleteProject: (id: string) => done(ask(PROJECT.deleteProject, { id })),
-    moveFile: (filePath: string, projectId: string) => done(ask(PROJECT.moveFile, { filePath, projectId })),
-    getTimeline: async (projectId: string, limit?: number) => listOf<TimelineEntry>(await ask(PROJECT.getTimeline, { projectId, limit })),
+    listProjects: async () => itemsOf(await projects.listProjects()),
+    listFiles: async (projectId: string) => itemsOf(await projects.listFiles({ projectId })).filter(path => typeof path === 'string'),
+    createProject: (name: string) => projects.createProject({ name }),
+    renameProject: (id: string, name: string) => projects.renameProject({ id, name }),
+    deleteProject: (id: string) => projects.deleteProject({ id }),
+    moveFile: (filePath: string, projectId: string) => projects.moveFile({ filePath, projectId }),
+    getTimeline: async (projectId: string, limit?: number) => itemsOf(await projects.getTimeline({ projectId, limit })),
   }
 }

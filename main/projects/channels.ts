@@ -76,23 +76,15 @@ export const CHAT = channelTable('chat', {
 })
 
 /** What the home screen asks. */
-export const PROJECT_CHANNELS = {
-  listProjects: 'project:list',
-  listFiles: 'project:list-files',
-  createProject: 'project:create',
-  renameProject: 'project:rename',
-  deleteProject: 'project:delete',
-  moveFile: 'project:move-file',
-  getTimeline: 'project:timeline',
-} as const
-
-export interface ProjectRequests {
-  [PROJECT_CHANNELS.listProjects]: () => ProjectSummary[]
-  [PROJECT_CHANNELS.listFiles]: (request: { projectId: string }) => string[]
-  [PROJECT_CHANNELS.createProject]: (request: { name: string }) => ProjectSummary
-  [PROJECT_CHANNELS.renameProject]: (request: { id: string; name: string }) => void
-  [PROJECT_CHANNELS.deleteProject]: (request: { id: string }) => void
-  [PROJECT_CHANNELS.moveFile]: (request: { filePath: string; projectId: string }) => void
-  /** Newest first; 20 when no limit is given. */
-  [PROJECT_CHANNELS.getTimeline]: (request: { projectId: string; limit?: number }) => TimelineEntry[]
-}
+export const PROJECTS = channelTable('project', {
+  requests: {
+    listProjects: form<() => ProjectSummary[]>('project:list'),
+    listFiles: form<(request: { projectId: string }) => string[]>('project:list-files'),
+    createProject: form<(request: { name: string }) => ProjectSummary>('project:create'),
+    renameProject: form<(request: { id: string; name: string }) => void>('project:rename'),
+    deleteProject: form<(request: { id: string }) => void>('project:delete'),
+    moveFile: form<(request: { filePath: string; projectId: string }) => void>('project:move-file'),
+    /** Newest first; 20 when no limit is given. */
+    getTimeline: form<(request: { projectId: string; limit?: number }) => TimelineEntry[]>('project:timeline'),
+  },
+})

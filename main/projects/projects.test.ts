@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeRuntime } from '../../test/fakes/runtime'
 import { GivenFiles, KnownFiles } from '../files'
-import { CHAT, PROJECT_CHANNELS, type ChatRef } from './channels'
+import { CHAT, PROJECTS, type ChatRef } from './channels'
 import { ProjectStore } from './project-store'
 import { answerChatRequests, answerProjectRequests } from './requests'
 
@@ -241,7 +241,7 @@ test('requests answer with records and fail with the texts of the store', async 
   const runtime = fakeRuntime()
   answerProjectRequests(runtime, store)
   const page = await runtime.openPage()
-  const ask = (channel: keyof typeof PROJECT_CHANNELS, request?: unknown) => runtime.ask(page, PROJECT_CHANNELS[channel], request)
+  const ask = (channel: keyof typeof PROJECTS.requests, request?: unknown) => runtime.ask(page, PROJECTS.requests[channel], request)
 
   expect(await ask('createProject', { name: 'Case' })).toMatchObject({ name: 'Case', fileCount: 0, isDefault: false })
   for (const [channel, request, message] of [

@@ -1,10 +1,10 @@
 // Answers the requests about local projects and chats. What the store refuses reaches the page as a failure with its text.
 
-import { list, listOf, optional, record, recordOf, text, textOf } from '../../common'
-import { answerPages, checked } from '../../runtime/channel-table'
+import { list, listOf, optional, record, recordOf, text, textOf, wholeNumber } from '../../common'
+import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import type { Page, Runtime } from '../../runtime/types'
 import type { GivenFiles } from '../files'
-import { CHAT, PROJECT_CHANNELS, type NewChatRecord, type ProjectRequests, type ToolRecord } from './channels'
+import { CHAT, PROJECTS, type NewChatRecord, type ToolRecord } from './channels'
 import type { ProjectStore } from './project-store'
 
 const newChatRecord = record<NewChatRecord>({
@@ -46,37 +46,20 @@ export function answerChatRequests(
 }
 
 export function answerProjectRequests({ channels }: Runtime, store: ProjectStore): void {
-  channels.answer<ProjectRequests>({
-    [PROJECT_CHANNELS.listProjects]: () => store.listProjectsSummary(),
-    [PROJECT_CHANNELS.listFiles]: (_, request) => store.listProjectFiles(needed(textFieldsOf(request).projectId)),
-    [PROJECT_CHANNELS.createProject]: async (_, request) => {
-      const { id } = store.createProject(needed(textFieldsOf(request).name))
+  answerPages(channels, PROJECTS, ANY_PAGE, {
+    listProjects: () => store.listProjectsSummary(),
+    listFiles: checked([record({ projectId: text })], (_, { projectId }) => store.listProjectFiles(projectId)),
+    createProject: checked([record({ name: text })], async (_, { name }) => {
+      const { id } = store.createProject(name)
       return (await store.listProjectsSummary()).find(project => project.id === id)!
-    },
-    [PROJECT_CHANNELS.renameProject]: (_, request) => {
-      const { id, name } = textFieldsOf(request)
-      store.renameProject(needed(id), needed(name))
-    },
-    [PROJECT_CHANNELS.deleteProject]: (_, request) => store.deleteProject(needed(textFieldsOf(request).id)),
-    [PROJECT_CHANNELS.moveFile]: (_, request) => {
-      const { filePath, projectId } = textFieldsOf(request)
-      store.moveFileToProject(needed(filePath), needed(projectId))
-    },
-    [PROJECT_CHANNELS.getTimeline]: (_, request) => store.getProjectTimeline(needed(textFieldsOf(request).projectId), limitOf(request)),
+    }),
+    renameProject: checked([record({ id: text, name: text })], (_, { id, name }) => store.renameProject(id, name)),
+    deleteProject: checked([record({ id: text })], (_, { id }) => store.deleteProject(id)),
+    moveFile: checked([record({ filePath: text, projectId: text })], (_, { filePath, projectId }) =>
+      store.moveFileToProject(filePath, projectId),
+    ),
+    getTimeline: checked([record<{ projectId: string; limit?: number }>({ projectId: text, limit: optional(wholeNumber) })], (_, request) =>
+      store.getProjectTimeline(request.projectId, request.limit),
+    ),
   })
-}
-
-/** The fields of a page's request that are texts. */
-function textFieldsOf(request: unknown): Record<string, string | undefined> {
-  return Object.fromEntries(Object.entries(recordOf(request)).filter((field): field is [string, string] => typeof field[1] === 'string'))
-}
-
-function needed(text: string | undefined): string {
-  if (text === undefined) throw new TypeError('a text is missing in the request')
-  return text
-}
-
-function limitOf(request: unknown): number | undefined {
-  const { limit } = recordOf(request)
-  return typeof limit === 'number' && limit >= 0 ? Math.floor(limit) : undefined
 }

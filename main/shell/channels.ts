@@ -1,6 +1,7 @@
-// What pages ask of the shell and what it tells them: names of the channels, with the form of every request and event.
+// What pages ask of the shell, and what it tells them.
 
 import type { EditorModule, Lang } from '../../common'
+import { channelTable, form } from '../../runtime/channel-table'
 
 export type TabKind = 'home' | EditorModule
 
@@ -60,134 +61,84 @@ export interface ShellPageQuery {
   introduces: string
 }
 
-/** Requests of the shell's own page. */
-export const HOME_CHANNELS = {
-  recents: 'home:recents',
-  starred: 'home:starred',
-  statPaths: 'home:stat-paths',
-  toggleStar: 'home:toggle-star',
-  openPath: 'home:open-path',
-  browse: 'home:browse',
-  newDoc: 'home:new-doc',
-  newSheet: 'home:new-sheet',
-  newSlide: 'home:new-slide',
-  newMarkdown: 'home:new-markdown',
-  newPdf: 'home:new-pdf',
-  removeRecent: 'home:remove-recent',
-  revealPath: 'home:reveal-path',
-  renameFile: 'home:rename-file',
-  duplicateFile: 'home:duplicate-file',
-  deleteFiles: 'home:delete-files',
-  openTrash: 'home:open-trash',
-  getLanguage: 'home:get-language',
-  setLanguage: 'home:set-language',
-  getTheme: 'home:get-theme',
-  setTheme: 'home:set-theme',
-  onboardingSeen: 'home:onboarding-seen',
-  setOnboardingSeen: 'home:set-onboarding-seen',
-  getDefaultSaveDir: 'home:get-default-save-dir',
-  pickDefaultSaveDir: 'home:pick-default-save-dir',
-  getAppVersion: 'home:get-app-version',
-  openBrandSite: 'home:open-brand-site',
-  openSupportMail: 'home:open-support-mail',
-  settingsWanted: 'home:settings-wanted',
-  filesExamined: 'home:files-examined',
-} as const
+/** Of the shell's own page. */
+export const HOME = channelTable('home', {
+  requests: {
+    recents: form<(query?: RecentQuery) => RecentPage>(),
+    starred: form<(query?: RecentQuery) => RecentPage>(),
+    statPaths: form<(paths: string[]) => RecentEntry[]>('home:stat-paths'),
+    toggleStar: form<(path: string) => void>('home:toggle-star'),
+    openPath: form<(path: string) => void>('home:open-path'),
+    browse: form<() => void>(),
+    newDoc: form<(options?: NewDocumentOptions) => void>('home:new-doc'),
+    newSheet: form<(options?: NewDocumentOptions) => void>('home:new-sheet'),
+    newSlide: form<(options?: NewDocumentOptions) => void>('home:new-slide'),
+    newMarkdown: form<(options?: NewDocumentOptions) => void>('home:new-markdown'),
+    newPdf: form<(options?: NewDocumentOptions) => void>('home:new-pdf'),
+    removeRecent: form<(paths: string[]) => void>('home:remove-recent'),
+    revealPath: form<(path: string) => void>('home:reveal-path'),
+    renameFile: form<(path: string, newName: string) => RenameResult>('home:rename-file'),
+    duplicateFile: form<(path: string) => void>('home:duplicate-file'),
+    /** Fails with a message that names the files which could not be moved to the trash. */
+    deleteFiles: form<(paths: string[]) => void>('home:delete-files'),
+    openTrash: form<() => void>('home:open-trash'),
+    getLanguage: form<() => Lang>('home:get-language'),
+    setLanguage: form<(lang: Lang) => void>('home:set-language'),
+    getTheme: form<() => Theme>('home:get-theme'),
+    setTheme: form<(theme: Theme) => void>('home:set-theme'),
+    onboardingSeen: form<() => boolean>('home:onboarding-seen'),
+    setOnboardingSeen: form<() => boolean>('home:set-onboarding-seen'),
+    getDefaultSaveDir: form<() => string>('home:get-default-save-dir'),
+    /** Nothing when the user cancelled, or was told that the folder cannot be used. */
+    pickDefaultSaveDir: form<() => string | null>('home:pick-default-save-dir'),
+    getAppVersion: form<() => string>('home:get-app-version'),
+    openBrandSite: form<() => void>('home:open-brand-site'),
+    openSupportMail: form<() => void>('home:open-support-mail'),
+  },
+  events: {
+    settingsWanted: form<SettingsSection>('home:settings-wanted'),
+    /** Lists of files may tell more now. */
+    filesExamined: form<void>('home:files-examined'),
+  },
+})
 
-export interface HomeRequests {
-  [HOME_CHANNELS.recents]: (query?: RecentQuery) => RecentPage
-  [HOME_CHANNELS.starred]: (query?: RecentQuery) => RecentPage
-  [HOME_CHANNELS.statPaths]: (paths: string[]) => RecentEntry[]
-  [HOME_CHANNELS.toggleStar]: (path: string) => void
-  [HOME_CHANNELS.openPath]: (path: string) => void
-  [HOME_CHANNELS.browse]: () => void
-  [HOME_CHANNELS.newDoc]: (options?: NewDocumentOptions) => void
-  [HOME_CHANNELS.newSheet]: (options?: NewDocumentOptions) => void
-  [HOME_CHANNELS.newSlide]: (options?: NewDocumentOptions) => void
-  [HOME_CHANNELS.newMarkdown]: (options?: NewDocumentOptions) => void
-  [HOME_CHANNELS.newPdf]: (options?: NewDocumentOptions) => void
-  [HOME_CHANNELS.removeRecent]: (paths: string[]) => void
-  [HOME_CHANNELS.revealPath]: (path: string) => void
-  [HOME_CHANNELS.renameFile]: (path: string, newName: string) => RenameResult
-  [HOME_CHANNELS.duplicateFile]: (path: string) => void
-  /** Fails with a message that names the files which could not be moved to the trash. */
-  [HOME_CHANNELS.deleteFiles]: (paths: string[]) => void
-  [HOME_CHANNELS.openTrash]: () => void
-  [HOME_CHANNELS.getLanguage]: () => Lang
-  [HOME_CHANNELS.setLanguage]: (lang: Lang) => void
-  [HOME_CHANNELS.getTheme]: () => Theme
-  [HOME_CHANNELS.setTheme]: (theme: Theme) => void
-  [HOME_CHANNELS.onboardingSeen]: () => boolean
-  [HOME_CHANNELS.setOnboardingSeen]: () => boolean
-  [HOME_CHANNELS.getDefaultSaveDir]: () => string
-  /** Nothing when the user cancelled, or was told that the folder cannot be used. */
-  [HOME_CHANNELS.pickDefaultSaveDir]: () => string | null
-  [HOME_CHANNELS.getAppVersion]: () => string
-  [HOME_CHANNELS.openBrandSite]: () => void
-  [HOME_CHANNELS.openSupportMail]: () => void
-}
+/** Of the tab bar; coordinates are those of the shell's page. */
+export const TABS = channelTable('tabs', {
+  requests: {
+    list: form<() => TabInfo[]>(),
+    activate: form<(id: string) => void>(),
+    /** Answered when the tab is closed or the user refused. */
+    close: form<(id: string) => void>(),
+    reorder: form<(id: string, toIndex: number) => void>(),
+    showMenu: form<(x: number, y: number) => void>('tabs:show-menu'),
+    showNewMenu: form<(x: number, y: number) => void>('tabs:show-new-menu'),
+  },
+  events: { changed: form<TabInfo[]>() },
+})
 
-/** Requests of the tab bar; coordinates are those of the shell's page. */
-export const TABS_CHANNELS = {
-  list: 'tabs:list',
-  activate: 'tabs:activate',
-  close: 'tabs:close',
-  reorder: 'tabs:reorder',
-  showMenu: 'tabs:show-menu',
-  showNewMenu: 'tabs:show-new-menu',
-  changed: 'tabs:changed',
-  chromePressed: 'tabs:chrome-pressed',
-} as const
+/** Of every page: the shell's, the editors' and those of small windows. */
+export const PAGE = channelTable('page', {
+  requests: {
+    getLanguage: form<() => Lang>('page:get-language'),
+    getTheme: form<() => Theme>('page:get-theme'),
+    /** Shows the home screen with the settings open. */
+    openSettings: form<(section: SettingsSection) => void>('page:open-settings'),
+  },
+  messages: {
+    /** The paths of dropped files. */
+    openDropped: form<(paths: string[]) => void>('page:drop-open'),
+  },
+  events: {
+    languageChanged: form<Lang>('page:language-changed'),
+    themeChanged: form<Theme>('page:theme-changed'),
+  },
+})
 
-export interface TabsRequests {
-  [TABS_CHANNELS.list]: () => TabInfo[]
-  [TABS_CHANNELS.activate]: (id: string) => void
-  /** Answered when the tab is closed or the user refused. */
-  [TABS_CHANNELS.close]: (id: string) => void
-  [TABS_CHANNELS.reorder]: (id: string, toIndex: number) => void
-  [TABS_CHANNELS.showMenu]: (x: number, y: number) => void
-  [TABS_CHANNELS.showNewMenu]: (x: number, y: number) => void
-}
-
-/** Requests that every page may send: the shell's, the editors' and those of small windows. */
-export const PAGE_CHANNELS = {
-  getLanguage: 'page:get-language',
-  getTheme: 'page:get-theme',
-  openSettings: 'page:open-settings',
-  languageChanged: 'page:language-changed',
-  themeChanged: 'page:theme-changed',
-} as const
-
-export interface PageRequests {
-  [PAGE_CHANNELS.getLanguage]: () => Lang
-  [PAGE_CHANNELS.getTheme]: () => Theme
-  /** Shows the home screen with the settings open. */
-  [PAGE_CHANNELS.openSettings]: (section: SettingsSection) => void
-}
-
-/** A message from any page with the paths of dropped files. */
-export const DROP_OPEN_CHANNEL = 'page:drop-open'
-
-/** Messages that want no answer. */
-export interface PageMessages {
-  [DROP_OPEN_CHANNEL]: (paths: string[]) => void
-  /** The user pressed into the page, so that pop-overs of the other pages close. */
-  [TABS_CHANNELS.chromePressed]: () => void
-}
-
-/** What is pushed to pages. */
-export interface ShellEvents {
-  /** To the shell's page alone. */
-  [TABS_CHANNELS.changed]: TabInfo[]
-  /** To the shell's page alone. */
-  [HOME_CHANNELS.settingsWanted]: SettingsSection
-  /** To the shell's page alone: lists of files may tell more now. */
-  [HOME_CHANNELS.filesExamined]: undefined
-  /** To every page but the pressed one; to all when the window is moved. */
-  [TABS_CHANNELS.chromePressed]: undefined
-  [PAGE_CHANNELS.languageChanged]: Lang
-  [PAGE_CHANNELS.themeChanged]: Theme
-}
+/** A press into one page closes the pop-overs of the others; so does moving the window. */
+export const PRESSES = channelTable('tabs', {
+  messages: { notifyChromePressed: form<() => void>('tabs:chrome-pressed') },
+  events: { chromePressed: form<void>('tabs:chrome-pressed') },
+})
 
 /** What the program opens, and in which editor. */
 export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([

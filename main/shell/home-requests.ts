@@ -1,9 +1,11 @@
 // Answers the home screen: lists of files, actions on files, new documents, settings, and links out of the program.
 
 import { existsSync } from 'node:fs'
-import { WEB_AND_MAIL, activeBrand, isLang, recordOf, textsOf, type EditorModule } from '../../common'
+import { LANGS, WEB_AND_MAIL, activeBrand, oneOf, recordOf, text, textsOf, type Check, type EditorModule } from '../../common'
+import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import type { Page } from '../../runtime/types'
-import { HOME_CHANNELS, PAGE_CHANNELS, isTheme, type HomeRequests, type PageRequests } from './channels'
+import { HOME, PAGE, type NewDocumentOptions, type RecentQuery } from './channels'
+import { openDroppedFiles } from './documents/dropped-files'
 import { deleteFiles, duplicateFile, renameFile } from './documents/file-actions'
 import { openFilters } from './documents/file-dialogs'
 import { readEntries, readRecentPage, readStarredPage } from './documents/recent-pages'
@@ -12,59 +14,64 @@ import type { Shell } from './shell'
 import { tm } from './texts'
 import { isUsableSaveDir } from './user-settings'
 
+/** Paths that are none are passed over. */
+const paths: Check<string[]> = textsOf
+/** What makes no sense in it gets its default where files are listed. */
+const query: Check<RecentQuery | undefined> = value => recordOf(value)
+
 export function answerHomeRequests(shell: Shell): void {
   const { runtime, recent, settings } = shell
   const { desktop } = runtime
-  const newDocument = (kind: EditorModule) => (_page: Page, options: unknown) => void shell.newDocument(kind, projectIdOf(options))
+  const newDocument = (kind: EditorModule) =>
+    checked([projectOf], (_: Page, options?: NewDocumentOptions) => void shell.newDocument(kind, options?.projectId))
 
-  runtime.channels.answer<HomeRequests>({
-    [HOME_CHANNELS.recents]: (_, query) => readRecentPage(recent, query),
-    [HOME_CHANNELS.starred]: (_, query) => readStarredPage(recent, query),
-    [HOME_CHANNELS.statPaths]: (_, paths) => readEntries(textsOf(paths), recent),
+  answerPages(runtime.channels, HOME, ANY_PAGE, {
+    recents: checked([query], (_, wanted?: RecentQuery) => readRecentPage(recent, wanted)),
+    starred: checked([query], (_, wanted?: RecentQuery) => readStarredPage(recent, wanted)),
+    statPaths: checked([paths], (_, wanted) => readEntries(wanted, recent)),
 
-    [HOME_CHANNELS.toggleStar]: (_, path) => ifText(path, text => recent.toggleStarredFile(text)),
-    [HOME_CHANNELS.openPath]: async (_, path) => {
-      await ifText(path, text => shell.openDocument(text))
-    },
-    [HOME_CHANNELS.browse]: () => shell.browse({ title: tm('dlgOpenTitle'), filters: openFilters() }),
-    [HOME_CHANNELS.removeRecent]: (_, paths) => recent.removeRecentFiles(textsOf(paths)),
-    [HOME_CHANNELS.revealPath]: (_, path) => ifText(path, text => (existsSync(text) ? desktop.reveal(text) : undefined)),
-    [HOME_CHANNELS.renameFile]: async (page, path, newName) => {
+    toggleStar: checked([text], (_, path) => recent.toggleStarredFile(path)),
+    openPath: checked([text], async (_, path) => {
+      await shell.openDocument(path)
+    }),
+    browse: () => shell.browse({ title: tm('dlgOpenTitle'), filters: openFilters() }),
+    removeRecent: checked([paths], (_, removed) => recent.removeRecentFiles(removed)),
+    revealPath: checked([text], (_, path) => (existsSync(path) ? desktop.reveal(path) : undefined)),
+    renameFile: checked([text, text], (page, path, newName) => {
       const isAllowed = isShellPage(shell, page) || shell.tabOfView(page)?.filePath === path
-      if (typeof path !== 'string' || typeof newName !== 'string' || !isAllowed) return { ok: false, error: tm('errBadArgs') }
-      return renameFile(shell, path, newName)
-    },
+      return isAllowed ? renameFile(shell, path, newName) : { ok: false, error: tm('errBadArgs') }
+    }),
     // Copies and the trash serve the shell's own page alone: an editor's page could reach any file with them.
-    [HOME_CHANNELS.duplicateFile]: async (page, path) => {
-      if (typeof path === 'string' && isShellPage(shell, page)) await duplicateFile(shell, path)
-    },
-    [HOME_CHANNELS.deleteFiles]: async (page, paths) => {
-      if (isShellPage(shell, page)) await deleteFiles(shell, textsOf(paths))
-    },
-    [HOME_CHANNELS.openTrash]: () => desktop.openTrash(),
+    duplicateFile: checked([text], async (page, path) => {
+      if (isShellPage(shell, page)) await duplicateFile(shell, path)
+    }),
+    deleteFiles: checked([paths], async (page, deleted) => {
+      if (isShellPage(shell, page)) await deleteFiles(shell, deleted)
+    }),
+    openTrash: () => desktop.openTrash(),
 
-    [HOME_CHANNELS.newDoc]: newDocument('docs'),
-    [HOME_CHANNELS.newSheet]: newDocument('sheets'),
-    [HOME_CHANNELS.newSlide]: newDocument('slides'),
-    [HOME_CHANNELS.newMarkdown]: newDocument('markdown'),
-    [HOME_CHANNELS.newPdf]: newDocument('pdf'),
+    newDoc: newDocument('docs'),
+    newSheet: newDocument('sheets'),
+    newSlide: newDocument('slides'),
+    newMarkdown: newDocument('markdown'),
+    newPdf: newDocument('pdf'),
 
-    [HOME_CHANNELS.getLanguage]: () => settings.currentLang(),
-    [HOME_CHANNELS.setLanguage]: (_, lang) => {
-      if (!isLang(lang) || lang === settings.currentLang()) return
+    getLanguage: () => settings.currentLang(),
+    setLanguage: checked([oneOf(...LANGS)], (_, lang) => {
+      if (lang === settings.currentLang()) return
       settings.persistLang(lang)
       shell.languageChanged()
-      shell.tellPages(PAGE_CHANNELS.languageChanged, lang)
-    },
-    [HOME_CHANNELS.getTheme]: () => settings.currentTheme(),
-    [HOME_CHANNELS.setTheme]: (_, theme) => {
-      if (!isTheme(theme) || theme === settings.currentTheme()) return
+      shell.tellPages(PAGE.events.languageChanged, lang)
+    }),
+    getTheme: () => settings.currentTheme(),
+    setTheme: checked([oneOf('light', 'dark', 'system')], (_, theme) => {
+      if (theme === settings.currentTheme()) return
       settings.persistTheme(theme)
       desktop.setColorScheme(theme)
-      shell.tellPages(PAGE_CHANNELS.themeChanged, theme)
-    },
-    [HOME_CHANNELS.onboardingSeen]: () => settings.isOnboardingSeen,
-    [HOME_CHANNELS.setOnboardingSeen]: () => {
+      shell.tellPages(PAGE.events.themeChanged, theme)
+    }),
+    onboardingSeen: () => settings.isOnboardingSeen,
+    setOnboardingSeen() {
       try {
         settings.persistOnboardingSeen()
         return true
@@ -73,22 +80,22 @@ export function answerHomeRequests(shell: Shell): void {
         return false
       }
     },
-    [HOME_CHANNELS.getDefaultSaveDir]: () => shell.defaultSaveDir(),
-    [HOME_CHANNELS.pickDefaultSaveDir]: () => pickDefaultSaveDir(shell),
-    [HOME_CHANNELS.getAppVersion]: () => runtime.program.version,
+    getDefaultSaveDir: () => shell.defaultSaveDir(),
+    pickDefaultSaveDir: () => pickDefaultSaveDir(shell),
+    getAppVersion: () => runtime.program.version,
 
-    [HOME_CHANNELS.openBrandSite]: () => openOutside(desktop, activeBrand().webAppUrl),
-    [HOME_CHANNELS.openSupportMail]: () => openOutside(desktop, `mailto:${activeBrand().supportEmail}`, WEB_AND_MAIL),
+    openBrandSite: () => openOutside(desktop, activeBrand().webAppUrl),
+    openSupportMail: () => openOutside(desktop, `mailto:${activeBrand().supportEmail}`, WEB_AND_MAIL),
   })
 
-  runtime.channels.answer<PageRequests>({
-    [PAGE_CHANNELS.getLanguage]: () => settings.currentLang(),
-    [PAGE_CHANNELS.getTheme]: () => settings.currentTheme(),
-    [PAGE_CHANNELS.openSettings]: (_, section) => {
-      if (section !== 'account' && section !== 'aiModel') return
+  answerPages(runtime.channels, PAGE, ANY_PAGE, {
+    getLanguage: () => settings.currentLang(),
+    getTheme: () => settings.currentTheme(),
+    openSettings: checked([oneOf('account', 'aiModel')], (_, section) => {
       shell.openHomeTab()
-      shell.window?.page.push(HOME_CHANNELS.settingsWanted, section)
-    },
+      shell.window?.page.push(HOME.events.settingsWanted, section)
+    }),
+    openDropped: checked([paths], (page, dropped) => openDroppedFiles(shell, page, dropped)),
   })
 }
 
@@ -109,11 +116,8 @@ function isShellPage(shell: Shell, page: Page): boolean {
   return page.id === shell.window?.page.id
 }
 
-function projectIdOf(options: unknown): string | undefined {
+/** Neither the default project, which every document joins, nor what is none. */
+function projectOf(options: unknown): NewDocumentOptions | undefined {
   const { projectId } = recordOf(options)
-  return typeof projectId === 'string' && projectId !== '' && projectId !== 'default' ? projectId : undefined
-}
-
-function ifText<Result>(value: unknown, act: (text: string) => Result): Result | undefined {
-  return typeof value === 'string' ? act(value) : undefined
+  return typeof projectId === 'string' && projectId !== '' && projectId !== 'default' ? { projectId } : undefined
 }

@@ -6,7 +6,7 @@ import { getUiLang, setUiLang } from '../../common'
 import type { MenuItem, SecondStart } from '../../runtime/types'
 import { fakeEditor, type FakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS, type RecentPage } from './channels'
+import { HOME, PAGE, PRESSES, type RecentPage } from './channels'
 import { answerHomeRequests } from './home-requests'
 import { documentOfCommandLine, launch } from './launch'
 import { Shell } from './shell'
@@ -60,7 +60,7 @@ const file = (name: string): string => {
   return path
 }
 const shellPage = () => shell.window!.page as FakePage
-const ask = (channel: keyof typeof HOME_CHANNELS, ...args: unknown[]) => runtime.ask(shellPage(), HOME_CHANNELS[channel], ...args)
+const ask = (channel: keyof typeof HOME.requests, ...args: unknown[]) => runtime.ask(shellPage(), HOME.requests[channel], ...args)
 const tabs = () =>
   shell
     .tabs()
@@ -157,7 +157,7 @@ test('the menu follows the active tab and the language', async () => {
   await ask('setLanguage', 'de')
   shell.openHomeTab()
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster', 'Hilfe']))
-  expect(shellPage().pushed).toContainEqual({ channel: PAGE_CHANNELS.languageChanged, payload: 'de' })
+  expect(shellPage().pushed).toContainEqual({ channel: PAGE.events.languageChanged, payload: 'de' })
 })
 
 test('a setting that could not be stored can be chosen again', async () => {
@@ -180,9 +180,9 @@ test('a file is renamed with its tabs, lists and projects; a wrong name changes 
     ['  ', 'Invalid file name'],
     ['../b.docx', 'Invalid file name'],
     ['taken.docx', 'A file with that name already exists'],
-    [7, 'Invalid arguments'],
   ] as const)
     expect(await ask('renameFile', path, name)).toEqual({ ok: false, error })
+  await expect(ask('renameFile', path, 7)).rejects.toThrow('invalid arguments')
   const renamed = join(folder(), 'b.docx')
   expect(await ask('renameFile', path, ' b.docx ')).toEqual({ ok: true, path: renamed })
   expect([tabs(), await recent(), existsSync(path)]).toEqual([['[b.docx]'], ['b.docx'], false])
@@ -195,13 +195,13 @@ test('an editor s page renames its own document alone, and deletes and copies no
   const [own, other] = [file('own.docx'), file('other.docx')]
   await shell.openDocument(own)
   const { view } = docs.opened[0]!
-  await runtime.ask(view, HOME_CHANNELS.deleteFiles, [other])
-  await runtime.ask(view, HOME_CHANNELS.duplicateFile, other)
-  expect(await runtime.ask(view, HOME_CHANNELS.renameFile, other, 'x.docx')).toMatchObject({ ok: false })
+  await runtime.ask(view, HOME.requests.deleteFiles, [other])
+  await runtime.ask(view, HOME.requests.duplicateFile, other)
+  expect(await runtime.ask(view, HOME.requests.renameFile, other, 'x.docx')).toMatchObject({ ok: false })
   expect(readdirSync(folder()).sort()).toEqual(['other.docx', 'own.docx'])
-  expect(await runtime.ask(view, HOME_CHANNELS.renameFile, own, 'x.docx')).toMatchObject({ ok: true })
-  await runtime.ask(view, PAGE_CHANNELS.openSettings, 'no such section')
-  expect(shellPage().pushed.filter(({ channel }) => channel === HOME_CHANNELS.settingsWanted)).toEqual([])
+  expect(await runtime.ask(view, HOME.requests.renameFile, own, 'x.docx')).toMatchObject({ ok: true })
+  await expect(runtime.ask(view, PAGE.requests.openSettings, 'no such section')).rejects.toThrow('invalid arguments')
+  expect(shellPage().pushed.filter(({ channel }) => channel === HOME.events.settingsWanted)).toEqual([])
 })
 
 test('a copy gets the next free name and comes first', async () => {
@@ -348,7 +348,7 @@ test('dropped files open once each, the first of very many, and one message tell
   const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))
   const others = ['/x.DOC', '/y.doc', '/z.rtf', '/z.txt']
   for (const path of [...many, ...others]) shellPage().given.add(path)
-  runtime.tell(shellPage(), DROP_OPEN_CHANNEL, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
+  runtime.tell(shellPage(), PAGE.messages.openDropped, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
   const told = { message: 'Only the first 20 of these 25 files were opened', detail: '.doc, rtf files are not supported' }
   await soon(() => expect(runtime.shown.message).toMatchObject([told]))
   expect(tabs()).toHaveLength(20)
@@ -357,8 +357,8 @@ test('dropped files open once each, the first of very many, and one message tell
 
 test('a press in one page closes the pop-overs of the others', async () => {
   await shell.openDocument(file('a.docx'))
-  runtime.tell(shellPage(), TABS_CHANNELS.chromePressed)
-  const heard = (page: FakePage) => page.pushed.some(({ channel }) => channel === TABS_CHANNELS.chromePressed)
+  runtime.tell(shellPage(), PRESSES.messages.notifyChromePressed)
+  const heard = (page: FakePage) => page.pushed.some(({ channel }) => channel === PRESSES.events.chromePressed)
   expect([heard(docs.opened[0]!.view), heard(shellPage())]).toEqual([true, false])
 })
 

@@ -4,9 +4,9 @@ import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
-import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
+import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import { extensionOf, type KnownFiles } from '../files'
-import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
+import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
@@ -123,7 +123,7 @@ export class Shell implements EditorShell, MenuActions {
       channels: this.parts.channels,
     })
     this.#current = new TabManager(window, this.#tabEvents)
-    window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))
+    window.moving.listen(() => this.tellPages(PRESSES.events.chromePressed, undefined))
     window.askBeforeClose(() => this.askBeforeClosing())
     window.closed.listen(() => {
       if (this.window === window) this.#current = undefined
@@ -163,7 +163,7 @@ export class Shell implements EditorShell, MenuActions {
     return this.#editors.stop()
   }
 
-  tellPages<Channel extends keyof ShellEvents>(channel: Channel, payload: ShellEvents[Channel], except?: Page): void {
+  tellPages<Payload>(channel: Channel<Payload>, payload: Payload, except?: Page): void {
     for (const page of this.runtime.windows.pages()) if (page.id !== except?.id) page.push(channel, payload)
   }
 
@@ -208,11 +208,11 @@ export class Shell implements EditorShell, MenuActions {
 
   /** The home screen's lists showed what was known of files on a slow drive. */
   filesExamined(): void {
-    this.window?.page.push(HOME_CHANNELS.filesExamined, undefined)
+    this.window?.page.push(HOME.events.filesExamined, undefined)
   }
 
   #pushTabs(): void {
-    this.window?.page.push(TABS_CHANNELS.changed, this.tabs())
+    this.window?.page.push(TABS.events.changed, this.tabs())
   }
 
   // ---- The tabs

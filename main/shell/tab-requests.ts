@@ -1,32 +1,27 @@
 // Answers the tab bar, which the shell's page draws, and passes on where the user has pressed.
 
-import type { Page } from '../../runtime/types'
-import { DROP_OPEN_CHANNEL, TABS_CHANNELS, type PageMessages, type TabsRequests } from './channels'
-import { openDroppedFiles } from './documents/dropped-files'
+import { number, text, wholeNumber } from '../../common'
+import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
+import { PRESSES, TABS } from './channels'
 import { newFileMenu, tabMenu } from './menus'
 import type { Shell } from './shell'
 
 export function answerTabRequests(shell: Shell): void {
   const { channels, menus } = shell.runtime
 
-  channels.answer<TabsRequests>({
-    [TABS_CHANNELS.list]: () => shell.tabs(),
-    [TABS_CHANNELS.activate]: (_, id) => shell.activateTab(id as string),
-    [TABS_CHANNELS.close]: (_, id) => shell.closeTab(id as string),
-    [TABS_CHANNELS.reorder]: (_, id, toIndex) => {
-      if (typeof id === 'string' && Number.isInteger(toIndex)) shell.reorderTab(id, toIndex as number)
-    },
-    [TABS_CHANNELS.showMenu]: (page, x, y) => menus.popup(page.window, tabMenu(shell.tabs(), shell), pointOf(x, y)),
-    [TABS_CHANNELS.showNewMenu]: (page, x, y) => menus.popup(page.window, newFileMenu(shell), pointOf(x, y)),
+  answerPages(channels, TABS, ANY_PAGE, {
+    list: () => shell.tabs(),
+    activate: checked([text], (_, id) => shell.activateTab(id)),
+    close: checked([text], (_, id) => shell.closeTab(id)),
+    reorder: checked([text, wholeNumber], (_, id, toIndex) => shell.reorderTab(id, toIndex)),
+    showMenu: checked([number, number], (page, x, y) => menus.popup(page.window, tabMenu(shell.tabs(), shell), pointOf(x, y))),
+    showNewMenu: checked([number, number], (page, x, y) => menus.popup(page.window, newFileMenu(shell), pointOf(x, y))),
   })
-
-  channels.listen<PageMessages>({
-    [TABS_CHANNELS.chromePressed]: (page: Page) => shell.tellPages(TABS_CHANNELS.chromePressed, undefined, page),
-    [DROP_OPEN_CHANNEL]: (page, paths) => openDroppedFiles(shell, page, paths),
+  answerPages(channels, PRESSES, ANY_PAGE, {
+    notifyChromePressed: page => shell.tellPages(PRESSES.events.chromePressed, undefined, page),
   })
 }
 
-/** Without a whole point the menu opens at the pointer. */
-function pointOf(x: unknown, y: unknown): { x: number; y: number } | undefined {
-  return typeof x === 'number' && typeof y === 'number' ? { x: Math.round(x), y: Math.round(y) } : undefined
+function pointOf(x: number, y: number): { x: number; y: number } {
+  return { x: Math.round(x), y: Math.round(y) }
 }

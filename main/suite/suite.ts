@@ -10,14 +10,14 @@ import type { Runtime } from '../../runtime/types'
 import { AI_SETTINGS, CLOUD_PROJECTS } from '../ai/channels'
 import { GivenFiles, KnownFiles } from '../files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
-import { PROJECT_CHANNELS } from '../projects/channels'
+import { PROJECTS } from '../projects/channels'
 import type { LegalService } from '../service'
 import { SERVICE_OBJECTS } from '../service/channels'
 import { UPDATE_SETTING } from '../update/channels'
 import { USAGE } from '../usage/channels'
 import { Shell, answerHomeRequests, answerNoticesRequests, answerTabRequests, installContextMenu, launch, openLinksOutside } from '../shell'
 import { KESTRO_NOTICES } from '../shell/help/channels'
-import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from '../shell/channels'
+import { HOME, PAGE, PRESSES, TABS } from '../shell/channels'
 import { editorEntries } from './editors'
 import { connectServices, type Services } from './services'
 
@@ -63,17 +63,19 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     projects,
     nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
     versionOfCopy: path => service?.documents.versionOfCopy(path) ?? null,
-    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
-      .flatMap<string>(Object.values)
-      .concat(
-        DROP_OPEN_CHANNEL,
-        channelsOf(AI_SETTINGS),
-        channelsOf(CLOUD_PROJECTS),
-        channelsOf(USAGE),
-        channelsOf(UPDATE_SETTING),
-        channelsOf(KESTRO_NOTICES),
-        Object.values(SERVICE_OBJECTS).flatMap(channelsOf),
-      ),
+    channels: [
+      HOME,
+      TABS,
+      PRESSES,
+      PAGE,
+      PROJECTS,
+      AI_SETTINGS,
+      CLOUD_PROJECTS,
+      USAGE,
+      UPDATE_SETTING,
+      KESTRO_NOTICES,
+      ...Object.values(SERVICE_OBJECTS),
+    ].flatMap(channelsOf),
   })
   answerHomeRequests(shell)
   answerNoticesRequests(runtime)

@@ -26,14 +26,14 @@ export interface TableParts {
   readonly questions?: object
 }
 
-/** Stands for a channel until its table gives it a name. */
-export function form<Form>(): Channel<Form> {
-  return '' as Channel<Form>
+/** Stands for a channel until its table gives it a name, unless it has one of its own. */
+export function form<Form>(name = ''): Channel<Form> {
+  return name as Channel<Form>
 }
 
 /** The same parts, in which each entry is the name of its channel, such as "notes:rename". */
 export function channelTable<Parts extends TableParts>(name: string, parts: Parts): Parts {
-  const named = (part: object): object => Object.fromEntries(Object.keys(part).map(key => [key, `${name}:${key}`]))
+  const named = (part: object): object => Object.fromEntries(Object.entries(part).map(([key, own]) => [key, own || `${name}:${key}`]))
   return Object.fromEntries(Object.entries(parts).map(([kind, part]) => [kind, named(part as object)])) as unknown as Parts
 }
 

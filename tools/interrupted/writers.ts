@@ -12,7 +12,7 @@ import { reopenNewDocuments } from '../../main/hosts/markdown'
 import { MARKDOWN } from '../../main/hosts/markdown/channels'
 import type { PdfSaveRequest } from '../../main/pdf/edit/channels'
 import { PDF, type PdfFile } from '../../main/pdf/host/channels'
-import { HOME_CHANNELS } from '../../main/shell/channels'
+import { HOME } from '../../main/shell/channels'
 import { SLIDES, type DeckState, type ShownSlide } from '../../main/slides/host/channels'
 import { SHEETS } from '../../main/xlsx/host/channels'
 import type { WorkbookFile, WorkbookRangeResult } from '../../main/xlsx/contract'
@@ -312,7 +312,7 @@ export const WRITERS: readonly Writer[] = [
     name: 'a file with another name',
     async begin(desk) {
       const page = desk.shell.window!.page
-      return begunChat(desk, () => succeeds(desk.runtime.ask(page, HOME_CHANNELS.renameFile, desk.path('notes.md'), 'letter.md')))
+      return begunChat(desk, () => succeeds(desk.runtime.ask(page, HOME.requests.renameFile, desk.path('notes.md'), 'letter.md')))
     },
     find: findProjects,
   },
@@ -320,7 +320,7 @@ export const WRITERS: readonly Writer[] = [
     name: 'the copy of a file',
     async begin(desk) {
       const page = desk.shell.window!.page
-      return begunChat(desk, () => desk.runtime.ask(page, HOME_CHANNELS.duplicateFile, desk.path('notes.md')))
+      return begunChat(desk, () => desk.runtime.ask(page, HOME.requests.duplicateFile, desk.path('notes.md')))
     },
     find: findProjects,
   },

@@ -6,16 +6,13 @@ import type { AppWindow, PageOptions, View } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
 import { SERVICE_TOOLS } from '../../service/editors/channels'
 import { CHAT } from '../../projects/channels'
-import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
+import { PAGE, PRESSES } from '../../shell/channels'
 import { ASSISTANT_FILES } from './assistant-files/channels'
 
 /** On which every editor's page is heard: for itself, and for the assistant's panel beside the document. */
 const SHARED_CHANNELS: readonly string[] = [
-  PAGE_CHANNELS.getLanguage,
-  PAGE_CHANNELS.getTheme,
-  PAGE_CHANNELS.openSettings,
-  TABS_CHANNELS.chromePressed,
-  DROP_OPEN_CHANNEL,
+  ...channelsOf(PAGE),
+  ...channelsOf(PRESSES),
   ...channelsOf(ASSISTANT),
   ...channelsOf(ASSISTANT_FILES),
   ...channelsOf(CHAT),
