@@ -45,6 +45,7 @@ test('formulas are written so that the engine knows them', () => {
     columns: ['Q1', "it's [x]", 'c'],
   }
   const context = {
+    cellNames: new Map<string, string>(),
     filteredSheets: new Set<string>(),
     hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
@@ -170,7 +171,7 @@ test('what other programs tell of themselves stays where the engine does not kno
 })
 
 test('what uses a kept result, however far away, says that it may be old', async () => {
-  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'SUM(B1:B9)+A1', 41)}${cell('D1', 'A1*2', 2)}${cell('E1', 'C1+1', 42)}</row>`
+  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'SUM(B1:B9)+A1', 41)}${cell('D1', 'A1*2', 2)}${cell('E1', 'TEXT(C1+1,&quot;0&quot;)*1', 42)}</row>`
   await withXlsxFile({ sheets: { A: sheet } }, async path => {
     const calculation = await Calculation.open({ path, locale: 'en' })
     const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 9 }
@@ -281,6 +282,7 @@ test('a result for each cell is refused where it would take minutes', () => {
     sheets: ['A'],
     tables: [],
     names: [],
+    cellNames: new Map<string, string>(),
     filteredSheets: new Set<string>(),
     hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
@@ -515,5 +517,53 @@ test('a file from another country keeps what its conditions found, and says so',
   expect(await showIn('pt', { sheets: { A: sheet } }, [], [input('A2', '3')])).toEqual([
     { shown: ['2', 'Sum 22829,5'], cached: true },
     { shown: ['2', 'Sum 1,5'], cached: true },
+  ])
+})
+
+test('look-ups and conditions in long lists follow what is typed, cleared, calculated and spilled there', async () => {
+  const formulas = ['VLOOKUP("k7",L!A:C,3,0)', 'SUMIFS(L!B:B,L!A:A,"k7",L!C:C,"<>x")', 'COUNTIF(L!A:A,"<>k7")', 'LOOKUP(9E+9,L!B:B)']
+  const list = Array.from({ length: 200 }, (_, at) => {
+    const key = at === 150 ? '<f>"K"&amp;A!A2</f><v>K</v>' : `<v>K${at}</v>`
+    return `<row r="${at + 1}"><c r="A${at + 1}" t="str">${key}</c><c r="B${at + 1}"><v>${at}</v></c><c r="C${at + 1}" t="str"><v>c${at}</v></c></row>`
+  })
+  const sheets = {
+    A: `<row r="1">${formulas.map((formula, at) => cell(`${'ABCD'[at]}1`, formula.replaceAll('<', '&lt;'))).join('')}</row>`,
+    L: list.join(''),
+  }
+  const inList = (address: string, text: string): SidecarRecalcEdit => ({ ...input(address, text), sheet: 'L' })
+  const steps: [SidecarRecalcEdit[], string[]][] = [
+    [[], ['c7', '7', '1048575', '199']],
+    [[input('A2', '7')], ['c7', '157', '1048574', '199']],
+    [[inList('A8', '')], ['#N/A', '0', '1048576', '199']],
+    [
+      [inList('A8', 'other'), input('A2', '7')],
+      ['c150', '150', '1048575', '199'],
+    ],
+    [
+      [inList('A300', '=IF(SEQUENCE(3)>1,"K7","")'), inList('B301', '1000')],
+      ['c7', '1007', '1048573', '1000'],
+    ],
+    [[], ['c7', '7', '1048575', '199']],
+  ]
+  const answers = await show({ sheets }, ...steps.map(([edits]) => edits))
+  expect(answers.map(({ shown }) => shown)).toEqual(steps.map(([, shown]) => shown))
+})
+
+test('results that are made of each other in long chains are all there, and none is given where one needs itself', async () => {
+  const LAST = 60
+  const numbers = Array.from({ length: LAST }, (_, at) => `<row r="${at + 2}">${cell(`A${at + 2}`, `TEXT(A${at + 1}+1,"000")`)}</row>`)
+  // Each row continues the one whose name it has.
+  const steps = Array.from({ length: 200 }, (_, at) => {
+    const row = at + 1
+    return `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${cell(`B${row}`, at === 0 ? 'A!A1' : `VLOOKUP(${at},L!A$1:C$200,3,0)+1`)}${cell(`C${row}`, `B${row}`)}</row>`
+  })
+  const first = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', `A${LAST + 1}`)}${cell('C1', 'L!C200')}${cell('D1', 'COUNTIF(L!D1:D200,5)')}${cell('E1', 'L!D9')}</row>`
+  const sheets = { A: first + numbers.join(''), L: steps.join('') }
+  const loop: SidecarRecalcEdit = { ...input('D9', '=A!D1+5'), sheet: 'L' }
+  const answers = await show({ sheets }, [], [input('A1', '500')], [loop])
+  expect(answers.map(({ shown }) => shown)).toEqual([
+    ['1', '061', '200', '0', '0'],
+    ['500', '560', '699', '0', '0'],
+    ['1', '061', '200', '0', '#CIRC!'],
   ])
 })

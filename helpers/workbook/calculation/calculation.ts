@@ -7,17 +7,19 @@ import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf } from '../package'
 import { readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook } from '../workbook'
-import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
+import { enterFormula, type FormulaCell } from './cells'
 import { Constants } from './constants'
 import { Engine, type EngineValue } from './engine'
 import { engineLanguage } from './engine-language'
 import { withExactZero } from './exact-zero'
 import { readFormulaContext } from './formula-context'
 import { readReference } from './given'
+import { CALLS_SHEET, OwnCalls } from './own-calls'
+import { cellAt, keyOf } from './places'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
-import { CALLS_SHEET, TextCalls } from './text-calls'
+import { TextCalls } from './text-calls'
 import { hasTextsOfThousands, isTextOfThousands, withTextsOfThousands } from './texts-of-thousands'
 import { readTypedTime } from './typed-time'
 import { usersOf } from './users-of-cells'
@@ -62,6 +64,7 @@ export class Calculation {
   readonly #locale: string
   readonly #results: StoredResults
   readonly #constants: Constants
+  readonly #calls: OwnCalls
   readonly #texts: TextCalls
   /** For the workbook's own formulas: ten seconds. */
   readonly #patience = { left: 1_000_000 }
@@ -97,9 +100,10 @@ export class Calculation {
     this.#workbook = workbook
     this.#untried = untried
     this.#engine = engine
-    this.#texts = new TextCalls(engine, formulas.sheets.length + 1, formulas.writing)
-    engine.onCalculated = again => this.#texts.settle(again)
-    this.#formulaContext = { ...formulas, texts: this.#texts }
+    this.#calls = new OwnCalls(engine, formulas.sheets.length + 1)
+    this.#texts = new TextCalls(this.#calls, formulas.writing)
+    engine.onCalculated = again => this.#calls.settle(again)
+    this.#formulaContext = { ...formulas, calls: this.#calls, texts: this.#texts }
     this.#context = context
     this.#locale = locale
     this.#constants = new Constants(engine)
@@ -108,7 +112,7 @@ export class Calculation {
       sheets: formulas.sheets,
       date1904,
       asksForCalculation,
-      sourceOf: formula => this.#texts.sourceOf(formula),
+      sourceOf: formula => this.#calls.sourceOf(formula),
     })
   }
 
@@ -194,9 +198,10 @@ export class Calculation {
     for (const typed of changed) this.#type(typed)
     if (gone.length + changed.length > 0) {
       this.#usersOfKept = undefined
-      const calls = this.#texts.takeNew()
-      for (const cell of calls) enterFormula(this.#engine, cell)
-      if (this.#constants.enterFor([...changed, ...calls].flatMap(({ formula }) => formula ?? []))) this.#typeAgain()
+      const { cells, sources } = this.#calls.takeNew()
+      for (const cell of cells) enterFormula(this.#engine, cell)
+      const formulas = [...changed, ...cells].flatMap(({ formula }) => formula ?? [])
+      if (this.#constants.enterFor([...formulas, ...sources])) this.#typeAgain()
       this.#engine.evaluate()
       while (this.#enterAroundSpills()) {
         this.#typeAgain()
@@ -210,7 +215,8 @@ export class Calculation {
     if (this.#usersOfKept) return this.#usersOfKept
     const kept = new Set(this.#results.kept)
     const own = kept.size === 0 ? [] : this.#formulas.filter(({ sheet, row, column }) => !this.#inputs.has(keyOf(sheet, row, column)))
-    return (this.#usersOfKept = usersOf(kept, [...own, ...this.#inputs.values()], this.#formulaContext.sheets))
+    const formulas = [...own, ...this.#inputs.values()].map(cell => ({ ...cell, formula: this.#calls.sourceOf(cell.formula ?? '') }))
+    return (this.#usersOfKept = usersOf(kept, formulas, this.#formulaContext.sheets))
   }
 
   #keptResults(): KeptResult[] {
@@ -232,7 +238,7 @@ export class Calculation {
 
   /** Whether the engine remembers so much that a fresh one takes less time than its memory is worth. */
   get isWornOut(): boolean {
-    return this.#engine.inputs > MOST_INPUTS || this.#texts.isWornOut
+    return this.#engine.inputs > MOST_INPUTS || this.#calls.isWornOut(this.#inputs.size)
   }
 
   /** Whether something stands below the rows that formulas with whole columns look at. */
@@ -321,11 +327,12 @@ export class Calculation {
     const knownToFail = new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column)))
     for (const [sheet, place] of this.#workbook.sheets.entries())
       this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas, knownToFail)
-    const entered = [...formulas, ...this.#texts.takeNew()]
-    this.#constants.enterFor([...this.#engine.namedCells, ...entered.map(({ formula }) => formula)])
+    const { cells, sources } = this.#calls.takeNew()
+    const entered = [...formulas, ...cells]
+    this.#constants.enterFor([...this.#engine.namedCells, ...entered.map(({ formula }) => formula), ...sources])
     const others = entered.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
     this.#engine.endFilling()
-    this.#texts.endFilling()
+    this.#calls.endFilling()
     for (const cell of others) enterFormula(this.#engine, cell)
     this.#formulas = formulas
     const arrays = formulas.filter(({ array }) => array)
@@ -340,7 +347,7 @@ export class Calculation {
 
   /** Texts name months in the language of whoever stored them. */
   #chooseLanguage(formulas: readonly FormulaCell[]): void {
-    const texts = formulas.filter(({ formula, stored }) => typeof stored === 'string' && formula.includes(CALLS_SHEET))
+    const texts = formulas.filter(({ formula, stored }) => typeof stored === 'string' && /\bTEXT\(/i.test(this.#calls.sourceOf(formula)))
     const countWrong = (): number =>
       texts.filter(({ sheet, row, column, stored }) => this.#engine.shownText(sheet, row, column) !== stored).length
     const wrong = countWrong()

@@ -20,11 +20,3 @@ export function enterFormula(engine: Engine, { sheet, row, column, formula, arra
   const { startRow, endRow, startColumn, endColumn } = array.area
   engine.setArray(sheet, row, column, endRow - startRow + 1, endColumn - startColumn + 1, formula)
 }
-
-export function cellAt(row: number, column: number): CellArea {
-  return { startRow: row, startColumn: column, endRow: row, endColumn: column }
-}
-
-export function keyOf(sheet: number, row: number, column: number): string {
-  return `${sheet},${row},${column}`
-}

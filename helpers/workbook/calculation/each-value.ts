@@ -84,13 +84,13 @@ function numbersOf(name: string, text: string): string | undefined {
   return `SEQUENCE(${axis === 'row' ? `${count},1` : `1,${count}`},${Math.min(from, to) + 1})`
 }
 
-/** Not whole columns: nobody would wait for a million results. */
-export function isMany(text: string): boolean {
+/** Whole columns only where they are asked for: nobody would wait for a million results. */
+export function isMany(text: string, orWholeLines = false): boolean {
   if (!MANY.test(text)) return false
   const ranges = new Set(
     parseFormula(text).references.flatMap(({ from, corners: [start, end] }) => {
       const isWhole = start?.row === undefined || start.column === undefined
-      return !end || isWhole || (start.row === end.row && start.column === end.column) ? [] : from
+      return !end || (isWhole ? !orWholeLines : start.row === end.row && start.column === end.column) ? [] : from
     }),
   )
   for (const { from, to, around } of wordsInCalls(text)) {

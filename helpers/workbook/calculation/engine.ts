@@ -7,6 +7,7 @@ import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { ERRORS, EngineCells } from './engine-cells'
 import { withDecimalCommas } from './engine-language'
 import { growStack } from './grow-stack'
+import { cellAt, keyOf } from './places'
 
 export type EngineValue = string | number | boolean
 
@@ -61,6 +62,10 @@ export class Engine {
   inputs = 0
   /** Told after each calculation, with what calculates again. */
   onCalculated: (again: () => void) => void = () => undefined
+  /** Told of cells that get or lose something, once everything is there. */
+  onChanged: (sheet: number, area: CellArea) => void = () => undefined
+  /** Those that were entered as inputs: only their results can take more cells than one. */
+  readonly #formulas = new Map<string, [sheet: number, row: number, column: number]>()
 
   /** `language`: how it reads texts that become numbers. Everything else is in English, whatever it speaks. */
   constructor(sheetNames: readonly string[], language = 'en') {
@@ -116,7 +121,7 @@ export class Engine {
   /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
   setInput(sheet: number, row: number, column: number, input: string): void {
     this.#model.setUserInput(sheet, row + 1, column + 1, this.#written(input))
-    this.inputs++
+    this.#noteInput(sheet, cellAt(row, column), input.startsWith('='))
   }
 
   #written(input: string): string {
@@ -126,13 +131,22 @@ export class Engine {
   /** An array formula that fills a range. */
   setArray(sheet: number, row: number, column: number, rows: number, columns: number, formula: string): void {
     this.#model.setUserArrayFormula(sheet, row + 1, column + 1, columns, rows, this.#written(formula))
-    this.inputs++
+    this.#noteInput(sheet, cellAt(row, column), true)
   }
 
   /** An array formula can only be cleared with all that it fills. */
   clear(sheet: number, { startRow, startColumn, endRow, endColumn }: CellArea): void {
     this.#model.rangeClearAll(sheet, startRow + 1, startColumn + 1, endRow + 1, endColumn + 1)
+    this.#noteInput(sheet, { startRow, startColumn, endRow, endColumn }, false)
+  }
+
+  #noteInput(sheet: number, area: CellArea, isFormula: boolean): void {
+    const { startRow, startColumn } = area
+    const key = keyOf(sheet, startRow, startColumn)
+    if (isFormula) this.#formulas.set(key, [sheet, startRow, startColumn])
+    else this.#formulas.delete(key)
     this.inputs++
+    this.onChanged(sheet, area)
   }
 
   evaluate(): void {
@@ -159,6 +173,14 @@ export class Engine {
     return width * height > 1 ? [height, width] : undefined
   }
 
+  /** Everything that results of formulas fill beside their own cells. */
+  spilledAreas(): { sheet: number; area: CellArea }[] {
+    return Array.from(this.#formulas.values(), ([sheet, row, column]) => {
+      const [width, height] = this.#arrayAnchor(sheet, row, column) ?? [1, 1]
+      return { sheet, area: { startRow: row, startColumn: column, endRow: row + height - 1, endColumn: column + width - 1 } }
+    }).filter(({ area }) => area.endRow > area.startRow || area.endColumn > area.startColumn)
+  }
+
   #arrayAnchor(sheet: number, row: number, column: number): [width: number, height: number] | undefined {
     const structure = this.#model.getCellArrayStructure(sheet, row + 1, column + 1) as { DynamicAnchor?: [number, number] } | string
     return typeof structure === 'object' ? (structure.DynamicAnchor ?? [1, 1]) : undefined
@@ -178,6 +200,19 @@ export class Engine {
 
   #typeOf(sheet: number, row: number, column: number): number {
     return this.#model.getCellType(sheet, row + 1, column + 1)
+  }
+
+  /** The rows of a column that have something. */
+  filledRows(sheet: number, column: number): number[] {
+    return Array.from(this.#model.getRowsWithData(sheet, column + 1), row => row - 1)
+  }
+
+  /** Undefined for an empty cell. Constants are told sooner than results are. */
+  readCell(sheet: number, row: number, column: number): { value: EngineValue | undefined; isFormula: boolean } {
+    const content = this.contentOf(sheet, row, column)
+    const isFormula = content.startsWith('=')
+    if (isFormula || this.#typeOf(sheet, row, column) !== NUMBER) return { value: this.valueOf(sheet, row, column), isFormula }
+    return { value: content === '' ? undefined : Number(content.replace(',', '.')), isFormula }
   }
 
   valueOf(sheet: number, row: number, column: number): EngineValue {

@@ -21,15 +21,20 @@ export async function readFormulaContext(
 ): Promise<FormulaContext> {
   const context = await sheetContext(workbook)
   context.usedRows.count = Math.max(context.usedRows.count, lastRow + 1) + ROOM_ROWS
-  return { sheets: workbook.sheets.map(({ name }) => name), names: defineNames(workbook, engine), writing, ...context }
+  const cellNames = new Map<string, string>()
+  const names = defineNames(workbook, engine, cellNames)
+  return { sheets: workbook.sheets.map(({ name }) => name), names, cellNames, writing, ...context }
 }
 
-function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {
+function defineNames(workbook: OpenWorkbook, engine: Engine, cellNames: Map<string, string>): FormulaContext['names'] {
   return children(child(workbook.part, 'definedNames'), 'definedName').flatMap(element => {
     const [name, formula] = [element.attributes['name'], allText(element)]
     if (!name || !formula) return []
     const sheet = indexOf(element.attributes['localSheetId'])
-    if (sheet === undefined && isFixedReference(formula) && engine.defineName(name, formula)) return []
+    if (sheet === undefined && isFixedReference(formula) && engine.defineName(name, formula)) {
+      cellNames.set(name.toLowerCase(), formula)
+      return []
+    }
     const sheetName = sheet === undefined ? undefined : workbook.sheets[sheet]?.name
     return [{ name, formula, ...(sheetName !== undefined && { sheet: sheetName }) }]
   })

@@ -6,6 +6,10 @@ import { isMany } from './each-value'
 /** As LET and LAMBDA declare them. */
 const NAME = /^\s*[\p{L}_][\p{L}\p{N}_.]*\s*$/u
 
+/** What depends on the formula's place, and functions with many results. */
+const BOUND =
+  /\b(?:(?:ROW|COLUMN|SHEET|CELL)\(\s*\)|(?:CELL|INDIRECT|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT)\()|[@#[]/i
+
 export const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 
 /** Cells, and nothing done to them. */
@@ -25,4 +29,9 @@ export function asRange(text: string): string {
 export function isArray(text: string): boolean {
   if (readReference(text)) return false
   return isMany(text) || SEVERAL_RESULTS.test(text) || (NAME.test(text) && !/^\s*(?:TRUE|FALSE)\s*$/i.test(text))
+}
+
+/** Whether it means something else, or nothing, in a cell of another sheet. */
+export function isBound(text: string): boolean {
+  return !TEXT_LITERAL.test(text) && (BOUND.test(text) || isMany(text, true))
 }

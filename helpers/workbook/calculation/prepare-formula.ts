@@ -14,9 +14,12 @@ import { REFUSED, withEachValue } from './each-value'
 import { withoutGaps } from './engine-gaps'
 import { withoutNames, type CalculationName } from './formula-names'
 import { rewriteCalls } from './function-calls'
+import { withListCalls } from './list-calls'
 import { withQuickLookups } from './lookups'
 import { withNumbersInTexts } from './numbers-in-texts'
+import type { OwnCalls } from './own-calls'
 import { withoutTableReferences, type CalculationTable } from './table-references'
+import type { TextCalls } from './text-calls'
 import { withUsedRows, type UsedRows } from './whole-columns'
 import { withReadConditions, withWrittenValues } from './written-values'
 
@@ -25,6 +28,8 @@ export interface FormulaContext {
   sheets: readonly string[]
   tables: readonly CalculationTable[]
   names: readonly CalculationName[]
+  /** Those that the engine has, in small letters, with the cells that they stand for. */
+  cellNames: ReadonlyMap<string, string>
   /** By name. */
   filteredSheets: ReadonlySet<string>
   hasSubtotals: boolean
@@ -33,12 +38,9 @@ export interface FormulaContext {
   usedRows: UsedRows
   /** How the user writes numbers and dates, also into formulas. */
   writing: ValueWriting
-  texts?: TextWriter
-}
-
-/** Calculates calls of TEXT, and tells what stands for them. */
-export interface TextWriter {
-  refer(value: string, code: string, sheet: string): string | undefined
+  /** Calls that the engine does not calculate, or not soon enough. */
+  calls?: OwnCalls
+  texts?: TextCalls
 }
 
 /** Other programs take 8,192 characters. Much longer ones would keep all others waiting. */
@@ -56,7 +58,7 @@ const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets, hasSubtotals, size, usedRows, writing, texts }: FormulaContext,
+  { sheets, tables, names, cellNames, filteredSheets, hasSubtotals, size, usedRows, writing, calls, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
@@ -69,16 +71,20 @@ export function prepareFormula(
   const short = withUsedRows(withoutCrossings(text), usedRows)
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(short, sheets.length))))
   const read = withWrittenValues(plain, writing)
-  const filled = withoutGaps(read, {
-    isFiltered: filteredSheets.has(sheet),
-    hasSubtotals,
-    writing,
-    // Names of its own mean something within the formula alone.
-    referToText: (value, code) => (DECLARES_NAMES.test(plain) ? undefined : texts?.refer(value, code, sheet)),
-  })
-  const known = withReadConditions(withNumbersInTexts(filled, writing.separators), writing.separators.decimal)
-  const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
-  return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`
+  // Names of its own mean something within the formula alone.
+  const hasNames = DECLARES_NAMES.test(plain)
+  const complete = (part: string): string => {
+    const filled = withoutGaps(part, {
+      isFiltered: filteredSheets.has(sheet),
+      hasSubtotals,
+      writing,
+      referToText: (value, code) => (hasNames ? undefined : texts?.refer(value, code, sheet)),
+    })
+    const known = withReadConditions(withNumbersInTexts(filled, writing.separators), writing.separators.decimal)
+    const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
+    return withQuickLookups(withEachValue(known, size, patience, oneOf))
+  }
+  return `=${complete(calls && !hasNames ? withListCalls(read, { sheet, column, sheets, cellNames, writing, calls, complete }) : read)}`
 }
 
 /**
@@ -97,18 +103,6 @@ export function withIntersections(formula: string, row: number, column: number, 
     const [before, cell] = [formula.slice(copiedTo, from), cellOf(range.corners, row, column)]
     out += cell === undefined ? `${before.replace(SHEET_BEFORE, '')}#VALUE!` : before + cell
     copiedTo = range.to
-  }
-  return out + formula.slice(copiedTo)
-}
-
-/** The same formula for a cell of another sheet. */
-export function withQualifiers(formula: string, sheet: string): string {
-  let out = ''
-  let copiedTo = 0
-  for (const reference of parseFormula(formula).references) {
-    if (reference.sheet !== undefined) continue
-    out += `${formula.slice(copiedTo, reference.from)}${formatSheetQualifier(sheet)}!`
-    copiedTo = reference.from
   }
   return out + formula.slice(copiedTo)
 }

@@ -2,9 +2,12 @@
 
 import type { CellScalar } from '../../../main/xlsx/contract'
 import { SEVERAL_RESULTS } from '../../../main/xlsx/package'
-import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
+import { enterFormula, type FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
-import { withIntersections, withQualifiers } from './prepare-formula'
+import { cellAt, keyOf } from './places'
+import { withIntersections } from './prepare-formula'
+import { withQualifiers } from './qualifiers'
+import { isSame } from './same-value'
 
 interface JudgedWorkbook {
   sheets: readonly string[]
@@ -164,15 +167,4 @@ export class StoredResults {
  */
 function isSameText(value: EngineValue, stored: CellScalar): boolean {
   return isSame(value, stored) || (typeof value === 'string' && typeof stored === 'string' && value.trim() === stored.trim())
-}
-
-function isSame(value: EngineValue, stored: CellScalar): boolean {
-  if (typeof value === 'number' && typeof stored === 'number') {
-    return Math.abs(value - stored) <= Math.max(Math.abs(value), Math.abs(stored)) * 1e-9 + 1e-12
-  }
-  if (typeof value !== 'string' || typeof stored !== 'string' || value === stored) return value === stored
-  // The engine writes numbers into texts with one more digit, and whoever stored them may have written other signs.
-  const rounded = (text: string): string =>
-    text.replace(/(?<=\d),(?=\d)/g, '.').replace(/\d+\.\d{12,}/g, number => Number(number).toPrecision(12))
-  return rounded(value) === rounded(stored)
 }

@@ -2,7 +2,7 @@
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { overlaps, parseFormula } from '../../../main/xlsx/package'
-import { cellAt, keyOf } from './cells'
+import { cellAt, keyOf } from './places'
 
 interface PlacedFormula {
   sheet: number

@@ -8,6 +8,7 @@ import {
   type FilterColumnState,
 } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
+import { matchesPattern, readPattern } from '../../../../main/xlsx/package'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { selectedList } from '../../editing/selected-cells'
@@ -161,9 +162,10 @@ export function matcherOf({ values, blank, customs }: FilterColumnState): (value
 
 function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScalar, text: string) => boolean {
   const number = typeof val === 'number' ? val : val.trim() === '' ? Number.NaN : Number(val)
-  const pattern = Array.from(String(val).toLowerCase())
+  const pattern = readPattern(String(val))
   if (operator === 'equal' || operator === 'notEqual') {
-    const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || matches(text, pattern)
+    const equals = (value: CellScalar, text: string): boolean =>
+      (typeof value === 'number' && value === number) || matchesPattern(text, pattern)
     return (value, text) => equals(value, text) === (operator === 'equal')
   }
   // Numbers are compared with numbers, and texts with texts.
@@ -179,19 +181,4 @@ function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScal
     if (operator === 'greaterThanOrEqual') return compared >= 0
     return operator === 'lessThan' ? compared < 0 : compared <= 0
   }
-}
-
-/** "*" and "?" stand for any characters, as in the file format. Regular expressions with a few stars would take minutes for a text. */
-function matches(text: string, pattern: readonly string[]): boolean {
-  const letters = Array.from(text.toLowerCase())
-  let [at, next] = [0, 0]
-  /** Where the last star stands, and up to which letter it reaches so far. */
-  let star: { next: number; at: number } | undefined
-  while (at < letters.length) {
-    if (pattern[next] === '*') star = { next: ++next, at }
-    else if (pattern[next] === '?' || pattern[next] === letters[at]) [at, next] = [at + 1, next + 1]
-    else if (star) [at, next] = [++star.at, star.next]
-    else return false
-  }
-  return pattern.slice(next).every(letter => letter === '*')
 }
