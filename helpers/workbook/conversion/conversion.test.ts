@@ -6,6 +6,7 @@ import { utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../../main/files/zip'
 import { convertWorkbook } from '.'
+import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
@@ -71,6 +72,12 @@ test('names of numbers and cells with impossible numbers stay', async () => {
 
 test('names of sheets stand in apostrophes where other programs would take them for something else', () => {
   expect(withQuotedSheets(`SUM(2024!A1,Fees!A1,'a b'!A1,"2024!A1")`)).toBe(`SUM('2024'!A1,Fees!A1,'a b'!A1,"2024!A1")`)
+})
+
+test('names that have become cells of larger sheets stay names', () => {
+  expect(withNewNames('SUM(TAX2010,A1:IV65536,"TAX2010",Fees!B2)*On2+Log10(A1)+A70000+TAXES2010+XFE1')).toBe(
+    'SUM(_TAX2010,A1:IV65536,"TAX2010",Fees!B2)*_On2+Log10(A1)+_A70000+TAXES2010+XFE1',
+  )
 })
 
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {

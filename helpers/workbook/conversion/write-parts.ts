@@ -14,6 +14,7 @@ import {
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { commentsPartXml, noteBoxesPartXml } from '../../../main/xlsx/features'
 import type { OldFormats } from './old-formats'
+import { newName, withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 import { writeDrawing } from './write-drawing'
 import { writeSheet } from './write-sheet'
@@ -87,7 +88,7 @@ function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook): string {
     if (!Name || !Ref || /#REF!|undefined/.test(Ref)) return []
     const scope = Sheet === undefined ? '' : ` localSheetId="${Sheet}"`
     return [
-      `<definedName name="${escapeXmlAttr(Name)}"${scope}${Name === '_xlnm._FilterDatabase' ? ' hidden="1"' : ''}>${escapeXmlText(withQuotedSheets(Ref))}</definedName>`,
+      `<definedName name="${escapeXmlAttr(newName(Name))}"${scope}${Name === '_xlnm._FilterDatabase' ? ' hidden="1"' : ''}>${escapeXmlText(withNewNames(withQuotedSheets(Ref)))}</definedName>`,
     ]
   })
   const properties = settings?.WBProps?.date1904 ? '<workbookPr date1904="1"/>' : ''

@@ -5,6 +5,7 @@ import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/p
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
 import type { OldSheet } from './old-formats'
+import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 import type { Note } from '../../../main/xlsx/features'
 import { writeFitToPage, writePrint } from './write-print'
@@ -75,7 +76,7 @@ function writeCell(cell: CellObject | undefined, address: string, format: number
 function writeFormula({ f = '', F: range }: CellObject): string {
   // Formulas that could not be read leave their result.
   if (/undefined|\bNaN\b/.test(f)) return ''
-  const text = escapeXmlText(withFutureFunctionMarkers(withoutFutureFunctionMarkers(withQuotedSheets(f))))
+  const text = escapeXmlText(withFutureFunctionMarkers(withoutFutureFunctionMarkers(withNewNames(withQuotedSheets(f)))))
   return range ? `<f t="array" ref="${escapeXmlAttr(range)}">${text}</f>` : `<f>${text}</f>`
 }
 
