@@ -63,6 +63,18 @@ test('nothing is pasted over locked cells beside those that are selected', async
   expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
 })
 
+test('what the sheet or a cell has no room for is refused, and not cut', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('end.xlsx', await buildXlsx({ sheets: { A: '' } })))
+  const paste = (row: number, text: string) => {
+    editor.select(cellSelection({ row, column: 0 }))
+    return pasteForeign(editor, { html: '', text }, valueWriting('en', 'dd/mm/yyyy'))
+  }
+  const { workbook } = editor.snapshot
+  expect([paste(LAST_ROW, 'a\nb'), paste(0, 'x'.repeat(32_768))]).toEqual(['no-room', 'too-long'])
+  expect(editor.snapshot.workbook).toBe(workbook)
+  expect([paste(LAST_ROW, 'a'), paste(0, 'x'.repeat(32_767))]).toEqual([undefined, undefined])
+})
+
 test('parts of the same rows, or of the same columns, are copied as one table', async () => {
   const row = (at: number): string =>
     `<row r="${at}">${['A', 'B', 'C'].map((letter, column) => `<c r="${letter}${at}">${letter === 'C' ? `<f>A${at}+2</f>` : ''}<v>${at * 10 + column}</v></c>`).join('')}</row>`

@@ -19,7 +19,7 @@ import { sheetLines } from '../grid/sheet-lines'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
-import { refusalOf, type Refusal } from './guard'
+import { isTooLong, refusalOf, type Refusal } from './guard'
 import { moveCells } from './move-cells'
 import { readHtmlTable, type PastedCell } from './pasted-table'
 
@@ -223,7 +223,7 @@ export function pasteForeign(
     rows.reduce((most, { length }) => Math.max(most, length), 0),
   )
   const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
-  const refusal = refusalOf(editor, [pasted])
+  const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
   if (!refusal) editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: start, ranges: [pasted] } })
   return refusal
 }

@@ -1,21 +1,30 @@
-// What must not be changed: locked cells of a protected sheet, and what a pivot table has computed.
+// What must not be changed: locked cells of a protected sheet, and what a pivot table has computed. And what cells cannot take.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains, containsArea } from '../model/selection'
 
-export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
+export type Refusal = 'locked' | 'pivot' | 'sheet-protected' | 'no-room' | 'too-long'
+
+/** Other programs take a file with longer ones for a damaged one. */
+const LONGEST_TEXT = 32_767
 
 /** Why the contents of these areas cannot be changed. Undefined when they can. */
 export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {
   const { book, sheet } = editor
   if (hasNoCells(editor)) return 'sheet-protected'
+  if (areas.some(({ endRow, endColumn }) => endRow > LAST_ROW || endColumn > LAST_COLUMN)) return 'no-room'
   const pivots = book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
   if (!book.feature(sheet, 'isProtected')) return undefined
   const editable = book.feature(sheet, 'editableRanges').flatMap(({ sqref }) => sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))
   return areas.every(area => isOpen(editor, area, editable)) ? undefined : 'locked'
+}
+
+/** Whether a cell can hold it. */
+export function isTooLong(value: CellScalar | undefined): boolean {
+  return typeof value === 'string' && value.length > LONGEST_TEXT
 }
 
 /** Rows, columns, formats and the like belong to the sheet as a whole. */

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'إلغاء حماية الورقة',
   pivotResult: 'حسب جدول محوري هذه الخلايا.',
   sheetProtected: 'هذه الورقة محمية.',
+  noRoomOnSheet: 'تنتهي الورقة قبل أن تتسع لكل هذا.',
+  entryTooLong: 'هذا النص أطول مما تتسع له خلية.',
   searchWorkbook: 'في كل الأوراق',
   notFound: 'لم يُعثر على شيء.',
 

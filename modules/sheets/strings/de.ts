@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Blattschutz aufheben',
   pivotResult: 'Diese Zellen hat eine Pivottabelle berechnet.',
   sheetProtected: 'Dieses Blatt ist geschützt.',
+  noRoomOnSheet: 'Das Blatt endet, bevor all das Platz hat.',
+  entryTooLong: 'Dieser Text ist zu lang für eine Zelle.',
   searchWorkbook: 'In allen Blättern',
   notFound: 'Nichts gefunden.',
 

@@ -90,6 +90,8 @@ export const WORDS = {
   unprotect: 'Unprotect the sheet',
   pivotResult: 'A pivot table has computed these cells.',
   sheetProtected: 'This sheet is protected.',
+  noRoomOnSheet: 'The sheet ends before all of this has room.',
+  entryTooLong: 'This text is too long for a cell.',
   searchWorkbook: 'In all sheets',
   notFound: 'Nothing found.',
 

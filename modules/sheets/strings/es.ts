@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Desproteger la hoja',
   pivotResult: 'Estas celdas las ha calculado una tabla dinámica.',
   sheetProtected: 'Esta hoja está protegida.',
+  noRoomOnSheet: 'La hoja termina antes de que quepa todo esto.',
+  entryTooLong: 'Este texto es demasiado largo para una celda.',
   searchWorkbook: 'En todas las hojas',
   notFound: 'No se ha encontrado nada.',
 

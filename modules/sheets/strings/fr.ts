@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Ôter la protection de la feuille',
   pivotResult: 'Un tableau croisé dynamique a calculé ces cellules.',
   sheetProtected: 'Cette feuille est protégée.',
+  noRoomOnSheet: 'La feuille se termine avant que tout cela y tienne.',
+  entryTooLong: 'Ce texte est trop long pour une cellule.',
   searchWorkbook: 'Dans toutes les feuilles',
   notFound: 'Rien n’a été trouvé.',
 

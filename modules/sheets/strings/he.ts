@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'ביטול ההגנה על הגיליון',
   pivotResult: 'טבלת ציר חישבה את התאים האלה.',
   sheetProtected: 'הגיליון הזה מוגן.',
+  noRoomOnSheet: 'הגיליון נגמר לפני שיש מקום לכל זה.',
+  entryTooLong: 'הטקסט הזה ארוך מדי לתא אחד.',
   searchWorkbook: 'בכל הגיליונות',
   notFound: 'לא נמצא דבר.',
 

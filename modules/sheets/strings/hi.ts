@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'शीट की सुरक्षा हटाएँ',
   pivotResult: 'इन सेलों की गणना पिवट तालिका ने की है।',
   sheetProtected: 'यह शीट सुरक्षित है।',
+  noRoomOnSheet: 'यह सब समाने से पहले ही शीट समाप्त हो जाती है।',
+  entryTooLong: 'यह पाठ एक सेल के लिए बहुत लंबा है।',
   searchWorkbook: 'सभी शीटों में',
   notFound: 'कुछ नहीं मिला।',
 

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Buka proteksi lembar',
   pivotResult: 'Sel ini dihitung oleh tabel pivot.',
   sheetProtected: 'Lembar ini diproteksi.',
+  noRoomOnSheet: 'Lembar berakhir sebelum semua ini muat.',
+  entryTooLong: 'Teks ini terlalu panjang untuk satu sel.',
   searchWorkbook: 'Di semua lembar',
   notFound: 'Tidak ditemukan.',
 

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Rimuovi la protezione del foglio',
   pivotResult: 'Queste celle sono calcolate da una tabella pivot.',
   sheetProtected: 'Questo foglio è protetto.',
+  noRoomOnSheet: 'Il foglio finisce prima che tutto questo ci stia.',
+  entryTooLong: 'Questo testo è troppo lungo per una cella.',
   searchWorkbook: 'In tutti i fogli',
   notFound: 'Nessun risultato.',
 

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'シートの保護を解除',
   pivotResult: 'これらのセルはピボットテーブルが計算したものです。',
   sheetProtected: 'このシートは保護されています。',
+  noRoomOnSheet: 'シートの端を越えるため、すべては入りません。',
+  entryTooLong: 'このテキストは 1 つのセルには長すぎます。',
   searchWorkbook: 'すべてのシート',
   notFound: '見つかりませんでした。',
 

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: '시트 보호 해제',
   pivotResult: '피벗 테이블이 계산한 셀입니다.',
   sheetProtected: '이 시트는 보호되어 있습니다.',
+  noRoomOnSheet: '시트 끝을 넘어가서 모두 들어갈 수 없습니다.',
+  entryTooLong: '이 텍스트는 셀 하나에 넣기에는 너무 깁니다.',
   searchWorkbook: '모든 시트에서',
   notFound: '찾은 내용이 없습니다.',
 

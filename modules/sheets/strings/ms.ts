@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Buka perlindungan helaian',
   pivotResult: 'Sel ini dikira oleh jadual pangsi.',
   sheetProtected: 'Helaian ini dilindungi.',
+  noRoomOnSheet: 'Helaian tamat sebelum semua ini muat.',
+  entryTooLong: 'Teks ini terlalu panjang untuk satu sel.',
   searchWorkbook: 'Dalam semua helaian',
   notFound: 'Tiada yang ditemui.',
 

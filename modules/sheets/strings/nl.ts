@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Beveiliging van het blad opheffen',
   pivotResult: 'Een draaitabel heeft deze cellen berekend.',
   sheetProtected: 'Dit blad is beveiligd.',
+  noRoomOnSheet: 'Het blad eindigt voordat dit er allemaal op past.',
+  entryTooLong: 'Deze tekst is te lang voor een cel.',
   searchWorkbook: 'In alle bladen',
   notFound: 'Niets gevonden.',
 

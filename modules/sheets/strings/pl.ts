@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Wyłącz ochronę arkusza',
   pivotResult: 'Te komórki obliczyła tabela przestawna.',
   sheetProtected: 'Ten arkusz jest chroniony.',
+  noRoomOnSheet: 'Arkusz kończy się, zanim to wszystko się zmieści.',
+  entryTooLong: 'Ten tekst jest za długi na jedną komórkę.',
   searchWorkbook: 'We wszystkich arkuszach',
   notFound: 'Nic nie znaleziono.',
 

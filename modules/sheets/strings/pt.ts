@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Desproteger a folha',
   pivotResult: 'Uma tabela dinâmica calculou estas células.',
   sheetProtected: 'Esta folha está protegida.',
+  noRoomOnSheet: 'A folha acaba antes de tudo isto caber.',
+  entryTooLong: 'Este texto é demasiado longo para uma célula.',
   searchWorkbook: 'Em todas as folhas',
   notFound: 'Nada encontrado.',
 

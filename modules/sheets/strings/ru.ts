@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'Снять защиту листа',
   pivotResult: 'Эти ячейки рассчитала сводная таблица.',
   sheetProtected: 'Этот лист защищён.',
+  noRoomOnSheet: 'Лист заканчивается раньше, чем всё это поместится.',
+  entryTooLong: 'Этот текст слишком длинный для одной ячейки.',
   searchWorkbook: 'Во всех листах',
   notFound: 'Ничего не найдено.',
 

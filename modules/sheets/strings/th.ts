@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: 'เลิกป้องกันแผ่นงาน',
   pivotResult: 'ตาราง Pivot คำนวณเซลล์เหล่านี้',
   sheetProtected: 'แผ่นงานนี้ได้รับการป้องกัน',
+  noRoomOnSheet: 'แผ่นงานสิ้นสุดก่อนที่จะใส่ทั้งหมดนี้ได้',
+  entryTooLong: 'ข้อความนี้ยาวเกินไปสำหรับหนึ่งเซลล์',
   searchWorkbook: 'ในแผ่นงานทั้งหมด',
   notFound: 'ไม่พบอะไรเลย',
 

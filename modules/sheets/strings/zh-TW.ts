@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: '取消保護工作表',
   pivotResult: '這些儲存格由樞紐分析表計算得出。',
   sheetProtected: '此工作表受保護。',
+  noRoomOnSheet: '工作表的範圍放不下這些內容。',
+  entryTooLong: '這段文字對一個儲存格來說太長。',
   searchWorkbook: '在所有工作表中',
   notFound: '找不到任何內容。',
 

@@ -92,6 +92,8 @@ export const WORDS: SheetsStrings = {
   unprotect: '撤销工作表保护',
   pivotResult: '这些单元格由数据透视表计算得出。',
   sheetProtected: '此工作表受保护。',
+  noRoomOnSheet: '工作表的范围放不下这些内容。',
+  entryTooLong: '此文本对一个单元格来说太长。',
   searchWorkbook: '在所有工作表中',
   notFound: '未找到任何内容。',
 

@@ -4,7 +4,7 @@ import type { CellScalar, DataValidationRecord } from '../../../../main/xlsx/con
 import type { Texts } from '../../../../page/strings'
 import { showMessage } from '../../../../page/ui'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import { refusalOf } from '../../editing/guard'
+import { isTooLong, refusalOf } from '../../editing/guard'
 import type { EntryCheck, EntryRefusal } from '../../entry/cell-entry'
 import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
@@ -23,10 +23,8 @@ export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryChec
   }
   return edits => {
     const { content, ...place } = edits[0]!
-    const refusal = refusalOf(
-      editor,
-      edits.map(one => areaOf(one, one)),
-    )
+    const areas = edits.map(one => areaOf(one, one))
+    const refusal = refusalOf(editor, areas) ?? (isTooLong(content?.value) ? 'too-long' : undefined)
     if (refusal) return { text: t(REFUSAL_WORDS[refusal]), ...(refusal === 'locked' && remedyFor(editor, t)) }
     const rule = validationAt(editor, place)
     // What a formula gives is no entry.

@@ -1,4 +1,10 @@
 import type { Refusal } from '../../editing/guard'
 import type { SheetsKey } from '../../strings'
 
-export const REFUSAL_WORDS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
+export const REFUSAL_WORDS: Record<Refusal, SheetsKey> = {
+  locked: 'locked',
+  pivot: 'pivotResult',
+  'sheet-protected': 'sheetProtected',
+  'no-room': 'noRoomOnSheet',
+  'too-long': 'entryTooLong',
+}
