@@ -1,79 +1,46 @@
 // Documents that nobody chose are opened, changed in one place, saved, and read by another program. `npm run verify public` takes all;
 // with PUBLIC="docx Headers" only those of one kind whose names hold a text.
 
-import { readdirSync } from 'node:fs'
+import { fork } from 'node:child_process'
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
-import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
-import type { PublicCheck } from '../public/public-check'
-import { Office } from '../readers/office'
+import type { Finding } from './public.worker'
 
-const CHECKS = new URL('../public/', import.meta.url)
-/** For one document with all that is done to it. */
-const PATIENCE_MS = 120_000
+const LANE = fileURLToPath(new URL('public.worker.ts', import.meta.url))
 const MOST_NAMED = 8
-
-export async function verify(): Promise<string[]> {
-  const [wantedKind = '', wantedName = ''] = (process.env.PUBLIC ?? '').split(' ')
-  const found: string[] = []
-  for (const file of readdirSync(fileURLToPath(CHECKS))) {
-    const kind = file.replace(/\.ts$/, '')
-    if (kind === 'public-check' || !kind.includes(wantedKind)) continue
-    const { check } = (await import(new URL(file, CHECKS).href)) as { check?: PublicCheck }
-    if (check) found.push(...(await inGroups(kind, check, wantedName)))
-  }
-  return found
-}
+/** Most of the time goes to the other program, which uses one core. */
+const LANES = Math.max(1, Math.floor(availableParallelism() / 2))
 
 /** A line for each cause, with the documents that show it. */
-async function inGroups(kind: string, check: PublicCheck, wantedName: string): Promise<string[]> {
+export async function verify(): Promise<string[]> {
+  const findings = (await Promise.all(Array.from({ length: LANES }, (_, lane) => findingsOf(lane)))).flat()
+  for (const kind of new Set(findings.map(finding => finding.kind))) {
+    console.log(`  ${kind}: ${findings.filter(finding => finding.kind === kind).length} documents`)
+  }
   const groups = new Map<string, string[]>()
-  const desk = new OfficeDesk()
-  const names = check.folders.flatMap(folder => corpusFiles(folder, /\.[^./]+$/).map(name => [folder, name] as const))
-  let count = 0
-  for (const [folder, file] of names) {
-    const name = `${folder}/${file}`
-    if (!name.includes(wantedName) || check.explained[name] !== undefined) continue
-    count++
-    const problems = await desk.ask(office => check.problems({ name, bytes: readCorpusFile(folder, file) }, office))
+  for (const { kind, name, problems } of findings) {
     for (const problem of problems) {
       const [cause, ...particulars] = problem.split(': ')
       const shown = particulars.length === 0 ? name : `${name} (${particulars.join(': ').slice(0, 200)})`
-      groups.set(cause!, [...(groups.get(cause!) ?? []), shown])
+      const key = `${kind}, ${cause!}`
+      groups.set(key, [...(groups.get(key) ?? []), shown])
     }
   }
-  desk.close()
-  await check.close?.()
-  console.log(`  ${kind}: ${count} documents`)
   return [...groups]
     .toSorted(([, a], [, b]) => b.length - a.length)
     .map(([cause, documents]) => {
       const more = documents.length > MOST_NAMED ? ` and ${documents.length - MOST_NAMED} more` : ''
-      return `${kind}, ${cause}: ${documents.slice(0, MOST_NAMED).join(', ')}${more}`
+      return `${cause}: ${documents.slice(0, MOST_NAMED).join(', ')}${more}`
     })
 }
 
-/** The office program ends or hangs on some documents; the next one gets a new program. */
-class OfficeDesk {
-  #office: Office | undefined
-
-  async ask(question: (office: Office) => Promise<string[]>): Promise<string[]> {
-    this.#office ??= new Office()
-    let timer: NodeJS.Timeout | undefined
-    const tooLate = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error('takes longer than two minutes')), PATIENCE_MS)
-    })
-    try {
-      return await Promise.race([question(this.#office), tooLate])
-    } catch (error) {
-      this.close()
-      return [error instanceof Error ? error.message : String(error)]
-    } finally {
-      clearTimeout(timer)
-    }
-  }
-
-  close(): void {
-    this.#office?.close()
-    this.#office = undefined
-  }
+/** Lanes are processes: what stands behind one document must not hold up the others. */
+function findingsOf(lane: number): Promise<Finding[]> {
+  const findings: Finding[] = []
+  return new Promise((resolve, reject) => {
+    const child = fork(LANE, [String(lane), String(LANES)])
+    child.on('message', finding => findings.push(finding as Finding))
+    child.on('error', reject)
+    child.on('exit', code => (code === 0 ? resolve(findings) : reject(new Error(`a lane ended with ${code}`))))
+  })
 }
