@@ -74,6 +74,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   ],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
+  'main/xlsx/old-workbooks': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
   'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip'],
   'main/xlsx/features': ['main/charts', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
@@ -162,6 +163,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/pdfium',
     'main/texts',
     'main/xlsx/number-format',
+    'main/xlsx/old-workbooks',
   ],
   'main/shell': [SYSTEM, 'runtime', 'main/files', 'main/texts'],
   // Entered by itself, because the start of the program does without it.
@@ -178,6 +180,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/xlsx/contract',
     'main/xlsx/features',
     'main/xlsx/number-format',
+    'main/xlsx/old-workbooks',
     'main/xlsx/package',
   ],
 

@@ -76,7 +76,8 @@ def cells_of(desktop, path, *changes):
             cursor.gotoEndOfUsedArea(False)
             end = cursor.RangeAddress
             area = sheet.getCellRangeByPosition(0, 0, end.EndColumn, end.EndRow)
-            sheets[sheet.Name] = [list(row) for row in area.getDataArray()]
+            # Some results are no numbers, which the answer could not hold.
+            sheets[sheet.Name] = [[None if value != value else value for value in row] for row in area.getDataArray()]
         return sheets
     finally:
         document.close(True)

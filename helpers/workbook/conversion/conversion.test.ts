@@ -5,11 +5,14 @@ import * as CFB from 'cfb'
 import { utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../../main/files/zip'
+import { readOldWorkbook } from '../../../main/xlsx/old-workbooks'
 import { convertWorkbook } from '.'
 import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
+/** The head of the record that names the table of letters. */
+const CODEPAGE = Buffer.from([0x42, 0, 2, 0])
 const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
 
 /** An old workbook of one cell, with more records in its sheet. */
@@ -35,6 +38,21 @@ function bookOf(cells: number[][]) {
   utils.book_append_sheet(book, utils.aoa_to_sheet(cells), 'A')
   return book
 }
+
+test('texts have the letters for which their file has its bytes', () => {
+  // Windows' tables for the west and for Cyrillic.
+  for (const [codepage, bytes, text] of [
+    [1252, [0x93, 0x43, 0x94], '“C”'],
+    [1251, [0xc4, 0xee, 0xe3], 'Дог'],
+  ] as const) {
+    const book = utils.book_new()
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['###']]), 'A')
+    const old = write(book, { type: 'buffer', bookType: 'biff5' }) as Buffer
+    old.set(bytes, old.indexOf('###'))
+    old.writeUInt16LE(codepage, old.indexOf(CODEPAGE) + CODEPAGE.length)
+    expect(readOldWorkbook(old).Sheets.A!.A1.v).toBe(text)
+  }
+})
 
 test('print settings come along, and what stays behind is named', async () => {
   const { warnings, sheet } = await convert([

@@ -2,11 +2,12 @@
 // Charts and rules stay behind, and the answer says so.
 
 import { readFile, writeFile } from 'node:fs/promises'
-import * as OldWorkbook from '@e965/xlsx'
+import type { WorkBook } from '@e965/xlsx'
 import { errorText } from '../../../common'
 import { CompoundFile, writeCompoundFile } from '../../../main/files/compound'
 import { ZipArchive } from '../../../main/files/zip'
 import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../main/xlsx/contract'
+import { readOldWorkbook } from '../../../main/xlsx/old-workbooks'
 import { formatSheetQualifier, parseA1Area } from '../../../main/xlsx/package'
 import { WorkbookError } from '../package'
 import { findLosses } from './old-losses'
@@ -30,7 +31,7 @@ export async function convertWorkbook({
 const OLDEST = [0x009, 0x209, 0x409]
 
 interface OldParts {
-  workbook: OldWorkbook.WorkBook
+  workbook: WorkBook
   formats: OldFormats | undefined
   warnings: WorkbookWarning[]
 }
@@ -41,7 +42,7 @@ function readOld(bytes: Buffer): OldParts {
     // The first is of the format's last version, and some programs wrote both.
     const stream = file ? (file.stream('Workbook') ?? file.stream('Book')) : bytes
     if (!stream) throw new Error('there is no workbook')
-    const workbook = OldWorkbook.read(file ? writeCompoundFile({ Workbook: withMarkedLinks(stream) }) : stream, {
+    const workbook = readOldWorkbook(file ? writeCompoundFile({ Workbook: withMarkedLinks(stream) }) : stream, {
       type: 'buffer',
       cellFormula: true,
       cellNF: true,
@@ -66,7 +67,7 @@ function readOld(bytes: Buffer): OldParts {
 }
 
 /** Workbooks had one sheet, and names of cells did without its name. */
-function nameOwnSheet({ SheetNames: [sheet = ''], Workbook: settings }: OldWorkbook.WorkBook): void {
+function nameOwnSheet({ SheetNames: [sheet = ''], Workbook: settings }: WorkBook): void {
   for (const name of settings?.Names ?? []) {
     if (!parseA1Area(name.Ref.replaceAll('$', ''))) continue
     name.Ref = `${formatSheetQualifier(sheet)}!${name.Ref}`
