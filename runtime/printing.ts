@@ -107,38 +107,45 @@ export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_
 }
 
 async function print(browser: Session, html: string, options: PdfOptions): Promise<Uint8Array> {
-  const { paper, isLandscape, margin = 0, scale, header, footer, isTagged = true } = options
+  const { signal } = options
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
+  const stopped = new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason as Error), { once: true }))
   try {
-    const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-    const page = browser.child(sessionId)
-    await page.send('Page.enable')
-    await page.send('Emulation.setScriptExecutionDisabled', { value: true })
-    const { frameTree } = await page.send('Page.getFrameTree')
-    const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
-    await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
-    await loaded
-    const { width, height } = paper ?? A4
-    const { top, bottom, left, right } = typeof margin === 'number' ? { top: margin, bottom: margin, left: margin, right: margin } : margin
-    const { data } = await page.send('Page.printToPDF', {
-      printBackground: true,
-      preferCSSPageSize: !paper,
-      paperWidth: width,
-      paperHeight: height,
-      landscape: isLandscape,
-      scale,
-      generateTaggedPDF: isTagged,
-      marginTop: top,
-      marginBottom: bottom,
-      marginLeft: left,
-      marginRight: right,
-      // In the place of a missing one the browser would print the date and the address.
-      ...((header || footer) && { displayHeaderFooter: true, headerTemplate: header ?? NOTHING, footerTemplate: footer ?? NOTHING }),
-    })
-    return Buffer.from(data, 'base64')
+    signal?.throwIfAborted()
+    return await Promise.race([printIn(browser, targetId, html, options), stopped])
   } finally {
     browser.send('Target.closeTarget', { targetId }).catch(ignoreGone)
   }
+}
+
+async function printIn(browser: Session, targetId: string, html: string, options: PdfOptions): Promise<Uint8Array> {
+  const { paper, isLandscape, margin = 0, scale, header, footer, isTagged = true } = options
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const page = browser.child(sessionId)
+  await page.send('Page.enable')
+  await page.send('Emulation.setScriptExecutionDisabled', { value: true })
+  const { frameTree } = await page.send('Page.getFrameTree')
+  const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
+  await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
+  await loaded
+  const { width, height } = paper ?? A4
+  const { top, bottom, left, right } = typeof margin === 'number' ? { top: margin, bottom: margin, left: margin, right: margin } : margin
+  const { data } = await page.send('Page.printToPDF', {
+    printBackground: true,
+    preferCSSPageSize: !paper,
+    paperWidth: width,
+    paperHeight: height,
+    landscape: isLandscape,
+    scale,
+    generateTaggedPDF: isTagged,
+    marginTop: top,
+    marginBottom: bottom,
+    marginLeft: left,
+    marginRight: right,
+    // In the place of a missing one the browser would print the date and the address.
+    ...((header || footer) && { displayHeaderFooter: true, headerTemplate: header ?? NOTHING, footerTemplate: footer ?? NOTHING }),
+  })
+  return Buffer.from(data, 'base64')
 }
 
 /** Windows prints PDFs only through the program that shows them. The file stays as long as that one needs it. */

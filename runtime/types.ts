@@ -366,6 +366,8 @@ export interface PdfOptions {
   footer?: string
   /** Whether the PDF tells headings, lists and texts from each other, for those who hear it; true when not given. */
   isTagged?: boolean
+  /** Ends the work; the call fails with the signal's reason. */
+  signal?: AbortSignal
 }
 
 export interface Margins {

@@ -2,7 +2,7 @@
 
 import type { AppWindow, Page, Runtime } from '../../runtime/types'
 import type { TabInfo } from './channels'
-import type { DocumentStart, EditorHost } from './editor-host'
+import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
 import { openProgramWindow } from './program-window'
 
@@ -29,7 +29,8 @@ export class OwnWindows extends OpenDocuments {
     return this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.#active?.id }))
   }
 
-  async openTab(host: EditorHost, document: DocumentStart, untitled: string): Promise<EditorTab> {
+  async openTab(host: EditorHost, document: DocumentStart, untitled: string, { isBehind = false }: TabPlace = {}): Promise<EditorTab> {
+    const before = this.#active
     const page = { kind: 'alone', folder: 'pages/alone', bridge: 'bridge/alone.js', channels: [] }
     const window = await openProgramWindow(this.runtime, untitled, page)
     const view = host.openView(window, document)
@@ -40,9 +41,13 @@ export class OwnWindows extends OpenDocuments {
     window.askBeforeClose(() => this.#mayClose(tab))
     fill()
     view.show()
-    view.focus()
     window.setTitle(tab.title)
-    this.#becomeActive(tab)
+    // The system puts a new window over all others.
+    if (isBehind && before) before.view.window.reveal()
+    else {
+      view.focus()
+      this.#becomeActive(tab)
+    }
     return tab
   }
 

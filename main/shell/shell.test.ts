@@ -444,6 +444,10 @@ test('one editor alone shows each document in a window of its own', async () => 
     ['Untitled Document', false],
     ['a.docx', true],
   ])
+  // Whoever writes there goes on.
+  const reveal = vi.spyOn(docs.opened.at(-1)!.view.window, 'reveal')
+  await shell.openDocument(file('b.docx'), { isBehind: true })
+  expect([shell.tabs().find(({ active }) => active)?.title, reveal.mock.calls.length]).toEqual(['a.docx', 1])
   await own.window.close()
-  expect(shell.tabs().map(({ title }) => title)).toEqual(['a.docx'])
+  expect(shell.tabs().map(({ title }) => title)).toEqual(['a.docx', 'b.docx'])
 })

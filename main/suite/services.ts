@@ -64,11 +64,9 @@ function serviceShell(
 }
 
 async function connectAssistant(shell: Shell, service: LegalService, webAddresses: WebAddresses, given: GivenFiles): Promise<void> {
-  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }, { grantKestroPaths }] = await Promise.all([
-    import('../ai'),
-    import('../hosts/shared'),
-    import('../service'),
-  ])
+  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests, answerLongTasks }, { grantKestroPaths }] =
+    await Promise.all([import('../ai'), import('../hosts/shared'), import('../service')])
+  answerLongTasks(shell.runtime)
   answerAssistantFileRequests(shell, {
     parseFileToText,
     given,

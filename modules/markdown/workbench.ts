@@ -6,9 +6,9 @@ import type { StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../bridge'
 import { errorText, fileNameOf } from '../../common'
-import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
+import type { ExportResult, MarkdownCommand, PrintableDocument } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive, openLink } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive, longTask, openLink, type LongTask } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -44,9 +44,6 @@ export interface WorkbenchState {
   finding: number
   /** The text is too much for the renderer. */
   isStuck: boolean
-  isExporting: boolean
-  /** The name of the file that was exported last, until the user writes on. */
-  exported: string | undefined
   canUndo: boolean
   canRedo: boolean
 }
@@ -60,8 +57,6 @@ export function newWorkbenchState(): Store<WorkbenchState> {
     characters: 0,
     finding: 0,
     isStuck: false,
-    isExporting: false,
-    exported: undefined,
     canUndo: false,
     canRedo: false,
   })
@@ -107,7 +102,6 @@ export class Workbench {
         this.#session.work.changed(state.doc)
         this.store.change({
           characters: state.doc.length,
-          exported: undefined,
           canUndo: undoDepth(state) > 0,
           canRedo: redoDepth(state) > 0,
         })
@@ -202,8 +196,8 @@ export class Workbench {
     'save-as': () => this.work.saveAs(),
     'export-docx': () => this.#exportDocx('save'),
     'open-in-docs': () => this.#exportDocx('openInDocs'),
-    'export-pdf': () => this.#exportTo(async () => this.#options.api.exportPdf(await this.#pages()), true),
-    print: () => this.#exportTo(async () => this.#options.api.print(await this.#pages())),
+    'export-pdf': () => this.#exportTo('exportPdf', task => this.#printTo(pages => this.#options.api.exportPdf(pages), task)),
+    print: () => this.#exportTo('print', task => this.#printTo(pages => this.#options.api.print(pages), task)),
   }
 
   /** Undo leads back to what was saved. */
@@ -212,7 +206,15 @@ export class Workbench {
     this.work.restored()
   }
 
-  async #pages(): Promise<{ html: string; suggestedName: string }> {
+  async #printTo(send: (pages: PrintableDocument) => Promise<ExportResult>, { signal, tell }: LongTask): Promise<ExportResult> {
+    tell(0, 0)
+    const pages = await this.#pages()
+    signal.throwIfAborted()
+    tell(1, 1)
+    return send(pages)
+  }
+
+  async #pages(): Promise<PrintableDocument> {
     await this.#renderer.settled()
     if (this.store.snapshot.isStuck) throw new Error(this.#options.texts()('previewStuck'))
     const suggestedName = this.#exportName()
@@ -221,24 +223,23 @@ export class Workbench {
 
   #exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
     const { api } = this.#options
-    return this.#exportTo(async () => {
+    return this.#exportTo('exportWord', async ({ signal, tell }) => {
+      tell(0, 0)
       const { convertToDocx } = await import('./docx/convert')
       const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
+      signal.throwIfAborted()
+      tell(1, 1)
       return api.exportDocx({ bytes, suggestedName: this.#exportName(), mode })
-    }, mode === 'save')
+    })
   }
 
-  /** `isFile` when the user gets one that he can look at. */
-  async #exportTo(work: () => Promise<ExportResult>, isFile = false): Promise<void> {
-    this.store.change({ isExporting: true, exported: undefined })
+  async #exportTo(title: MarkdownTextKey, work: (task: LongTask) => Promise<ExportResult>): Promise<void> {
     try {
-      const result = await work()
-      if (!result.ok) this.#fail('exportFailed', result.error)
-      else if (isFile && 'path' in result) this.store.change({ exported: fileNameOf(result.path) })
+      const result = await longTask(this.#options.texts()(title), work)
+      if (result?.ok === false) this.#fail('exportFailed', result.error)
     } catch (error) {
       this.#fail('exportFailed', errorText(error))
     }
-    this.store.change({ isExporting: false })
   }
 
   /** That of the file, without its extension. */

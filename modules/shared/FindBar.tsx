@@ -91,7 +91,7 @@ export function FindBar(props: FindBarProps) {
         <output className="find-bar-count">
           {replaced !== undefined
             ? t('replacedCount', { count: replaced })
-            : query.text && matches && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
+            : query.text && matches && (hasNone ? t('noMatches') : t('countOf', { current: matches.current, total: matches.total }))}
         </output>
         <IconButton size="small" icon={<ChevronUp />} label={t('previousMatch')} disabled={hasNone} onClick={onPrevious} />
         <IconButton size="small" icon={<ChevronDown />} label={t('nextMatch')} disabled={hasNone} onClick={onNext} />

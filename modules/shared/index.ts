@@ -1,4 +1,5 @@
 export { startEditorPage } from './start-page'
+export { longTask, tellEnding, type LongTask } from './long-task/long-task'
 export { FindBar, type FindQuery, type FoundMatches } from './FindBar'
 export { EDITOR_STRINGS, type EditorKey } from './strings'
 export { USUAL_FONTS, fontOptions, sizeOptions, withOption } from './options'

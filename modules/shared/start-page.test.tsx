@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { act, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import type { EditorPageApi } from '../../bridge'
 import { drawForTests } from '../../test/fakes/react-page'
 import { startEditorPage } from '.'
 
@@ -10,16 +9,19 @@ drawForTests()
 test('a page that cannot be drawn says why', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   document.body.innerHTML = '<div id="root"></div>'
-  const answers: Partial<EditorPageApi> = {
+  const answers = {
     getLanguage: async () => 'en',
     getTheme: async () => 'light',
     onThemeChanged: () => () => undefined,
     onLanguageChanged: () => () => undefined,
+    onTaskProgress: () => () => undefined,
+    onFilesMade: () => () => undefined,
+    onPrinted: () => () => undefined,
   }
   function Broken(): never {
     throw new Error('no such shape')
   }
-  await act(() => startEditorPage(answers as EditorPageApi, () => <Broken />))
+  await act(() => startEditorPage(answers as unknown as Parameters<typeof startEditorPage>[0], () => <Broken />))
   expect(screen.getByText('The document cannot be opened.')).toBeDefined()
   expect(screen.getByText('no such shape')).toBeDefined()
 })

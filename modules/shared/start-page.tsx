@@ -5,21 +5,25 @@ import { createRoot } from 'react-dom/client'
 import type { EditorPageApi } from '../../bridge'
 import { LocaleContext, LocaleProvider, loadWords } from '../../page/strings'
 import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
+import { LongTaskCard } from './long-task/LongTaskCard'
+import { followHost, type LongTaskApi } from './long-task/long-task'
 import { PageBoundary } from './PageBoundary'
 
 /** `render` is called once; the page's element with the id "root" receives what it gives. */
-export async function startEditorPage(api: EditorPageApi, render: () => ReactNode): Promise<void> {
+export async function startEditorPage(api: EditorPageApi & LongTaskApi, render: () => ReactNode): Promise<void> {
   const [lang, theme] = await Promise.all([api.getLanguage(), api.getTheme()])
   // A page that was loaded again may find another language than its document was made for.
   await loadWords(lang)
   applyTheme(theme)
   api.onThemeChanged(applyTheme)
   installScreenTips(document)
+  followHost(api)
   document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
   createRoot(document.getElementById('root')!).render(
     <LocaleProvider initial={lang}>
       <LanguageFollower api={api} />
       <PageBoundary>{render()}</PageBoundary>
+      <LongTaskCard />
       <MessageBox />
     </LocaleProvider>,
   )

@@ -1,3 +1,3 @@
-export { LocaleContext, LocaleProvider, useStrings, type Locale, type Texts } from './locale'
+export { LocaleContext, LocaleProvider, textsOf, useStrings, type Locale, type Texts } from './locale'
 export { PAGE_WORDS } from './page-words'
 export { loadWords, stringTables } from './words'

@@ -6,6 +6,7 @@ import {
   brandProductName,
   createI18n,
   directionOf,
+  getUiLang,
   htmlLang,
   setUiLang,
   type Lang,
@@ -61,6 +62,11 @@ export function useStrings<Key extends string>(tables: StringTables<Key>): Texts
     const translate = translatorOf(tables)
     return (key, params) => translate(lang, key, params)
   }, [tables, lang])
+}
+
+/** The same outside of components, in the language that the page has by then. */
+export function textsOf<Key extends string>(tables: StringTables<Key>): Texts<Key> {
+  return (key, params) => translatorOf(tables)(getUiLang(), key, params)
 }
 
 const translators = new WeakMap<object, unknown>()

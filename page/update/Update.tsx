@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react'
 import type { UpdateApi } from '../../bridge'
 import type { UpdateState } from '../../main/update/channels'
 import { BrandMark } from '../shell/BrandMark'
-import { Button } from '../ui'
+import { Button, Progress } from '../ui'
 import './update.css'
 
 export function Update({ api, initial }: { api: UpdateApi; initial: UpdateState }) {
@@ -33,7 +33,7 @@ export function Update({ api, initial }: { api: UpdateApi; initial: UpdateState 
       </p>
       {isLoading ? (
         <div className="update-progress">
-          <progress aria-label={strings.downloading} value={percent} max={100} />
+          <Progress label={strings.downloading} done={percent} total={100} />
           <p>
             {phase === 'downloading' && strings.downloading} <span>{Math.floor(percent)} %</span>
           </p>

@@ -85,7 +85,7 @@ test('a note keeps its pictures wherever it goes', async () => {
   await program.choose('File', 'Export as PDF…')
   await saveTo('visit.pdf')
   await expect.poll(() => read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2)
-  await page.getByText('Exported as “visit.pdf”.').waitFor()
+  await page.getByText('“visit.pdf” has been saved in').waitFor()
 
   await inText(await open('visit.docx'), 'Site visit').waitFor()
   const again = await open('case/visit.md')

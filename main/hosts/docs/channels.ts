@@ -224,7 +224,7 @@ export const DOCS = channelTable('docs', {
     exportPdf: form<(suggestedName: string, pages: PrintablePages, path?: string) => FileReply>(),
     /** Lets the user choose documents that are to go into the same PDF. */
     pickForPdf: form<() => PdfPart[]>(),
-    printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error: string }>(),
+    printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error?: string }>(),
     /** One file with the pages of all, else as `exportPdf`. */
     saveMergedPdf: form<(suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply>(),
 

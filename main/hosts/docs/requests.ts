@@ -105,7 +105,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),
     pickForPdf: () => pickForPdf(shell),
-    printToPdf: checked([pages], (_, printable) => printToPdf(context, printable)),
+    printToPdf: checked([pages], (view, printable) => printToPdf(context, view, printable)),
     saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 
     newWindow: checked([optional(text)], async (view, path) => {

@@ -69,8 +69,6 @@ export const MARKDOWN = channelTable('markdown', {
     exportDocx: form<(request: MarkdownDocxExportRequest) => ExportResult>(),
     exportPdf: form<(document: PrintableDocument) => ExportResult>(),
     print: form<(document: PrintableDocument) => ExportResult>(),
-    /** Shows the last exported file in the system's file manager. */
-    showExported: form<() => void>(),
     /** Opens the file that a link of the text names, when the user has just pressed it. The host tells him of one that is missing. */
     openLinkedFile: form<(name: string, place?: string) => void>(),
     /** Where the link leads by which the user has come, asked when the page has loaded or gets the keyboard. */

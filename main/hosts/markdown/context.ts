@@ -30,8 +30,6 @@ export interface MarkdownView {
   offeredState?: DiskState
   /** As the page told it last. */
   isDirty: boolean
-  /** The file that the user exported last. */
-  exported?: string
 }
 
 /** A document without a file that an earlier session has left. */

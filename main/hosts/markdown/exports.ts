@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
-import { writeFailureText, writePdf } from '../shared'
+import { printPdf, tellMade, writeFailureText, writePdf, type LongTask } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
@@ -24,17 +24,16 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
       return path
     }
     const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
-    if (path) await writeFileAtomic(path, bytes)
-    view.exported = path
+    if (path === undefined) return undefined
+    await writeFileAtomic(path, bytes)
+    tellMade(view.page, [path])
     return path
   })
 }
 
 export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {
   const { html, suggestedName } = document
-  return reported(
-    async () => (view.exported = await writePdf(context.shell, view.page, exportName(suggestedName), () => pdfOf(context, view, html))),
-  )
+  return reported(() => writePdf(context.shell, view.page, exportName(suggestedName), task => pdfOf(context, view, html, task)))
 }
 
 /** On paper. The answer names no file. */
@@ -44,14 +43,13 @@ export async function printMarkdown(
   { html, suggestedName }: PrintableDocument,
 ): Promise<ExportResult> {
   return reported(async () => {
-    const pdf = await pdfOf(context, view, html)
-    const isPrinted = await context.shell.runtime.printing.toPaper(view.page.window, pdf, exportName(suggestedName))
+    const isPrinted = await printPdf(context.shell, view.page, exportName(suggestedName), task => pdfOf(context, view, html, task))
     return isPrinted ? '' : undefined
   })
 }
 
-async function pdfOf(context: MarkdownContext, view: MarkdownView, html: string): Promise<Uint8Array> {
-  return context.shell.runtime.printing.toPdf(await withPictures(context, view, html), { margin: PDF_MARGIN_INCHES })
+async function pdfOf(context: MarkdownContext, view: MarkdownView, html: string, { signal }: LongTask): Promise<Uint8Array> {
+  return context.shell.runtime.printing.toPdf(await withPictures(context, view, html), { margin: PDF_MARGIN_INCHES, signal })
 }
 
 /** The printer has no way to the files, so their bytes take the places of their addresses. */

@@ -9,6 +9,7 @@ import type { MenuItem } from '../../../runtime/types'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
+import { answerLongTasks } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { MARKDOWN, type MarkdownSaveRequest } from './channels'
 
@@ -23,6 +24,7 @@ const langBefore = getUiLang()
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
+  answerLongTasks(runtime)
   shell = await startShell(runtime, { markdown: async own => createMarkdownHost(own) })
 })
 afterEach(() => {
@@ -328,7 +330,7 @@ test('exports go where the user wants them, and the docs editor opens conversion
   expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf') })
   expect(runtime.printed).toEqual(['<img src="data:image/svg+xml;base64,PHN2Zy8+"><img src="data:;base64,">'])
   expect(titles().slice(1)).toEqual(['notes.md'])
-  await ask(page, 'showExported')
+  await runtime.ask(page, DOCUMENT.requests.showMade)
   expect(runtime.opened).toEqual([at('a.pdf')])
 
   const converted = (await ask(page, 'exportDocx', { ...docx, mode: 'openInDocs' })) as { path: string }

@@ -29,7 +29,6 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
     exportDocx: checked([docxExport], (view, request) => exportDocx(context, view, request)),
     exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),
     print: checked([printable], (view, document) => printMarkdown(context, view, document)),
-    showExported: ({ exported }) => (exported === undefined ? undefined : context.shell.runtime.desktop.reveal(exported)),
     openLinkedFile: checked([text, optional(text)], (view, name, place) => openLinkedFile(context, view, name, place)),
     takeLinkedPlace: view => takeLinkedPlace(context, view),
 

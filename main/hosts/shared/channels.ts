@@ -2,8 +2,28 @@
 
 import { channelTable, form } from '../../../runtime/channel-table'
 
+export interface TaskProgress {
+  done: number
+  total: number
+  /** Where the page does not know what it is, because it was begun elsewhere. */
+  title?: string
+}
+
 export const DOCUMENT = channelTable('document', {
+  requests: {
+    /** In the system's file manager: what `filesMade` told last. */
+    showMade: form<() => void>(),
+  },
+  messages: {
+    /** The user does not want to wait any longer. */
+    stopTask: form<() => void>(),
+  },
   events: {
+    /** How far the work is for which the page waits. A total of 0: nobody knows. Null: it has ended, or the user is asked something. */
+    taskProgress: form<TaskProgress | null>(),
+    /** Paths of new files that the user asked for. */
+    filesMade: form<string[]>(),
+    printed: form<undefined>(),
     renamed: form<{ oldPath: string; newPath: string }>(),
     /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
     givenUp: form<undefined>(),

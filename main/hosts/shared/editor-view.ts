@@ -8,11 +8,13 @@ import { SERVICE_TOOLS } from '../../service/editors/channels'
 import { CHAT } from '../../projects/channels'
 import { PAGE, PRESSES } from '../../shell/channels'
 import { ASSISTANT_FILES } from './assistant-files/channels'
+import { DOCUMENT } from './channels'
 
 /** On which every editor's page is heard: for itself, and for the assistant's panel beside the document. */
 const SHARED_CHANNELS: readonly string[] = [
   ...channelsOf(PAGE),
   ...channelsOf(PRESSES),
+  ...channelsOf(DOCUMENT),
   ...channelsOf(ASSISTANT),
   ...channelsOf(ASSISTANT_FILES),
   ...channelsOf(CHAT),

@@ -5,6 +5,7 @@ import { errorCode } from '../../../common'
 import type { Page } from '../../../runtime/types'
 import { writeFileAtomic, writeNewFile } from '../../files'
 import type { EditorShell, TabPlace } from '../../shell'
+import { tellMade } from './long-task'
 
 /** Under a name that nobody has yet, where documents without a place of their own go. Answers the path. */
 export async function writeGeneratedFile(
@@ -33,8 +34,15 @@ export async function writeBeside(shell: EditorShell, page: Page, name: string, 
     if (chosen !== undefined) await writeFileAtomic(chosen, content)
     return chosen
   })
-  if (path !== undefined) await openGeneratedFile(shell, path)
+  if (path === undefined) return undefined
+  tellMade(page, [path])
+  await openMade(shell, page, path)
   return path
+}
+
+/** What the user has asked for on this page. Whoever writes elsewhere by now goes on there. */
+export function openMade(shell: EditorShell, page: Page, path: string): Promise<void> {
+  return openGeneratedFile(shell, path, { isBehind: !shell.isInFront(page) })
 }
 
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */

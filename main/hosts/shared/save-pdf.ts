@@ -1,8 +1,14 @@
+// Documents as PDF files and on paper. Both are made of the same pages, which takes a while.
+
 import type { Page } from '../../../runtime/types'
 import { writeFileAtomic } from '../../files'
 import type { EditorShell } from '../../shell'
+import { DOCUMENT } from './channels'
 import { tFiles } from './file-texts'
-import { openGeneratedFile } from './generated-file'
+import { openMade } from './generated-file'
+import { longTask, tellMade, type LongTask } from './long-task'
+
+type MakePdf = (task: LongTask) => Promise<Uint8Array>
 
 /**
  * Asks for a place, unless the user has chosen one before. `makePdf` is called when there is one. Answers the path; nothing when the user
@@ -12,18 +18,30 @@ export async function writePdf(
   shell: EditorShell,
   page: Page,
   name: string,
-  makePdf: () => Promise<Uint8Array>,
+  makePdf: MakePdf,
   chosenPath?: string,
 ): Promise<string | undefined> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
   const path = chosenPath || (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page))
-  if (path) await writeFileAtomic(path, await makePdf())
-  return path || undefined
+  const pdf = path && (await longTask(page, makePdf))
+  if (!path || !pdf) return undefined
+  await writeFileAtomic(path, pdf)
+  tellMade(page, [path])
+  return path
 }
 
 /** The same, and shows the PDF. */
 export async function savePdf(...file: Parameters<typeof writePdf>): Promise<string | undefined> {
   const path = await writePdf(...file)
-  if (path) await openGeneratedFile(file[0], path)
+  if (path) await openMade(file[0], file[1], path)
   return path
+}
+
+/** Asks for a printer. False when the user cancelled. */
+export async function printPdf({ runtime }: EditorShell, page: Page, title: string, makePdf: MakePdf): Promise<boolean> {
+  const pdf = await longTask(page, makePdf)
+  const isPrinted = pdf !== undefined && (await runtime.printing.toPaper(page.window, pdf, title))
+  // There the program that shows PDF files has it now, and asks further.
+  if (isPrinted && process.platform !== 'win32') page.push(DOCUMENT.events.printed)
+  return isPrinted
 }

@@ -1,12 +1,12 @@
 // PDFium's memory goes with this thread.
 
-import { answerWorkerCall } from '../../files'
+import { answerWorkerCall, reportProgress } from '../../files'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { drawPages } from '../layout'
 
 const jobs = {
   async draw(pdf: Uint8Array, scale: number): Promise<Uint8Array[]> {
-    return drawPages(await startInstalledPdfium(), pdf, scale)
+    return drawPages(await startInstalledPdfium(), pdf, scale, (done, total) => reportProgress([done, total]))
   },
 }
 

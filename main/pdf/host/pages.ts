@@ -3,14 +3,14 @@
 import { basename, dirname, extname, join } from 'node:path'
 import { forReading, list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
-import { revealGeneratedFile, writeBeside } from '../../hosts/shared'
+import { longTask, revealGeneratedFile, tellMade, writeBeside } from '../../hosts/shared'
 import { tm } from '../../shell'
 import { drawPdfPages } from '../drawn-pages'
 import type { PdfSaveRequest } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
 import type { NewPdf, PageChange, PagesChanged, PdfPart, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
-import { answering, applyChanges, inEditWorker, writePdf } from './save-file'
+import { answering, applyChanges, editWorker, writePdf } from './save-file'
 import { tPdf } from './texts'
 
 /** 144 dots to an inch: small print stays readable. */
@@ -29,9 +29,12 @@ export async function changePages(
     if (needsFile && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
     return context.saves.take(view.path, async () => {
-      const applied = await applyChanges(context, view, request)
-      const { bytes, inserted } = await inEditWorker('change', applied.bytes, change, picked)
-      if (!(await writePdf(context, view, bytes))) return { ok: false }
+      const changed = await longTask(view.page, async task => {
+        const applied = await applyChanges(context, view, request, task)
+        return editWorker(task)('change', applied.bytes, change, picked)
+      })
+      if (!changed || !(await writePdf(context, view, changed.bytes))) return { ok: false }
+      const { bytes, inserted } = changed
       view.bytes = bytes
       view.content.close()
       view.hasSaved = view.isEarlierKept = false
@@ -46,9 +49,11 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
     const picked = await Promise.all(paths.map(async path => ({ name: nameOf(path), bytes: await readPlainFile(path) })))
     const name = nameOf(view.path)
-    const { bytes } = await applyChanges(context, view, request)
-    const made = await inEditWorker('make', { name, bytes: forReading(bytes) }, wanted, picked)
-    return { ok: (await writeBeside(context.shell, view.page, `${newName(name, wanted)}.pdf`, made)) !== undefined }
+    const made = await longTask(view.page, async task => {
+      const { bytes } = await applyChanges(context, view, request, task)
+      return editWorker(task)('make', { name, bytes: forReading(bytes) }, wanted, picked)
+    })
+    return { ok: made !== undefined && (await writeBeside(context.shell, view.page, `${newName(name, wanted)}.pdf`, made)) !== undefined }
   })
 }
 
@@ -69,11 +74,15 @@ export async function splitIntoFiles(
   return answering(async () => {
     const folder = await pickFolder(context, view, 'dlgSplit')
     if (folder === undefined) return { ok: false }
-    const { bytes } = await applyChanges(context, view, request)
-    const files = await inEditWorker('split', bytes, typeof parts === 'number' ? parts : parts.map(({ pages }) => pages))
+    const files = await longTask(view.page, async task => {
+      const { bytes } = await applyChanges(context, view, request, task)
+      return editWorker(task)('split', bytes, typeof parts === 'number' ? parts : parts.map(({ pages }) => pages))
+    })
+    if (!files) return { ok: false }
     const titles = files.map((_, index) => (typeof parts === 'number' ? '' : parts[index]!.title))
     const paths = await freePaths(folder, nameOf(view.path), titles)
     for (const [index, file] of files.entries()) await writeFileAtomic(paths[index]!, file)
+    tellMade(view.page, paths)
     await revealGeneratedFile(context.shell, paths[0]!)
     return { ok: true }
   })
@@ -84,10 +93,14 @@ export async function exportPictures(context: PdfContext, view: PdfView, request
   return answering(async () => {
     const folder = await pickFolder(context, view, 'dlgExportImages')
     if (folder === undefined) return { ok: false }
-    const { bytes } = await applyChanges(context, view, request)
-    const pictures = await drawPdfPages(await inEditWorker('extract', bytes, pages), PICTURE_SCALE)
+    const pictures = await longTask(view.page, async task => {
+      const { bytes } = await applyChanges(context, view, request, task)
+      return drawPdfPages(await editWorker(task)('extract', bytes, pages), PICTURE_SCALE, task)
+    })
+    if (!pictures) return { ok: false }
     const paths = pages.map(page => join(folder, `${nameOf(view.path)}-p${page + 1}.png`))
     for (const [index, picture] of pictures.entries()) await writeFileAtomic(paths[index]!, picture)
+    tellMade(view.page, paths)
     await revealGeneratedFile(context.shell, paths[0]!)
     return { ok: true }
   })

@@ -1,6 +1,6 @@
 // Changes PDF files in a thread of its own: large ones take seconds.
 
-import { answerWorkerCall } from '../../files'
+import { answerWorkerCall, reportProgress } from '../../files'
 import {
   applySaveRequest,
   cropPages,
@@ -23,12 +23,14 @@ import { startInstalledPdfium } from '../installed-pdfium'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import type { NewPdf, PageChange } from './channels'
 
+const tellProgress = (done: number, total: number): void => reportProgress([done, total])
+
 const jobs = {
   async apply(pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fonts: FontPlaces): Promise<AppliedRequest> {
     return applySaveRequest(pdf, request, origin, await startPdfTools(installedEditFonts(fonts)))
   },
   split: async (pdf: Uint8Array, parts: Parameters<typeof splitPdf>[2]): Promise<Uint8Array[]> =>
-    splitPdf(await startInstalledPdfium(), pdf, parts),
+    splitPdf(await startInstalledPdfium(), pdf, parts, tellProgress),
   extract: async (pdf: Uint8Array, pages: readonly number[]): Promise<Uint8Array> => extractPages(await startInstalledPdfium(), pdf, pages),
 
   /** `picked` is the file that the user chose, for changes that need one. */
@@ -55,7 +57,7 @@ const jobs = {
       case 'extract':
         return extractPages(pdfium, pdf.bytes, wanted.pages)
       case 'merge':
-        return (await mergePdfs(pdfium, pdf, picked)).bytes
+        return (await mergePdfs(pdfium, pdf, picked, tellProgress)).bytes
       case 'sheets':
         return placeOnSheets(pdfium, pdf.bytes, wanted)
       case 'tiles':

@@ -5,7 +5,7 @@ import { join, parse } from 'node:path'
 import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument, printPdf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { PdfSaveRequest } from '../edit/channels'
@@ -98,10 +98,9 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     }),
     readUserName: async () => (await context.profileName()) || systemName(),
     exportAs: checked([oneOf('docx', 'pptx', 'xlsx')], (view, format) => exports.exportAs(format, view)),
-    print: checked([saveRequest], async (view, request) => {
-      const { bytes } = await applyChanges(context, view, request)
-      return shell.runtime.printing.toPaper(view.page.window, forReading(bytes), parse(view.path).name)
-    }),
+    print: checked([saveRequest], (view, request) =>
+      printPdf(shell, view.page, parse(view.path).name, async task => forReading((await applyChanges(context, view, request, task)).bytes)),
+    ),
     changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
     makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),
     splitPdf: checked([saveRequest, fileParts], (view, request, parts) => splitIntoFiles(context, view, request, parts)),

@@ -1,8 +1,8 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
 import { errorCode, type ReadonlyBytes } from '../../../common'
-import { workerCaller } from '../../files'
-import { askToOverwrite, replaceFile, tFiles, writeFailureText } from '../../hosts/shared'
+import { workerCaller, type WorkerCaller } from '../../files'
+import { askToOverwrite, replaceFile, tFiles, writeFailureText, type LongTask } from '../../hosts/shared'
 import type { AppliedRequest } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
@@ -11,18 +11,25 @@ import type { PdfEditJobs } from './pdf-edit.worker'
 import { finishedWork, forgetUnsaved } from './recovery-copy'
 import { tPdf } from './texts'
 
-export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')
+/** For a task, its worker tells how far it is, and ends with it. */
+export function editWorker(task?: LongTask): WorkerCaller<PdfEditJobs> {
+  return workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit', {
+    signal: task?.signal,
+    onProgress: progress => task?.tell(...(progress as [number, number])),
+  })
+}
 
 /** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
 export async function applyChanges(
   { profileName, fonts }: PdfContext,
   { bytes, path }: PdfView,
   request: PdfSaveRequest,
+  task?: LongTask,
 ): Promise<Omit<AppliedRequest, 'bytes'> & { bytes: ReadonlyBytes }> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
   const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
-  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fonts)
+  return editWorker(task)('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fonts)
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {

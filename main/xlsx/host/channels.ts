@@ -125,8 +125,6 @@ export const SHEETS = channelTable('sheets', {
     reportCommands: form<(commands: SheetsCommand[]) => void>(),
     /** The user does not want to wait: `recalculate` fails. */
     stopCalculating: form<() => void>(),
-    /** Neither does he want the pages that are being made: `exportPdf` and `print` answer as if he had cancelled. */
-    stopPrinting: form<() => void>(),
   },
   events: {
     command: form<SheetsCommand>(),

@@ -41,8 +41,6 @@ export interface SheetsView {
   isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
-  /** PDF files in the making. */
-  readonly printings: Set<AbortController>
   /** Text files whose places the user has chosen in a save, each to be written once. */
   readonly csvPlaces: Set<string>
 }
@@ -84,7 +82,6 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     commands: [],
     isClosed: false,
     calculations: new Set(),
-    printings: new Set(),
     csvPlaces: new Set(),
   }
 }

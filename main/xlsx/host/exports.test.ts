@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
 import { ZipArchive } from '../../files/zip'
+import { DOCUMENT } from '../../hosts/shared/channels'
 import { createAiWorkbook } from '.'
 import { SHEETS } from './channels'
 
@@ -49,7 +50,7 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
   desk.runtime.answers.save.push(desk.path('Stopped.pdf'))
   const exported = tab.ask('exportPdf', { ...request, html: 'endless' })
   await vi.waitFor(() => expect(desk.runtime.printed).toContain('endless'))
-  desk.runtime.tell(tab.page, SHEETS.messages.stopPrinting)
+  desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   expect([await exported, existsSync(desk.path('Stopped.pdf'))]).toEqual([null, false])
 })
 

@@ -1,7 +1,7 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
 import type { Size } from '../../../runtime/types'
-import { readBackText, replaceFile, savePdf, writeFailureText, type KnownFile } from '../../hosts/shared'
+import { printPdf, readBackText, replaceFile, savePdf, writeFailureText, type KnownFile, type LongTask } from '../../hosts/shared'
 import { tm, type EditorShell } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
@@ -23,46 +23,16 @@ const PAPERS: Record<NamedPaper, Size> = {
 
 /** Answers the path; nothing when the user cancelled. */
 export async function exportPdf({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<string | null> {
-  return unlessStopped(async () => (await savePdf(shell, view.page, request.fileName, () => pdfOf(shell, view, request))) ?? null, null)
+  return (await savePdf(shell, view.page, request.fileName, task => pdfOf(shell, request, task))) ?? null
 }
 
 export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
-  const { printing } = shell.runtime
-  return unlessStopped(async () => printing.toPaper(view.page.window, await pdfOf(shell, view, request), request.fileName), false)
+  return printPdf(shell, view.page, request.fileName, task => pdfOf(shell, request, task))
 }
 
-/** A long list takes a while. */
-export function stopPrinting({ printings }: SheetsView): void {
-  for (const controller of printings) controller.abort(new PrintingStopped())
-}
-
-class PrintingStopped extends Error {}
-
-async function unlessStopped<T>(work: () => Promise<T>, stopped: T): Promise<T> {
-  try {
-    return await work()
-  } catch (error) {
-    if (error instanceof PrintingStopped) return stopped
-    throw error
-  }
-}
-
-async function pdfOf({ runtime }: EditorShell, { printings }: SheetsView, request: WorkbookExportPdfRequest): Promise<Uint8Array> {
-  const controller = new AbortController()
-  printings.add(controller)
-  try {
-    return await new Promise((resolve, reject) => {
-      controller.signal.addEventListener('abort', () => reject(controller.signal.reason as Error))
-      drawPdf(runtime, request).then(resolve, reject)
-    })
-  } finally {
-    printings.delete(controller)
-  }
-}
-
-function drawPdf({ printing }: EditorShell['runtime'], request: WorkbookExportPdfRequest): Promise<Uint8Array> {
+function pdfOf({ runtime }: EditorShell, request: WorkbookExportPdfRequest, { signal }: LongTask): Promise<Uint8Array> {
   const { html, pageSize, landscape, margins, scale, headerTemplate, footerTemplate } = request
-  return printing.toPdf(html, {
+  return runtime.printing.toPdf(html, {
     paper: typeof pageSize === 'string' ? PAPERS[pageSize] : pageSize,
     isLandscape: landscape,
     margin: margins,
@@ -71,6 +41,7 @@ function drawPdf({ printing }: EditorShell['runtime'], request: WorkbookExportPd
     isTagged: false,
     header: headerTemplate,
     footer: footerTemplate,
+    signal,
   })
 }
 

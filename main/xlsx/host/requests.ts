@@ -22,7 +22,7 @@ import {
 import { SHEETS, SHEETS_COMMANDS } from './channels'
 import { checkOf } from './check-of'
 import { sessionOf, type SheetsContext } from './context'
-import { askCsvFormat, exportCsv, exportPdf, printOnPaper, stopPrinting } from './exports'
+import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readPicture } from './pictures'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
@@ -98,6 +98,5 @@ export function answerSheetsRequests(context: SheetsContext): void {
       shell.menuChanged()
     }),
     stopCalculating,
-    stopPrinting,
   })
 }

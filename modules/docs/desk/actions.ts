@@ -3,7 +3,7 @@
 import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
 import { errorText, type TextParams } from '../../../common'
-import { nextZoom, type Store } from '../../shared'
+import { longTask, nextZoom, tellEnding, type Store } from '../../shared'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt } from '../editing/input/select-contents'
 import { replacePicture } from '../editing/drawings'
@@ -38,15 +38,9 @@ export type DocsActions = ReturnType<typeof createActions>
 
 export const ZOOM_RANGE = [0.5, 3] as const
 const MARGIN_PX = 32
-const NOTE_MS = 8000
 
 export function createActions(options: ActionOptions) {
   const { api, session, editor, view, showError, words } = options
-  let stopProofreading: AbortController | undefined
-  const showNote = (note: string): void => {
-    view.change({ note })
-    setTimeout(() => view.change({ note: undefined }), NOTE_MS)
-  }
   const run = (command: Command): void => {
     editor.run(command)
     editor.focus()
@@ -58,15 +52,12 @@ export function createActions(options: ActionOptions) {
     const fitting = whole ? Math.min(wide, (clientHeight - MARGIN_PX) / height) : wide
     editor.setZoom(Math.min(ZOOM_RANGE[1], Math.max(ZOOM_RANGE[0], fitting)))
   }
-  const output = async (send: (html: string) => Promise<{ ok: boolean; error?: string }>): Promise<void> => {
-    view.change({ isPrinting: true })
+  const output = async (title: DocsKey, send: (html: string) => Promise<{ ok: boolean; error?: string }>): Promise<void> => {
     try {
-      const reply = await send(await printablePages(editor.printSource, session.title))
-      if (!reply.ok && reply.error) showError(reply.error)
+      const reply = await longTask(words(title), async task => send(await printablePages(editor.printSource, session.title, task)))
+      if (reply?.error) showError(reply.error)
     } catch (error) {
       showError(errorText(error))
-    } finally {
-      view.change({ isPrinting: false })
     }
   }
 
@@ -90,8 +81,8 @@ export function createActions(options: ActionOptions) {
     /** The focus goes back into the text. */
     run,
     words,
-    print: () => output(html => api.print({ html }, session.title)),
-    exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
+    print: () => output('print', html => api.print({ html }, session.title)),
+    exportPdf: () => output('exportPdf', html => api.exportPdf(`${session.title}.docx`, { html })),
     editHeader,
     /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
     insertPageNumber: (text: string) =>
@@ -123,9 +114,6 @@ export function createActions(options: ActionOptions) {
       if (!(await putContents(editor, contentsAt(editor.view.state)))) showError(words('noHeadings'))
     },
     proofread: async () => {
-      if (stopProofreading) return
-      const { signal } = (stopProofreading = new AbortController())
-      const onProgress = (done: number, total: number): void => view.change({ proofreading: { done, total } })
       let count = 0
       let missed = 0
       const onFound = (made: number, notFound: number): void => {
@@ -136,16 +124,16 @@ export function createActions(options: ActionOptions) {
       try {
         const { ready, reason = '' } = await api.assistantReadiness()
         if (!ready) return showError(reason)
-        await proofread({ api, editor, author: words('assistant'), onProgress, onFound, signal })
-        if (count > 0 || !signal.aborted) showNote(words(missed > 0 ? 'proofreadMissed' : 'proofreadDone', { count, missed }))
+        const isWhole = await longTask(words('proofread'), async ({ signal, tell }) => {
+          const onProgress = (part: number, parts: number): void => tell(part - 1, parts)
+          await proofread({ api, editor, author: words('assistant'), onProgress, onFound, signal })
+          return true
+        })
+        if (isWhole || count > 0) tellEnding(words(missed > 0 ? 'proofreadMissed' : 'proofreadDone', { count, missed }))
       } catch (error) {
         showError(words('proofreadFailed', { error: errorText(error) }))
-      } finally {
-        stopProofreading = undefined
-        view.change({ proofreading: undefined })
       }
     },
-    stopProofreading: () => stopProofreading?.abort(),
     insertPicture: () => pickPicture(insertPicture),
     replacePicture: () => pickPicture(replacePicture),
     copy: () => {

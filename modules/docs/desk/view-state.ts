@@ -34,15 +34,9 @@ export interface ViewState {
   entry: string | undefined
   /** A new comment is written on what is selected. */
   isCommenting: boolean
-  /** While the assistant proofreads. */
-  proofreading: { done: number; total: number } | undefined
-  /** What a long work came to, for a while. */
-  note: string | undefined
   /** The pointer draws on the pages. */
   isDrawing: boolean
   isDark: boolean
-  /** While pages are made ready, which may take a moment. */
-  isPrinting: boolean
 }
 
 export function createViewState(): Store<ViewState> {
@@ -56,11 +50,8 @@ export function createViewState(): Store<ViewState> {
     isReviewing: false,
     entry: undefined,
     isCommenting: false,
-    proofreading: undefined,
-    note: undefined,
     isDrawing: false,
     isDark: false,
-    isPrinting: false,
   })
 }
 

@@ -8,6 +8,7 @@ import { Button, FormDialog, IconButton, showMessage } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import { printablePages } from '../layout/printable'
+import { longTask, type LongTask } from '../../shared'
 import { DOCS_STRINGS } from '../strings'
 import { DocumentCanvas } from '../desk/DocumentCanvas'
 import type { GroupProps } from './group'
@@ -39,23 +40,27 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
       const refused = picked.find(({ kind }) => kind === 'protected')
       if (refused) showMessage(t('protectedNotAdded', { name: refused.name }))
     })
-  const pagesOf = async (part: Part): Promise<string> => {
+  const pagesOf = async (part: Part, task: LongTask): Promise<string> => {
     const file = await session.openOther(part.data)
     const html = new Promise<string>((resolve, reject) =>
-      setDrawn({ file, onEditor: other => printablePages(other.printSource, part.name).then(resolve, reject) }),
+      setDrawn({ file, onEditor: other => printablePages(other.printSource, part.name, task).then(resolve, reject) }),
     )
     return html.finally(() => setDrawn(undefined))
   }
   const write = (): Promise<void> =>
     work(async () => {
-      const pdfs: Uint8Array[] = []
-      for (const part of parts) {
-        if (part?.kind === 'pdf') pdfs.push(part.data)
-        else pdfs.push(await pdfOf(api, part ? await pagesOf(part) : await printablePages(editor.printSource, session.title)))
+      const makePdf = async (task: LongTask): ReturnType<typeof api.saveMergedPdf> => {
+        const pdfs: Uint8Array[] = []
+        for (const part of parts) {
+          if (part?.kind === 'pdf') pdfs.push(part.data)
+          else pdfs.push(await pdfOf(api, part ? await pagesOf(part, task) : await printablePages(editor.printSource, session.title, task)))
+          task.signal.throwIfAborted()
+        }
+        return api.saveMergedPdf(session.title, pdfs)
       }
-      const reply = await api.saveMergedPdf(session.title, pdfs)
-      if (reply.ok) onClose()
-      else if (reply.error) showMessage(reply.error)
+      const reply = await longTask(t('severalInPdf'), makePdf, { isModal: true })
+      if (reply?.ok) onClose()
+      else if (reply?.error) showMessage(reply.error)
     })
   return (
     <FormDialog
@@ -116,6 +121,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
 
 async function pdfOf(api: GroupProps['desk']['api'], html: string): Promise<Uint8Array> {
   const reply = await api.printToPdf({ html })
+  // Without an error the user has stopped it, and nobody waits for the answer any more.
   if (!reply.ok) throw new Error(reply.error)
   return reply.pdf
 }

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
-import { sharpenPictures } from '../../shared'
+import { sharpenPictures, type LongTask } from '../../shared'
 import documentCss from '../document.css?inline'
 import type { DocumentLook } from '../look/paragraph-look'
 import { shippedFontsCss } from '../look/shipped-fonts'
@@ -45,25 +45,28 @@ export interface PrintSource {
   hidden: HTMLElement
 }
 
-export async function printablePages(source: PrintSource, title: string): Promise<string> {
+export async function printablePages(source: PrintSource, title: string, task?: LongTask): Promise<string> {
   // Of its own: the user may write on meanwhile, and what he writes is measured.
   const room = document.createElement('div')
   room.className = 'paper'
   source.hidden.append(room)
   try {
-    return await drawnPages(source, room, title)
+    return await drawnPages(source, room, title, task)
   } finally {
     room.remove()
   }
 }
 
-async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTMLElement, title: string): Promise<string> {
+async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTMLElement, title: string, task?: LongTask): Promise<string> {
+  task?.tell(0, 0)
   const { starts, frames, feet, lines } = await paged.whole()
   const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
   const pages: string[] = []
   let last: HTMLElement | undefined
   for (const [index, frame] of frames.entries()) {
+    task?.signal.throwIfAborted()
+    task?.tell(index, frames.length)
     const start = starts[index] ?? { block: doc.childCount, offset: 0, isForced: true }
     const { box } = frame.part
     const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
@@ -108,6 +111,7 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     }
     if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))
   }
+  task?.tell(frames.length, frames.length)
   const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
   return `${DOCTYPE}<html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${await shippedFontsCss()}${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }

@@ -34,7 +34,7 @@ export function ReviewBar({ desk }: { desk: DocsDesk }) {
     const number = editor.clauses.at(doc, entry.from)
     const [author, words] =
       'change' in entry ? [entry.change.author, changeText(editor, entry.change, t)] : [entry.comment.author, entry.comment.text]
-    const place = t('matches', { current: entries.indexOf(entry) + 1, total })
+    const place = t('countOf', { current: entries.indexOf(entry) + 1, total })
     return [place, number && t('clauseNumber', { number }), author, words].filter(Boolean).join(', ')
   }
   return (
@@ -54,7 +54,7 @@ export function ReviewBar({ desk }: { desk: DocsDesk }) {
           <CommandButton command={commands['previous-entry']} />
           <CommandButton command={commands['next-entry']} />
           <span className="entry-count">
-            {total === 0 ? t('nothingToReview') : current ? t('matches', { current: entries.indexOf(current) + 1, total }) : total}
+            {total === 0 ? t('nothingToReview') : current ? t('countOf', { current: entries.indexOf(current) + 1, total }) : total}
           </span>
           <CommandButton command={commands['accept-change']} hasWord />
           <CommandButton command={commands['reject-change']} hasWord />

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '‏«{name}» تالف ولا يمكن فتحه',
 
   pagesSoFar: 'الصفحة {page}',
-  printing: 'جارٍ تجهيز الصفحات…',
 
   normalText: 'نص عادي',
   titleStyle: 'العنوان',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '„{name}“ ist beschädigt und kann nicht geöffnet werden',
 
   pagesSoFar: 'Seite {page}',
-  printing: 'Die Seiten werden vorbereitet…',
 
   normalText: 'Normaler Text',
   titleStyle: 'Titel',

@@ -2,7 +2,6 @@ export const WORDS = {
   damagedFile: '“{name}” is damaged and cannot be opened',
 
   pagesSoFar: 'Page {page}',
-  printing: 'Preparing the pages…',
 
   normalText: 'Normal text',
   titleStyle: 'Title',

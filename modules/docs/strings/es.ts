@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '«{name}» está dañado y no se puede abrir',
 
   pagesSoFar: 'Página {page}',
-  printing: 'Preparando las páginas…',
 
   normalText: 'Texto normal',
   titleStyle: 'Título',

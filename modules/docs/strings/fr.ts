@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '« {name} » est endommagé et ne peut pas être ouvert',
 
   pagesSoFar: 'Page {page}',
-  printing: 'Préparation des pages…',
 
   normalText: 'Texte normal',
   titleStyle: 'Titre',

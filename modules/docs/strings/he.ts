@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '‏”{name}“ פגום ואי אפשר לפתוח אותו',
 
   pagesSoFar: 'עמוד {page}',
-  printing: 'העמודים בהכנה…',
 
   normalText: 'טקסט רגיל',
   titleStyle: 'כותרת המסמך',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}” क्षतिग्रस्त है और खोला नहीं जा सकता',
 
   pagesSoFar: 'पृष्ठ {page}',
-  printing: 'पृष्ठ तैयार किए जा रहे हैं…',
 
   normalText: 'सामान्य पाठ',
   titleStyle: 'शीर्षक',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}” rusak dan tidak dapat dibuka',
 
   pagesSoFar: 'Halaman {page}',
-  printing: 'Menyiapkan halaman…',
 
   normalText: 'Teks normal',
   titleStyle: 'Judul',

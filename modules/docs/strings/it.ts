@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}” è danneggiato e non può essere aperto',
 
   pagesSoFar: 'Pagina {page}',
-  printing: 'Preparazione delle pagine…',
 
   normalText: 'Testo normale',
   titleStyle: 'Titolo',

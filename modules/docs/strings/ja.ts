@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '「{name}」は破損しているため開けません',
 
   pagesSoFar: '{page} ページ',
-  printing: 'ページを準備しています…',
 
   normalText: '標準の本文',
   titleStyle: '表題',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}”이(가) 손상되어 열 수 없습니다',
 
   pagesSoFar: '{page}페이지',
-  printing: '페이지를 준비하는 중…',
 
   normalText: '일반 텍스트',
   titleStyle: '제목',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}” rosak dan tidak dapat dibuka',
 
   pagesSoFar: 'Halaman {page}',
-  printing: 'Menyediakan halaman…',
 
   normalText: 'Teks biasa',
   titleStyle: 'Tajuk',

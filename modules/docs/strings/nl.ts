@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '‘{name}’ is beschadigd en kan niet worden geopend',
 
   pagesSoFar: 'Pagina {page}',
-  printing: 'De pagina’s worden voorbereid…',
 
   normalText: 'Normale tekst',
   titleStyle: 'Titel',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: 'Plik „{name}” jest uszkodzony i nie można go otworzyć',
 
   pagesSoFar: 'Strona {page}',
-  printing: 'Przygotowywanie stron…',
 
   normalText: 'Zwykły tekst',
   titleStyle: 'Tytuł',

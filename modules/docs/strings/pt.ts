@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '«{name}» está danificado e não pode ser aberto',
 
   pagesSoFar: 'Página {page}',
-  printing: 'A preparar as páginas…',
 
   normalText: 'Texto normal',
   titleStyle: 'Título',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: 'Файл «{name}» повреждён, его нельзя открыть',
 
   pagesSoFar: 'Страница {page}',
-  printing: 'Подготовка страниц…',
 
   normalText: 'Обычный текст',
   titleStyle: 'Название',

@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}” เสียหายและไม่สามารถเปิดได้',
 
   pagesSoFar: 'หน้า {page}',
-  printing: 'กำลังเตรียมหน้า…',
 
   normalText: 'ข้อความปกติ',
   titleStyle: 'ชื่อเรื่อง',

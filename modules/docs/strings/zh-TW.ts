@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '「{name}」已損毀，無法開啟',
 
   pagesSoFar: '第 {page} 頁',
-  printing: '正在準備頁面…',
 
   normalText: '內文',
   titleStyle: '標題',

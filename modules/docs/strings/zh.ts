@@ -4,7 +4,6 @@ export const WORDS: DocsStrings = {
   damagedFile: '“{name}”已损坏，无法打开',
 
   pagesSoFar: '第 {page} 页',
-  printing: '正在准备页面…',
 
   normalText: '正文',
   titleStyle: '标题',

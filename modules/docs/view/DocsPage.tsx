@@ -4,7 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useState, type Compon
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, Spinner, showMessage } from '../../../page/ui'
+import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
@@ -209,25 +209,15 @@ function ObjectOpening({ desk }: { desk: DocsDesk }) {
 }
 
 /** Where the user is, whether the work is saved, and how large the pages are shown. */
-function Status({ editor, session, view, commands, actions }: CommandParts & { commands: DocsCommands }) {
+function Status({ editor, session, commands }: Pick<CommandParts, 'editor' | 'session'> & { commands: DocsCommands }) {
   const t = useStrings(DOCS_STRINGS)
   const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
   const isRecording = useStore(editor, snapshot => snapshot.isRecording)
-  const { isPrinting, proofreading, note } = useStore(view, snapshot => snapshot)
   return (
     <>
       <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
-      {isPrinting ? <span role="status">{t('printing')}</span> : <SaveState work={session.work} />}
+      <SaveState work={session.work} />
       {isRecording && <span>{t('changesTracked')}</span>}
-      {proofreading && (
-        <>
-          <span role="status">{t('proofreading', proofreading)}</span>
-          <Button look="quiet" size="small" onClick={() => actions.stopProofreading()}>
-            {t('stop')}
-          </Button>
-        </>
-      )}
-      {note && <span role="status">{note}</span>}
       <StatusRoom />
       <ZoomControl
         zoom={zoom}

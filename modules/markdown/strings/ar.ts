@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'العمود {number}',
   words: 'الكلمات: {count}',
   characters: 'الأحرف: {count}',
-  exporting: 'جارٍ تجهيز المستند…',
   previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
   placeholder: 'ابدأ الكتابة…',
   openFailed: 'تعذر فتح المستند: {error}',
   exportFailed: 'تعذر تصدير المستند: {error}',
-  exported: 'تم التصدير باسم “{name}”.',
-  showInFolder: 'إظهار في المجلد',
 }

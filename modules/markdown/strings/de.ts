@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Spalte {number}',
   words: 'Wörter: {count}',
   characters: 'Zeichen: {count}',
-  exporting: 'Dokument wird vorbereitet…',
   previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
   placeholder: 'Hier schreiben…',
   openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
   exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
-  exported: 'Exportiert als „{name}“.',
-  showInFolder: 'Im Ordner anzeigen',
 }

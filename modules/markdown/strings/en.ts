@@ -15,13 +15,10 @@ export const WORDS = {
   column: 'Column {number}',
   words: 'Words: {count}',
   characters: 'Characters: {count}',
-  exporting: 'Preparing the document…',
   previewStuck: 'This text is too intricate for a preview. You can go on writing.',
   placeholder: 'Start writing…',
   openFailed: 'The document could not be opened: {error}',
   exportFailed: 'The document could not be exported: {error}',
-  exported: 'Exported as “{name}”.',
-  showInFolder: 'Show in folder',
 }
 
 export type MarkdownStrings = Record<keyof typeof WORDS, string>

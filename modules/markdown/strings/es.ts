@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Columna {number}',
   words: 'Palabras: {count}',
   characters: 'Caracteres: {count}',
-  exporting: 'Preparando el documento…',
   previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
   placeholder: 'Empieza a escribir…',
   openFailed: 'No se pudo abrir el documento: {error}',
   exportFailed: 'No se pudo exportar el documento: {error}',
-  exported: 'Exportado como «{name}».',
-  showInFolder: 'Mostrar en la carpeta',
 }

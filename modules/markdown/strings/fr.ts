@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Colonne {number}',
   words: 'Mots : {count}',
   characters: 'Caractères : {count}',
-  exporting: 'Préparation du document…',
   previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
   placeholder: 'Commencez à écrire…',
   openFailed: 'Impossible d’ouvrir le document : {error}',
   exportFailed: 'Impossible d’exporter le document : {error}',
-  exported: 'Exporté sous « {name} ».',
-  showInFolder: 'Afficher dans le dossier',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'עמודה {number}',
   words: 'מילים: {count}',
   characters: 'תווים: {count}',
-  exporting: 'המסמך בהכנה…',
   previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
   placeholder: 'התחילו לכתוב…',
   openFailed: 'לא ניתן לפתוח את המסמך: {error}',
   exportFailed: 'לא ניתן לייצא את המסמך: {error}',
-  exported: 'יוצא בשם “{name}”.',
-  showInFolder: 'הצגה בתיקייה',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'स्तंभ {number}',
   words: 'शब्द: {count}',
   characters: 'वर्ण: {count}',
-  exporting: 'दस्तावेज़ तैयार किया जा रहा है…',
   previewStuck: 'यह पाठ पूर्वावलोकन के लिए बहुत जटिल है। आप लिखना जारी रख सकते हैं।',
   placeholder: 'लिखना शुरू करें…',
   openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
   exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
-  exported: '“{name}” के रूप में निर्यात किया गया।',
-  showInFolder: 'फ़ोल्डर में दिखाएँ',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolom {number}',
   words: 'Kata: {count}',
   characters: 'Karakter: {count}',
-  exporting: 'Menyiapkan dokumen…',
   previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
   placeholder: 'Mulai menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
   exportFailed: 'Dokumen tidak dapat diekspor: {error}',
-  exported: 'Diekspor sebagai “{name}”.',
-  showInFolder: 'Tampilkan di folder',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Colonna {number}',
   words: 'Parole: {count}',
   characters: 'Caratteri: {count}',
-  exporting: 'Preparazione del documento…',
   previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
   placeholder: 'Inizia a scrivere…',
   openFailed: 'Impossibile aprire il documento: {error}',
   exportFailed: 'Impossibile esportare il documento: {error}',
-  exported: 'Esportato come “{name}”.',
-  showInFolder: 'Mostra nella cartella',
 }

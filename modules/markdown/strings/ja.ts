@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: '列 {number}',
   words: '単語数: {count}',
   characters: '文字数: {count}',
-  exporting: '文書を準備しています…',
   previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
   placeholder: 'ここに入力…',
   openFailed: '文書を開けませんでした: {error}',
   exportFailed: '文書を書き出せませんでした: {error}',
-  exported: '「{name}」として書き出しました。',
-  showInFolder: 'フォルダーで表示',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: '열 {number}',
   words: '단어 수: {count}',
   characters: '문자 수: {count}',
-  exporting: '문서를 준비하는 중…',
   previewStuck: '이 텍스트는 너무 복잡하여 미리 볼 수 없습니다. 계속 작성할 수 있습니다.',
   placeholder: '여기에 작성하세요…',
   openFailed: '문서를 열 수 없습니다: {error}',
   exportFailed: '문서를 내보낼 수 없습니다: {error}',
-  exported: '“{name}”(으)로 내보냈습니다.',
-  showInFolder: '폴더에서 보기',
 }

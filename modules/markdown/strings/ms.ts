@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Lajur {number}',
   words: 'Perkataan: {count}',
   characters: 'Aksara: {count}',
-  exporting: 'Menyediakan dokumen…',
   previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
   placeholder: 'Mula menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
   exportFailed: 'Dokumen tidak dapat dieksport: {error}',
-  exported: 'Dieksport sebagai “{name}”.',
-  showInFolder: 'Tunjukkan dalam folder',
 }

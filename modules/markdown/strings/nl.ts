@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolom {number}',
   words: 'Woorden: {count}',
   characters: 'Tekens: {count}',
-  exporting: 'Document wordt voorbereid…',
   previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
   placeholder: 'Begin met schrijven…',
   openFailed: 'Het document kan niet worden geopend: {error}',
   exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
-  exported: 'Geëxporteerd als “{name}”.',
-  showInFolder: 'In map tonen',
 }

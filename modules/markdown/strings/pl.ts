@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolumna {number}',
   words: 'Słowa: {count}',
   characters: 'Znaki: {count}',
-  exporting: 'Przygotowywanie dokumentu…',
   previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
   placeholder: 'Zacznij pisać…',
   openFailed: 'Nie można otworzyć dokumentu: {error}',
   exportFailed: 'Nie można wyeksportować dokumentu: {error}',
-  exported: 'Wyeksportowano jako „{name}”.',
-  showInFolder: 'Pokaż w folderze',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Coluna {number}',
   words: 'Palavras: {count}',
   characters: 'Caracteres: {count}',
-  exporting: 'A preparar o documento…',
   previewStuck: 'Este texto é demasiado complexo para a pré-visualização. Pode continuar a escrever.',
   placeholder: 'Comece a escrever…',
   openFailed: 'Não foi possível abrir o documento: {error}',
   exportFailed: 'Não foi possível exportar o documento: {error}',
-  exported: 'Exportado como «{name}».',
-  showInFolder: 'Mostrar na pasta',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'Столбец {number}',
   words: 'Слов: {count}',
   characters: 'Символов: {count}',
-  exporting: 'Подготовка документа…',
   previewStuck: 'Этот текст слишком сложен для просмотра. Вы можете продолжать писать.',
   placeholder: 'Начните писать…',
   openFailed: 'Не удалось открыть документ: {error}',
   exportFailed: 'Не удалось экспортировать документ: {error}',
-  exported: 'Экспортировано как «{name}».',
-  showInFolder: 'Показать в папке',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: 'คอลัมน์ {number}',
   words: 'จำนวนคำ: {count}',
   characters: 'จำนวนอักขระ: {count}',
-  exporting: 'กำลังเตรียมเอกสาร…',
   previewStuck: 'ข้อความนี้ซับซ้อนเกินกว่าจะแสดงตัวอย่างได้ คุณยังเขียนต่อได้',
   placeholder: 'เริ่มเขียน…',
   openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
   exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
-  exported: 'ส่งออกเป็น “{name}” แล้ว',
-  showInFolder: 'แสดงในโฟลเดอร์',
 }

@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: '欄 {number}',
   words: '字數：{count}',
   characters: '字元數：{count}',
-  exporting: '正在準備文件…',
   previewStuck: '此文字過於複雜，無法預覽。您可以繼續撰寫。',
   placeholder: '開始撰寫…',
   openFailed: '無法開啟文件：{error}',
   exportFailed: '無法匯出文件：{error}',
-  exported: '已匯出為「{name}」。',
-  showInFolder: '在資料夾中顯示',
 }

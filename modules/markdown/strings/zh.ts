@@ -17,11 +17,8 @@ export const WORDS: MarkdownStrings = {
   column: '列 {number}',
   words: '字数：{count}',
   characters: '字符数：{count}',
-  exporting: '正在准备文档…',
   previewStuck: '此文本过于复杂，无法预览。您可以继续编写。',
   placeholder: '开始撰写…',
   openFailed: '无法打开文档：{error}',
   exportFailed: '无法导出文档：{error}',
-  exported: '已导出为“{name}”。',
-  showInFolder: '在文件夹中显示',
 }

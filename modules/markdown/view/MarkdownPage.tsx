@@ -6,7 +6,7 @@ import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, MessageLine, SaveState, StatusRoom, WorkLine, usePageTitle, useStore } from '../../shared'
+import { EditorFrame, SaveState, StatusRoom, WorkLine, usePageTitle, useStore } from '../../shared'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, newWorkbenchState } from '../workbench'
 import { FindInText } from './FindInText'
@@ -45,7 +45,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
   return (
     <EditorFrame
       toolbar={workbench && commands && <FormatBar workbench={workbench} commands={commands} />}
-      message={workbench && <Messages workbench={workbench} api={api} />}
+      message={workbench && <Messages workbench={workbench} />}
       side={workbench && isAssistantOpen && <Assistant api={api} workbench={workbench} />}
       status={workbench && <Status workbench={workbench} />}
       commands={commands}
@@ -63,20 +63,9 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
   )
 }
 
-function Messages({ workbench, api }: MarkdownPageProps & { workbench: Workbench }) {
-  const t = useStrings(MARKDOWN_STRINGS)
-  const exported = useStore(workbench.store, state => state.exported)
+function Messages({ workbench }: { workbench: Workbench }) {
   usePageTitle(workbench.work)
-  return (
-    <>
-      <WorkLine work={workbench.work} />
-      {exported !== undefined && (
-        <MessageLine button={{ label: t('showInFolder'), onClick: () => void api.showExported() }}>
-          {t('exported', { name: exported })}
-        </MessageLine>
-      )}
-    </>
-  )
+  return <WorkLine work={workbench.work} />
 }
 
 function Assistant({ api, workbench }: MarkdownPageProps & { workbench: Workbench }) {
@@ -118,14 +107,11 @@ function Status({ workbench }: { workbench: Workbench }) {
 
 function Notice({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const notice = useStore(workbench.store, ({ isExporting, isStuck }) => {
-    if (isExporting) return 'exporting'
-    return isStuck ? 'previewStuck' : undefined
-  })
+  const isStuck = useStore(workbench.store, state => state.isStuck)
   return (
-    notice && (
+    isStuck && (
       <p className="markdown-notice" role="status">
-        {t(notice)}
+        {t('previewStuck')}
       </p>
     )
   )

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'تعذر تغيير الصفحات: {error}',
   pdfNotMade: 'تعذر إنشاء الملفات: {error}',
 
-  exportWord: 'تصدير بتنسيق Word',
   exportPowerPoint: 'تصدير بتنسيق PowerPoint',
   exportExcel: 'تصدير بتنسيق Excel',
   properties: 'الخصائص',

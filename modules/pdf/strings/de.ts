@@ -130,7 +130,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Die Seiten konnten nicht geändert werden: {error}',
   pdfNotMade: 'Die Dateien konnten nicht erstellt werden: {error}',
 
-  exportWord: 'Als Word exportieren',
   exportPowerPoint: 'Als PowerPoint exportieren',
   exportExcel: 'Als Excel exportieren',
   properties: 'Eigenschaften',

@@ -127,7 +127,6 @@ export const WORDS = {
   pagesNotChanged: 'The pages could not be changed: {error}',
   pdfNotMade: 'The files could not be made: {error}',
 
-  exportWord: 'Export as Word',
   exportPowerPoint: 'Export as PowerPoint',
   exportExcel: 'Export as Excel',
   properties: 'Properties',

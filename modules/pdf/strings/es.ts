@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'No se pudieron cambiar las páginas: {error}',
   pdfNotMade: 'No se pudieron crear los archivos: {error}',
 
-  exportWord: 'Exportar como Word',
   exportPowerPoint: 'Exportar como PowerPoint',
   exportExcel: 'Exportar como Excel',
   properties: 'Propiedades',

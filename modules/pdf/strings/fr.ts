@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Les pages n’ont pas pu être modifiées : {error}',
   pdfNotMade: 'Les fichiers n’ont pas pu être créés : {error}',
 
-  exportWord: 'Exporter au format Word',
   exportPowerPoint: 'Exporter au format PowerPoint',
   exportExcel: 'Exporter au format Excel',
   properties: 'Propriétés',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'לא ניתן לשנות את העמודים: {error}',
   pdfNotMade: 'לא ניתן ליצור את הקבצים: {error}',
 
-  exportWord: 'ייצוא כ-Word',
   exportPowerPoint: 'ייצוא כ-PowerPoint',
   exportExcel: 'ייצוא כ-Excel',
   properties: 'מאפיינים',

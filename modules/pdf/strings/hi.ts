@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'पृष्ठ बदले नहीं जा सके: {error}',
   pdfNotMade: 'फ़ाइलें बनाई नहीं जा सकीं: {error}',
 
-  exportWord: 'Word के रूप में निर्यात करें',
   exportPowerPoint: 'PowerPoint के रूप में निर्यात करें',
   exportExcel: 'Excel के रूप में निर्यात करें',
   properties: 'गुण',

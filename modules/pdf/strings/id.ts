@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'File tidak dapat dibuat: {error}',
 
-  exportWord: 'Ekspor sebagai Word',
   exportPowerPoint: 'Ekspor sebagai PowerPoint',
   exportExcel: 'Ekspor sebagai Excel',
   properties: 'Properti',

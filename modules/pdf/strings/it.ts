@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Impossibile modificare le pagine: {error}',
   pdfNotMade: 'Impossibile creare i file: {error}',
 
-  exportWord: 'Esporta come Word',
   exportPowerPoint: 'Esporta come PowerPoint',
   exportExcel: 'Esporta come Excel',
   properties: 'Proprietà',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'ページを変更できませんでした: {error}',
   pdfNotMade: 'ファイルを作成できませんでした: {error}',
 
-  exportWord: 'Word として書き出し',
   exportPowerPoint: 'PowerPoint として書き出し',
   exportExcel: 'Excel として書き出し',
   properties: 'プロパティ',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: '페이지를 변경할 수 없습니다: {error}',
   pdfNotMade: '파일을 만들 수 없습니다: {error}',
 
-  exportWord: 'Word로 내보내기',
   exportPowerPoint: 'PowerPoint로 내보내기',
   exportExcel: 'Excel로 내보내기',
   properties: '속성',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'Fail tidak dapat dibuat: {error}',
 
-  exportWord: 'Eksport sebagai Word',
   exportPowerPoint: 'Eksport sebagai PowerPoint',
   exportExcel: 'Eksport sebagai Excel',
   properties: 'Sifat',

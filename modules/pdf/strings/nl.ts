@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'De pagina’s konden niet worden gewijzigd: {error}',
   pdfNotMade: 'De bestanden konden niet worden gemaakt: {error}',
 
-  exportWord: 'Exporteren als Word',
   exportPowerPoint: 'Exporteren als PowerPoint',
   exportExcel: 'Exporteren als Excel',
   properties: 'Eigenschappen',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Nie udało się zmienić stron: {error}',
   pdfNotMade: 'Nie udało się utworzyć plików: {error}',
 
-  exportWord: 'Eksportuj jako Word',
   exportPowerPoint: 'Eksportuj jako PowerPoint',
   exportExcel: 'Eksportuj jako Excel',
   properties: 'Właściwości',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Não foi possível alterar as páginas: {error}',
   pdfNotMade: 'Não foi possível criar os ficheiros: {error}',
 
-  exportWord: 'Exportar como Word',
   exportPowerPoint: 'Exportar como PowerPoint',
   exportExcel: 'Exportar como Excel',
   properties: 'Propriedades',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'Не удалось изменить страницы: {error}',
   pdfNotMade: 'Не удалось создать файлы: {error}',
 
-  exportWord: 'Экспортировать как Word',
   exportPowerPoint: 'Экспортировать как PowerPoint',
   exportExcel: 'Экспортировать как Excel',
   properties: 'Свойства',

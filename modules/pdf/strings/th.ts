@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: 'เปลี่ยนหน้าไม่ได้: {error}',
   pdfNotMade: 'สร้างไฟล์ไม่ได้: {error}',
 
-  exportWord: 'ส่งออกเป็น Word',
   exportPowerPoint: 'ส่งออกเป็น PowerPoint',
   exportExcel: 'ส่งออกเป็น Excel',
   properties: 'คุณสมบัติ',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: '無法變更頁面：{error}',
   pdfNotMade: '無法產生檔案：{error}',
 
-  exportWord: '匯出為 Word',
   exportPowerPoint: '匯出為 PowerPoint',
   exportExcel: '匯出為 Excel',
   properties: '屬性',

@@ -129,7 +129,6 @@ export const WORDS: PdfStrings = {
   pagesNotChanged: '无法更改页面：{error}',
   pdfNotMade: '无法生成文件：{error}',
 
-  exportWord: '导出为 Word',
   exportPowerPoint: '导出为 PowerPoint',
   exportExcel: '导出为 Excel',
   properties: '属性',

@@ -32,7 +32,8 @@ import {
   X,
 } from 'lucide-react'
 import { errorText } from '../../../common'
-import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { textsOf } from '../../../page/strings'
+import { commandsOf, longTask, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { editSelected } from '../in-place/editing'
 import { changedPage } from '../marking/changes'
 import type { MarkKind } from '../marking/marks'
@@ -122,7 +123,7 @@ export function pdfCommands(desk: PdfDesk) {
     finishNote()
     try {
       view.change({ failure: undefined })
-      await api.print(desk.request())
+      await longTask(textsOf(PDF_STRINGS)('print'), () => api.print(desk.request()))
     } catch (error) {
       view.change({ failure: { text: 'printFailed', error: errorText(error) } })
     }

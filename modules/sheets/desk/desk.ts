@@ -12,7 +12,7 @@ import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
 import type { Observed, Store } from '../../shared'
 import type { SheetsKey } from '../strings'
-import type { ClipboardState, PointingState, PrintingState, ViewState } from './view-state'
+import type { ClipboardState, PointingState, ViewState } from './view-state'
 
 export interface Desk {
   session: SheetsSession
@@ -23,7 +23,6 @@ export interface Desk {
   view: Store<ViewState>
   clipboard: Store<ClipboardState>
   pointing: Store<PointingState>
-  printing: Store<PrintingState>
   rules: () => TypingRules
   /** Missing until the grid stands on the page. */
   readonly place: { grid: Grid; keys: SelectionKeys } | undefined

@@ -62,13 +62,3 @@ export interface PointingState {
 export function createPointing(): Store<PointingState> {
   return new Store<PointingState>({ take: undefined, area: undefined })
 }
-
-/** Of pages that are being made for a printer or a file; no pages when nothing is. */
-export interface PrintingState {
-  done: number
-  total: number
-}
-
-export function createPrinting(): Store<PrintingState> {
-  return new Store<PrintingState>({ done: 0, total: 0 })
-}

@@ -16,7 +16,6 @@ import { toggleMerge } from '../editing/contents'
 import { FeatureDialog } from '../features/FeatureDialog'
 import { FeaturePanel } from '../features/FeaturePanel'
 import { PagePreview } from '../features/printing/PagePreview'
-import { PrintingProgress } from '../features/printing/PrintingProgress'
 import { exportPdf, print } from '../features/printing/print-sheet'
 import { refusalText } from '../saving/refusal-text'
 import { SheetsSession } from '../saving/session'
@@ -159,7 +158,6 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
     >
       <SheetCanvas desk={desk} commands={commands} />
       {panel === 'page' && <PagePreview desk={desk} />}
-      <PrintingProgress desk={desk} />
       {finding > 0 && (
         <FindBar
           key={finding}

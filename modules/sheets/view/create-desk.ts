@@ -11,7 +11,7 @@ import { Completion } from '../entry/completion'
 import type { TypingRules } from '../entry/typed-value'
 import type { SheetsSession } from '../saving/session'
 import type { SheetsKey } from '../strings'
-import { createClipboard, createPointing, createPrinting, createViewState } from '../desk/view-state'
+import { createClipboard, createPointing, createViewState } from '../desk/view-state'
 import type { Desk } from '../desk/desk'
 
 export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Texts<SheetsKey>): Desk {
@@ -29,7 +29,6 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
     view: createViewState(),
     clipboard: createClipboard(),
     pointing: createPointing(),
-    printing: createPrinting(),
     rules,
     refuse: refusal => showMessage(t(REFUSAL_WORDS[refusal])),
     t,

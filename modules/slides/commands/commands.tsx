@@ -55,6 +55,7 @@ import { insertStroke } from '../editing/drawn'
 import { insertMedia, insertPicture } from '../editing/media'
 import { canTurn } from '../deck/nodes'
 import { finishWork } from '../editing/open-deck'
+import { output } from '../editing/output'
 import { deleteSelected } from '../deck/selected'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../editing/text-formats'
@@ -66,9 +67,6 @@ export type SlidesCommands = ReturnType<typeof slidesCommands>
 
 type Row = CommandRow<SlidesKey, FormatHere>
 type Toggled = 'bold' | 'italic' | 'underline' | 'strike'
-
-/** Who waits longer wants to know for what. */
-const PATIENCE_MS = 1_000
 
 /** `t` names what is drawn. */
 export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
@@ -154,18 +152,6 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   })
   const isPenOn = (): boolean => canvas.snapshot.tool?.kind === 'freehand' && canvas.snapshot.tool.isPen === true
   const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
-  /** What is typed comes along. */
-  const output = (write: () => Promise<unknown>): void => {
-    const timer = setTimeout(() => view.change({ isExporting: true }), PATIENCE_MS)
-    const end = (): void => {
-      clearTimeout(timer)
-      view.change({ isExporting: false })
-    }
-    void finishWork(desk)
-      .then(write)
-      .catch(error => editor.store.change({ refusal: errorText(error) }))
-      .finally(end)
-  }
   const show = (slideId: string | undefined): void => {
     text.close()
     view.change({ showFrom: slideId })
@@ -353,8 +339,12 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => zoom(-1) },
     'zoom-fit': { text: 'fitWindow', shortcut: 'Control+0', run: () => canvas.change({ zoom: undefined }) },
     'zoom-100': { text: 'actualSize', run: () => canvas.change({ zoom: 1 }) },
-    'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => output(() => api.exportPdf()) },
-    'export-images': { text: 'exportPictures', isUsable: hasSlide, run: () => output(() => api.exportImages()) },
+    'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => void output(desk, 'exportPdf', () => api.exportPdf()) },
+    'export-images': {
+      text: 'exportPictures',
+      isUsable: hasSlide,
+      run: () => void output(desk, 'exportPictures', () => api.exportImages()),
+    },
     print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
   } satisfies Record<string, Row>

@@ -89,8 +89,6 @@ export interface ViewState {
   pasted: PastedSlides | undefined
   /** The field of the Format panel that gets the keys. */
   askedField: 'link' | 'text' | undefined
-  /** For some time already. */
-  isExporting: boolean
   /** The audience has a window of its own. */
   hasPresenterView: boolean
   /** Nobody has said yet whether to keep it. */
@@ -128,7 +126,6 @@ export function createViewState(): Store<ViewState> {
     showFrom: undefined,
     askedField: undefined,
     pasted: undefined,
-    isExporting: false,
     hasPresenterView: false,
     drawnInShow: [],
     stopAssistant: undefined,

@@ -64,6 +64,6 @@ export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Te
   const nodes = ownNodes(shown.slide)
   const cell = written?.cell && t('cellAt', { row: written.cell.row + 1, column: written.cell.col + 1 })
   const words = [t(kindOf(found.node)), written ? (cell ?? '') : wordsOf(found.node)]
-  const place = t('matches', { current: nodes.indexOf(found.group ?? found.node) + 1, total: nodes.length })
+  const place = t('countOf', { current: nodes.indexOf(found.group ?? found.node) + 1, total: nodes.length })
   return [...words, place].filter(word => word !== '').join(', ')
 }

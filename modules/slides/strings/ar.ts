@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'إطار حول كل شريحة',
 
   presenterView: 'طريقة عرض مقدم العرض',
-  exporting: 'جارٍ التصدير…',
   previousSlide: 'رجوع',
   nextSlide: 'التالي',
   lastSlide: 'هذه هي الشريحة الأخيرة.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Rahmen um jede Folie',
 
   presenterView: 'Referentenansicht',
-  exporting: 'Wird exportiert …',
   previousSlide: 'Zurück',
   nextSlide: 'Weiter',
   lastSlide: 'Das ist die letzte Folie.',

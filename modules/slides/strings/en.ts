@@ -259,7 +259,6 @@ export const WORDS = {
   framed: 'Frame around each slide',
 
   presenterView: 'Presenter view',
-  exporting: 'Exporting…',
   previousSlide: 'Back',
   nextSlide: 'Next',
   lastSlide: 'This is the last slide.',

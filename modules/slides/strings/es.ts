@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Marco alrededor de cada diapositiva',
 
   presenterView: 'Vista del moderador',
-  exporting: 'Exportando…',
   previousSlide: 'Atrás',
   nextSlide: 'Siguiente',
   lastSlide: 'Esta es la última diapositiva.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Cadre autour de chaque diapositive',
 
   presenterView: 'Mode Présentateur',
-  exporting: 'Exportation…',
   previousSlide: 'Retour',
   nextSlide: 'Suivant',
   lastSlide: 'C’est la dernière diapositive.',

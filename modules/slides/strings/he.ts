@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'מסגרת סביב כל שקופית',
 
   presenterView: 'תצוגת מציג',
-  exporting: 'מתבצע ייצוא…',
   previousSlide: 'חזרה',
   nextSlide: 'הבא',
   lastSlide: 'זו השקופית האחרונה.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'हर स्लाइड के चारों ओर फ़्रेम',
 
   presenterView: 'प्रस्तोता दृश्य',
-  exporting: 'निर्यात हो रहा है…',
   previousSlide: 'वापस',
   nextSlide: 'आगे',
   lastSlide: 'यह अंतिम स्लाइड है।',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Bingkai di sekeliling setiap slide',
 
   presenterView: 'Tampilan presenter',
-  exporting: 'Mengekspor…',
   previousSlide: 'Kembali',
   nextSlide: 'Berikutnya',
   lastSlide: 'Ini slide terakhir.',

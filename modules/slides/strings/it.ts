@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Cornice attorno a ogni diapositiva',
 
   presenterView: 'Visualizzazione relatore',
-  exporting: 'Esportazione in corso…',
   previousSlide: 'Indietro',
   nextSlide: 'Avanti',
   lastSlide: 'Questa è l’ultima diapositiva.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: '各スライドに枠を付ける',
 
   presenterView: '発表者ツール',
-  exporting: 'エクスポートしています…',
   previousSlide: '戻る',
   nextSlide: '次へ',
   lastSlide: '最後のスライドです。',

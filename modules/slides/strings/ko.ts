@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: '슬라이드마다 테두리',
 
   presenterView: '발표자 보기',
-  exporting: '내보내는 중…',
   previousSlide: '뒤로',
   nextSlide: '다음',
   lastSlide: '마지막 슬라이드입니다.',

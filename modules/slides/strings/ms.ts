@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Bingkai di sekeliling setiap slaid',
 
   presenterView: 'Paparan penyampai',
-  exporting: 'Mengeksport…',
   previousSlide: 'Kembali',
   nextSlide: 'Seterusnya',
   lastSlide: 'Ini slaid terakhir.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Kader om elke dia',
 
   presenterView: 'Presentatorweergave',
-  exporting: 'Bezig met exporteren…',
   previousSlide: 'Terug',
   nextSlide: 'Volgende',
   lastSlide: 'Dit is de laatste dia.',

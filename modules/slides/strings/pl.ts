@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Ramka wokół każdego slajdu',
 
   presenterView: 'Widok prezentera',
-  exporting: 'Eksportowanie…',
   previousSlide: 'Wstecz',
   nextSlide: 'Dalej',
   lastSlide: 'To ostatni slajd.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Moldura à volta de cada diapositivo',
 
   presenterView: 'Vista do apresentador',
-  exporting: 'A exportar…',
   previousSlide: 'Anterior',
   nextSlide: 'Seguinte',
   lastSlide: 'Este é o último diapositivo.',

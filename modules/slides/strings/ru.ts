@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'Рамка вокруг каждого слайда',
 
   presenterView: 'Режим докладчика',
-  exporting: 'Экспорт…',
   previousSlide: 'Назад',
   nextSlide: 'Далее',
   lastSlide: 'Это последний слайд.',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: 'ใส่กรอบรอบแต่ละสไลด์',
 
   presenterView: 'มุมมองผู้นำเสนอ',
-  exporting: 'กำลังส่งออก…',
   previousSlide: 'ย้อนกลับ',
   nextSlide: 'ถัดไป',
   lastSlide: 'นี่คือสไลด์สุดท้าย',

@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: '投影片加框',
 
   presenterView: '簡報者檢視畫面',
-  exporting: '正在匯出…',
   previousSlide: '返回',
   nextSlide: '下一張',
   lastSlide: '這是最後一張投影片。',

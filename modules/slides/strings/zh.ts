@@ -259,7 +259,6 @@ export const WORDS: SlidesStrings = {
   framed: '幻灯片加框',
 
   presenterView: '演示者视图',
-  exporting: '正在导出…',
   previousSlide: '返回',
   nextSlide: '下一张',
   lastSlide: '这是最后一张幻灯片。',

@@ -22,7 +22,8 @@ import { focusCanvas } from '../canvas/held-keys'
 import { SlideCanvas } from './SlideCanvas'
 import { saveByItself } from './autosave'
 import { closeLayouts } from '../editing/layout-view'
-import { finishWork, openDeck } from '../editing/open-deck'
+import { openDeck } from '../editing/open-deck'
+import { output } from '../editing/output'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
 import { FormatPanel } from '../panel/FormatPanel'
@@ -145,7 +146,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             onClose={closeDialog}
             onPrint={options => {
               closeDialog()
-              void finishWork(desk).then(() => api.print(options))
+              void output(desk, 'print', () => api.print(options))
             }}
           />
         )}

@@ -13,7 +13,6 @@ export function SlidesStatus({ desk, commands }: { desk: SlidesDesk; commands: S
     total: slides.length,
     refusal: reason,
   }))
-  const isExporting = useStore(desk.view, snapshot => snapshot.isExporting)
   const zoom = useStore(desk.canvas, ({ shownZoom }) => shownZoom)
   return (
     <>
@@ -21,7 +20,6 @@ export function SlidesStatus({ desk, commands }: { desk: SlidesDesk; commands: S
       <SaveState work={desk.work} />
       <CommandIcon command={commands['save-by-itself']} />
       {refusal !== undefined && <span role="status">{refusal === '' ? t('refusedHere') : t('refused', { reason: refusal })}</span>}
-      {isExporting && <span role="status">{t('exporting')}</span>}
       <StatusRoom />
       <CommandIcon command={commands.notes} />
       <ZoomControl

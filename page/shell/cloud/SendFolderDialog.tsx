@@ -6,7 +6,7 @@ import type { UploadManyItem, UploadManyProgress } from '../../../main/service/r
 import type { ServiceProjectEntry } from '../../../main/service/records/projects'
 import type { Texts } from '../../strings'
 import { useI18n, type ShellKey } from '../strings'
-import { Button, Dialog, ServiceFileBadge, Spinner } from '../../ui'
+import { Button, Dialog, Progress, ServiceFileBadge, Spinner } from '../../ui'
 import { useAccount } from '../account/account'
 import { Notice, SearchField } from '../patterns'
 import { answerOr } from '../requests'
@@ -156,7 +156,7 @@ function Sending({ progress: { done, total, current } }: { progress: UploadManyP
         {t('ktSendFolderSending', { done, total })}
         {current && ` · ${current}`}
       </p>
-      <progress className="section-progress" value={done} max={Math.max(1, total)} />
+      <Progress done={done} total={total} />
     </>
   )
 }

@@ -29,7 +29,7 @@ test('an export asks for its place once, prints at the size of the pages and ope
   expect(await tab.ask('exportPdf', 'Contract.DOCX', PAGES)).toEqual({ ok: false })
   expect(await tab.ask('exportPdf', 'Contract.DOCX', PAGES)).toEqual({ ok: true, path })
   expect(desk.runtime.shown.save[0]!.startPath).toBe(join(await desk.shell.defaultSaveDir(), 'Contract.pdf'))
-  expect(toPdf).toHaveBeenCalledWith('<p>One</p>', { paper: { width: 8.5, height: 11 } })
+  expect(toPdf).toHaveBeenCalledWith('<p>One</p>', expect.objectContaining({ paper: { width: 8.5, height: 11 } }))
   expect([existsSync(path), titles().at(-1)]).toEqual([true, 'Contract.pdf'])
   expect(await tab.ask('exportPdf', '', PAGES, path)).toEqual({ ok: true, path })
   const refused = { ok: false, error: 'export target is not an authorized path' }

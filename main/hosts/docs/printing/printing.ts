@@ -4,7 +4,7 @@ import { normalize } from 'node:path'
 import { errorText } from '../../../../common'
 import type { Printing } from '../../../../runtime/types'
 import { workerCaller } from '../../../files'
-import { savePdf } from '../../shared'
+import { longTask, printPdf, savePdf, type LongTask } from '../../shared'
 import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
@@ -12,7 +12,7 @@ import type { MergeJobs } from './merge-pdfs.worker'
 
 const TWIPS_PER_INCH = 1440
 
-const inMergeWorker = workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs')
+const mergeWorker = (signal: AbortSignal) => workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs', { signal })
 
 export async function printOnPaper(
   { shell }: DocsContext,
@@ -20,10 +20,8 @@ export async function printOnPaper(
   pages: PrintablePages,
   title: string,
 ): Promise<{ ok: boolean; error?: string }> {
-  const { printing } = shell.runtime
   try {
-    const pdf = await pdfOf(printing, pages)
-    return { ok: await printing.toPaper(view.page.window, pdf, title) }
+    return { ok: await printPdf(shell, view.page, title, task => pdfOf(shell.runtime.printing, pages, task)) }
   } catch (error) {
     return failed(error)
   }
@@ -31,17 +29,19 @@ export async function printOnPaper(
 
 export async function printToPdf(
   { shell }: DocsContext,
+  { page }: DocsView,
   pages: PrintablePages,
-): Promise<{ ok: true; pdf: Uint8Array } | { ok: false; error: string }> {
+): Promise<{ ok: true; pdf: Uint8Array } | { ok: false; error?: string }> {
   try {
-    return { ok: true, pdf: await pdfOf(shell.runtime.printing, pages) }
+    const pdf = await longTask(page, task => pdfOf(shell.runtime.printing, pages, task))
+    return pdf ? { ok: true, pdf } : { ok: false }
   } catch (error) {
     return failed(error)
   }
 }
 
 export function exportPdf(context: DocsContext, view: DocsView, name: string, pages: PrintablePages, path?: string): Promise<FileReply> {
-  return writePdf(context, view, { name, path, makePdf: () => pdfOf(context.shell.runtime.printing, pages) })
+  return writePdf(context, view, { name, path, makePdf: task => pdfOf(context.shell.runtime.printing, pages, task) })
 }
 
 export function saveMergedPdf(
@@ -51,14 +51,14 @@ export function saveMergedPdf(
   pdfs: readonly Uint8Array[],
   path?: string,
 ): Promise<FileReply> {
-  return writePdf(context, view, { name, path, makePdf: () => inMergeWorker('merge', pdfs) })
+  return writePdf(context, view, { name, path, makePdf: ({ signal }) => mergeWorker(signal)('merge', pdfs) })
 }
 
 interface PdfTarget {
   name: string
   /** Chosen by the user in an earlier export. */
   path?: string
-  makePdf: () => Promise<Uint8Array>
+  makePdf: (task: LongTask) => Promise<Uint8Array>
 }
 
 async function writePdf(context: DocsContext, view: DocsView, { name, path, makePdf }: PdfTarget): Promise<FileReply> {
@@ -79,9 +79,12 @@ function canPdfWrite(view: DocsView, path: string): boolean {
   return view.exports.find(path) !== undefined || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
 }
 
-async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: PrintablePages): Promise<Uint8Array> {
+async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: PrintablePages, { signal }: LongTask): Promise<Uint8Array> {
   const hasSize = widthTwips !== undefined && heightTwips !== undefined
-  return printing.toPdf(html, hasSize ? { paper: { width: widthTwips / TWIPS_PER_INCH, height: heightTwips / TWIPS_PER_INCH } } : {})
+  return printing.toPdf(html, {
+    signal,
+    ...(hasSize && { paper: { width: widthTwips / TWIPS_PER_INCH, height: heightTwips / TWIPS_PER_INCH } }),
+  })
 }
 
 function failed(error: unknown): { ok: false; error: string } {

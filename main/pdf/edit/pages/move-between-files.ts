@@ -17,6 +17,8 @@ export interface PagesInserted {
   inserted: number
 }
 
+type FileCounter = (done: number, total: number) => void
+
 export async function extractPages(pdfium: Pdfium, bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {
   const source = await openDocument(pdfium, bytes)
   const wanted = indices.filter(index => index in source.getPages())
@@ -25,11 +27,20 @@ export async function extractPages(pdfium: Pdfium, bytes: Uint8Array, indices: r
 }
 
 /** `parts`: so many pages each, or lists of pages. */
-export async function splitPdf(pdfium: Pdfium, bytes: Uint8Array, parts: number | readonly (readonly number[])[]): Promise<Uint8Array[]> {
+export async function splitPdf(
+  pdfium: Pdfium,
+  bytes: Uint8Array,
+  parts: number | readonly (readonly number[])[],
+  onFile?: FileCounter,
+): Promise<Uint8Array[]> {
   const doc = await openDocument(pdfium, bytes)
   const source = new PageSource(doc)
   const files: Uint8Array[] = []
-  for (const part of typeof parts === 'number' ? equalParts(doc.getPageIndices(), parts) : parts) files.push(await copyOf(source, part))
+  const wanted = typeof parts === 'number' ? equalParts(doc.getPageIndices(), parts) : parts
+  for (const part of wanted) {
+    files.push(await copyOf(source, part))
+    onFile?.(files.length, wanted.length)
+  }
   return files
 }
 
@@ -44,11 +55,19 @@ export interface NamedPdf {
 }
 
 /** Each file has a bookmark with its name, and its own bookmarks below that. */
-export async function mergePdfs(pdfium: Pdfium, { name, bytes }: NamedPdf, others: readonly NamedPdf[]): Promise<PagesInserted> {
+export async function mergePdfs(
+  pdfium: Pdfium,
+  { name, bytes }: NamedPdf,
+  others: readonly NamedPdf[],
+  onFile?: FileCounter,
+): Promise<PagesInserted> {
   const doc = await openDocument(pdfium, bytes)
   gatherBookmarks(doc, name)
   let inserted = 0
-  for (const other of others) inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), other.name)).length
+  for (const [index, other] of others.entries()) {
+    inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), other.name)).length
+    onFile?.(index + 1, others.length)
+  }
   return { bytes: await writeDocument(doc), inserted }
 }
 

@@ -4,7 +4,7 @@ import { basename, join, parse } from 'node:path'
 import { errorCode, getUiLang, text } from '../../../../common'
 import { answerPages, checked } from '../../../../runtime/channel-table'
 import { extensionOf, readPlainFile, writeFileAtomic } from '../../../files'
-import { PageRecords, saveThroughPage, writeFailureText } from '../../../hosts/shared'
+import { PageRecords, longTask, openMade, saveThroughPage, tellMade, writeFailureText, type LongTask } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import { convertPdf, type ConvertedPdf, type OfficeFormat } from '../../convert'
 import type { PdfContext, PdfView } from '../context'
@@ -49,13 +49,17 @@ export class PdfExports {
     try {
       const path = await this.#choosePlace(format, view)
       if (path === undefined) return
-      window.setProgress('begun')
-      const converted = await this.#convert(format, view, running)
+      const converted = await longTask(
+        view.page,
+        task => this.#convert(format, view, running, task),
+        withoutDots(tm('menuExportAs', { format: PROGRAMS[format] })),
+      )
+      if (!converted) return
       await writeFileAtomic(path, converted.bytes)
-      window.setProgress(undefined)
+      tellMade(view.page, [path])
       const report = closingReport(format, converted)
       if (report) await runtime.dialogs.message(window, { type: 'information', ...report })
-      await this.#context.shell.openDocument(path)
+      await openMade(this.#context.shell, view.page, path)
     } catch (error) {
       if (running.signal.aborted) return
       console.error('[pdf] a document could not be exported:', error)
@@ -64,7 +68,6 @@ export class PdfExports {
       await runtime.dialogs.message(window, { type: 'error', message: tExport('failed', { format: PROGRAMS[format] }), detail })
     } finally {
       this.#running = undefined
-      window.setProgress(undefined)
     }
   }
 
@@ -91,9 +94,9 @@ export class PdfExports {
     return (await shell.closeDocument(path)) ? path : undefined
   }
 
-  async #convert(format: OfficeFormat, { page, path }: PdfView, running: AbortController): Promise<ConvertedPdf> {
+  async #convert(format: OfficeFormat, { page, path }: PdfView, running: AbortController, task: LongTask): Promise<ConvertedPdf> {
     const { shell, fonts } = this.#context
-    const { signal } = running
+    const signal = AbortSignal.any([running.signal, task.signal])
     const cancelled = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
     const passwordBox = new PasswordBox({
       window: page.window,
@@ -107,7 +110,7 @@ export class PdfExports {
       ocrFolder: join(shell.runtime.program.folders.resources, 'ocr'),
       lang: getUiLang(),
       signal,
-      onProgress: (done: number, total: number) => page.window.setProgress(done / total),
+      onProgress: task.tell,
     }
     const convert = async (): Promise<ConvertedPdf> => {
       const pdf = await readPlainFile(path)
@@ -126,4 +129,9 @@ export class PdfExports {
       passwordBox.close()
     }
   }
+}
+
+/** Menus mark what asks for more. */
+function withoutDots(label: string): string {
+  return label.replace(/…$/, '')
 }

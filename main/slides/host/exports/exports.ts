@@ -2,7 +2,7 @@
 
 import { basename, extname, join } from 'node:path'
 import { writeFileAtomic } from '../../../files'
-import { savePdf } from '../../../hosts/shared'
+import { longTask, printPdf, savePdf, tellMade, type LongTask } from '../../../hosts/shared'
 import { drawPdfPages } from '../../../pdf/drawn-pages'
 import { openPptx } from '../../../pptx'
 import { runTxn } from '../../../pptx/edit'
@@ -17,13 +17,12 @@ const IMAGE_WIDTH_PX = 1920
 const POINTS_PER_INCH = 72
 
 export async function exportPdf(context: SlidesContext, view: SlidesView): Promise<string | null> {
-  const path = await savePdf(context.shell, view.page, nameOf(view), () => makePdf(context, view, { layout: 'full' }))
+  const path = await savePdf(context.shell, view.page, nameOf(view), task => makePdf(context, view, { layout: 'full' }, task))
   return path ?? null
 }
 
 export async function print(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<boolean> {
-  const pdf = await makePdf(context, view, options)
-  return context.shell.runtime.printing.toPaper(view.page.window, pdf, nameOf(view))
+  return printPdf(context.shell, view.page, nameOf(view), task => makePdf(context, view, options, task))
 }
 
 /** Of every slide, by its number. Pictures of an earlier export are replaced. */
@@ -35,10 +34,15 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
     picksFolder: true,
   })
   if (folder === undefined) return null
-  const pictures = await drawPictures(context, await slidePages(context, view, { layout: 'full', hasHidden: true }))
+  const pictures = await longTask(view.page, async task => {
+    const pages = await slidePages(context, view, { layout: 'full', hasHidden: true }, { task })
+    return drawPictures(context, pages, task)
+  })
+  if (!pictures) return null
   const digits = pictures.length < 100 ? 2 : 3
   const paths = pictures.map((_, index) => join(folder, `${nameOf(view)}-${String(index + 1).padStart(digits, '0')}.png`))
   for (const [index, path] of paths.entries()) await writeFileAtomic(path, pictures[index]!)
+  tellMade(view.page, paths)
   return paths
 }
 
@@ -56,18 +60,18 @@ export async function drawCopiedSlide(context: SlidesContext, view: SlidesView, 
   })
   if (!records.some(({ op }) => op.op === 'pasteSlide')) return null
   opened.deck.slides.splice(1)
-  const [picture] = await drawPictures(context, await slidePages(context, view, { layout: 'full' }, opened))
+  const [picture] = await drawPictures(context, await slidePages(context, view, { layout: 'full' }, { opened }))
   return picture ?? null
 }
 
-async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePages): Promise<Uint8Array[]> {
-  const pdf = await shell.runtime.printing.toPdf(html, { paper })
-  return drawPdfPages(pdf, IMAGE_WIDTH_PX / (paper.width * POINTS_PER_INCH))
+async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePages, task?: LongTask): Promise<Uint8Array[]> {
+  const pdf = await shell.runtime.printing.toPdf(html, { paper, signal: task?.signal })
+  return drawPdfPages(pdf, IMAGE_WIDTH_PX / (paper.width * POINTS_PER_INCH), task)
 }
 
-async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<Uint8Array> {
-  const { html, paper } = await slidePages(context, view, options)
-  return context.shell.runtime.printing.toPdf(html, { paper })
+async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions, task: LongTask): Promise<Uint8Array> {
+  const { html, paper } = await slidePages(context, view, options, { task })
+  return context.shell.runtime.printing.toPdf(html, { paper, signal: task.signal })
 }
 
 function nameOf(view: SlidesView): string {

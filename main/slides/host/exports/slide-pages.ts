@@ -3,6 +3,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../painting'
 import { bytes, list } from '../../../../common'
+import type { LongTask } from '../../../hosts/shared'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
@@ -25,13 +26,15 @@ export async function slidePages(
   context: SlidesContext,
   view: SlidesView,
   { hasHidden = false, ...options }: PrintOptions & { hasHidden?: boolean },
-  { deck, archive }: OpenedDeck = sessionOf(view).opened,
+  { opened: { deck, archive } = sessionOf(view).opened, task }: { opened?: OpenedDeck; task?: LongTask } = {},
 ): Promise<SlidePages> {
   const drawn: PaperSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
     if (isSlideHidden(slide) && !hasHidden) continue
     // The program goes on between the slides.
     await nextTurn()
+    task?.signal.throwIfAborted()
+    task?.tell(index, deck.slides.length)
     const media = (path: string): string | undefined => dataUrl(archive, path, slide.path)
     const rendered = buildRenderSlide(slide, deck.size, {
       fitWidthPx: WIDTH_PX,
@@ -42,6 +45,7 @@ export async function slidePages(
     })
     drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
   }
+  task?.tell(0, 0)
   const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
   const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
   const ratio = deck.size.cx / deck.size.cy

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'فاصل أعمدة',
   sectionBreak: 'فاصل مقاطع',
   proofread: 'تدقيق النص',
-  proofreading: 'تدقيق النص: {done} من {total}',
   proofreadDone: 'التصحيحات المقترحة: {count}',
   proofreadMissed: 'التصحيحات المقترحة: {count}. لم يُعثر عليها في النص: {missed}',
   suggestingChanges: 'جارٍ اقتراح التغييرات…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Spaltenumbruch',
   sectionBreak: 'Abschnittsumbruch',
   proofread: 'Korrektur lesen',
-  proofreading: 'Korrekturlesen: {done} von {total}',
   proofreadDone: 'Vorgeschlagene Korrekturen: {count}',
   proofreadMissed: 'Vorgeschlagene Korrekturen: {count}. Nicht im Text gefunden: {missed}',
   suggestingChanges: 'Änderungen werden vorgeschlagen…',

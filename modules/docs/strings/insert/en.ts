@@ -36,7 +36,6 @@ export const WORDS = {
   columnBreak: 'Column break',
   sectionBreak: 'Section break',
   proofread: 'Proofread',
-  proofreading: 'Proofreading: {done} of {total}',
   proofreadDone: 'Corrections suggested: {count}',
   proofreadMissed: 'Corrections suggested: {count}. Not found in the text: {missed}',
   suggestingChanges: 'Suggesting changes…',

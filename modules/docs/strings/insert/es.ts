@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Salto de columna',
   sectionBreak: 'Salto de sección',
   proofread: 'Corregir el texto',
-  proofreading: 'Corrección: {done} de {total}',
   proofreadDone: 'Correcciones propuestas: {count}',
   proofreadMissed: 'Correcciones propuestas: {count}. No encontradas en el texto: {missed}',
   suggestingChanges: 'Proponiendo cambios…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Saut de colonne',
   sectionBreak: 'Saut de section',
   proofread: 'Relire',
-  proofreading: 'Relecture : {done} sur {total}',
   proofreadDone: 'Corrections proposées : {count}',
   proofreadMissed: 'Corrections proposées : {count}. Introuvables dans le texte : {missed}',
   suggestingChanges: 'Proposition de modifications…',

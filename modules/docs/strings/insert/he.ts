@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'מעבר טור',
   sectionBreak: 'מעבר מקטע',
   proofread: 'הגהה',
-  proofreading: 'הגהה: {done} מתוך {total}',
   proofreadDone: 'תיקונים מוצעים: {count}',
   proofreadMissed: 'תיקונים מוצעים: {count}. לא נמצאו בטקסט: {missed}',
   suggestingChanges: 'מציע שינויים…',

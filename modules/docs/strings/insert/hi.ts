@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'स्तंभ विराम',
   sectionBreak: 'अनुभाग विराम',
   proofread: 'प्रूफ़रीड करें',
-  proofreading: 'प्रूफ़रीडिंग: {total} में से {done}',
   proofreadDone: 'सुझाए गए सुधार: {count}',
   proofreadMissed: 'सुझाए गए सुधार: {count}. पाठ में नहीं मिले: {missed}',
   suggestingChanges: 'बदलाव सुझाए जा रहे हैं…',

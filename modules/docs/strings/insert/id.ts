@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Hentian kolom',
   sectionBreak: 'Hentian bagian',
   proofread: 'Periksa teks',
-  proofreading: 'Memeriksa teks: {done} dari {total}',
   proofreadDone: 'Koreksi yang disarankan: {count}',
   proofreadMissed: 'Koreksi yang disarankan: {count}. Tidak ditemukan dalam teks: {missed}',
   suggestingChanges: 'Menyarankan perubahan…',

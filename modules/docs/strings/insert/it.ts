@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Interruzione di colonna',
   sectionBreak: 'Interruzione di sezione',
   proofread: 'Correggi il testo',
-  proofreading: 'Correzione del testo: {done} di {total}',
   proofreadDone: 'Correzioni proposte: {count}',
   proofreadMissed: 'Correzioni proposte: {count}. Non trovate nel testo: {missed}',
   suggestingChanges: 'Proposta di modifiche…',

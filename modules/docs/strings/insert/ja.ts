@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: '段区切り',
   sectionBreak: 'セクション区切り',
   proofread: '校正',
-  proofreading: '校正中: {done}/{total}',
   proofreadDone: '修正の提案: {count}',
   proofreadMissed: '修正の提案: {count}。本文に見つからないもの: {missed}',
   suggestingChanges: '変更を提案しています…',

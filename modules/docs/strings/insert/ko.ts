@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: '단 나누기',
   sectionBreak: '구역 나누기',
   proofread: '교정',
-  proofreading: '교정 중: {done}/{total}',
   proofreadDone: '제안된 수정: {count}',
   proofreadMissed: '제안된 수정: {count}. 본문에서 찾지 못함: {missed}',
   suggestingChanges: '변경 내용을 제안하는 중…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Pemisah lajur',
   sectionBreak: 'Pemisah seksyen',
   proofread: 'Baca pruf',
-  proofreading: 'Membaca pruf: {done} daripada {total}',
   proofreadDone: 'Pembetulan dicadangkan: {count}',
   proofreadMissed: 'Pembetulan dicadangkan: {count}. Tidak ditemui dalam teks: {missed}',
   suggestingChanges: 'Mencadangkan perubahan…',

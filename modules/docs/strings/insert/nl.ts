@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Kolomeinde',
   sectionBreak: 'Sectie-einde',
   proofread: 'Proeflezen',
-  proofreading: 'Proeflezen: {done} van {total}',
   proofreadDone: 'Voorgestelde correcties: {count}',
   proofreadMissed: 'Voorgestelde correcties: {count}. Niet in de tekst gevonden: {missed}',
   suggestingChanges: 'Wijzigingen worden voorgesteld…',

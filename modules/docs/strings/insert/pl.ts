@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Podział kolumny',
   sectionBreak: 'Podział sekcji',
   proofread: 'Korekta',
-  proofreading: 'Korekta: {done} z {total}',
   proofreadDone: 'Proponowane poprawki: {count}',
   proofreadMissed: 'Proponowane poprawki: {count}. Nie znaleziono w tekście: {missed}',
   suggestingChanges: 'Proponowanie zmian…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Quebra de coluna',
   sectionBreak: 'Quebra de secção',
   proofread: 'Rever o texto',
-  proofreading: 'Revisão do texto: {done} de {total}',
   proofreadDone: 'Correções sugeridas: {count}',
   proofreadMissed: 'Correções sugeridas: {count}. Não encontradas no texto: {missed}',
   suggestingChanges: 'A sugerir alterações…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'Разрыв столбца',
   sectionBreak: 'Разрыв раздела',
   proofread: 'Проверить текст',
-  proofreading: 'Проверка текста: {done} из {total}',
   proofreadDone: 'Предложено исправлений: {count}',
   proofreadMissed: 'Предложено исправлений: {count}. Не найдено в тексте: {missed}',
   suggestingChanges: 'Предлагает изменения…',

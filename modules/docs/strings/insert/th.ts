@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: 'ตัวแบ่งคอลัมน์',
   sectionBreak: 'ตัวแบ่งส่วน',
   proofread: 'พิสูจน์อักษร',
-  proofreading: 'กำลังพิสูจน์อักษร: {done} จาก {total}',
   proofreadDone: 'การแก้ไขที่แนะนำ: {count}',
   proofreadMissed: 'การแก้ไขที่แนะนำ: {count} ไม่พบในข้อความ: {missed}',
   suggestingChanges: 'กำลังแนะนำการเปลี่ยนแปลง…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: '分欄符號',
   sectionBreak: '分節符號',
   proofread: '校對',
-  proofreading: '正在校對：{done}/{total}',
   proofreadDone: '建議的更正：{count}',
   proofreadMissed: '建議的更正：{count}。文中找不到：{missed}',
   suggestingChanges: '正在建議變更…',

@@ -38,7 +38,6 @@ export const WORDS: InsertStrings = {
   columnBreak: '分栏符',
   sectionBreak: '分节符',
   proofread: '校对',
-  proofreading: '正在校对：{done}/{total}',
   proofreadDone: '建议的更正：{count}',
   proofreadMissed: '建议的更正：{count}。文中未找到：{missed}',
   suggestingChanges: '正在建议更改…',

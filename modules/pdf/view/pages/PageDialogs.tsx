@@ -8,7 +8,7 @@ import { PDF_STRINGS } from '../../strings'
 import type { DialogName, PdfDesk } from '../desk'
 import { CropDialog } from './CropDialog'
 import { partsByOutline, partsByRanges } from './file-parts'
-import { arrangedPages, changePages, makePdf, placesOfPicked, tellFailure } from './page-operations'
+import { arrangedPages, changePages, makeFiles, makePdf, placesOfPicked } from './page-operations'
 import { PropertiesDialog } from './PropertiesDialog'
 
 interface DialogProps {
@@ -111,7 +111,7 @@ function SplitDialog({ desk, onClose }: DialogProps) {
       onCancel={onClose}
       onSubmit={() => {
         onClose()
-        if (parts !== undefined) void tellFailure(desk, 'pdfNotMade', () => desk.api.splitPdf(desk.request(), parts))
+        if (parts !== undefined) makeFiles(desk, 'split', () => desk.api.splitPdf(desk.request(), parts))
       }}
     >
       <Dropdown

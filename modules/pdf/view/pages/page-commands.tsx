@@ -19,7 +19,7 @@ import {
 import type { CommandRow } from '../../../shared'
 import type { PdfKey } from '../../strings'
 import type { DialogName, PdfDesk, ViewState } from '../desk'
-import { arrangedPages, deletePicked, insertAfterPicked, makePdf, placesOfPicked, tellFailure, turnPicked } from './page-operations'
+import { arrangedPages, deletePicked, insertAfterPicked, makeFiles, makePdf, placesOfPicked, turnPicked } from './page-operations'
 
 type Row = CommandRow<PdfKey, ViewState>
 
@@ -47,7 +47,7 @@ export function pageCommands(desk: PdfDesk) {
       text: 'exportPictures',
       icon: <Images />,
       asksMore: true,
-      run: () => void tellFailure(desk, 'pdfNotMade', () => api.exportPictures(desk.request(), placesOfPicked(desk))),
+      run: () => makeFiles(desk, 'exportPictures', () => api.exportPictures(desk.request(), placesOfPicked(desk))),
     }),
     crop: asks('crop', 'crop', <Crop />),
     'page-size': asks('pageSize', 'page-size', <Scaling />),

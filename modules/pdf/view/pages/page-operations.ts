@@ -3,9 +3,13 @@
 import type { NewPdf, PageChange, PdfResult } from '../../../../main/pdf/host/channels'
 import { errorText } from '../../../../common'
 import type { WantedPage } from '../../reading/page-places'
-import type { PdfKey } from '../../strings'
+import { textsOf } from '../../../../page/strings'
+import { longTask } from '../../../shared'
+import { PDF_STRINGS, type PdfKey } from '../../strings'
 import { beforeChange } from '../before-change'
 import type { PdfDesk } from '../desk'
+
+const t = textsOf(PDF_STRINGS)
 
 /** As the user has arranged them. */
 export function arrangedPages({ marking, pdf }: PdfDesk): readonly WantedPage[] {
@@ -51,19 +55,35 @@ export function insertAfterPicked(desk: PdfDesk, kind: 'insert-blank' | 'insert-
   changePages(desk, { do: kind, after: placesOfPicked(desk).at(-1) ?? -1 })
 }
 
+const CHANGE_TITLES = {
+  'insert-file': 'insertFile',
+  'insert-blank': 'insertBlank',
+  replace: 'replacePages',
+  resize: 'pageSize',
+  crop: 'crop',
+} as const satisfies Record<PageChange['do'], PdfKey>
+
 export function changePages(desk: PdfDesk, change: PageChange): void {
-  beforeChange(desk, () => void tellFailure(desk, 'pagesNotChanged', () => desk.changePages(change)))
+  const work = (): Promise<PdfResult | undefined> =>
+    longTask(t(CHANGE_TITLES[change.do]), () => desk.changePages(change), { isModal: true })
+  beforeChange(desk, () => void tellFailure(desk, 'pagesNotChanged', work))
 }
+
+const TITLES = { extract: 'extract', merge: 'combine', sheets: 'sheets', tiles: 'tiles' } as const satisfies Record<NewPdf['do'], PdfKey>
 
 export function makePdf(desk: PdfDesk, wanted: NewPdf): void {
-  void tellFailure(desk, 'pdfNotMade', () => desk.api.makePdf(desk.request(), wanted))
+  makeFiles(desk, TITLES[wanted.do], () => desk.api.makePdf(desk.request(), wanted))
 }
 
-export async function tellFailure({ view }: PdfDesk, text: PdfKey, work: () => Promise<PdfResult>): Promise<void> {
+export function makeFiles(desk: PdfDesk, title: PdfKey, make: () => Promise<PdfResult>): void {
+  void tellFailure(desk, 'pdfNotMade', () => longTask(t(title), make))
+}
+
+async function tellFailure({ view }: PdfDesk, text: PdfKey, work: () => Promise<PdfResult | undefined>): Promise<void> {
   view.change({ failure: undefined })
   try {
     const reply = await work()
-    if (!reply.ok && reply.error !== undefined) view.change({ failure: { text, error: reply.error } })
+    if (reply?.ok === false && reply.error !== undefined) view.change({ failure: { text, error: reply.error } })
   } catch (error) {
     view.change({ failure: { text, error: errorText(error) } })
   }

@@ -3,6 +3,7 @@
 import { errorText } from '../../../../common'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
 import { showMessage } from '../../../../page/ui'
+import { longTask, type LongTask } from '../../../shared'
 import { dateAndTime } from '../../entry/date-and-time'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'
@@ -22,53 +23,53 @@ export async function printSurface({ editor, place, session, rules }: Desk, shee
 }
 
 export function exportPdf(desk: Desk): Promise<void> {
-  return send(desk, request => desk.editor.api.exportPdf(request))
+  return send(desk, 'exportPdf', request => desk.editor.api.exportPdf(request))
 }
 
 export function print(desk: Desk): Promise<void> {
-  return send(desk, request => desk.editor.api.print(request))
+  return send(desk, 'print', request => desk.editor.api.print(request))
 }
 
-async function send(desk: Desk, deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>): Promise<void> {
-  const { editor, entry, place, session, printing, t } = desk
-  if (!place || !entry.commit() || printing.snapshot.total > 0) return
-  // Until the pages are counted: a second key would print them twice.
-  printing.change({ done: 0, total: 1 })
-  try {
+async function send(
+  desk: Desk,
+  title: 'exportPdf' | 'print',
+  deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>,
+): Promise<void> {
+  const { editor, entry, place, session, t } = desk
+  if (!place || !entry.commit()) return
+  const work = async (task: LongTask): Promise<void> => {
     const surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
     if (surface.count === 0) return showMessage(t('nothingToPrint'))
-    const html = await pagesHtml(desk, surface)
-    if (html === undefined) return
     await deliver({
       fileName: session.title || t('sheet'),
-      html,
+      html: await pagesHtml(desk, surface, task),
       landscape: false,
       pageSize: { width: surface.width / PX_PER_INCH, height: surface.height / PX_PER_INCH },
       margins: { top: 0, bottom: 0, left: 0, right: 0 },
       scale: 1,
     })
+  }
+  try {
+    await longTask(t(title), work, { isModal: true })
   } catch (error) {
     showMessage(t('notPrinted', { error: errorText(error) }))
-  } finally {
-    printing.change({ done: 0, total: 0 })
   }
 }
 
-/** Undefined when the user has stopped it. */
-async function pagesHtml({ printing, t }: Desk, surface: PrintSurface): Promise<string | undefined> {
+async function pagesHtml({ t }: Desk, surface: PrintSurface, { signal, tell }: LongTask): Promise<string> {
   const { width, height, count } = surface
   const pages: string[] = []
   let length = 0
-  printing.change({ done: 0, total: count })
   for (let index = 0; index < count; index++) {
+    tell(index, count)
     const { svg } = await surface.draw(index)
-    if (printing.snapshot.total === 0) return undefined
+    signal.throwIfAborted()
     const page = `<section><svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}">${svg}</svg></section>`
     length += page.length
     if (length > LONGEST_HTML) throw new Error(t('tooManyPages'))
     pages.push(page)
-    printing.change({ done: index + 1 })
   }
+  tell(count, count)
   // A page that is as high as the paper may run over to the next by a rounding error.
   const style = `@page{margin:0}body{margin:0}section{width:${width}px;height:${height - 1}px;overflow:hidden}section+section{break-before:page}svg{display:block;width:${width}px;height:${height}px}`
   return `<!doctype html><meta charset="utf-8"><style>${style}</style>${pages.join('')}`

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'لا يوجد ما يُطبع في هذه الورقة.',
   notPrinted: 'تعذر إنشاء الصفحات: {error}',
   tooManyPages: 'هذه صفحات كثيرة جدًا دفعة واحدة. اختر منطقة طباعة أصغر.',
-  preparingPages: 'جارٍ تحضير الصفحة {page} من {pages}…',
   paper: 'الورق',
   'margins-normal': 'عادية',
   'margins-wide': 'واسعة',

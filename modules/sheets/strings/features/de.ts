@@ -146,7 +146,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Auf diesem Blatt gibt es nichts zu drucken.',
   notPrinted: 'Die Seiten konnten nicht erstellt werden: {error}',
   tooManyPages: 'Das sind zu viele Seiten auf einmal. Wählen Sie einen kleineren Druckbereich.',
-  preparingPages: 'Seite {page} von {pages} wird vorbereitet…',
   paper: 'Papier',
   'margins-normal': 'Normal',
   'margins-wide': 'Breit',

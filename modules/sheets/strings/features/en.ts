@@ -144,7 +144,6 @@ export const WORDS = {
   nothingToPrint: 'There is nothing to print on this sheet.',
   notPrinted: 'The pages could not be made: {error}',
   tooManyPages: 'These are too many pages at once. Choose a smaller print area.',
-  preparingPages: 'Preparing page {page} of {pages}…',
   paper: 'Paper',
   'margins-normal': 'Normal',
   'margins-wide': 'Wide',

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'No hay nada que imprimir en esta hoja.',
   notPrinted: 'No se pudieron crear las páginas: {error}',
   tooManyPages: 'Son demasiadas páginas a la vez. Elija un área de impresión más pequeña.',
-  preparingPages: 'Preparando la página {page} de {pages}…',
   paper: 'Papel',
   'margins-normal': 'Normales',
   'margins-wide': 'Anchos',

@@ -147,7 +147,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Il n’y a rien à imprimer sur cette feuille.',
   notPrinted: 'Les pages n’ont pas pu être créées : {error}',
   tooManyPages: 'Cela fait trop de pages à la fois. Choisissez une zone d’impression plus petite.',
-  preparingPages: 'Préparation de la page {page} sur {pages}…',
   paper: 'Papier',
   'margins-normal': 'Normales',
   'margins-wide': 'Larges',

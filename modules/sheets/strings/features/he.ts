@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'אין מה להדפיס בגיליון הזה.',
   notPrinted: 'לא ניתן היה ליצור את העמודים: {error}',
   tooManyPages: 'אלה יותר מדי עמודים בבת אחת. יש לבחור אזור הדפסה קטן יותר.',
-  preparingPages: 'מכין את עמוד {page} מתוך {pages}…',
   paper: 'נייר',
   'margins-normal': 'רגילים',
   'margins-wide': 'רחבים',

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'इस शीट पर प्रिंट करने को कुछ नहीं है।',
   notPrinted: 'पृष्ठ नहीं बन सके: {error}',
   tooManyPages: 'एक साथ इतने पृष्ठ बहुत ज़्यादा हैं। छोटा प्रिंट क्षेत्र चुनें।',
-  preparingPages: '{pages} में से पृष्ठ {page} तैयार हो रहा है…',
   paper: 'काग़ज़',
   'margins-normal': 'सामान्य',
   'margins-wide': 'चौड़े',

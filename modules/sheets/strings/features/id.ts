@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Tidak ada yang bisa dicetak di lembar ini.',
   notPrinted: 'Halaman tidak dapat dibuat: {error}',
   tooManyPages: 'Halamannya terlalu banyak sekaligus. Pilih area cetak yang lebih kecil.',
-  preparingPages: 'Menyiapkan halaman {page} dari {pages}…',
   paper: 'Kertas',
   'margins-normal': 'Normal',
   'margins-wide': 'Lebar',

@@ -146,7 +146,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Su questo foglio non c’è niente da stampare.',
   notPrinted: 'Non è stato possibile creare le pagine: {error}',
   tooManyPages: 'Sono troppe pagine in una volta. Scegli un’area di stampa più piccola.',
-  preparingPages: 'Preparazione della pagina {page} di {pages}…',
   paper: 'Carta',
   'margins-normal': 'Normali',
   'margins-wide': 'Larghi',

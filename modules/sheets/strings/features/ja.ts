@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'このシートには印刷するものがありません。',
   notPrinted: 'ページを作成できませんでした: {error}',
   tooManyPages: '一度に作成するページが多すぎます。印刷範囲を小さくしてください。',
-  preparingPages: '{page} / {pages} ページを準備しています…',
   paper: '用紙',
   'margins-normal': '標準',
   'margins-wide': '広い',

@@ -146,7 +146,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Tiada apa-apa untuk dicetak pada helaian ini.',
   notPrinted: 'Halaman tidak dapat dibuat: {error}',
   tooManyPages: 'Terlalu banyak halaman sekali gus. Pilih kawasan cetak yang lebih kecil.',
-  preparingPages: 'Menyediakan halaman {page} daripada {pages}…',
   paper: 'Kertas',
   'margins-normal': 'Biasa',
   'margins-wide': 'Lebar',

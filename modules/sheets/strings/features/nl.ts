@@ -146,7 +146,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Op dit blad valt niets af te drukken.',
   notPrinted: 'De pagina’s konden niet worden gemaakt: {error}',
   tooManyPages: 'Dit zijn te veel pagina’s tegelijk. Kies een kleiner afdrukbereik.',
-  preparingPages: 'Pagina {page} van {pages} wordt voorbereid…',
   paper: 'Papier',
   'margins-normal': 'Normaal',
   'margins-wide': 'Breed',

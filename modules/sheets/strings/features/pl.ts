@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Na tym arkuszu nie ma nic do wydrukowania.',
   notPrinted: 'Nie udało się utworzyć stron: {error}',
   tooManyPages: 'To za dużo stron naraz. Wybierz mniejszy obszar wydruku.',
-  preparingPages: 'Przygotowywanie strony {page} z {pages}…',
   paper: 'Papier',
   'margins-normal': 'Normalne',
   'margins-wide': 'Szerokie',

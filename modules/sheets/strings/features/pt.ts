@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'Não há nada para imprimir nesta folha.',
   notPrinted: 'Não foi possível criar as páginas: {error}',
   tooManyPages: 'São demasiadas páginas de uma vez. Escolha uma área de impressão mais pequena.',
-  preparingPages: 'A preparar a página {page} de {pages}…',
   paper: 'Papel',
   'margins-normal': 'Normais',
   'margins-wide': 'Largas',

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'На этом листе нечего печатать.',
   notPrinted: 'Не удалось создать страницы: {error}',
   tooManyPages: 'Слишком много страниц сразу. Выберите меньшую область печати.',
-  preparingPages: 'Подготовка страницы {page} из {pages}…',
   paper: 'Бумага',
   'margins-normal': 'Обычные',
   'margins-wide': 'Широкие',

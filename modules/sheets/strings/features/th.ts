@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: 'ไม่มีอะไรให้พิมพ์ในแผ่นงานนี้',
   notPrinted: 'สร้างหน้าไม่ได้: {error}',
   tooManyPages: 'จำนวนหน้ามากเกินไปในครั้งเดียว เลือกพื้นที่พิมพ์ที่เล็กลง',
-  preparingPages: 'กำลังเตรียมหน้า {page} จาก {pages}…',
   paper: 'กระดาษ',
   'margins-normal': 'ปกติ',
   'margins-wide': 'กว้าง',

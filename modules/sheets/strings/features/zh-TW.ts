@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: '此工作表沒有可列印的內容。',
   notPrinted: '無法產生頁面：{error}',
   tooManyPages: '一次產生的頁面過多。請選擇較小的列印範圍。',
-  preparingPages: '正在準備第 {page} 頁，共 {pages} 頁…',
   paper: '紙張',
   'margins-normal': '標準',
   'margins-wide': '寬',

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
   nothingToPrint: '此工作表没有可打印的内容。',
   notPrinted: '无法生成页面：{error}',
   tooManyPages: '一次生成的页面过多。请选择较小的打印区域。',
-  preparingPages: '正在准备第 {page} 页，共 {pages} 页…',
   paper: '纸张',
   'margins-normal': '普通',
   'margins-wide': '宽',

@@ -3,7 +3,7 @@
 import { brandLangOf } from '../../../../common'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
-import { Spinner } from '../../../ui'
+import { Progress, Spinner } from '../../../ui'
 import { pluralWord, registryMoment } from '../formats'
 import { useRegistryLang } from '../language'
 import { Counters } from '../parts'
@@ -28,7 +28,7 @@ export function VerdictStrip({ subject }: { subject: RegistrySubject }) {
           <div className="verdict-progress" role="status">
             <Spinner />
             {t('ktRgProgress', { answered, total })}
-            <progress className="section-progress" value={answered} max={total || 1} aria-label={t('ktRgProgress', { answered, total })} />
+            <Progress done={answered} total={total} label={t('ktRgProgress', { answered, total })} />
           </div>
         )}
         {unavailableChecks(subject).length > 0 && (

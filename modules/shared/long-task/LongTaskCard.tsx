@@ -1,0 +1,96 @@
+// How far some long work is, and what came of it: a card over the foot of the page, which stands beside the work and not in its way.
+
+import { X } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { fileNameOf } from '../../../common'
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog, IconButton, Progress } from '../../../page/ui'
+import { BAR } from '../frame/regions'
+import { useStore } from '../store'
+import { EDITOR_STRINGS } from '../strings'
+import { forgetEnding, longTasks, showMade, stopTask } from './long-task'
+import './long-task.css'
+
+/** What is done sooner needs no words. */
+const PATIENCE_MS = 500
+/** Between two steps of one work it stays. */
+const PAUSE_MS = 250
+const READING_MS = 10_000
+
+/** Stands once in every editor's page. */
+export function LongTaskCard() {
+  const { title, isRunning, isModal, files, ending } = useStore(longTasks, state => state)
+  const isShown = useSteady(isRunning)
+  if (files.length > 0 || ending !== undefined) return <Ending files={files} ending={ending} />
+  if (!isShown) return null
+  if (!isModal) {
+    return (
+      <section className="long-task" data-region={BAR} aria-label={title}>
+        <div className="long-task-text">
+          <strong>{title}</strong>
+          <Done />
+        </div>
+        <StopButton size="small" />
+      </section>
+    )
+  }
+  return (
+    <Dialog title={title} onClose={stopTask} actions={<StopButton />}>
+      <Done />
+    </Dialog>
+  )
+}
+
+function StopButton({ size }: { size?: 'small' }) {
+  const t = useStrings(EDITOR_STRINGS)
+  return (
+    <Button size={size} onClick={stopTask}>
+      {t('stop')}
+    </Button>
+  )
+}
+
+function Done() {
+  const t = useStrings(EDITOR_STRINGS)
+  const { done, total } = useStore(longTasks, state => state)
+  return (
+    <>
+      <p role="status">{total > 0 ? t('countOf', { current: Math.min(done + 1, total), total }) : t('preparing')}</p>
+      <Progress done={done} total={total} />
+    </>
+  )
+}
+
+function Ending({ files, ending }: { files: readonly string[]; ending: string | undefined }) {
+  const t = useStrings(EDITOR_STRINGS)
+  useEffect(() => {
+    const timer = setTimeout(forgetEnding, READING_MS)
+    return () => clearTimeout(timer)
+  }, [files, ending])
+  const [first] = files
+  const folder = first === undefined ? '' : fileNameOf(first.slice(0, -fileNameOf(first).length - 1)) || first
+  const words = files.length > 1 ? t('filesMade', { folder }) : t('fileMade', { name: fileNameOf(first ?? ''), folder })
+  return (
+    <section className="long-task" data-region={BAR} aria-label={t('done')}>
+      <p role="status" className="long-task-text">
+        {ending ?? words}
+      </p>
+      {first !== undefined && (
+        <Button size="small" onClick={showMade}>
+          {t('showInFolder')}
+        </Button>
+      )}
+      <IconButton size="small" icon={<X />} label={t('close')} onClick={forgetEnding} />
+    </section>
+  )
+}
+
+/** Follows `isRunning` only when that has lasted. */
+function useSteady(isRunning: boolean): boolean {
+  const [isSteady, setSteady] = useState(isRunning)
+  useEffect(() => {
+    const timer = setTimeout(() => setSteady(isRunning), isRunning ? PATIENCE_MS : PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [isRunning])
+  return isSteady
+}
