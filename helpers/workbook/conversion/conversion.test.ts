@@ -9,6 +9,7 @@ import { readOldWorkbook } from '../../../main/xlsx/old-workbooks'
 import { convertWorkbook } from '.'
 import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
+import { writeParts } from './write-parts'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
 /** The head of the record that names the table of letters. */
@@ -52,6 +53,12 @@ test('texts have the letters for which their file has its bytes', () => {
     old.writeUInt16LE(codepage, old.indexOf(CODEPAGE) + CODEPAGE.length)
     expect(readOldWorkbook(old).Sheets.A!.A1.v).toBe(text)
   }
+})
+
+test('a name whose cells are gone stays, so that formulas with it stay errors', () => {
+  const book = bookOf([[1]])
+  book.Workbook = { Names: [{ Name: 'Fees', Ref: '#REF!$A$1:$A$3' }] }
+  expect(writeParts(book, undefined).get('xl/workbook.xml')).toContain('<definedName name="Fees">#REF!</definedName>')
 })
 
 test('print settings come along, and what stays behind is named', async () => {

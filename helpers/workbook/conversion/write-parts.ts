@@ -85,10 +85,12 @@ function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook): string {
     return `<sheet name="${escapeXmlAttr(name)}" sheetId="${index + 1}"${VISIBILITY[settings?.Sheets?.[index]?.Hidden ?? 0]} r:id="rId${index + 1}"/>`
   })
   const names = (settings?.Names ?? []).flatMap(({ Name, Ref, Sheet }) => {
-    if (!Name || !Ref || /#REF!|undefined/.test(Ref)) return []
+    if (!Name || !Ref || Ref.includes('undefined')) return []
+    const isGone = Ref.includes('#REF!')
+    if (isGone && Name.startsWith('_xlnm.')) return []
     const scope = Sheet === undefined ? '' : ` localSheetId="${Sheet}"`
     return [
-      `<definedName name="${escapeXmlAttr(newName(Name))}"${scope}${Name === '_xlnm._FilterDatabase' ? ' hidden="1"' : ''}>${escapeXmlText(withNewNames(withQuotedSheets(Ref)))}</definedName>`,
+      `<definedName name="${escapeXmlAttr(newName(Name))}"${scope}${Name === '_xlnm._FilterDatabase' ? ' hidden="1"' : ''}>${isGone ? '#REF!' : escapeXmlText(withNewNames(withQuotedSheets(Ref)))}</definedName>`,
     ]
   })
   const properties = settings?.WBProps?.date1904 ? '<workbookPr date1904="1"/>' : ''
