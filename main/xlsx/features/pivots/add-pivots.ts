@@ -7,6 +7,7 @@ import { WORKBOOK_PATH, countsFrom1904, parseSheetElements, readCellValues, reso
 import { dataOf } from './cache'
 import { PivotAddError, refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout } from './layout'
+import { withNativeGroups } from './native-groups'
 import { PIVOT_CONTENT, addPivotCache, pivotTablePaths } from './pivot-parts'
 import { pivotTableXml } from './table-part'
 
@@ -31,8 +32,10 @@ export async function applyPivotAdditions(
         about: addition.name,
       })
     taken.add(key)
-    const layout = readLayout(addition)
-    const data = dataOf(layout, await readSource(editor, layout), date1904)
+    const plain = readLayout(addition)
+    const rows = await readSource(editor, plain)
+    const layout = withNativeGroups(plain, rows, date1904)
+    const data = dataOf(layout, rows, date1904)
     const cache = await addPivotCache(editor, layout, data, workbook)
     workbook = cache.workbookXml
     const path = editor.allocatePartPath('xl/pivotTables/pivotTable', '.xml')

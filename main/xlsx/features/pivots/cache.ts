@@ -8,6 +8,7 @@ import { cellTextInAttribute, toRef } from '../../package'
 import { formatPivotFormula, parsePivotFormula } from './formula'
 import { groupLabel, memberLabel, type SourceValue } from './grouping'
 import type { PivotLayout } from './layout'
+import { groupedFieldXml } from './native-groups'
 
 type SourceRows = readonly (readonly CellScalar[])[]
 /** Labels by field, for every field on an axis or a page. */
@@ -21,6 +22,8 @@ export interface PivotData {
   date1904: boolean
 }
 
+/** The built-in format that shows dates as the system does. */
+const DATE = 14
 const NAMESPACES = { xmlns: SHEET_NS, 'xmlns:r': R_NS }
 /** Longer texts must be announced. */
 const SHORT_TEXT = 255
@@ -39,8 +42,13 @@ export function dataOf({ rows, columns, pageFields }: PivotLayout, source: Sourc
 }
 
 /** Fields with members hold their numbers, all others the values themselves. */
-export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { members, rows, date1904 }: PivotData): string {
+export function cacheRecordsXml({ fieldNames, groupings, groups }: PivotLayout, { members, rows, date1904 }: PivotData): string {
   const writers = fieldNames.map((_, field): ((row: readonly CellScalar[]) => string) => {
+    const group = groups.get(field)
+    if (group) {
+      const places = new Map(group.values.map((value, place) => [value, place]))
+      return row => `<x v="${places.get(Number(row[field]))}"/>`
+    }
     const labels = members.get(field)
     if (!labels) return row => valueXml(valueAt(row, field))
     const places = new Map(labels.map((label, place) => [label, place]))
@@ -58,6 +66,13 @@ export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { member
 export function cacheDefinitionXml(layout: PivotLayout, { members, rows }: PivotData, recordsId: string): string {
   const { fieldNames, sourceArea, sourceSheet, sourceName, values } = layout
   const fields = fieldNames.map((name, field) => {
+    const group = layout.groups.get(field)
+    if (group)
+      return element(
+        'cacheField',
+        { name: cellTextInAttribute(name), numFmtId: group.daysTo1900 !== undefined ? DATE : 0 },
+        groupedFieldXml(group, field),
+      )
     const labels = members.get(field)
     const items = labels ? labelsXml(labels) : element('sharedItems', kindsOf(rows, field))
     return element('cacheField', { name: cellTextInAttribute(name), numFmtId: 0 }, items)

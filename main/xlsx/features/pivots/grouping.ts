@@ -8,6 +8,7 @@ export type SourceValue = string | number | null
 const MONTHS = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December']
 /** Of groups by the month. */
 export const MONTH_LABELS = MONTHS.map(name => name.slice(0, 3))
+export const QUARTER_LABELS = ['Q1', 'Q2', 'Q3', 'Q4']
 /** "2021-03-05 10:00", "2021/3". */
 const YEAR_FIRST = /^\s*(\d{4})[-/](\d{1,2})(?!\d)/
 /** "5 March 2021", "Mar 5, 2021", "march 2021". Days and months in figures alone may stand in either order, so they are no dates. */
@@ -47,7 +48,7 @@ function dateLabel(unit: Extract<PivotGrouping, { kind: 'date' }>['dateUnit'], v
   const year = String(date.year).padStart(4, '0')
   if (unit === 'year') return year
   if (unit === 'yearMonth') return `${year}-${String(date.month).padStart(2, '0')}`
-  return unit === 'quarter' ? `Q${Math.ceil(date.month / 3)}` : MONTH_LABELS[date.month - 1]!
+  return unit === 'quarter' ? QUARTER_LABELS[Math.ceil(date.month / 3) - 1]! : MONTH_LABELS[date.month - 1]!
 }
 
 function rangeLabel({ rangeStep, rangeStart = 0 }: { rangeStep: number; rangeStart?: number }, value: string | number): string | undefined {

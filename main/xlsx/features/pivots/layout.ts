@@ -3,6 +3,7 @@
 
 import type { CellArea, PivotLayoutLine, WorkbookPivotAdd } from '../../contract'
 import type { PivotAddition } from '../../package'
+import type { NativeGroup } from './native-groups'
 
 type Value = WorkbookPivotAdd['values'][number]
 
@@ -31,6 +32,8 @@ export interface PivotLayout {
   values: readonly Value[]
   filters: NonNullable<WorkbookPivotAdd['filters']>
   groupings: NonNullable<WorkbookPivotAdd['groupings']>
+  /** Of these the format knows the groups itself. */
+  groups: ReadonlyMap<number, NativeGroup>
 }
 
 /** Where the sheet lies in the package is no matter of the layout. */
@@ -52,6 +55,7 @@ export function readLayout(record: PivotRecord): PivotLayout {
     values: record.values,
     filters: record.filters ?? [],
     groupings: record.groupings ?? [],
+    groups: new Map(),
   }
 }
 

@@ -108,6 +108,48 @@ test('dates of a workbook that counts from 1904 are gathered by their own years'
   expect(after[RECORDS]).toContain('<r><s v="North"/><s v="Jan"/><x v="0"/></r>')
 })
 
+test('groups stay groups in other programs, which fill the table anew', async () => {
+  const days = [45_300, 45_310.5, 45_400].map(
+    (day, at) => `<row r="${at + 2}"><c r="A${at + 2}"><v>${day}</v></c><c r="B${at + 2}"><v>${at * 60}</v></c></row>`,
+  )
+  const workbook = testWorkbook({ Data: { rows: days.join('') }, Out: {} })
+  const pivot = {
+    ...PIVOT,
+    fieldNames: ['Day', 'Net'],
+    sourceArea: { ...PIVOT.sourceArea, endColumn: 1 },
+    values: [{ fieldIndex: 1, agg: 'sum' as const }],
+  }
+  for (const [groupings, rowItems, steps, shown, lines, records] of [
+    [[{ kind: 'date', fieldIndex: 0, dateUnit: 'month' }], ['Jan', 'Apr'], 'groupBy="months"', 14, [1, 4], ['0', '1', '2']],
+    [[{ kind: 'date', fieldIndex: 0, dateUnit: 'quarter' }], ['Q1', 'Q2'], 'groupBy="quarters"', 6, [1, 2], ['0', '1', '2']],
+    [
+      [{ kind: 'range', fieldIndex: 1, rangeStep: 50 }],
+      ['0-50', '50-100', '100-150'],
+      'startNum="0" endNum="150" groupInterval="50"',
+      5,
+      [1, 2, 3],
+      ['0', '1', '2'],
+    ],
+    // The format has no such groups.
+    [[{ kind: 'date', fieldIndex: 0, dateUnit: 'yearMonth' }], ['2024-01', '2024-04'], undefined, 2, [0, 1], ['0', '0', '1']],
+  ] as const) {
+    const [{ fieldIndex }] = groupings
+    const after = await saved(workbook, {
+      pivotAdditions: [{ ...pivot, rowFieldIndices: [fieldIndex], rowItems: [...rowItems], groupings: [...groupings] }],
+    })
+    expect(pivotProblems(after)).toEqual([])
+    if (steps) expect(after[CACHE]).toMatch(new RegExp(`<fieldGroup base="${fieldIndex}"><rangePr [^>]*${steps}`))
+    expect([...after[RECORDS]!.matchAll(/<x v="(\d+)"/g)].map(([, place]) => place)).toEqual(records)
+    const { fields, fieldItems, rowLines, unsupported } = parsePivotDefinition(after[TABLE]!, after[CACHE]!)
+    expect([fieldItems[fieldIndex]!.length, rowLines.slice(0, -1).map(({ members }) => members[0]), unsupported]).toEqual([
+      shown,
+      lines,
+      [],
+    ])
+    expect(lines.map(at => fields[fieldIndex]!.sharedItems[at])).toEqual(rowItems)
+  }
+})
+
 test('every layout is what strict readers accept, and reads back as what was asked for', async () => {
   const levels = {
     rowFieldIndices: [0, 1],
@@ -330,6 +372,7 @@ function pivotProblems(entries: Entries): string[] {
     'dataFields',
     'filters',
     'cacheFields',
+    'groupItems',
   ]
   const wrongCounts = lists
     .flatMap(name => collectNodes(all, name))
@@ -339,7 +382,8 @@ function pivotProblems(entries: Entries): string[] {
     childrenOf(record).some((value, field) => 'x' in value && Number(attrsOf(value)['v']) >= items[field]!.length),
   )
   const members = collectNodes(table!, 'pivotField').map(field => collectNodes([field], 'item').length - 1)
-  const unlike = members.filter((count, field) => count >= 0 && count !== items[field]!.length)
+  const named = collectNodes(cache!, 'cacheField').map(field => collectNodes([field], 'groupItems').map(childrenOf)[0])
+  const unlike = members.filter((count, field) => count >= 0 && count !== (named[field] ?? items[field]!).length)
   const captions = collectNodes(table!, 'dataField').map(field => attrsOf(field)['name']!)
   const fields = collectNodes(table!, 'pivotField')
   const unmarked = collectNodes(table!, 'dataField').filter(data => attrsOf(fields[Number(attrsOf(data)['fld'])]!)['dataField'] !== '1')

@@ -58,7 +58,7 @@ export function parsePivotDefinition(tableXml: string, cacheXml: string): Workbo
     ...(groupings.isWhole ? [] : ['grouped-field extension metadata cannot be parsed']),
     ...formulaNotes(fields),
     ...cacheFields.flatMap((field, at) =>
-      findChild(field, 'fieldGroup') ? [`grouped field "${fields[at]!.name}" does not support recompute`] : [],
+      findChild(field, 'fieldGroup') && !fields[at]!.grouping ? [`grouped field "${fields[at]!.name}" does not support recompute`] : [],
     ),
     ...dataNotes(data),
     ...dimensionNotes(fields, [...rowFields, ...colFields, ...pageFields.map(({ field }) => field)]),
@@ -100,7 +100,8 @@ function numberAt(node: XNode, attribute: string): number {
 
 function readField(field: XNode, grouping: PivotGrouping | undefined): Field {
   const { name = '', formula } = attrsOf(field)
-  const items = childrenOf(findChild(field, 'sharedItems') ?? {}).flatMap(item => readSharedItem(item))
+  const list = findChild(findChild(field, 'fieldGroup') ?? {}, 'groupItems') ?? findChild(field, 'sharedItems') ?? {}
+  const items = childrenOf(list).flatMap(item => readSharedItem(item))
   return {
     name: decodeCellText(name),
     sharedItems: items,

@@ -7,6 +7,7 @@ import { WORKBOOK_PATH, parseA1Area, readCellValues, toRef, RefusedError, type P
 import { dataOf, type PivotData } from './cache'
 import { refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout, type PivotRecord } from './layout'
+import { withNativeGroups } from './native-groups'
 import { addPivotCache, pivotTablePaths, relatedParts, usesCache, writePivotCache } from './pivot-parts'
 import { setPivotRefreshOnLoad } from './refresh'
 import { pivotTableXml } from './table-part'
@@ -79,7 +80,7 @@ async function layOut(editor: PackageEditor, path: string, cachePath: string, re
   const cacheId = wholeAttr(root, 'cacheId')
   if (!name || cacheId === undefined) throw new PivotExpandError('The pivot table definition is missing its name or cacheId.')
   refuseFaultyLayout({ ...record, name })
-  const layout = readLayout({ ...record, name })
+  const layout = withNativeGroups(readLayout({ ...record, name }), [])
   const data = dataOf(layout, [])
   let cache = { id: cacheId, path: cachePath }
   if (await isShared(editor, cachePath)) cache = await giveOwnCache(editor, path, layout, data)
