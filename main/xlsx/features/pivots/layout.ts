@@ -2,8 +2,8 @@
 // for simple tables.
 
 import type { CellArea, PivotLayoutLine, WorkbookPivotAdd } from '../../contract'
+import type { Attributes } from '../../../office-graphics/markup'
 import type { PivotAddition } from '../../package'
-import type { NativeGroup } from './native-groups'
 
 type Value = WorkbookPivotAdd['values'][number]
 
@@ -15,6 +15,17 @@ export interface PivotAxis {
   /** The members of each level that filters hide. */
   hidden: readonly (readonly number[])[]
   lines: readonly PivotLayoutLine[]
+}
+
+/** A field whose values are all dates, or all numbers. */
+export interface NativeGroup {
+  /** Each value of the source, once. */
+  values: readonly number[]
+  /** From there to days that count from 1900. Undefined for numbers that are none. */
+  daysTo1900: number | undefined
+  /** What lies before the first group and after the last comes first and last. */
+  items: readonly string[]
+  steps: Attributes
 }
 
 export interface PivotLayout {

@@ -2,20 +2,10 @@
 
 import { DAYS_TO_1904, chartTimeOfSerial } from '../../../../common'
 import { element, type Attributes } from '../../../office-graphics/markup'
+import { attrsOf, findChild, findChildren, flagOf, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { CellScalar, PivotGrouping } from '../../contract'
 import { MONTH_LABELS, QUARTER_LABELS, groupLabel } from './grouping'
-import type { PivotAxis, PivotLayout } from './layout'
-
-/** A field whose values are all dates, or all numbers. */
-export interface NativeGroup {
-  /** Each value of the source, once. */
-  values: readonly number[]
-  /** From there to days that count from 1900. Undefined for numbers that are none. */
-  daysTo1900: number | undefined
-  /** What lies before the first group and after the last comes first and last. */
-  items: readonly string[]
-  steps: Attributes
-}
+import type { NativeGroup, PivotAxis, PivotLayout } from './layout'
 
 interface Steps {
   names: readonly string[]
@@ -54,6 +44,25 @@ export function groupedFieldXml({ values, daysTo1900, items, steps }: NativeGrou
     element('sharedItems', { containsSemiMixedTypes: 0, ...kinds, count: shared.length || undefined }, shared.join('')) +
     element('fieldGroup', { base: field }, element('rangePr', steps) + element('groupItems', { count: groups.length }, groups.join('')))
   )
+}
+
+/** Groups that another program has made, with the names that they have here. Undefined for those that the page does not know. */
+export function readNativeGroup(field: XNode, at: number): { grouping: PivotGrouping; labels: readonly string[] } | undefined {
+  const group = findChild(field, 'fieldGroup')
+  const steps = group && findChild(group, 'rangePr')
+  if (!steps || integerOf(attrsOf(group)['base']) !== at || attrsOf(group)['par'] !== undefined) return undefined
+  const { groupBy = 'range', startNum, groupInterval, autoStart, autoEnd } = attrsOf(steps)
+  const [first, ...items] = findChildren(findChild(group, 'groupItems') ?? {}, 's').map(item => attrsOf(item)['v'] ?? '')
+  const [last] = items.splice(-1)
+  // Whatever lies outside would count here, too.
+  if (first === undefined || last === undefined || flagOf(autoStart) === false || flagOf(autoEnd) === false) return undefined
+  if (groupBy === 'months') return { grouping: { kind: 'date', dateUnit: 'month' }, labels: [first, ...MONTH_LABELS, last] }
+  if (groupBy === 'quarters') return { grouping: { kind: 'date', dateUnit: 'quarter' }, labels: [first, ...QUARTER_LABELS, last] }
+  if (groupBy === 'years') return { grouping: { kind: 'date', dateUnit: 'year' }, labels: [first, ...items, last] }
+  const [rangeStart, rangeStep] = [Number(startNum), Number(groupInterval ?? 1)]
+  if (groupBy !== 'range' || !Number.isFinite(rangeStart) || !(rangeStep > 0)) return undefined
+  const grouping = { kind: 'range', rangeStart, rangeStep } as const
+  return { grouping, labels: [first, ...items.map((_, step) => groupLabel(grouping, rangeStart + step * rangeStep)), last] }
 }
 
 /** Undefined where the format knows no such groups, or a member is none of them. */

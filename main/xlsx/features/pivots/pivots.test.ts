@@ -147,6 +147,13 @@ test('groups stay groups in other programs, which fill the table anew', async ()
       [],
     ])
     expect(lines.map(at => fields[fieldIndex]!.sharedItems[at])).toEqual(rowItems)
+    // As other programs make them, in whatever language.
+    const foreign = parsePivotDefinition(after[TABLE]!.replace(/<extLst>.*<\/extLst>/, ''), after[CACHE]!.replace('"Apr"', '"avr."'))
+    if (steps?.startsWith('groupBy'))
+      expect(foreign).toMatchObject({
+        fields: [{ grouping: fields[0]!.grouping, sharedItems: fields[0]!.sharedItems }, {}],
+        unsupported: [],
+      })
   }
 })
 

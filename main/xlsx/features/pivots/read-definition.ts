@@ -18,6 +18,7 @@ import { decodeCellText } from '../../package'
 import { readFilter } from './filters'
 import { PivotFormulaError, parsePivotFormula } from './formula'
 import { readLines } from './layout-lines'
+import { readNativeGroup } from './native-groups'
 import { GROUPINGS_ELEMENT } from './table-part'
 
 type Field = WorkbookPivotDefinition['fields'][number]
@@ -44,7 +45,7 @@ export function parsePivotDefinition(tableXml: string, cacheXml: string): Workbo
   const source = attrsOf(collectNodes([cache], 'worksheetSource')[0] ?? {})
   const groupings = readGroupings(table)
   const cacheFields = listOf(cache, 'cacheFields', 'cacheField')
-  const fields = cacheFields.map((field, at) => readField(field, groupings.byField.get(at)))
+  const fields = cacheFields.map((field, at) => readField(field, at, groupings.byField.get(at)))
   const rowFields = listOf(table, 'rowFields', 'field').map(field => numberAt(field, 'x'))
   const colFields = listOf(table, 'colFields', 'field').map(field => numberAt(field, 'x'))
   const data = listOf(table, 'dataFields', 'dataField')
@@ -98,13 +99,15 @@ function numberAt(node: XNode, attribute: string): number {
   return integerOf(attrsOf(node)[attribute]) ?? 0
 }
 
-function readField(field: XNode, grouping: PivotGrouping | undefined): Field {
+function readField(field: XNode, at: number, own: PivotGrouping | undefined): Field {
   const { name = '', formula } = attrsOf(field)
+  const native = own ? undefined : readNativeGroup(field, at)
+  const grouping = own ?? native?.grouping
   const list = findChild(findChild(field, 'fieldGroup') ?? {}, 'groupItems') ?? findChild(field, 'sharedItems') ?? {}
-  const items = childrenOf(list).flatMap(item => readSharedItem(item))
+  const items = native?.labels ?? childrenOf(list).flatMap(item => readSharedItem(item))
   return {
     name: decodeCellText(name),
-    sharedItems: items,
+    sharedItems: [...items],
     ...(grouping && { grouping }),
     ...(formula !== undefined && { formula: formula.replace(/^\s*=/, '') }),
   }

@@ -1,7 +1,7 @@
 // The cells that a pivot table is made of: a header, and a row for each thing that is counted.
 
 import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
-import { groupLabel } from '../../../../main/xlsx/features/pivots'
+import { MONTH_LABELS, groupLabel } from '../../../../main/xlsx/features/pivots'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
@@ -61,7 +61,8 @@ export async function readSource(editor: SheetsEditor, sheetId: string, area: Ce
     }
     if (values.some(value => value !== null)) rows.push(values)
   }
-  return { fieldNames: differentNames(headers, word), rows, date1904: format.date1904 ?? false, numberFormats }
+  const monthNames = MONTH_LABELS.map((_, at) => formatValue(31 * at + 1, 'mmm', { ...format, date1904: false }))
+  return { fieldNames: differentNames(headers, word), rows, date1904: format.date1904 ?? false, numberFormats, monthNames }
 }
 
 /** Where an area was before rows and columns moved. New ones count as those after them. */

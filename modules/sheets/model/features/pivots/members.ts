@@ -8,6 +8,8 @@ export interface SourceData {
   rows: readonly (readonly CellScalar[])[]
   /** Dates count from that year. */
   date1904: boolean
+  /** As the user calls them. */
+  monthNames?: readonly string[]
 }
 
 export interface Members {
@@ -18,12 +20,12 @@ export interface Members {
   shown: readonly CellScalar[]
 }
 
-export function membersOf({ rows, date1904 }: SourceData, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
+export function membersOf({ rows, date1904, monthNames }: SourceData, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
   const found = new Map<string, CellScalar>()
   const labelOfRow = rows.map(row => {
     const value = row[field] ?? null
     const label = grouping ? groupLabel(grouping, sourceValue(value), date1904) : memberLabel(value)
-    if (!found.has(label)) found.set(label, grouping ? label : value)
+    if (!found.has(label)) found.set(label, grouping ? (monthNames?.[MONTH_LABELS.indexOf(label)] ?? label) : value)
     return label
   })
   const labels = [...found.keys()].toSorted(orderOf(grouping, found))
