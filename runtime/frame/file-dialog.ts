@@ -1,16 +1,18 @@
 // Picks files or a folder to open, or a place and name to save under. The disk is read by the main process.
 
 import type { FileFilter } from '../types'
-import type { FileDetails, FolderListing, FoundPath, Place } from '../folder-listing'
+import type { Place } from '../folder-listing'
 import { ask } from './document'
 import { drawing, element } from './elements'
-import { extensionOf, hasExtensionOf, isMatch, withExtensionOf } from './file-extensions'
+import { extensionOf, isMatch, withExtensionOf } from './file-extensions'
 import { createFilePlaces } from './file-places'
-import { type FileRow, createFileRows } from './file-rows'
+import type { FileRow } from './file-row'
+import { createFileRows } from './file-rows'
+import { FolderVisits } from './folder-visits'
 import { ownTexts } from './language'
-import { showMessage } from './message-box'
 import { button, createModal, field } from './modal'
 import { askForNewFolder } from './new-folder'
+import { savePlace } from './save-place'
 
 export interface FileDialog {
   kind: 'files' | 'folder' | 'save'
@@ -33,16 +35,11 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const { kind, filters } = dialog
     const texts = ownTexts()
     const isSaving = kind === 'save'
-    let listing: FolderListing = { path: '', separator: '/', entries: [] }
+    const visits = new FolderVisits(dialog.startPath)
     let rows: readonly FileRow[] = []
-    /** Where the user has gone. A quick hand types a name and presses Enter before the files are there. */
-    let here: string | undefined
-    const starting = ask('files.start', dialog.startPath) as Promise<{ folder: string; name: string }>
-    /** Grows with every folder that is asked for; answers for an earlier one come too late. */
-    let visit = 0
 
     const finish = (paths: readonly string[]): void => {
-      visit++
+      visits.end()
       void modal.close().then(() => resolve(paths))
     }
     const title = dialog.title ?? { files: texts.open, folder: texts.chooseFolder, save: texts.saveAs }[kind]
@@ -96,51 +93,49 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     const showRows = (): void => {
       const line = rows.length === 0 || kind === 'folder' ? texts.emptyFolder : texts.noMatchingFiles
-      files.show(rows.filter(isShown), listing.failure ? texts[listing.failure] : line)
+      files.show(rows.filter(isShown), visits.listing.failure ? texts[visits.listing.failure] : line)
       setAccept()
     }
 
     const setAccept = (): void => {
       complaint.textContent = ''
       accept.disabled =
-        listing.failure !== undefined || (kind === 'files' && files.selected.length === 0) || (isSaving && name.value.trim() === '')
+        visits.listing.failure !== undefined || (kind === 'files' && files.selected.length === 0) || (isSaving && name.value.trim() === '')
     }
 
     async function visitFolder(folder: string, selectedName = '', pathBefore = path.value): Promise<void> {
-      const mine = ++visit
-      here = folder
       const timer = setTimeout(() => {
         rows = []
         files.show([], texts.loading)
       }, LOADING_DELAY_MS)
-      const found = (await ask('files.list', folder)) as FolderListing
+      const isHere = await visits.go(folder)
       clearTimeout(timer)
-      if (mine !== visit) return
-      listing = found
-      rows = found.entries.map(entry => ({ ...entry }))
+      if (!isHere) return
+      const { path: full, parent, failure, entries } = visits.listing
+      rows = entries.map(entry => ({ ...entry }))
       // The user may already type where he wants to go.
-      if (path.value === pathBefore) path.value = found.path
-      up.disabled = found.parent === undefined
-      newFolder.disabled = found.failure !== undefined
-      places.mark(found.path)
+      if (path.value === pathBefore) path.value = full
+      up.disabled = parent === undefined
+      newFolder.disabled = failure !== undefined
+      places.mark(full)
       showRows()
       files.select(selectedName)
-      await readDetails(mine)
+      await readDetails()
     }
 
-    async function readDetails(mine: number): Promise<void> {
+    async function readDetails(): Promise<void> {
       for (let portion = files.withoutDetails(DETAILS_AT_ONCE); portion.length > 0; portion = files.withoutDetails(DETAILS_AT_ONCE)) {
         portion.forEach(row => (row.isAsked = true))
-        const names = portion.map(row => row.name)
-        const details = (await ask('files.details', listing.path, names)) as (FileDetails | null)[]
-        if (mine !== visit) return
+        const details = await visits.details(portion.map(row => row.name))
+        if (!details) return
         portion.forEach((row, index) => Object.assign(row, details[index]))
         files.refresh()
       }
     }
 
     async function goUp(): Promise<void> {
-      if (listing.parent !== undefined) await visitFolder(listing.parent, listing.path.split(listing.separator).at(-1))
+      const { parent, path: left, separator } = visits.listing
+      if (parent !== undefined) await visitFolder(parent, left.split(separator).at(-1))
       files.focus()
     }
 
@@ -149,43 +144,34 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       files.focus()
     }
 
-    const inFolder = (file: string): string => `${listing.path}${listing.path.endsWith(listing.separator) ? '' : listing.separator}${file}`
-
     async function openRows(chosen: readonly FileRow[]): Promise<void> {
-      if (chosen.length === 1 && chosen[0]!.isFolder) await goTo(inFolder(chosen[0]!.name))
+      if (chosen.length === 1 && chosen[0]!.isFolder) await goTo(visits.pathOf(chosen[0]!.name))
       else if (chosen.length > 0) await confirm()
     }
 
     async function confirm(): Promise<void> {
       if (isSaving) return saveUnder(name.value.trim())
       const chosen = files.selected
-      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => inFolder(row.name)) : [await whereabouts()])
+      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => visits.pathOf(row.name)) : [await visits.here()])
       if (chosen.length === 0) return
-      if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(inFolder(chosen[0]!.name))
-      finish(chosen.filter(row => !row.isFolder).map(row => inFolder(row.name)))
+      if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(visits.pathOf(chosen[0]!.name))
+      finish(chosen.filter(row => !row.isFolder).map(row => visits.pathOf(row.name)))
     }
-
-    const whereabouts = async (): Promise<string> => here ?? (await starting).folder
-
-    const find = async (typed: string): Promise<FoundPath> => (await ask('files.find', await whereabouts(), typed)) as FoundPath
 
     async function saveUnder(typed: string): Promise<void> {
       if (typed === '') return name.focus()
-      const folder = await find(typed)
-      if (folder.kind === 'folder') {
+      const place = await savePlace(visits, typed, filters, filter())
+      if (!place) return
+      if ('complaint' in place) complain(texts[place.complaint])
+      else if ('path' in place) finish([place.path])
+      else {
         name.value = ''
-        return goTo(folder.path)
+        await goTo(place.folder)
       }
-      const wanted = filter()
-      const full = isMatch(typed, wanted) || hasExtensionOf(typed, filters) ? typed : `${typed}.${wanted!.extensions[0]}`
-      const found = await find(full)
-      if (found.kind === 'folder') complain(texts.nameTaken)
-      else if (!found.isFolderThere) complain(texts.noSuchFolder)
-      else if (found.kind === 'nothing' || (await mayReplace(found.name))) finish([found.path])
     }
 
     async function openTyped(typed: string): Promise<void> {
-      const found = await find(typed)
+      const found = await visits.find(typed)
       if (found.kind === 'folder') await goTo(found.path)
       else if (isSaving && found.isFolderThere) {
         await visitFolder(found.folder)
@@ -198,7 +184,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const complain = (text: string): void => void (complaint.textContent = text)
 
     async function makeFolder(): Promise<void> {
-      const made = await askForNewFolder(await whereabouts())
+      const made = await askForNewFolder(await visits.here())
       if (made !== undefined) await goTo(made)
     }
 
@@ -208,7 +194,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     type.addEventListener('change', () => {
       name.value = withExtensionOf(name.value, filters, filter())
       showRows()
-      void readDetails(visit)
+      void readDetails()
     })
     modal.box.addEventListener('keydown', event => {
       const isInText = event.target === path || event.target === name
@@ -219,30 +205,16 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     })
 
     async function begin(): Promise<void> {
-      const start = await starting
+      const start = await visits.start
       if (isSaving && name.value === '') {
         name.value = start.name
         name.setSelectionRange(0, start.name.length - extensionOf(start.name).length)
       }
-      if (here === undefined) await visitFolder(start.folder, isSaving ? '' : start.name, '')
+      if (!visits.hasBegun) await visitFolder(start.folder, isSaving ? '' : start.name, '')
     }
 
     modal.show(isSaving ? name : files)
     void ask('files.places').then(found => places.show(found as Place[]))
     void begin()
   })
-}
-
-async function mayReplace(file: string): Promise<boolean> {
-  const { replaceQuestion, replaceWarning, replace, cancel } = ownTexts()
-  const answer = await showMessage({
-    type: 'warning',
-    // Marks around the name keep its own direction of writing.
-    message: replaceQuestion.replace('{name}', () => `\u2068${file}\u2069`),
-    detail: replaceWarning,
-    buttons: [replace, cancel],
-    defaultButton: 1,
-    cancelButton: 1,
-  })
-  return answer === 0
 }

@@ -1,18 +1,10 @@
 // The list of a folder in the file dialogs. Only the rows in sight exist, so a folder with a hundred thousand files opens as
 // quickly as a small one.
 
-import type { FolderEntry } from '../folder-listing'
 import { drawing, element } from './elements'
+import { rowDrawer, type FileRow } from './file-row'
 import { ownTexts } from './language'
 import { createTypedName } from './typed-name'
-
-export interface FileRow extends FolderEntry {
-  size?: number
-  /** Milliseconds since 1970. */
-  modified?: number
-  /** Its size and date have been asked for. */
-  isAsked?: boolean
-}
 
 export interface FileRowsOptions {
   isMultiple: boolean
@@ -39,20 +31,14 @@ type Column = 'name' | 'size' | 'modified'
 const ROW_HEIGHT = 28
 /** Rows that are made beyond both edges, so that quick scrolling shows no gaps. */
 const SPARE_ROWS = 12
-const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'] as const
 
-const FOLDER = 'M1.8 4.2c0-.7.5-1.2 1.2-1.2h3.2l1.5 1.8H13c.7 0 1.2.5 1.2 1.2v6c0 .7-.5 1.2-1.2 1.2H3c-.7 0-1.2-.5-1.2-1.2z'
-const FILE = 'M9.2 1.8H4.4c-.6 0-1 .4-1 1v10.4c0 .6.4 1 1 1h7.2c.6 0 1-.4 1-1V5.2zM9.2 1.8v3.4h3.4'
 const DOWN = 'M5 6.5L8 9.5l3-3'
 const UP = 'M5 9.5L8 6.5l3 3'
 
 export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsOptions): FileRows {
   const texts = ownTexts()
   const byName = new Intl.Collator(texts.language, { numeric: true, sensitivity: 'base' })
-  const showDate = new Intl.DateTimeFormat(texts.language, { dateStyle: 'medium', timeStyle: 'short' })
-  const showSize = UNITS.map(
-    unit => new Intl.NumberFormat(texts.language, { style: 'unit', unit, unitDisplay: 'short', maximumSignificantDigits: 3 }),
-  )
+  const drawRow = rowDrawer()
 
   let rows: readonly FileRow[] = []
   let column: Column = 'name'
@@ -104,7 +90,13 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
     }
     sheet.style.height = `${rows.length * ROW_HEIGHT}px`
     const [from, to] = rowsInSight()
-    sheet.replaceChildren(...rows.slice(from, to).map((row, index) => drawRow(row, from + index)))
+    const drawn = rows.slice(from, to).map((row, at) => {
+      const index = from + at
+      const line = drawRow(row, { isActive: row === active, isSelected: selected.has(row), index, count: rows.length })
+      line.style.top = `${index * ROW_HEIGHT}px`
+      return line
+    })
+    sheet.replaceChildren(...drawn)
     if (active) list.setAttribute('aria-activedescendant', `file-${rows.indexOf(active)}`)
     else list.removeAttribute('aria-activedescendant')
   }
@@ -113,32 +105,6 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
     Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS),
     Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS,
   ]
-
-  function drawRow(row: FileRow, index: number): HTMLElement {
-    const { name, isFolder, size, modified } = row
-    const drawn = element(
-      'div',
-      {
-        id: `file-${index}`,
-        role: 'option',
-        className: `file-row${row === active ? ' is-active' : ''}`,
-        'aria-selected': String(selected.has(row)),
-        'aria-setsize': rows.length,
-        'aria-posinset': index + 1,
-      },
-      drawing(isFolder ? FOLDER : FILE, isFolder ? 'is-folder' : '', isFolder ? texts.folder : ''),
-      element('span', { className: 'file-name', title: name }, element('bdi', {}, name)),
-      element('span', { className: 'file-size' }, isFolder || size === undefined ? '' : sizeText(size)),
-      element('span', { className: 'file-modified' }, modified === undefined ? '' : showDate.format(modified)),
-    )
-    drawn.style.top = `${index * ROW_HEIGHT}px`
-    return drawn
-  }
-
-  function sizeText(size: number): string {
-    const step = size < 1000 ? 0 : Math.min(Math.floor(Math.log10(size) / 3), UNITS.length - 1)
-    return showSize[step]!.format(size / 1000 ** step)
-  }
 
   function setSelection(next: Iterable<FileRow>, at: FileRow | undefined): void {
     selected = new Set(next)
