@@ -1,4 +1,4 @@
-// The interface's languages. Every string table of the program holds every key in each of them.
+// The interface's languages. Tables of words hold every key in each of them, but for what the legal service says in three.
 
 /** In the order in which tags from outside are matched. */
 export const LANGS = [

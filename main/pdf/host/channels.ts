@@ -1,5 +1,6 @@
 // What the page of the PDF editor asks of its host, and what the host tells it.
 
+import type { OfficeFormat } from '../convert'
 import { channelTable, form } from '../../../runtime/channel-table'
 import type {
   ChangedPage,
@@ -101,7 +102,7 @@ export const PDF = channelTable('pdf', {
     /** As the service knows the user, else as the system does; empty when nobody has a name for him. */
     readUserName: form<() => string>(),
     /** As a document of another program, which then opens in a tab of its own. Unsaved changes are saved first. */
-    exportAs: form<(format: 'docx' | 'pptx' | 'xlsx') => void>(),
+    exportAs: form<(format: OfficeFormat) => void>(),
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
 

@@ -45,11 +45,11 @@ const DEEPEST_LEVEL = 4
 const INDENT_TWIPS = 720
 const QUOTE_TWIPS = 480
 const GREY = 'BFBFBF'
-/** Nobody sees the difference. */
+/** Neighbours get another one each: Word draws a single line for those that look the same. */
 const RULES = [GREY, 'BFBFC0']
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 const BEGINS_FROM_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
-/** Of those that stand in lines. */
+/** Pictures that stand in lines count from here, so that no other has the same number. */
 const FIRST_PICTURE_ID = 20_000
 
 /** Every picture of the text, so that they can be read before it is converted. */
@@ -110,7 +110,6 @@ class BlockWriter {
   readonly #pictures: Pictures
   readonly #places: Places
   readonly #headingName = headingNamer()
-  /** Word draws one line for neighbours that look the same. */
   #rules = 0
   #isInNote = false
   #pictureId = FIRST_PICTURE_ID
