@@ -214,12 +214,8 @@ function oldPropertiesOf(pPr: XNode | undefined, context: BuildContext): OldPara
 }
 
 function oldKindOf(pPr: XNode, styleId: string | undefined, context: BuildContext): OldParagraphProperties {
-  const numPr = findChild(pPr, 'w:numPr') ?? {}
-  const numId = valOf(numPr, 'w:numId')
-  if (numId) {
-    const ilvl = Number.parseInt(valOf(numPr, 'w:ilvl') ?? '', 10) || 0
-    return { type: 'docListItem', numId, ilvl, kind: listKindOf(context, numId, ilvl) }
-  }
+  const list = listRefOf(context, pPr, styleId)
+  if (list) return { type: 'docListItem', ...list, kind: listKindOf(context, list.numId, list.ilvl) }
   const level = headingLevelOf(pPr, styleId, context)
   if (level !== undefined) return { type: 'docHeading', level }
   return styleId === undefined ? {} : { type: 'docParagraph' }

@@ -11,7 +11,7 @@ import {
   type ThemeFonts,
 } from '../../model'
 import { colorFrom, colorToneOf, writtenColor } from './property-color'
-import { boolProp, filled, intValOf, nonZero, onOffOf, underlineProp, underlineStyleOf, valOf } from './property-values'
+import { filled, intValOf, nonZero, onOffOf, underlineProp, underlineStyleOf, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
 import { capsOf, raisedOf } from './style-display'
 import { w14TextFillHex } from './text-fill'
@@ -66,7 +66,7 @@ function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: 
     ...plainFieldsOf(rPr),
     shading: shadingOf(rPr),
     em: unlessNone(valOf(rPr, 'w:em')),
-    rPrChange: change && present({ ...revisionInfoOf(change), old: oldFormatOf(change, context, inheritedRtl) }),
+    rPrChange: change && present({ ...revisionInfoOf(change), old: oldFormatOf(change, context, paragraph) }),
   })
 }
 
@@ -112,23 +112,17 @@ function plainFieldsOf(rPr: XNode): CharacterFormat {
   }
 }
 
-function oldFormatOf(change: XNode, context: RunContext, inheritedRtl: boolean): CharacterFormat | undefined {
+/** All that is said of the run's format as it is now; an explicit off is no format that it had. */
+function oldFormatOf(change: XNode, context: RunContext, paragraph: ParagraphDefaults): CharacterFormat | undefined {
   const rPr = findChild(change, 'w:rPr')
   if (!rPr) return undefined
-  const isComplexScript = onOffOf(rPr, 'w:rtl') ?? inheritedRtl
-  const fonts = attrsOf(findChild(rPr, 'w:rFonts') ?? {})
-  const styleId = valOf(rPr, 'w:rStyle')
+  const { rawRPr: _, ...old } = readFormat(rPr, '', context, paragraph)
   return presentOrNone<CharacterFormat>({
-    bold: boolProp(rPr, isComplexScript ? 'w:bCs' : 'w:b') || undefined,
-    italic: boolProp(rPr, isComplexScript ? 'w:iCs' : 'w:i') || undefined,
-    underline: underlineProp(rPr) || undefined,
-    strike: boolProp(rPr, 'w:strike') || undefined,
-    color: colorFrom(rPr, context.themeColors),
-    sizeHalfPoints: nonZero(intValOf(rPr, isComplexScript ? 'w:szCs' : 'w:sz')),
-    font: fonts['w:eastAsia'] ?? fonts['w:ascii'] ?? fonts['w:hAnsi'],
-    fontAscii: fonts['w:ascii'] ?? fonts['w:hAnsi'],
-    ...plainFieldsOf(rPr),
-    styleId: styleId === LINK_STYLE ? undefined : styleId,
+    ...old,
+    bold: old.bold || undefined,
+    italic: old.italic || undefined,
+    underline: old.underline || undefined,
+    strike: old.strike || undefined,
   })
 }
 

@@ -4,7 +4,7 @@ import { Mark, type Node } from 'prosemirror-model'
 import type { Command, EditorState, Selection, Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { RemoveMarkStep, type Transform } from 'prosemirror-transform'
-import type { RevisionRecord } from '../../../../main/docx'
+import { settleRevisions, type RevisionRecord } from '../../../../main/docx'
 import { formatOf } from '../../records/runs'
 import type { FormatChange } from '../../model/schema'
 import { editMany } from '../many-edits'
@@ -122,9 +122,15 @@ function settleText(tr: Transform, node: Node, from: number, to: number, isAccep
   for (const mark of changeMarks(node)) tr.step(new RemoveMarkStep(from, to, mark))
   const { rPrChange, ...now } = formatOf(node.marks)
   if (!rPrChange) return
-  const format = isAccepted ? now : { ...rPrChange.old, ...(now.rawRPr && { rawRPr: now.rawRPr }) }
+  const rawRPr = isAccepted ? undefined : oldProperties(now.rawRPr)
+  const format = isAccepted ? now : { ...rPrChange.old, ...(rawRPr && { rawRPr }) }
   tr.removeMark(from, to, schema.marks.format)
   if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
+}
+
+/** Of a change that the file had, they tell what it was before; one that was made since has left them alone. */
+function oldProperties(rawRPr: string | undefined): string | undefined {
+  return rawRPr?.includes('<w:rPrChange') ? settleRevisions(rawRPr, false) : rawRPr
 }
 
 function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean, change: RevisionRecord | null = null): void {

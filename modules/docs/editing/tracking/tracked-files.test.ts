@@ -145,6 +145,19 @@ test('a clause that was moved leaves no empty line behind', async () => {
   }
 })
 
+test('a rejected format gives way to the one that the file had, with all that only its properties or its style say', async () => {
+  const changed = (name: string, now: string, old: string): string =>
+    `<w:${name}>${now}<w:${name}Change w:id="1" w:author="Ana"><w:${name}>${old}</w:${name}></w:${name}Change></w:${name}>`
+  const [before, after] = ['<w:rFonts w:asciiTheme="minorHAnsi" w:cs="Arial"/><w:rtl/>', '<w:b w:val="0"/><w:bCs w:val="0"/><w:rtl/>']
+  const body = `<w:p>${changed('pPr', '<w:pStyle w:val="Other"/>', '<w:pStyle w:val="Clause"/>')}<w:r>${changed('rPr', after, before)}<w:t>x</w:t></w:r></w:p>`
+  const style =
+    '<w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:pPr><w:numPr><w:numId w:val="7"/></w:numPr></w:pPr></w:style>'
+  const file = await openFile(await docxBytes(body, { 'word/styles.xml': `<w:styles>${style}</w:styles>` }))
+  file.run(settleChanges(false, true))
+  expect(file.state.doc.firstChild!.attrs).toMatchObject({ styleId: 'Clause', list: { numId: '7', ilvl: 0 } })
+  expect((await file.reopened()).xml).toContain(`<w:rPr>${before}</w:rPr>`)
+})
+
 test('paragraphs are joined where a bookmark begins or ends between them, and it stays around its words', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
   const [nextStart, nextEnd] = ['<w:bookmarkStart w:id="2" w:name="b"/>', '<w:bookmarkEnd w:id="2"/>']
