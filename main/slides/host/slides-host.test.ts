@@ -286,6 +286,8 @@ test('files of old programs, with a password or damaged ones are refused in word
     desk.runtime.answers.message.push(0)
     expect(await (await desk.openTab(desk.path('a.pptx'))).ask('openDeck')).toBe(null)
     expect(desk.runtime.shown.message.at(-1)?.message).toBe(message)
+    // Its tab closes: there is nothing to see.
+    await expect.poll(() => desk.shell.tabs().filter(({ title }) => title === 'a.pptx')).toEqual([])
   }
 })
 

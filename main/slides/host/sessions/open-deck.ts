@@ -20,7 +20,12 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
   view.mayGo = false
   view.session ??= await findDeck(context, view)
   const { session, page } = view
-  if (!session || page.isDestroyed) return null
+  if (page.isDestroyed) return null
+  if (!session) {
+    // The user has been told why, and an empty page is of no use to him.
+    void context.shell.closeDocument(resolve(view.startPath!))
+    return null
+  }
   session.pages.add(page)
   context.sessions.add(session)
   if (session.path !== undefined) context.shell.documentOpened(page, session.path)
