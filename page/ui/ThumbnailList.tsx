@@ -42,6 +42,8 @@ export interface ThumbnailListProps<Item> {
   isGrid?: boolean
   /** Stands before the item, over the whole width. */
   headingOf?: (item: Item, index: number) => ReactNode
+  /** Stands behind the last item. */
+  end?: ReactNode
   /** The picture is an element with the class "ui-thumbnail". Far from sight it may be empty, at its true size. */
   children: (item: Item, state: { index: number; isNear: boolean }) => ReactNode
 }
@@ -49,7 +51,22 @@ export interface ThumbnailListProps<Item> {
 type Modifiers = Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
 export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
-  const { label, items, keyOf, nameOf, selected, current, onSelect, onOpen, onMove, onMenu, isGrid = false, headingOf, children } = props
+  const {
+    label,
+    items,
+    keyOf,
+    nameOf,
+    selected,
+    current,
+    onSelect,
+    onOpen,
+    onMove,
+    onMenu,
+    isGrid = false,
+    headingOf,
+    end,
+    children,
+  } = props
   const list = useRef<HTMLDivElement>(null)
   /** Where Shift begins. */
   const anchor = useRef<string>(undefined)
@@ -156,6 +173,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
           </Fragment>
         )
       })}
+      {end}
       {dropLine && <span className="ui-drop-line" style={dropLine} />}
     </div>
   )

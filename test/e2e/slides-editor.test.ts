@@ -227,6 +227,28 @@ test('a text that runs down is written in where it stands, and what a double cli
   await expect.poll(() => shownWords(page)).toMatch(/^Their offer/)
 })
 
+test('a folded section opens with its slides, and F6 leads from the list to the slide and its notes', async () => {
+  const page = await program.page('slides')
+  const slides = page.locator('.slide-list').getByRole('option')
+  await program.press('Escape', 'Escape')
+  await slides.nth(2).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'New section here' }).click()
+  await page.getByRole('button', { name: 'Collapse section' }).nth(1).waitFor()
+  await slides.nth(1).click()
+  await page.getByRole('button', { name: 'Collapse section' }).nth(1).click()
+  await expect.poll(() => slides.count()).toBe(2)
+  await program.press('Escape', 'PageDown')
+  await expect.poll(() => slides.count()).toBe(4)
+
+  const region = () => page.evaluate(() => document.activeElement!.closest<HTMLElement>('[data-region]')!.dataset.region)
+  const walked: (string | undefined)[] = []
+  for (const key of ['Shift+F6', 'F6', 'F6']) {
+    await program.press(key)
+    walked.push(await region())
+  }
+  expect(walked).toEqual(['slides', 'content', 'notes'])
+})
+
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))

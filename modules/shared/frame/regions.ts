@@ -47,12 +47,14 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     timer = setTimeout(settle)
   }
   const walk = (step: 1 | -1): void => {
-    const regions = [...document.querySelectorAll<HTMLElement>('[data-region]')].filter(region => region.checkVisibility())
+    const regions = regionsInOrder()
     const at = regions.findIndex(region => region === document.activeElement?.closest('[data-region]'))
     for (let moves = 1; moves <= regions.length; moves++) {
       const region = regions[(at + moves * step + regions.length) % regions.length]!
       if (region.dataset.region === CONTENT) return focusContent()
-      const target = visited.get(region)?.isConnected ? visited.get(region) : firstStop(region)
+      const last = visited.get(region)
+      // A list may have gone on to another of its entries. A field can be a region of its own.
+      const target = last?.isConnected && last.tabIndex >= 0 ? last : region.tabIndex >= 0 ? region : firstStop(region)
       if (target) return target.focus()
     }
   }
@@ -110,6 +112,13 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     document.removeEventListener('keydown', leave)
     for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
   }
+}
+
+/** A list of pages at the side of the document stands inside its region, and comes before it. */
+function regionsInOrder(): HTMLElement[] {
+  const regions = [...document.querySelectorAll<HTMLElement>('[data-region]')].filter(region => region.checkVisibility())
+  const list = regions.findIndex(region => region.matches(`[data-region=${CONTENT}] > :first-child`))
+  return list > 0 ? regions.toSpliced(list - 1, 2, regions[list]!, regions[list - 1]!) : regions
 }
 
 function hasOverlay(): boolean {

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'مقطع جديد هنا',
   renameSection: 'إعادة تسمية المقطع',
   section: 'مقطع',
+  foldSection: 'طي المقطع',
+  unfoldSection: 'توسيع المقطع',
   removeSection: 'إزالة المقطع مع إبقاء الشرائح',
   newSection: 'مقطع جديد',
   defaultSection: 'المقطع الافتراضي',

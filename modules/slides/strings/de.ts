@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Neuer Abschnitt hier',
   renameSection: 'Abschnitt umbenennen',
   section: 'Abschnitt',
+  foldSection: 'Abschnitt zuklappen',
+  unfoldSection: 'Abschnitt aufklappen',
   removeSection: 'Abschnitt entfernen, Folien behalten',
   newSection: 'Neuer Abschnitt',
   defaultSection: 'Standardabschnitt',

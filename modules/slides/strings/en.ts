@@ -18,6 +18,8 @@ export const WORDS = {
   addSection: 'New section here',
   renameSection: 'Rename section',
   section: 'Section',
+  foldSection: 'Collapse section',
+  unfoldSection: 'Expand section',
   removeSection: 'Remove section, keep slides',
   newSection: 'New section',
   defaultSection: 'Default section',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nueva sección aquí',
   renameSection: 'Cambiar nombre de la sección',
   section: 'Sección',
+  foldSection: 'Contraer la sección',
+  unfoldSection: 'Expandir la sección',
   removeSection: 'Quitar la sección, conservar las diapositivas',
   newSection: 'Nueva sección',
   defaultSection: 'Sección predeterminada',

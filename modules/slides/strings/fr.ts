@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nouvelle section ici',
   renameSection: 'Renommer la section',
   section: 'Section',
+  foldSection: 'Réduire la section',
+  unfoldSection: 'Développer la section',
   removeSection: 'Supprimer la section, garder les diapositives',
   newSection: 'Nouvelle section',
   defaultSection: 'Section par défaut',

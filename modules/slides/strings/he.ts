@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'מקטע חדש כאן',
   renameSection: 'שינוי שם המקטע',
   section: 'מקטע',
+  foldSection: 'כיווץ המקטע',
+  unfoldSection: 'הרחבת המקטע',
   removeSection: 'הסרת המקטע, השארת השקופיות',
   newSection: 'מקטע חדש',
   defaultSection: 'מקטע ברירת מחדל',

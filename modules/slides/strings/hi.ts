@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'यहाँ नया अनुभाग',
   renameSection: 'अनुभाग का नाम बदलें',
   section: 'अनुभाग',
+  foldSection: 'अनुभाग समेटें',
+  unfoldSection: 'अनुभाग फैलाएँ',
   removeSection: 'अनुभाग हटाएँ, स्लाइडें रखें',
   newSection: 'नया अनुभाग',
   defaultSection: 'डिफ़ॉल्ट अनुभाग',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Bagian baru di sini',
   renameSection: 'Ganti nama bagian',
   section: 'Bagian',
+  foldSection: 'Ciutkan bagian',
+  unfoldSection: 'Bentangkan bagian',
   removeSection: 'Hapus bagian, pertahankan slide',
   newSection: 'Bagian baru',
   defaultSection: 'Bagian default',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nuova sezione qui',
   renameSection: 'Rinomina sezione',
   section: 'Sezione',
+  foldSection: 'Comprimi sezione',
+  unfoldSection: 'Espandi sezione',
   removeSection: 'Rimuovi sezione, mantieni diapositive',
   newSection: 'Nuova sezione',
   defaultSection: 'Sezione predefinita',

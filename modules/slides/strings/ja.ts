@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'ここに新しいセクション',
   renameSection: 'セクション名の変更',
   section: 'セクション',
+  foldSection: 'セクションを折りたたむ',
+  unfoldSection: 'セクションを展開する',
   removeSection: 'セクションを削除 (スライドは残す)',
   newSection: '新しいセクション',
   defaultSection: '既定のセクション',

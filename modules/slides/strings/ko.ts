@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: '여기에 새 구역',
   renameSection: '구역 이름 바꾸기',
   section: '구역',
+  foldSection: '구역 접기',
+  unfoldSection: '구역 펼치기',
   removeSection: '구역 제거, 슬라이드 유지',
   newSection: '새 구역',
   defaultSection: '기본 구역',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Seksyen baharu di sini',
   renameSection: 'Namakan semula seksyen',
   section: 'Seksyen',
+  foldSection: 'Runtuhkan seksyen',
+  unfoldSection: 'Kembangkan seksyen',
   removeSection: 'Buang seksyen, kekalkan slaid',
   newSection: 'Seksyen baharu',
   defaultSection: 'Seksyen lalai',

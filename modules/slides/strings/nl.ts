@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nieuwe sectie hier',
   renameSection: 'Naam van sectie wijzigen',
   section: 'Sectie',
+  foldSection: 'Sectie samenvouwen',
+  unfoldSection: 'Sectie uitvouwen',
   removeSection: 'Sectie verwijderen, dia’s behouden',
   newSection: 'Nieuwe sectie',
   defaultSection: 'Standaardsectie',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nowa sekcja tutaj',
   renameSection: 'Zmień nazwę sekcji',
   section: 'Sekcja',
+  foldSection: 'Zwiń sekcję',
+  unfoldSection: 'Rozwiń sekcję',
   removeSection: 'Usuń sekcję, zachowaj slajdy',
   newSection: 'Nowa sekcja',
   defaultSection: 'Sekcja domyślna',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Nova secção aqui',
   renameSection: 'Mudar o nome da secção',
   section: 'Secção',
+  foldSection: 'Recolher a secção',
+  unfoldSection: 'Expandir a secção',
   removeSection: 'Remover a secção, manter os diapositivos',
   newSection: 'Nova secção',
   defaultSection: 'Secção predefinida',

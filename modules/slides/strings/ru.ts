@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'Новый раздел здесь',
   renameSection: 'Переименовать раздел',
   section: 'Раздел',
+  foldSection: 'Свернуть раздел',
+  unfoldSection: 'Развернуть раздел',
   removeSection: 'Удалить раздел, оставить слайды',
   newSection: 'Новый раздел',
   defaultSection: 'Раздел по умолчанию',

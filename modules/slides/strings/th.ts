@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: 'ส่วนใหม่ที่นี่',
   renameSection: 'เปลี่ยนชื่อส่วน',
   section: 'ส่วน',
+  foldSection: 'ยุบส่วน',
+  unfoldSection: 'ขยายส่วน',
   removeSection: 'เอาส่วนออก เก็บสไลด์ไว้',
   newSection: 'ส่วนใหม่',
   defaultSection: 'ส่วนเริ่มต้น',

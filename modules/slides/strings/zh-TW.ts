@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: '在此新增章節',
   renameSection: '重新命名章節',
   section: '章節',
+  foldSection: '摺疊章節',
+  unfoldSection: '展開章節',
   removeSection: '移除章節，保留投影片',
   newSection: '新章節',
   defaultSection: '預設章節',

@@ -18,6 +18,8 @@ export const WORDS: SlidesStrings = {
   addSection: '在此新建节',
   renameSection: '重命名节',
   section: '节',
+  foldSection: '折叠节',
+  unfoldSection: '展开节',
   removeSection: '删除节，保留幻灯片',
   newSection: '新建节',
   defaultSection: '默认节',

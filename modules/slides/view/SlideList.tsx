@@ -1,7 +1,7 @@
 // All slides as small pictures, with the names of their sections.
 
-import { ArrowDown, ArrowUp, Ellipsis, X } from 'lucide-react'
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Ellipsis, X } from 'lucide-react'
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
@@ -14,14 +14,13 @@ import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'
 import { useSlideNames } from '../desk/labels'
 import { Thumbnail } from '../shown/Thumbnail'
+import { useListedSlides } from './folded-sections'
 import './slide-list.css'
 
 export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor } = desk
-  const slides = useStore(editor.store, ({ deck }) => deck.slides.map(({ id }) => id))
-  /** Sections by the slides that they begin with. */
-  const sections = useStore(editor.store, ({ deck }) => Object.fromEntries(deck.sections.map(section => [section.slideIds[0], section.id])))
+  const { slides, numbers, sections, folded, fold } = useListedSlides(editor)
   const { slideId, slideIds } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, slideIds: snapshot.slideIds }))
   const nameOf = useSlideNames(editor)
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
@@ -34,13 +33,32 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
     event.preventDefault()
     commands['delete-slide'].run()
   }
+  const namesBefore = (slide?: string): ReactNode =>
+    sections.get(slide)?.map(id => {
+      const isNew = id === newSection
+      const isFolded = folded.has(id)
+      return (
+        <SectionName
+          key={`${id}${isNew}`}
+          editor={editor}
+          id={id}
+          isNew={isNew}
+          isFolded={isFolded}
+          onFold={() => {
+            // Its name is drawn at another place, and must not ask for the keys there.
+            setNewSection(undefined)
+            fold(id, !isFolded)
+          }}
+        />
+      )
+    })
   return (
     <nav ref={list} className="slide-list" data-region="slides">
       <ThumbnailList
         label={t('slides')}
         items={slides}
         keyOf={id => id}
-        nameOf={nameOf}
+        nameOf={id => nameOf(id, numbers.get(id)! - 1)}
         selected={slideIds}
         current={slideId}
         onSelect={(ids, current) => {
@@ -53,13 +71,10 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         onMove={(ids, before) => void moveSlides(editor, ids, before)}
         onMenu={(at, anchor) => setMenu({ at, anchor })}
         onKeyDown={onKeyDown}
-        headingOf={id => {
-          const section = sections[id]
-          const isNew = section === newSection
-          return section && <SectionName key={String(isNew)} editor={editor} id={section} isNew={isNew} />
-        }}
+        headingOf={namesBefore}
+        end={namesBefore()}
       >
-        {(id, { index, isNear }) => <Thumbnail editor={editor} id={id} number={index + 1} isNear={isNear} prefix={`list-${id}-`} />}
+        {(id, { isNear }) => <Thumbnail editor={editor} id={id} number={numbers.get(id)!} isNear={isNear} prefix={`list-${id}-`} />}
       </ThumbnailList>
       <PasteAs desk={desk} />
       {menu && (
@@ -114,8 +129,16 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
   )
 }
 
+interface SectionNameProps {
+  editor: DeckEditor
+  id: string
+  isNew: boolean
+  isFolded: boolean
+  onFold: () => void
+}
+
 /** It is renamed where it stands. */
-function SectionName({ editor, id, isNew }: { editor: DeckEditor; id: string; isNew: boolean }) {
+function SectionName({ editor, id, isNew, isFolded, onFold }: SectionNameProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { name, place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
     name: sections.find(section => section.id === id)?.name ?? '',
@@ -124,7 +147,15 @@ function SectionName({ editor, id, isNew }: { editor: DeckEditor; id: string; is
   }))
   const move = (dir: 'up' | 'down'): void => void editor.edit([{ op: 'moveSection', id, dir }])
   return (
-    <h3 onKeyDown={event => event.stopPropagation()}>
+    // Keys of the list are not meant here, but for the one that leads back to the slide.
+    <h3 onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}>
+      <IconButton
+        size="small"
+        icon={isFolded ? <ChevronRight /> : <ChevronDown />}
+        label={t(isFolded ? 'unfoldSection' : 'foldSection')}
+        aria-expanded={!isFolded}
+        onClick={onFold}
+      />
       <AppliedText
         autoFocus={isNew}
         aria-label={t('renameSection')}
