@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
 import { withUsualPrefix } from '../../main/charts/parts'
+import { chartChangeProblems } from '../fakes/chart-changes'
 import { chartProblems } from '../fakes/chart-schema'
 import { corpusFiles, readCorpusFile } from './files'
 
@@ -29,6 +30,7 @@ for (const kind of ['docx', 'pptx', 'xlsx']) {
     const parts = archive.entries().filter(({ path }) => /\/charts\/chart[^/]*\.xml$/.test(path))
     if (parts.length === 0) continue
     test(file, async () => {
+      expect(await chartChangeProblems(file, readCorpusFile(kind, file))).toEqual([])
       for (const { path } of parts) {
         const xml = (await archive.text(path))!
         expectOneChange(xml, path)

@@ -1,6 +1,6 @@
 // Every chart of the corpus, as we draw it and as an office program of others does: their pictures side by side, and by name what only
-// one of them shows, texts and colours. Charts of documents, workbooks and slides are drawn from the same text, so each stands on a
-// slide of its own here.
+// one of them shows, texts and colours. Then the same charts in a document, a workbook and a presentation, as the program itself exports
+// them, beside the slides: what is the same chart has to look so everywhere.
 
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
@@ -11,32 +11,39 @@ import { parseChartXml } from '../../main/charts/read'
 import { ZipArchive } from '../../main/files/zip'
 import { hexRgb } from '../../main/office-graphics/colors'
 import { withoutElements } from '../../main/office-graphics/markup'
-import { CHART_NS } from '../../main/office-graphics/package'
 import { openPptx } from '../../main/pptx'
 import { parseTheme } from '../../main/pptx/reader'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
-import { pptxBytes } from '../../test/fakes/pptx'
+import { PAGE, deckOf, documentOf, workbookOf, type Charts } from '../drawn/chart-files'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import type { Office } from '../readers/office'
+import { OwnProgram } from '../readers/own-program'
 import { pdfPictures } from '../readers/pdf-pictures'
 import { drawnSlides, slideFonts } from './slides'
 
 const PART = /\/charts\/chart[^/]*\.xml$/
 const THEME = /\/theme\/theme1\.xml$/
-/** Of a slide, in EMU. */
-const SIZE = { cx: 12_192_000, cy: 6_858_000 }
 const SCALE = 1 / 12_700
 /** How far colours of one name may lie apart in two pictures. */
 const NEAR = 24
 /** Fewer pixels are the edge of something else. */
 const FEW = 12
+/** The editors' own files, and an element that each shows once it stands. */
+const EDITORS = [
+  ['document', 'docx', documentOf, '.editor-status:has-text(" of ")'],
+  ['workbook', 'xlsx', workbookOf, '.editor-status:has-text("100%")'],
+  ['presentation', 'pptx', deckOf, '.editor-status:has-text("Slide 1 of")'],
+] as const
+/** Charts of one file. */
+const TOGETHER = 60
 
 export async function verify(office: Office): Promise<string[]> {
   // The names that both give to series without one.
   setUiLang('en')
   const problems: string[] = []
   const fonts = slideFonts()
+  const all: OneChart[] = []
   await inBrowserPage(undefined, async page => {
     async function* decks(): AsyncGenerator<DrawnTwice> {
       for (const kind of ['docx', 'pptx', 'xlsx', 'public']) {
@@ -49,8 +56,10 @@ export async function verify(office: Office): Promise<string[]> {
             const [ours, { pdf }] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
             const theirs = pdfPictures(pdf, 72)
             for (const [at, xml] of charts.parts.entries()) {
+              const name = `${file}, chart ${at + 1}`
               const found = await differences(xml, charts.theme, theirs[at], textOfPage(pdf, at + 1))
-              problems.push(...found.map(difference => `${file}, chart ${at + 1}: ${difference}`))
+              problems.push(...found.map(difference => `${name}: only we show ${difference}`))
+              all.push({ name, xml, theme: charts.theme, slide: ours[at]! })
             }
             yield { name: file, ours, theirs }
           } catch (error) {
@@ -61,12 +70,47 @@ export async function verify(office: Office): Promise<string[]> {
     }
     await compareDrawn('charts', decks())
   })
-  return problems
+  return [...problems, ...(await inOwnFiles(all))]
 }
 
-interface Charts {
-  parts: string[]
+interface OneChart {
+  name: string
+  xml: string
   theme: string | undefined
+  slide: Uint8Array
+}
+
+/** All with the colours of one theme. */
+export async function inOwnFiles(all: readonly OneChart[]): Promise<string[]> {
+  const problems: string[] = []
+  const program = await OwnProgram.start()
+  const theme = all.find(chart => chart.theme)?.theme
+  async function* files(): AsyncGenerator<DrawnTwice> {
+    for (let from = 0; from < all.length; from += TOGETHER) {
+      const charts = all.slice(from, from + TOGETHER)
+      for (const [editor, extension, fileOf, isReady] of EDITORS) {
+        const name = `${editor} ${from / TOGETHER + 1}`
+        try {
+          const bytes = await fileOf({ parts: charts.map(({ xml }) => xml), theme })
+          const pdf = await program.pdfOf(`${name}.${extension}`, bytes, isReady)
+          const pictures = pdfPictures(pdf, 72)
+          for (const [at, { name: chart, xml }] of charts.entries()) {
+            const found = await differences(xml, theme, pictures[at], textOfPage(pdf, at + 1))
+            problems.push(...found.map(difference => `${chart}: a ${editor} lacks ${difference}`))
+          }
+          yield { name, ours: pictures, theirs: charts.map(({ slide }) => slide) }
+        } catch (error) {
+          problems.push(`${name}: ${String(error)}`)
+        }
+      }
+    }
+  }
+  try {
+    await compareDrawn('charts-in-editors', files())
+  } finally {
+    await program.stop()
+  }
+  return problems
 }
 
 async function chartsOf(kind: string, file: string): Promise<Charts> {
@@ -81,32 +125,15 @@ async function chartsOf(kind: string, file: string): Promise<Charts> {
   return { parts: parts.filter(xml => parseChartXml(xml, undefined) !== undefined), theme }
 }
 
-function deckOf({ parts, theme }: Charts): Promise<Uint8Array> {
-  const type = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
-  const place = `<p:xfrm><a:off x="0" y="0"/><a:ext cx="${SIZE.cx}" cy="${SIZE.cy}"/></p:xfrm>`
-  const names = '<p:nvGraphicFramePr><p:cNvPr id="2" name="Chart"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>'
-  const data = `<a:graphic><a:graphicData uri="${CHART_NS}"><c:chart xmlns:c="${CHART_NS}" r:id="rId9"/></a:graphicData></a:graphic>`
-  const paths = parts.map((_, at) => `ppt/charts/chart${at + 1}.xml`)
-  return pptxBytes({
-    slides: parts.map((_, at) => ({
-      shapes: `<p:graphicFrame>${names}${place}${data}</p:graphicFrame>`,
-      rels: [{ id: 'rId9', kind: 'chart', target: `../charts/chart${at + 1}.xml` }],
-    })),
-    ...(theme && { theme }),
-    parts: Object.fromEntries(parts.map((xml, at) => [paths[at]!, xml])),
-    types: Object.fromEntries(paths.map(path => [path, type])),
-  })
-}
-
 async function differences(xml: string, theme: string | undefined, picture: Uint8Array | undefined, text: string): Promise<string[]> {
   const model = parseChartXml(xml, theme === undefined ? undefined : parseTheme(theme))!
   const metrics = {
     measure: (words: string, { fontSizePx }: { fontSizePx: number }) => words.length * fontSizePx * 0.5,
     metrics: ({ fontSizePx }: { fontSizePx: number }) => ({ ascent: fontSizePx, descent: 0, lineHeight: fontSizePx }),
   }
-  const drawn = drawChart({ model, box: { w: SIZE.cx * SCALE, h: SIZE.cy * SCALE }, scale: 1, metrics })
-  if (!drawn) return ['nothing is drawn']
-  if (!picture) return ['the other program has no page for it']
+  const drawn = drawChart({ model, box: { w: PAGE.cx * SCALE, h: PAGE.cy * SCALE }, scale: 1, metrics })
+  if (!drawn) return ['nothing']
+  if (!picture) return ['all of it']
   const shown = await colorsIn(picture)
   const missing = colorsOf(drawn).filter(color => !shown(color))
   const theirs = wordsIn(text).join(' ')
@@ -115,8 +142,8 @@ async function differences(xml: string, theme: string | undefined, picture: Uint
     .flatMap(({ text: label }) => wordsIn(label))
     .filter(word => !/^[-\d.,%]+$/.test(word) && !theirs.includes(word))
   return [
-    ...(missing.length > 0 ? [`only we show ${[...new Set(missing)].join(' ')}`] : []),
-    ...(unknown.length > 0 ? [`only we write ${[...new Set(unknown)].slice(0, 8).join(' ')}`] : []),
+    ...(missing.length > 0 ? [[...new Set(missing)].join(' ')] : []),
+    ...(unknown.length > 0 ? [`the words ${[...new Set(unknown)].slice(0, 8).join(' ')}`] : []),
   ]
 }
 

@@ -2,7 +2,7 @@
 
 import type { ChartModel, ChartTrendLine } from '../model'
 import { dashArray, seriesColor } from './looks'
-import type { ChartPen } from './pen'
+import type { ChartPen, Rect } from './pen'
 
 export interface Point {
   x: number
@@ -15,13 +15,14 @@ const TREND_PT = 1.5
 /** Of a bar's cap, to either side. */
 const CAP_PT = 3
 
-/** `points` are those of the series as it measures them, and `toPixels` places them. */
+/** `points` are those of the series as it measures them, and `toPixels` places them. Bars end with the plot. */
 export function drawAddedLines(
   pen: ChartPen,
   model: ChartModel,
   index: number,
   points: readonly (Point & { index: number })[],
   toPixels: (point: Point) => [x: number, y: number],
+  plot: Rect,
 ): void {
   const { trendLines = [], errorBars = [] } = model.series[index]!
   for (const { isAcross, plus, minus, hasCaps, color = '#000000', widthPt = 0.75 } of errorBars) {
@@ -30,7 +31,9 @@ export function drawAddedLines(
       for (const length of [plus[at] ?? 0, -(minus[at] ?? 0)]) {
         if (length === 0) continue
         const [x1, y1] = toPixels({ x, y })
-        const [x2, y2] = toPixels(isAcross ? { x: x + length, y } : { x, y: y + length })
+        const [endX, endY] = toPixels(isAcross ? { x: x + length, y } : { x, y: y + length })
+        const x2 = Math.min(Math.max(endX, plot.x), plot.x + plot.w)
+        const y2 = Math.min(Math.max(endY, plot.y), plot.y + plot.h)
         pen.axisLine(x1, y1, x2, y2, color, pen.px(widthPt))
         if (cap === 0) continue
         const [dx, dy] = Math.abs(x2 - x1) > Math.abs(y2 - y1) ? [0, cap] : [cap, 0]

@@ -1,10 +1,23 @@
 // The colours and dashes of charts. Their dashes are others than those of shapes.
 
-import { contrast, hexRgb } from '../../office-graphics/colors'
+import { contrast, hexRgb, lumRgb, rgbHex } from '../../office-graphics/colors'
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
 
 /** Between the bars of two categories, in percent of a bar. */
 export const DEFAULT_GAP_PCT = 150
+
+/** Factors of the lightness, and what is added to it. */
+const ROUNDS = [
+  [1, 0],
+  [0.6, 0],
+  [0.8, 0.2],
+  [0.8, 0],
+  [0.6, 0.4],
+  [0.5, 0],
+  [0.7, 0.3],
+  [0.7, 0],
+  [0.5, 0.5],
+] as const
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
@@ -32,14 +45,17 @@ export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesMode
   return { widthPx, ...(dash && { dash: dashArray(dash, widthPx) }) }
 }
 
-export function chartPalette({ themePalette }: ChartModel): readonly string[] {
-  return themePalette?.length ? themePalette : PALETTE
+/** Of the theme, for what has none of its own. Where there are more of these than accents, each further round has other shades. */
+export function paletteColor({ themePalette }: ChartModel, index: number): string {
+  const palette = themePalette?.length ? themePalette : PALETTE
+  const color = palette[index % palette.length]!
+  const [modulate, offset] = ROUNDS[Math.floor(index / palette.length) % ROUNDS.length]!
+  return modulate === 1 ? color : `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7))!, modulate, offset))}`
 }
 
 export function seriesColor(model: ChartModel, index: number): string {
-  const palette = chartPalette(model)
   const { color, paletteIdx = index } = model.series[index] ?? {}
-  return color ?? palette[paletteIdx % palette.length]!
+  return color ?? paletteColor(model, paletteIdx)
 }
 
 export function pointColor(model: ChartModel, series: number, category: number): string {

@@ -4,7 +4,7 @@ import type { ChartModel } from '../model'
 import { emuToPx } from '../../office-graphics/geometry'
 import type { ChartOutline, DrawnChart, ChartPath, ChartWedge } from './channels'
 import { legendOf, type Legend } from './legend'
-import { chartPalette, readableOn, shade } from './looks'
+import { paletteColor, readableOn, shade } from './looks'
 import { composeDataLabel, fmtDataLabel } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
 import { most } from './ticks'
@@ -188,9 +188,8 @@ function discOf(model: ChartModel, { x, y, w, h }: Rect, pad: number, spread: nu
 }
 
 function sliceColor(model: ChartModel, series: number, index: number): string {
-  const palette = chartPalette(model)
-  const { pointColors, color = palette[0]! } = model.series[series]!
-  return pointColors?.[index] ?? (model.varyColors === false ? color : palette[index % palette.length]!)
+  const { pointColors, color = paletteColor(model, 0) } = model.series[series]!
+  return pointColors?.[index] ?? (model.varyColors === false ? color : paletteColor(model, index))
 }
 
 /** A point that lies so far out from the centre, 1 being the rim. */

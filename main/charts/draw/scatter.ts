@@ -88,7 +88,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
       })
     }
     for (const point of marker && !bubbleSizes ? points[at]! : []) addMarker(pen, model, at, ...placeOf(point))
-    drawAddedLines(pen, model, at, points[at]!, placeOf)
+    drawAddedLines(pen, model, at, points[at]!, placeOf, plot)
   }
   legend.draw(plot)
   return node

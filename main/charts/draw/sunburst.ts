@@ -2,7 +2,7 @@
 
 import type { ChartModel } from '../model'
 import type { DrawnChart, ChartWedge } from './channels'
-import { chartPalette } from './looks'
+import { paletteColor } from './looks'
 import { ChartPen, type ChartInput } from './pen'
 
 interface Branch {
@@ -89,9 +89,8 @@ function depthOf({ depth, children }: Branch): number {
 }
 
 function topColors(model: ChartModel): Map<string, string> {
-  const palette = chartPalette(model)
   const labels = [...new Set(model.sunburst!.levels.at(-1))].filter(label => label)
-  return new Map(labels.map((label, index) => [label, palette[index % palette.length]!]))
+  return new Map(labels.map((label, index) => [label, paletteColor(model, index)]))
 }
 
 /** So that no text stands on its head. */

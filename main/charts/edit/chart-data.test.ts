@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { chartProblems } from '../../../test/fakes/chart-schema'
-import { buildChartXml } from '../write'
 import { ChartEditError, readChartData, setChartData, type ChartData } from '.'
 
 const point = (index: number, value: string | number): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
@@ -75,17 +74,44 @@ test('dates stay dates, and become words beside one', () => {
   expect(readChartData(words)!.categories).toEqual(['01/01/2026', 'later'])
 })
 
-test('charts whose data are no such table are told apart', () => {
-  const scatter = (second: readonly string[]): string =>
-    buildChartXml({
-      chartType: 'scatter',
-      title: '',
-      series: [
-        { name: 'A', categories: ['1', '2'], values: [3, 4] },
-        { name: 'B', categories: second, values: [5, 6] },
-      ],
-    })
-  expect(readChartData(scatter(['1', '2']))?.categories).toEqual(['1', '2'])
-  expect(readChartData(scatter(['1', '3']))).toBeUndefined()
+test('bubbles, and points that each series places for itself, have columns of their own', () => {
+  const list = (name: string, column: string, ...values: number[]): string =>
+    `<c:${name}><c:numRef><c:f>S!$${column}$2:$${column}$3</c:f><c:numCache><c:ptCount val="2"/>${values.map((value, at) => `<c:pt idx="${at}"><c:v>${value}</c:v></c:pt>`).join('')}</c:numCache></c:numRef></c:${name}>`
+  const one = (index: number, name: string, x: string, y: string, sizes = ''): string =>
+    `<c:ser><c:idx val="${index}"/><c:order val="${index}"/><c:tx><c:v>${name}</c:v></c:tx>${x}${y}${sizes}</c:ser>`
+  const chart = (plot: string, ...series: string[]): string =>
+    `<c:chartSpace><c:chart><c:plotArea><c:${plot}>${series.join('')}</c:${plot}></c:plotArea></c:chart></c:chartSpace>`
+
+  const bubbles = chart('bubbleChart', one(0, 'Fees', list('xVal', 'A', 1, 2), list('yVal', 'B', 3, 4), list('bubbleSize', 'C', 5, 6)))
+  const data = readChartData(bubbles)!
+  expect(data).toEqual({
+    categories: ['1', '2'],
+    series: [
+      { name: 'Fees', values: [3, 4] },
+      { name: 'Fees ⌀', values: [5, 6] },
+    ],
+  })
+  expect(setChartData(bubbles, { ...data, series: data.series.with(1, { name: 'Fees ⌀', values: [5, 9] }) })).toBe(
+    bubbles.replace('<c:v>6</c:v>', '<c:v>9</c:v>'),
+  )
+  const more = setChartData(bubbles, { ...data, series: [...data.series, { name: 'Tax', values: [7, 8] }] })
+  expect(readChartData(more)!.series.slice(2)).toEqual([
+    { name: 'Tax', values: [7, 8] },
+    { name: 'Tax ⌀', values: [1, 1] },
+  ])
+  expect(Array.from(more.matchAll(/<c:f>S!\$(\w)/g), ([, column]) => column).join('')).toBe('ABCADE')
+
+  const apart = chart(
+    'scatterChart',
+    one(0, 'A', list('xVal', 'A', 1, 2), list('yVal', 'B', 3, 4)),
+    one(1, 'B', list('xVal', 'C', 1, 5), list('yVal', 'D', 5, 6)),
+  )
+  const table = readChartData(apart)!
+  expect(table.series.map(({ name }) => name)).toEqual(['A x', 'A', 'B x', 'B'])
+  expect(setChartData(apart, table)).toBe(apart)
+  // A series goes with all that it has.
+  expect(readChartData(setChartData(apart, { ...table, series: table.series.toSpliced(1, 1) }))!.series).toEqual([
+    { name: 'B', values: [5, 6] },
+  ])
   expect(() => setChartData('<cx:chartSpace/>', DATA)).toThrow(ChartEditError)
 })

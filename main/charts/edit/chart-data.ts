@@ -18,7 +18,19 @@ import { ChartEditError, childrenNamed, withoutChildren } from './elements'
 export interface ChartData {
   categories: readonly string[]
   /** Null is a gap. */
-  series: readonly { name: string; values: readonly (number | null)[] }[]
+  series: readonly ChartColumn[]
+}
+
+interface ChartColumn {
+  name: string
+  values: readonly (number | null)[]
+}
+
+interface SeriesData extends ChartColumn {
+  /** Where its points stand from left to right. */
+  places?: readonly (number | null)[]
+  /** Of its bubbles. */
+  sizes?: readonly (number | null)[]
 }
 
 /** One that a series has of itself or of its cells: its name, its values, or what they are called. */
@@ -39,27 +51,70 @@ interface SeriesPlaces {
   name?: PointList | MarkupElement
   categories?: PointList
   values: PointList
+  sizes?: PointList
 }
 
 /** No list of a chart that people type into is longer. */
 const MOST_POINTS = 10_000
+/** What the names of columns beside the values end with. */
+const PLACES = ' x'
+const SIZES = ' ⌀'
 const PAINTS = ['a:solidFill', 'a:gradFill', 'a:pattFill', 'a:blipFill']
 
-/** Nothing for charts whose data are more than such a table: bubbles, points that each series places for itself, newer kinds. */
+/** Nothing for the newer kinds of charts. */
 export function readChartData(chartXml: string): ChartData | undefined {
   const xml = withUsualPrefix(chartXml)
   const series = seriesPlaces(xml)
-  if (!series || series.length === 0) return undefined
+  if (series.length === 0) return undefined
   const length = Math.max(...series.map(({ values, categories }) => Math.max(values.length, categories?.length ?? 0)))
-  const categories = categoryTexts(xml, series, length)
-  const isAlike = series.every(
-    one => !one.categories || one.categories.holder.name !== 'c:xVal' || isSameList(textsOf(xml, one.categories, length), categories),
+  const numbers = (list: PointList | undefined): (number | null)[] | undefined => list && textsAt(xml, list, length).map(numberOf)
+  return chartTable(
+    categoryTexts(xml, series, length),
+    series.map(({ name, categories, values, sizes }) => ({
+      name: nameOf(xml, name),
+      values: numbers(values)!,
+      places: categories?.holder.name === 'c:xVal' ? numbers(categories) : undefined,
+      sizes: numbers(sizes),
+    })),
   )
-  if (!isAlike) return undefined
+}
+
+/** Bubbles have a column for their sizes, and points that each series places for itself one for their places. */
+export function chartTable(categories: readonly string[], series: readonly SeriesData[]): ChartData {
+  const [first] = series
+  const havePlaces = series.some(({ places }) => places && !isSameList(places, first!.places ?? []))
+  const haveSizes = series.some(({ sizes }) => sizes)
   return {
-    categories,
-    series: series.map(({ name, values }) => ({ name: nameOf(xml, name), values: textsAt(xml, values, length).map(numberOf) })),
+    categories: havePlaces ? categories.map((_, row) => String(row + 1)) : categories,
+    series: series.flatMap(({ name, values, places = [], sizes = [] }) => [
+      ...(havePlaces ? [{ name: `${name}${PLACES}`, values: places }] : []),
+      { name, values },
+      ...(haveSizes ? [{ name: `${name}${SIZES}`, values: sizes }] : []),
+    ]),
   }
+}
+
+/** The reverse, for a table that may have other columns by now: a series loses all of them together. */
+function seriesOf(data: ChartData, old: ChartData): SeriesData[] {
+  const havePlaces = old.series[0]!.name.endsWith(PLACES) && old.series.length > 1
+  const haveSizes = old.series.at(-1)!.name.endsWith(SIZES) && old.series.length > 1
+  const width = 1 + Number(havePlaces) + Number(haveSizes)
+  const columns = [...data.series]
+  if (width > 1 && data.series.length === old.series.length - 1) {
+    const gone = old.series.findIndex(({ name }, at) => data.series[at]?.name !== name)
+    columns.splice(gone - (gone % width), width - 1)
+  }
+  return Array.from({ length: Math.ceil(columns.length / width) }, (_, at) => {
+    const [first, second, third] = columns.slice(at * width, (at + 1) * width)
+    const { name, values } = (havePlaces ? second : first) ?? first!
+    const sizes = havePlaces ? third : second
+    return {
+      name,
+      values,
+      ...(havePlaces && { places: first!.values }),
+      ...(haveSizes && { sizes: sizes?.values ?? values.map(() => 1) }),
+    }
+  })
 }
 
 /** The chart keeps its look. Series that are added look like the last one in another colour. */
@@ -67,14 +122,23 @@ export function setChartData(chartXml: string, data: ChartData): string {
   const old = readChartData(chartXml)
   if (!old) throw new ChartEditError('The data of this chart are no table.')
   if (data.series.length === 0) throw new ChartEditError('A chart needs a series.')
-  const xml = withSeriesCount(withUsualPrefix(chartXml), old, data)
-  const series = seriesPlaces(xml)!
-  const changes = series.flatMap((one, index): Splice[] => {
-    const { name, values } = data.series[index]!
+  const wanted = seriesOf(data, old)
+  const xml = withSeriesCount(withUsualPrefix(chartXml), seriesOf(old, old), wanted)
+  const rows = data.categories.length
+  const numbers = (list: PointList, values: readonly (number | null)[]): Splice[] =>
+    listChanges(xml, list, valueTexts(xml, list, values.slice(0, rows), rows))
+  const changes = seriesPlaces(xml).flatMap((one, index): Splice[] => {
+    const { name, values, places, sizes } = wanted[index]!
+    const { categories } = one
     return [
       ...nameChange(xml, one, name),
-      ...(one.categories ? categoryChanges(xml, one.categories, data.categories) : newCategories(one, old, data)),
-      ...listChanges(xml, one.values, valueTexts(xml, one.values, values.slice(0, data.categories.length), data.categories.length)),
+      ...(!categories
+        ? newCategories(one, old, data)
+        : places
+          ? numbers(categories, places)
+          : categoryChanges(xml, categories, data.categories)),
+      ...numbers(one.values, values),
+      ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]
   })
   return applySplices(xml, changes)
@@ -92,8 +156,8 @@ export interface ChartCell {
 /** What the chart shows of the cells that it names. */
 export function readChartCells(chartXml: string): ChartCell[] {
   const xml = withUsualPrefix(chartXml)
-  return (seriesPlaces(xml) ?? []).flatMap(({ name, categories, values }) =>
-    [name && 'holder' in name ? name : undefined, categories, values].flatMap(list => {
+  return seriesPlaces(xml).flatMap(({ name, categories, values, sizes }) =>
+    [name && 'holder' in name ? name : undefined, categories, values, sizes].flatMap(list => {
       const run = list?.reference && readCellRun(textIn(xml, list.reference))
       if (!run) return []
       return textsAt(xml, list!, run.count).map((text, at) => ({
@@ -118,7 +182,7 @@ function valueTexts(xml: string, list: PointList, values: readonly (number | nul
   })
 }
 
-function seriesPlaces(xml: string): SeriesPlaces[] | undefined {
+function seriesPlaces(xml: string): SeriesPlaces[] {
   const finder = new ElementFinder(xml)
   const found: SeriesPlaces[] = []
   for (const element of finder.all('c:ser')) {
@@ -128,9 +192,9 @@ function seriesPlaces(xml: string): SeriesPlaces[] | undefined {
       return holder && pointList(xml, finder, holder)
     }
     const values = list('c:val', 'c:yVal')
-    if (!values || children.some(({ name }) => name === 'c:bubbleSize')) return undefined
+    if (!values) return []
     const name = children.find(child => child.name === 'c:tx')
-    found.push({ element, name: list('c:tx') ?? name, categories: list('c:cat', 'c:xVal'), values })
+    found.push({ element, name: list('c:tx') ?? name, categories: list('c:cat', 'c:xVal'), values, sizes: list('c:bubbleSize') })
   }
   return found
 }
@@ -262,33 +326,38 @@ function resized(reference: string, count: number): string {
   return run && count > 0 ? writeCellRun({ ...run, runsDown: run.runsDown || run.count === 1, count }) : reference
 }
 
-function withSeriesCount(xml: string, old: ChartData, data: ChartData): string {
-  const count = data.series.length
+function withSeriesCount(xml: string, old: readonly ChartColumn[], wanted: readonly SeriesData[]): string {
+  const count = wanted.length
   const series = [...new ElementFinder(xml).all('c:ser')]
   if (series.length > count)
     return withoutEmptyPlots(
       cutOut(
         xml,
-        goneFrom(old, data).map(index => series[index]!),
+        goneFrom(old, wanted).map(index => series[index]!),
       ),
     )
   if (series.length === count) return xml
   const last = series.at(-1)!
   const next = Math.max(...series.map(({ from, to }) => numberIn(xml.slice(from, to), 'c:idx')), series.length - 1) + 1
-  const added = Array.from({ length: count - series.length }, (_, at) => seriesLike(xml.slice(last.from, last.to), next + at, at + 1))
+  const { places, sizes } = wanted[0]!
+  const moved = ['c:tx', 'c:val', 'c:yVal', 'c:bubbleSize', ...(places ? ['c:xVal'] : [])]
+  const width = 1 + Number(places !== undefined) + Number(sizes !== undefined)
+  const added = Array.from({ length: count - series.length }, (_, at) =>
+    seriesLike(xml.slice(last.from, last.to), next + at, moved, (at + 1) * width),
+  )
   return applySplices(xml, [{ from: last.to, to: last.to, insert: added.join('') }])
 }
 
 /** Those that are missing where all others stand as before, else the last ones. */
-function goneFrom(old: ChartData, data: ChartData): number[] {
-  const count = old.series.length - data.series.length
+function goneFrom(old: readonly ChartColumn[], wanted: readonly ChartColumn[]): number[] {
+  const count = old.length - wanted.length
   let at = 0
-  const gone = old.series.flatMap(({ name }, index) => (data.series[at]?.name === name ? (at++, []) : [index]))
-  return gone.length === count ? gone : Array.from({ length: count }, (_, index) => data.series.length + index)
+  const gone = old.flatMap(({ name }, index) => (wanted[at]?.name === name ? (at++, []) : [index]))
+  return gone.length === count ? gone : Array.from({ length: count }, (_, index) => wanted.length + index)
 }
 
-/** In the cells beside those of the series, and in the colour that its number gives it. */
-function seriesLike(series: string, index: number, distance: number): string {
+/** In the cells beside those of the series, as far as they are its own, and in the colour that its number gives it. */
+function seriesLike(series: string, index: number, own: readonly string[], distance: number): string {
   const plain = withoutChildren(series, ['c:dPt', 'c:trendline', 'c:errBars', 'c:extLst'])
   const finder = new ElementFinder(plain)
   const changes: Splice[] = []
@@ -297,7 +366,7 @@ function seriesLike(series: string, index: number, distance: number): string {
     const text = plain.slice(from, to)
     if (name === 'c:idx' || name === 'c:order') changes.push({ from, to, insert: chartSettings({ [name.slice(2)]: index }) })
     if (name === 'c:spPr' || name === 'c:marker') changes.push({ from, to, insert: withoutElements(text, PAINTS) })
-    if (!['c:tx', 'c:val', 'c:yVal'].includes(name)) continue
+    if (!own.includes(name)) continue
     const reference = finder.next('c:f', from, to)
     const run = reference && readCellRun(textIn(plain, reference))
     if (!run) continue
@@ -333,6 +402,6 @@ function numberIn(xml: string, name: string): number {
   return (element && intAttr(xml.slice(element.from, element.to), 'val')) ?? 0
 }
 
-function isSameList(one: readonly string[], other: readonly string[]): boolean {
+function isSameList<Value>(one: readonly Value[], other: readonly Value[]): boolean {
   return one.every((text, at) => text === other[at])
 }

@@ -24,8 +24,8 @@ const CHANGES: [change: ChartEdit, refused: string][] = [
     { chartType },
     'scatter radar combo',
   ]),
-  ...PLACES.map((dataLabelPosition): [ChartEdit, string] => [{ dataLabelPosition, dataLabelFormat: '0.0' }, 'scatter radar']),
-  [{ dataLabels: 'category-percent' }, 'scatter radar'],
+  ...PLACES.map((dataLabelPosition): [ChartEdit, string] => [{ dataLabelPosition, dataLabelFormat: '0.0' }, '']),
+  [{ dataLabels: 'category-percent' }, ''],
   [{ axisTitles: { category: 'X', value: 'Y' } }, 'pie doughnut'],
   ...(['clustered', 'stacked', 'percentStacked'] as const).map((grouping): [ChartEdit, string] => [
     { grouping },

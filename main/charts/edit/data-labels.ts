@@ -1,11 +1,15 @@
-// Data labels of a whole plot. Those of single series stay as they are.
+// Data labels of whole plots. Those of single series stay as they are.
 
-import { editChild, firstTagAttr } from '../../office-graphics/markup'
+import { ElementFinder, editChild, firstTagAttr } from '../../office-graphics/markup'
 import { type LabelDetail, type LabelMode, labelFormatXml, labelPositionXml, labelsXml } from '../parts'
-import { ChartEditError, childNamed, editFirstOf } from './elements'
+import { applySplices } from '../../office-graphics/xml'
+import { ChartEditError, childNamed } from './elements'
 import { LABELS_ORDER, PLOT_ORDER } from './schema-orders'
 
-const LABELLED_PLOTS = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart']
+const LABELLED_PLOTS = [
+  ...['bar', 'line', 'area', 'pie'].flatMap(kind => [`c:${kind}Chart`, `c:${kind}3DChart`]),
+  ...['c:doughnutChart', 'c:scatterChart', 'c:bubbleChart', 'c:radarChart'],
+]
 
 export function setDataLabels(chartXml: string, mode: LabelMode): string {
   return editLabels(chartXml, (_, plot, grouping) => labelsXml(plot, grouping, mode))
@@ -24,12 +28,19 @@ export function setDataLabelDetail(chartXml: string, detail: LabelDetail): strin
 
 type LabelEdit = (labels: string | undefined, plot: string, grouping: string | undefined) => string
 
+/** In all plots: nobody sees where one ends and another begins. */
 function editLabels(chartXml: string, edit: LabelEdit): string {
-  return editFirstOf(chartXml, LABELLED_PLOTS, 'This chart type does not support data labels.', (plotXml, plot) =>
-    editChild(plotXml, PLOT_ORDER, 'c:dLbls', old => {
+  const finder = new ElementFinder(chartXml)
+  const plots = LABELLED_PLOTS.flatMap(name => [...finder.all(name)])
+  if (plots.length === 0) throw new ChartEditError('This chart type does not support data labels.')
+  const changes = plots.map(({ name: plot, from, to }) => {
+    const plotXml = chartXml.slice(from, to)
+    const insert = editChild(plotXml, PLOT_ORDER, 'c:dLbls', old => {
       const labels = edit(old, plot, firstTagAttr(plotXml, 'c:grouping', 'val'))
       if (labels && !childNamed(plotXml, 'c:ser')) throw new ChartEditError('This chart has no series to label.')
       return labels
-    }),
-  )
+    })
+    return { from, to, insert }
+  })
+  return applySplices(chartXml, changes)
 }

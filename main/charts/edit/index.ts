@@ -1,5 +1,5 @@
 export { applyChartEdit } from './apply-chart-edit'
-export { readChartCells, readChartData, setChartData, type ChartCell, type ChartData } from './chart-data'
+export { chartTable, readChartCells, readChartData, setChartData, type ChartCell, type ChartData } from './chart-data'
 export { EDITABLE_TYPES, type ChartEdit, type EditableType, type SeriesChange, type SeriesDefinition } from './chart-edit'
 export { convertibleType } from './convert-type'
 export { copiedChartHtml, copiedChartRows, readCopiedChart, takeCopiedCharts, withoutCells, type CopiedChart } from './copied-chart'

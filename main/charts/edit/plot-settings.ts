@@ -18,7 +18,7 @@ export function setGrouping(chartXml: string, grouping: NonNullable<ChartEdit['g
 }
 
 export function setGapWidth(chartXml: string, percent: number): string {
-  return editFirstOf(chartXml, ['c:barChart'], 'Only bar charts have a gap width.', plot =>
+  return editFirstOf(chartXml, ['c:barChart', 'c:bar3DChart'], 'Only bar charts have a gap width.', plot =>
     putSetting(plot, PLOT_ORDER, 'gapWidth', percent),
   )
 }

@@ -34,21 +34,25 @@ export function readErrorBars(
       const type = valOf(bars, 'c:errBarType') ?? 'both'
       if (type !== 'both' && type !== side) return []
       const kind = valOf(bars, 'c:errValType')
-      return kind === 'cust' ? readNumPoints(at(bars, `c:${side}`), room) : lengthsOf(kind, decimal(valOf(bars, 'c:val')) ?? 1, measured)
+      return kind === 'cust'
+        ? readNumPoints(at(bars, `c:${side}`), room)
+        : lengthsOf(kind, decimal(valOf(bars, 'c:val')) ?? 1, measured, side)
     }
     return { isAcross, plus: lengths('plus'), minus: lengths('minus'), hasCaps: !isSet(bars, 'c:noEndCap'), ...lookOf(bars, theme) }
   })
   return all.length > 0 ? all : undefined
 }
 
-function lengthsOf(kind: string | undefined, size: number, values: readonly (number | null)[]): (number | null)[] {
+function lengthsOf(kind: string | undefined, size: number, values: readonly (number | null)[], side: 'plus' | 'minus'): (number | null)[] {
   const present = values.filter(value => value !== null)
   const mean = present.reduce((sum, value) => sum + value, 0) / present.length
   const deviation = Math.sqrt(present.reduce((sum, value) => sum + (value - mean) ** 2, 0) / Math.max(present.length - 1, 1))
   return values.map(value => {
     if (value === null) return null
     if (kind === 'percentage') return (Math.abs(value) * size) / 100
-    return kind === 'stdDev' ? deviation * size : kind === 'stdErr' ? deviation / Math.sqrt(present.length) : size
+    // Deviations are shown around the mean of all.
+    if (kind === 'stdDev') return deviation * size + (side === 'plus' ? mean - value : value - mean)
+    return kind === 'stdErr' ? deviation / Math.sqrt(present.length) : size
   })
 }
 

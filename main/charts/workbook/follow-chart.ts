@@ -23,14 +23,19 @@ interface CellValue {
   value: string | number | null
 }
 
-/** The cells that the chart names get what it shows; formulas stay, and so does everything else. */
-export async function followChart(workbook: ReadonlyBytes, chartXml: string): Promise<ReadonlyBytes> {
+/**
+ * The cells that the chart names get what it shows, where it showed something else `before`; formulas stay, and so does everything
+ * else.
+ */
+export async function followChart(workbook: ReadonlyBytes, chartXml: string, before = ''): Promise<ReadonlyBytes> {
+  const known = new Set(readChartCells(before).map(cellKey))
+  const named = readChartCells(chartXml).filter(cell => !known.has(cellKey(cell)))
+  if (named.length === 0) return workbook
   const archive = ZipArchive.open(workbook)
   // Those in the binary format are no XML.
   if (!archive.has(WORKBOOK_PATH)) return workbook
   const editor = new PackageEditor(archiveSource(archive), 'workbook')
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
-  const named = readChartCells(chartXml)
   for (const { name } of sheets) {
     const cells = named.filter(({ sheet }) => sheet === name)
     if (cells.length === 0) continue
@@ -44,6 +49,10 @@ export async function followChart(workbook: ReadonlyBytes, chartXml: string): Pr
   if (plan.touchedEntries.length === 0) return workbook
   applyPlan(archive, plan)
   return archive.write()
+}
+
+function cellKey({ sheet, row, column, text }: ChartCell): string {
+  return JSON.stringify([sheet, row, column, text])
 }
 
 async function changedCells(editor: PackageEditor, path: string, cells: readonly ChartCell[]): Promise<CellValue[]> {

@@ -91,6 +91,12 @@ export class PackageArchive {
     return this.entries.get(path) !== this.#unpacked.get(path)
   }
 
+  /** What the part said when the presentation was opened. */
+  openedText(path: string): string | undefined {
+    const bytes = this.#unpacked.get(path)
+    return bytes && UTF_8.decode(bytes)
+  }
+
   /** A byte order mark stays in the text, so that it is written back. */
   readText(path: string): string | null {
     return this.derive(path, asIs) ?? null

@@ -12,8 +12,8 @@ export async function savePptx({ deck, archive }: OpenedDeck): Promise<Uint8Arra
   const changed = new Map(deck.slides.filter(slideIsDirty).map(slide => [slide.path, patchSlideXml(slide)]))
   const charts = changedCharts(archive)
   return archive.write(changed, async zip => {
-    for (const { xml, workbookPath, workbook } of charts) {
-      const followed = await followChart(workbook, xml)
+    for (const { xml, before, workbookPath, workbook } of charts) {
+      const followed = await followChart(workbook, xml, before)
       if (followed !== workbook) zip.set(workbookPath, followed)
     }
   })

@@ -1,8 +1,7 @@
 // A chart as presentations draw theirs: from all that its part says. Loaded with the first chart.
 
 import type { PassthroughBlock } from '../../../main/docx'
-import type { ThemeColors } from '../../../main/office-graphics/colors'
-import { readAnyChart } from '../../../main/charts/read'
+import { readAnyChart, type ChartTheme } from '../../../main/charts/read'
 import { chartSvg, drawChart } from '../../../main/charts/draw'
 import { TWIPS_PER_PX } from './lengths'
 import { canvasFont, textTwips } from './text-width'
@@ -14,7 +13,7 @@ export interface DrawnChart {
   chart: NonNullable<PassthroughBlock['chartDisplay']>
   /** Of the chart's part in the file. */
   xml?: string
-  themeColors?: ThemeColors
+  theme: ChartTheme
   font?: string
   width: number
   height: number
@@ -23,9 +22,9 @@ export interface DrawnChart {
 let count = 0
 
 /** Nothing for charts that are not drawn there. */
-export function paintedChart({ chart, xml, themeColors, font, width, height }: DrawnChart): string | undefined {
+export function paintedChart({ chart, xml, theme, font, width, height }: DrawnChart): string | undefined {
   const text = chart.xml ?? xml ?? ''
-  const model = readAnyChart(text, { colors: themeColors ?? {} })
+  const model = readAnyChart(text, theme)
   const drawn =
     model &&
     drawChart({

@@ -10,7 +10,7 @@ import type {
   StyleDisplay,
   TabStop,
 } from '../../../main/docx'
-import type { ThemeColors } from '../../../main/office-graphics/colors'
+import type { ChartTheme } from '../../../main/charts/read'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
 import type { ShownDocument, StylingAnswer } from '../records/messages'
 import { defaultStyle } from '../records/styles'
@@ -84,7 +84,7 @@ export interface DocumentLook {
   /** How wide the text of the last section is. */
   readonly textTwips: number
   /** What draws the chart of a part; no part for one that was made here. */
-  chartPart(path: string): { xml?: string; themeColors?: ThemeColors }
+  chartPart(path: string): { xml?: string; theme: ChartTheme }
   /** What was measured; it holds as long as this look. */
   readonly measured: WeakMap<Node, number>
   /** How wide the columns of tables are shown, as long as this look holds. */
@@ -305,7 +305,10 @@ export function documentLook(
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight - (page.gutter ?? 0) : 0,
     measured: new WeakMap(),
     columns: new WeakMap(),
-    chartPart: path => ({ xml: document.charts?.get(path), themeColors: document.themeColors ?? undefined }),
+    chartPart: path => ({
+      xml: document.charts?.get(path),
+      theme: { colors: document.themeColors ?? {}, majorFont: document.themeFonts?.major, minorFont: document.themeFonts?.minor },
+    }),
   }
 }
 

@@ -178,7 +178,8 @@ export class Plots {
     for (const index of this.model.series.keys()) {
       if (this.series.stackOf(index)) continue
       const points = this.#values(index).map(([category, y]) => ({ index: category, x: categories.xOf(category), y }))
-      drawAddedLines(this.pen, this.model, index, points, ({ x, y }) => this.#at(categories.shareAt(x), this.#scaleOf(index).shareOf(y)))
+      const toPixels = ({ x, y }: { x: number; y: number }) => this.#at(categories.shareAt(x), this.#scaleOf(index).shareOf(y))
+      drawAddedLines(this.pen, this.model, index, points, toPixels, this.frame.plot)
     }
   }
 

@@ -4,7 +4,7 @@ import type { DrawnChart, ChartPath } from '../channels'
 import { drawFrame } from '../cartesian/frame'
 import { categoryScale } from '../cartesian/scales'
 import { legendOf } from '../legend'
-import { chartPalette, shade } from '../looks'
+import { paletteColor, shade } from '../looks'
 import { fmtNum } from '../numbers'
 import { ChartPen, type ChartInput } from '../pen'
 import { ppTicks } from '../ticks'
@@ -27,13 +27,12 @@ export function buildSurfaceNode(chart: ChartInput): DrawnChart | undefined {
 
   const pen = new ChartPen(chart)
   const range = ppTicks({ ...values.axisRange(model.valAxis), maxIntervals: 8, hasNoHeadroom: true })
-  const palette = chartPalette(model)
   const colorOf = (value: number): string => {
     const band = Math.max(
       0,
       range.ticks.findLastIndex(tick => tick <= value),
     )
-    return palette[band % palette.length]!
+    return paletteColor(model, band)
   }
   const bands = range.ticks
     .slice(0, -1)

@@ -40,7 +40,7 @@ export async function changeChart(edit: PackageEdit, owner: string, blockXml: st
   const data = relationships.find(({ type, external }) => type === CHART_WORKBOOK_REL_TYPE && !external)
   const oldWorkbookPath = data && resolveRelTarget(path, data.target)
   const oldWorkbook = oldWorkbookPath === undefined ? undefined : await edit.bytes(oldWorkbookPath)
-  const workbook = oldWorkbook && (await followChart(oldWorkbook, xml))
+  const workbook = oldWorkbook && (await followChart(oldWorkbook, xml, await edit.text(path)))
   if (!isCopy && shown.length < 2) {
     edit.put(path, xml)
     if (workbook !== oldWorkbook) edit.put(oldWorkbookPath!, workbook!)

@@ -2,6 +2,7 @@
 // that carry the program's mark: others would lose what the model does not know.
 
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { chartTable } from '../../../charts/edit'
 import { withWorkbook, workbookOfChart } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
@@ -130,13 +131,18 @@ export function markChartEditable(slide: Slide, elementId: string): boolean {
 export function getChartElementData(slide: Slide, elementId: string): ChartElementData | null {
   const chart = chartOf(slide, elementId)?.chart
   if (!chart) return null
+  const { categories, series } = chartTable(
+    categoriesOf(chart),
+    chart.series.map(({ name = '', values, xValues, bubbleSizes }) => ({ name, values, places: xValues, sizes: bubbleSizes })),
+  )
+  const seriesAt = (column: number) => chart.series[Math.floor((column * chart.series.length) / series.length)]!
   return {
     kind: chart.kind,
     title: chart.title ?? '',
-    categories: categoriesOf(chart),
-    series: chart.series.map(({ name = '', values }) => ({ name, values: values.map(value => value ?? 0) })),
-    seriesColors: chart.series.map(({ color }) => color),
-    pointColors: chart.series.map(({ pointColors }) => pointColors && [...pointColors]),
+    categories: [...categories],
+    series: series.map(({ name, values }) => ({ name, values: values.map(value => value ?? 0) })),
+    seriesColors: series.map((_, column) => seriesAt(column).color),
+    pointColors: series.map((_, column) => seriesAt(column).pointColors?.slice()),
   }
 }
 

@@ -27,24 +27,28 @@ export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartE
   const old = readChartData(chartXml)
   if (!kind || !old) return undefined
   const data = editedData(old, chart, patch)
+  // Bubbles and the like have several columns for each series.
+  const width = chart.kind === 'scatter' ? old.series.length / chart.series.length : 1
   const places = chart.series.map(({ partIndex }, index) => partIndex ?? index)
-  const at = (series: string | number): number => places[Number(series)] ?? Number(series)
+  const at = (column: string | number): number => places[Math.floor(Number(column) / width)] ?? Number(column)
   const { legendPos, dataLabels, catAxisTitle, valAxisTitle, colorScheme } = patch
   const pointColors = patch.pointColors ?? (patch.switchRowCol ? switchedColors(chart) : {})
-  const isRound = ['pie', 'doughnut'].includes(kind.chartType ?? specKindOf(chart) ?? '')
+  const isRound = ['pie', 'pie3D', 'doughnut'].includes(kind.chartType ?? specKindOf(chart) ?? '')
   const paint = (index: number): string | null =>
     colorScheme!.length === 0 ? null : `#${hex6(colorScheme![index % colorScheme!.length]!)}`
   const colors = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [index, paint(index)]))
-  const titles = { category: catAxisTitle === '' ? null : catAxisTitle, value: valAxisTitle === '' ? null : valAxisTitle }
+  const titles = isRound ? {} : { category: catAxisTitle === '' ? null : catAxisTitle, value: valAxisTitle === '' ? null : valAxisTitle }
+  const hasBars = kind.chartType ? ['column', 'bar'].includes(kind.chartType) : chart.kind === 'bar'
   const edit: ChartEdit = {
     ...kind,
     title: patch.title,
     legend: legendPos === undefined ? undefined : legendPlace(legendPos),
     dataLabels: dataLabels === undefined ? undefined : dataLabels ? 'value' : 'none',
-    gridlines: patch.gridlines,
+    gridlines: isRound ? undefined : patch.gridlines,
     axisTitles: titles.category === undefined && titles.value === undefined ? undefined : titles,
-    gapWidthPct: patch.gapWidthPct === undefined ? undefined : Math.round(patch.gapWidthPct),
-    ...(colorScheme && (isRound ? { pointColors: { 0: colors(data.categories.length) } } : { seriesColors: colors(data.series.length) })),
+    gapWidthPct: patch.gapWidthPct === undefined || !hasBars ? undefined : Math.round(patch.gapWidthPct),
+    ...(colorScheme &&
+      (isRound ? { pointColors: { 0: colors(data.categories.length) } } : { seriesColors: colors(Math.ceil(data.series.length / width)) })),
   }
   const own = Object.entries(pointColors).map(([series, points]) => [at(series), points])
   try {
@@ -84,13 +88,13 @@ export function copyChartPart(archive: PackageArchive, path: string, xml: string
 }
 
 /** Their workbooks have yet to follow, which takes unpacking. */
-export function changedCharts(archive: PackageArchive): { xml: string; workbookPath: string; workbook: ReadonlyBytes }[] {
+export function changedCharts(archive: PackageArchive): { xml: string; before?: string; workbookPath: string; workbook: ReadonlyBytes }[] {
   return [...archive.entries.keys()].flatMap(path => {
     if (!/^ppt\/charts\/[^/]*\.xml$/.test(path) || !archive.isChanged(path)) return []
     const data = [...archive.readRels(path).values()].find(({ type, external }) => type === CHART_WORKBOOK_REL_TYPE && !external)
     const workbookPath = data && resolveRelTarget(path, data.target)
     const workbook = workbookPath === undefined ? null : archive.readBytes(workbookPath)
-    return workbook ? [{ xml: archive.readText(path)!, workbookPath: workbookPath!, workbook }] : []
+    return workbook ? [{ xml: archive.readText(path)!, before: archive.openedText(path), workbookPath: workbookPath!, workbook }] : []
   })
 }
 
@@ -107,7 +111,7 @@ function kindEdit(chart: ChartModel, { kind, barDir }: ChartEditPatch): Pick<Cha
 
 /** The page knows the series that are drawn, and gaps as 0. */
 function editedData(old: ChartData, chart: ChartModel, { categories, series, switchRowCol }: ChartEditPatch): ChartData {
-  const drawn = chart.series.map(({ partIndex }, index) => partIndex ?? index)
+  const drawn = chart.kind === 'scatter' ? [...old.series.keys()] : chart.series.map(({ partIndex }, index) => partIndex ?? index)
   const hidden = old.series.filter((_, index) => !drawn.includes(index))
   const shown = drawn.map(index => old.series[index]!)
   const edited = series?.map(({ name, values }, at) => ({
