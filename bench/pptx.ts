@@ -6,10 +6,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ReadonlyBytes } from '../common'
 import { ZipArchive } from '../main/files/zip'
-import { replaceFile, type KnownFile } from '../main/hosts/shared'
+import { readBackOfficeFile, replaceFile, type KnownFile } from '../main/hosts/shared'
 import { openPptx, savePptx, type OpenedDeck } from '../main/pptx'
 import { runTxn } from '../main/pptx/edit'
-import { deckFile } from '../main/slides/host/saving/deck-file'
+import { contentOf, readBackPptx } from '../main/pptx/writer'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
 import { measure, measureInTurns, row } from '../tools/measure'
 
@@ -49,9 +49,9 @@ async function benchReadBack(opened: OpenedDeck, bytes: Uint8Array): Promise<voi
     const file: KnownFile = {}
     const save = () =>
       replaceFile(path, file, { makeBytes: () => savePptx(opened), readBack: async () => undefined, whenChanged: async () => true })
-    const made = deckFile(opened)
-    await made.bytes
-    const [saved, readBack] = await measureInTurns(save, () => made.readBack(path))
+    const [made, content] = [await savePptx(opened), contentOf(opened)]
+    const check = () => Promise.all([readBackOfficeFile(made, { source: path }), readBackPptx(made, content)])
+    const [saved, readBack] = await measureInTurns(save, check)
     row('save to a disk', saved!)
     row('what was saved, read back', readBack!, saved, 0.25)
   } finally {

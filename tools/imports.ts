@@ -129,14 +129,28 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/docs': [...HOST, 'main/office-graphics'],
   'main/hosts/markdown': HOST,
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
+  // Runs in a thread of its own; only what the index names is for the host.
+  'main/slides/deck': [
+    SYSTEM,
+    'main/files',
+    'main/fonts',
+    'main/fonts/system',
+    'main/office-graphics',
+    'main/pptx',
+    'main/slides/texts',
+    'main/slides/render',
+    'main/slides/painting',
+  ],
+  'main/slides/texts': ['main/texts'],
   'main/slides/host': [
     ...HOST,
     'main/fonts',
     'main/office-graphics',
     'main/pdf/drawn-pages',
+    // Types only: the engine itself runs in the deck's thread.
     'main/pptx',
-    'main/slides/render',
-    'main/slides/painting',
+    'main/slides/deck',
+    'main/slides/texts',
   ],
   'main/pdf/host': [
     ...HOST,

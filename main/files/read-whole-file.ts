@@ -1,11 +1,14 @@
 import { open } from 'node:fs/promises'
 
-/** The same as `readFile`, which fetches half a megabyte at a time and takes more than twice as long for a file of ten. */
-export async function readWholeFile(path: string): Promise<Uint8Array> {
+/**
+ * The same as `readFile`, which fetches half a megabyte at a time and takes more than twice as long for a file of ten. `isShared`: for
+ * several threads, as `sharedBytes`.
+ */
+export async function readWholeFile(path: string, isShared = false): Promise<Uint8Array> {
   const file = await open(path)
   try {
     const { size } = await file.stat()
-    const bytes = Buffer.allocUnsafeSlow(size)
+    const bytes = isShared ? new Uint8Array(new SharedArrayBuffer(size)) : Buffer.allocUnsafeSlow(size)
     let length = 0
     // A file that has become shorter meanwhile ends early.
     for (let read = -1; length < size && read !== 0; length += read) read = (await file.read(bytes, length, size - length)).bytesRead

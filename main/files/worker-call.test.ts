@@ -34,6 +34,17 @@ test('a thread that is kept knows what it was told, until it crashes, is closed 
   sums.close()
 })
 
+test('a call that holds a thread up is ended, and those behind it go on where the thread was', async () => {
+  let known = 0
+  const told = (sum: number): number => (known = sum)
+  const sums = new KeptWorker<CountingJobs>(fakes, 'counting', { given: () => known, patienceMs: 1000, answers: { told } })
+  await sums.call('add', 2)
+  expect(await sums.call('tellOwner')).toBe(2)
+  const [stuck, next, last] = await Promise.allSettled([sums.call('spin'), sums.call('add', 3), sums.call('add', 4)])
+  expect([stuck, next, last]).toMatchObject([{ reason: { code: 'timeout' } }, { value: 5 }, { value: 9 }])
+  sums.close()
+})
+
 test('a process takes its end, and all memory, with it', async () => {
   const apart = processCaller<HostileJobs>(fakes, 'hostile', { timeoutMs: 20_000, megabytes: 600 })
   await Promise.all([

@@ -1,3 +1,3 @@
-export { SlideFonts } from './registry'
-export { FontStore, fontCdnBaseUrl, type FontCatalogEntry, type FontCatalogFile } from './catalog'
+export { SlideFonts, type SlideFontsOptions } from './registry'
+export { FontStore, familiesOf, fontCdnBaseUrl, type FontCatalogEntry, type FontCatalogFile } from './catalog'
 export { complexScriptOf } from './shaping'

@@ -32,21 +32,15 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
     },
     sheets: async shell => (await import('../xlsx/host')).createSheetsHost(shell),
     slides: async shell => {
-      const installed = await fontsFor(shell)
-      // They are found while the page loads.
-      void installed.prepare()
-      const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { fontFolders }] = await Promise.all([
-        import('../slides/host'),
-        import('../fonts'),
-        import('../fonts/system'),
-      ])
+      const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { SystemFonts, fontFolders, installedFontPlaces }] =
+        await Promise.all([import('../slides/host'), import('../fonts'), import('../fonts/system')])
       const {
         isPackaged,
         folders: { temporary, resources },
       } = shell.runtime.program
-      const fonts = new SlideFonts({ installed, folders: fontFolders(homedir()), temporary, resources, userData })
-      const fontStore = new FontStore(fonts, { baseUrl: () => fontCdnBaseUrl(isPackaged) })
-      return createSlidesHost(shell, { fonts, fontStore })
+      const fonts = { installed: installedFontPlaces(fontPlaces(shell)), folders: fontFolders(homedir()), temporary, resources, userData }
+      const ownFonts = new SlideFonts({ ...fonts, installed: new SystemFonts(fonts.installed) })
+      return createSlidesHost(shell, { fonts, fontStore: new FontStore(ownFonts, { baseUrl: () => fontCdnBaseUrl(isPackaged) }) })
     },
     markdown: async shell => (await import('../hosts/markdown')).createMarkdownHost(shell),
     pdf: async shell => {

@@ -182,6 +182,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'التحرير على أي حال',
     promptTitle: 'إضافة عنوان',
     promptText: 'إضافة نص',
+    slideTooLarge: 'هذه الشريحة كبيرة جدًا ولا يمكن عرضها.',
   },
   sheets: {
     filterXlsm: 'مصنفات Excel الممكّنة بماكرو',

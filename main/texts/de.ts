@@ -185,6 +185,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Trotzdem bearbeiten',
     promptTitle: 'Titel hinzufügen',
     promptText: 'Text hinzufügen',
+    slideTooLarge: 'Diese Folie ist zu umfangreich, um angezeigt zu werden.',
   },
   sheets: {
     filterXlsm: 'Excel-Arbeitsmappen mit Makros',

@@ -165,6 +165,7 @@ export const WORDS = {
     chartSimplifyOk: 'Edit anyway',
     promptTitle: 'Add title',
     promptText: 'Add text',
+    slideTooLarge: 'This slide is too large to be shown.',
   },
   sheets: {
     filterXlsm: 'Excel Macro-Enabled Workbooks',

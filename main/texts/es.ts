@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Editar de todos modos',
     promptTitle: 'Añadir título',
     promptText: 'Añadir texto',
+    slideTooLarge: 'Esta diapositiva es demasiado grande para mostrarla.',
   },
   sheets: {
     filterXlsm: 'Libros de Excel habilitados para macros',

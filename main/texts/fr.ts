@@ -186,6 +186,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Modifier quand même',
     promptTitle: 'Ajouter un titre',
     promptText: 'Ajouter du texte',
+    slideTooLarge: 'Cette diapositive est trop volumineuse pour être affichée.',
   },
   sheets: {
     filterXlsm: 'Classeurs Excel prenant en charge les macros',

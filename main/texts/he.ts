@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'עריכה בכל זאת',
     promptTitle: 'הוספת כותרת',
     promptText: 'הוספת טקסט',
+    slideTooLarge: 'השקופית הזו גדולה מכדי להציג אותה.',
   },
   sheets: {
     filterXlsm: 'חוברות עבודה של Excel המותאמות למאקרו',

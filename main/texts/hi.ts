@@ -182,6 +182,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'फिर भी संपादित करें',
     promptTitle: 'शीर्षक जोड़ें',
     promptText: 'टेक्स्ट जोड़ें',
+    slideTooLarge: 'यह स्लाइड इतनी बड़ी है कि दिखाई नहीं जा सकती।',
   },
   sheets: {
     filterXlsm: 'Excel मैक्रो-सक्षम वर्कबुक',

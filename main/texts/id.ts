@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Tetap Edit',
     promptTitle: 'Tambah judul',
     promptText: 'Tambah teks',
+    slideTooLarge: 'Slide ini terlalu besar untuk ditampilkan.',
   },
   sheets: {
     filterXlsm: 'Buku Kerja Excel Berkemampuan Makro',

@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Modifica comunque',
     promptTitle: 'Aggiungi titolo',
     promptText: 'Aggiungi testo',
+    slideTooLarge: 'Questa diapositiva è troppo grande per essere mostrata.',
   },
   sheets: {
     filterXlsm: 'Cartelle di lavoro Excel con macro',

@@ -183,6 +183,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: '編集する',
     promptTitle: 'タイトルを追加',
     promptText: 'テキストを追加',
+    slideTooLarge: 'このスライドは大きすぎるため表示できません。',
   },
   sheets: {
     filterXlsm: 'Excel マクロ有効ブック',

@@ -182,6 +182,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: '그래도 편집',
     promptTitle: '제목 추가',
     promptText: '텍스트 추가',
+    slideTooLarge: '이 슬라이드는 너무 커서 표시할 수 없습니다.',
   },
   sheets: {
     filterXlsm: 'Excel 매크로 사용 통합 문서',

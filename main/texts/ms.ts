@@ -183,6 +183,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Sunting juga',
     promptTitle: 'Tambah tajuk',
     promptText: 'Tambah teks',
+    slideTooLarge: 'Slaid ini terlalu besar untuk dipaparkan.',
   },
   sheets: {
     filterXlsm: 'Buku Kerja Excel Didayakan Makro',

@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Toch bewerken',
     promptTitle: 'Titel toevoegen',
     promptText: 'Tekst toevoegen',
+    slideTooLarge: 'Deze dia is te groot om te worden weergegeven.',
   },
   sheets: {
     filterXlsm: "Excel-werkmappen met macro's",

@@ -183,6 +183,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Edytuj mimo to',
     promptTitle: 'Dodaj tytuł',
     promptText: 'Dodaj tekst',
+    slideTooLarge: 'Ten slajd jest zbyt duży, aby można go było wyświetlić.',
   },
   sheets: {
     filterXlsm: 'Skoroszyty programu Excel z obsługą makr',

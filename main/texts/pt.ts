@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Editar mesmo assim',
     promptTitle: 'Adicionar título',
     promptText: 'Adicionar texto',
+    slideTooLarge: 'Este diapositivo é demasiado grande para ser mostrado.',
   },
   sheets: {
     filterXlsm: 'Livros do Excel com permissão para macros',

@@ -183,6 +183,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'Всё равно изменить',
     promptTitle: 'Добавить заголовок',
     promptText: 'Добавить текст',
+    slideTooLarge: 'Этот слайд слишком большой, чтобы его показать.',
   },
   sheets: {
     filterXlsm: 'Книги Excel с поддержкой макросов',

@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: 'แก้ไขต่อไป',
     promptTitle: 'เพิ่มชื่อเรื่อง',
     promptText: 'เพิ่มข้อความ',
+    slideTooLarge: 'สไลด์นี้มีขนาดใหญ่เกินกว่าจะแสดงได้',
   },
   sheets: {
     filterXlsm: 'เวิร์กบุ๊ก Excel ที่เปิดใช้แมโคร',

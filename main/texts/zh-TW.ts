@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: '仍要編輯',
     promptTitle: '新增標題',
     promptText: '新增文字',
+    slideTooLarge: '此投影片太大，無法顯示。',
   },
   sheets: {
     filterXlsm: 'Excel 啟用巨集的活頁簿',

@@ -179,6 +179,7 @@ export const WORDS: HostWords = {
     chartSimplifyOk: '仍要编辑',
     promptTitle: '添加标题',
     promptText: '添加文字',
+    slideTooLarge: '此幻灯片太大，无法显示。',
   },
   sheets: {
     filterXlsm: 'Excel 启用宏的工作簿',

@@ -1,12 +1,23 @@
 // Keeps what it was told, until it ends.
 
-import { answerWorkerCalls } from '../../main/files'
+import { workerData } from 'node:worker_threads'
+import { answerWorkerCalls, ownerCaller } from '../../main/files'
 
-let sum = 0
+export interface CountingOwner {
+  /** Keeps the sum, should the thread end. */
+  told: (sum: number) => number
+}
+
+const owner = ownerCaller<CountingOwner>()
+let sum = (workerData as number | undefined) ?? 0
 
 const jobs = {
   add: (number: number): number => (sum += number),
   end: (): never => process.exit(),
+  tellOwner: (): Promise<number> => owner('told', sum),
+  spin: (): never => {
+    for (;;);
+  },
 }
 
 export type CountingJobs = typeof jobs

@@ -6,7 +6,8 @@ import { SystemFonts } from '../../main/fonts/system'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../main/shell'
 import { createSlidesHost } from '../../main/slides/host'
-import { SLIDES, type DeckState, type EditOp } from '../../main/slides/host/channels'
+import { SLIDES, shownSlide, type DeckState, type EditOp } from '../../main/slides/host/channels'
+import type { RenderSlide } from '../../main/slides/render/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { ROOT } from '../../tools/prepare.mjs'
 import { openDesk, type Desk } from './desk'
@@ -20,6 +21,7 @@ export interface SlidesTab {
   ask<Name extends keyof typeof SLIDES.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** Fails unless all operations were carried out. */
   edit(...ops: EditOp[]): Promise<void>
+  draw(slide: string): Promise<RenderSlide>
   /** As the page was told last. */
   deck(): DeckState | undefined
 }
@@ -41,6 +43,7 @@ export function openSlidesDesk(): Promise<SlidesDesk> {
           const { failures } = await ask('edit', { ops })
           if (failures) throw new Error(failures[0]!.error)
         },
+        draw: async slide => shownSlide((await ask('readSlides', [slide], 1280))[0]!).slide,
         deck: () => page.pushed.findLast(({ channel }) => channel === SLIDES.events.deckChanged)?.payload as DeckState | undefined,
       }
     },
@@ -50,8 +53,8 @@ export function openSlidesDesk(): Promise<SlidesDesk> {
 /** It measures with the fonts that are shipped, so that every machine finds the same. */
 export function slidesHostWithoutFonts(shell: EditorShell): EditorHost {
   const { temporary, userData } = shell.runtime.program.folders
-  const folders = { hidden: [], cloudCaches: [] }
-  const installed = new SystemFonts({ folders: [] })
-  const fonts = new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData })
-  return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }) })
+  const places = { folders: { hidden: [], cloudCaches: [] }, temporary, resources: join(ROOT, 'resources'), userData }
+  const fonts = new SlideFonts({ ...places, installed: new SystemFonts({ folders: [] }) })
+  const fontStore = new FontStore(fonts, { baseUrl: () => undefined })
+  return createSlidesHost(shell, { fonts: { ...places, installed: { folders: [] } }, fontStore })
 }

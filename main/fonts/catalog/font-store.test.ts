@@ -8,7 +8,7 @@ import { fakeCollection, fakeFont, type FakeFace } from '../../../test/fakes/fon
 import { startFakeServer, type FakeServer } from '../../../test/fakes/http-server'
 import { SlideFonts } from '../registry'
 import { SystemFonts } from '../system'
-import { FontStore, fetchVerified, normalizeFontCdnBaseUrl, type FontCatalogEntry } from '.'
+import { FontStore, familiesOf, fetchVerified, normalizeFontCdnBaseUrl, type FontCatalogEntry } from '.'
 
 const FONTS = { 'Foo-regular.ttf': fakeFont({ family: 'Foo' }), 'Foo-bold.ttf': fakeFont({ family: 'Foo', subfamily: 'Bold' }) }
 const CATALOG: readonly FontCatalogEntry[] = [
@@ -58,14 +58,14 @@ function openStore(baseUrl: string | undefined = `${server.url}/fonts`): { fonts
 
 test('a family is fetched once for all who ask, and is there after a reset', async () => {
   const { fonts, store } = openStore()
-  const item = () => store.listFontCatalog()[0]
-  expect(item()).toEqual({ family: 'Foo', script: 'latin', installed: false, downloading: false })
+  const item = async () => (await store.listFontCatalog())[0]
+  expect(await item()).toEqual({ family: 'Foo', script: 'latin', installed: false, downloading: false })
   const downloads = [store.downloadFontFamily('Foo'), store.downloadFontFamily('Foo')]
-  expect(item()).toMatchObject({ downloading: true })
+  expect(await item()).toMatchObject({ downloading: true })
   await Promise.all(downloads)
   expect(server.requests.map(({ path }) => path)).toEqual(['/fonts/Foo-regular.ttf', '/fonts/Foo-bold.ttf'])
   fonts.resetFontMetrics()
-  expect(item()).toEqual({ family: 'Foo', script: 'latin', installed: true, downloading: false })
+  expect(await item()).toEqual({ family: 'Foo', script: 'latin', installed: true, downloading: false })
 })
 
 test('what is not the catalog\u2019s file is refused; a later download fetches only what is missing', async () => {
@@ -103,7 +103,7 @@ test('without an address that may be used nothing is offered', async () => {
   const unavailable = new FontStore(openStore().fonts, { baseUrl: () => undefined, catalog: CATALOG })
   await expect(store.downloadFontFamily('foo')).rejects.toThrow('not in catalog: foo')
   await expect(unavailable.downloadFontFamily('Foo')).rejects.toThrow('font downloads are unavailable')
-  expect([unavailable.listFontCatalog(), unavailable.missingCatalogFonts({})]).toEqual([[], []])
+  expect([await unavailable.listFontCatalog(), await unavailable.missingCatalogFonts(async () => ['Foo'])]).toEqual([[], []])
   for (const [address, used] of [
     [' https://fonts.example:443/a//', 'https://fonts.example/a'],
     ['https://fonts.example', 'https://fonts.example'],
@@ -151,7 +151,7 @@ test('font files of the user keep apart by family and by the style that their fa
   ])
 })
 
-test('a presentation tells which families of the catalog it needs, wherever its texts are', () => {
+test('a presentation tells which families of the catalog it needs, wherever its texts are', async () => {
   const text = (fontFamily?: string) => ({ paragraphs: [{ runs: [{ fontFamily }] }] })
   const elements = [
     null,
@@ -160,5 +160,6 @@ test('a presentation tells which families of the catalog it needs, wherever its 
     { children: [{ children: [{ text: text('Foo') }] }] },
     { rows: [[{}, { text: text('Bar') }]] },
   ]
-  expect(openStore().store.missingCatalogFonts({ deck: { slides: [{}, { elements }] } })).toEqual(['Bar', 'Foo'])
+  const used = [...familiesOf({ deck: { slides: [{}, { elements }] } })]
+  expect(await openStore().store.missingCatalogFonts(async () => used)).toEqual(['Bar', 'Foo'])
 })

@@ -8,7 +8,6 @@ import { readFaceDir, type FaceRecord, type SlideFonts } from '../registry'
 import { styleTokens } from '../style-words'
 import { fetchVerified } from './fetch-verified'
 import { FONT_CATALOG, type FontCatalogEntry } from './font-catalog'
-import { familiesOf } from './used-families'
 
 export interface FontCatalogItem {
   family: string
@@ -28,7 +27,7 @@ export interface FontStoreOptions {
 const SFNT_MAGIC = ['00010000', '4f54544f', '74746366', '74727565']
 const OWN_EXTENSION = /^\.(?:ttc|otc|otf)$/i
 
-/** Whoever adds fonts resets the metrics of the fonts afterwards. */
+/** Whoever measures with other `SlideFonts` resets those after fonts have been added. */
 export class FontStore {
   readonly #downloading = new Map<string, Promise<void>>()
   readonly #baseUrl: () => string | undefined
@@ -42,8 +41,9 @@ export class FontStore {
     this.#catalog = catalog
   }
 
-  listFontCatalog(): FontCatalogItem[] {
+  async listFontCatalog(): Promise<FontCatalogItem[]> {
     if (this.#baseUrl() === undefined) return []
+    await this.fonts.ready()
     return this.#catalog.map(({ family, script }) => ({
       family,
       script,
@@ -67,6 +67,7 @@ export class FontStore {
   async installLocalFontFiles(paths: readonly string[]): Promise<string[]> {
     const added = new Set<string>()
     for (const path of paths) for (const family of await this.#installFile(path)) added.add(family)
+    this.fonts.resetFontMetrics()
     return [...added]
   }
 
@@ -76,11 +77,11 @@ export class FontStore {
     return [...new Set(faces.map(({ display }) => display).filter(Boolean))].toSorted()
   }
 
-  /** Families of the catalog that a presentation uses and that this machine cannot show. */
-  missingCatalogFonts(presentation: unknown): string[] {
+  /** Families of the catalog that a presentation uses and that this machine cannot show. `familiesOf` looks for those that it uses. */
+  async missingCatalogFonts(usedFamilies: () => Promise<readonly string[]>): Promise<string[]> {
     if (this.#baseUrl() === undefined) return []
-    const used = familiesOf(presentation)
-    const missing = this.#catalog.filter(({ family }) => used.has(family) && !this.fonts.familyAvailable(family))
+    const [used] = await Promise.all([usedFamilies(), this.fonts.ready()])
+    const missing = this.#catalog.filter(({ family }) => used.includes(family) && !this.fonts.familyAvailable(family))
     return missing.map(({ family }) => family).toSorted((a, b) => (a < b ? -1 : 1))
   }
 
@@ -91,6 +92,7 @@ export class FontStore {
       if (unlessUnreadable(() => fileStamp(path))?.size === file.bytes) continue
       await writeFontFile(path, await fetchVerified(`${baseUrl}/${encodeURIComponent(file.file)}`, file))
     }
+    this.fonts.resetFontMetrics()
   }
 
   async #installFile(path: string): Promise<string[]> {

@@ -1,2 +1,2 @@
-export { SlideFonts } from './slide-fonts'
+export { SlideFonts, type SlideFontsOptions } from './slide-fonts'
 export { readFaceDir, type FaceRecord } from './face-records'

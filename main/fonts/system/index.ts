@@ -1,4 +1,4 @@
-export { installedFonts, shippedFonts, type FontPlaces } from './installed-fonts'
+export { installedFontPlaces, installedFonts, shippedFonts, type FontPlaces } from './installed-fonts'
 export { fontFolders, type FontFolders } from './folders'
-export { SystemFonts, isTruetype } from './system-fonts'
+export { SystemFonts, isTruetype, type SystemFontsOptions } from './system-fonts'
 export { bestFaces, type FaceReference } from './font-index'

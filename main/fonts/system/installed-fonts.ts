@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { PLATFORM } from '../../../common'
 import { fontFolders } from './folders'
-import { SystemFonts } from './system-fonts'
+import { SystemFonts, type SystemFontsOptions } from './system-fonts'
 
 /** What threads are told, to find the same fonts. */
 export interface FontPlaces {
@@ -23,7 +23,11 @@ export function shippedFonts(resources: string): string {
  * Those of the program are among them on Linux, where the browser finds them by their names as well. They come first: of two versions
  * of a face the browser takes the newer one.
  */
-export function installedFonts({ resources, cacheFolder }: FontPlaces): SystemFonts {
+export function installedFontPlaces({ resources, cacheFolder }: FontPlaces): SystemFontsOptions {
   const own = PLATFORM === 'linux' ? [shippedFonts(resources)] : []
-  return new SystemFonts({ folders: [...own, ...fontFolders(homedir()).installed], cacheFolder })
+  return { folders: [...own, ...fontFolders(homedir()).installed], cacheFolder }
+}
+
+export function installedFonts(places: FontPlaces): SystemFonts {
+  return new SystemFonts(installedFontPlaces(places))
 }

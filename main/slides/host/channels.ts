@@ -183,6 +183,18 @@ export interface ShownSlide {
   slide: RenderSlide
 }
 
+/** A slide on its way: the main process hands its JSON on without reading it, long ones as bytes. */
+export interface SentSlide {
+  id: string
+  version: number
+  drawing: string | Uint8Array
+}
+
+export function shownSlide({ id, version, drawing }: SentSlide): ShownSlide {
+  const json = typeof drawing === 'string' ? drawing : new TextDecoder().decode(drawing)
+  return { id, version, slide: JSON.parse(json) as RenderSlide }
+}
+
 export type SaveResult = { ok: true; path: string } | { ok: false; error?: string }
 
 /** What the user chose in the menu bar; the page does it. */
@@ -206,10 +218,10 @@ export const SLIDES = channelTable('slides', {
     /** The deck of the tab, asked whenever the page loads. Nothing when it cannot be shown; the user has been told why. */
     openDeck: form<() => DeckState | null>(),
     /**
-     * Slides, layouts and masters by their ids and paths, as wide as `widthPx`. Those that are gone are missing in the answer. The first
-     * one costs the least when it is asked for by itself.
+     * Slides, layouts and masters by their ids and paths, as wide as `widthPx`, for `shownSlide`. Those that are gone are missing in the
+     * answer. The first one costs the least when it is asked for by itself.
      */
-    readSlides: form<(ids: string[], widthPx: number) => ShownSlide[]>(),
+    readSlides: form<(ids: string[], widthPx: number) => SentSlide[]>(),
     /** What is refused is told in the answer, in words for whoever made the operations. */
     edit: form<(request: EditRequest) => EditResult>(),
     /** False when there is nothing to undo. */

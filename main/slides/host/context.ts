@@ -2,17 +2,20 @@
 
 import { resolve } from 'node:path'
 import type { Page } from '../../../runtime/types'
-import type { FontStore, SlideFonts } from '../../fonts'
+import type { FontStore } from '../../fonts'
 import type { Turns } from '../../files'
 import type { PageRecords, RecoveryCopies } from '../../hosts/shared'
 import type { EditorShell } from '../../shell'
+import type { DeckStart, DeckThread } from '../deck'
 import type { ShowMessage } from './channels'
 import type { DeckSession } from './sessions/deck-session'
+import type { DeckThreads } from './sessions/deck-threads'
 import type { StyleTemplates } from './style-templates'
 
 /** What other parts of the program give. */
 export interface SlidesHostParts {
-  readonly fonts: SlideFonts
+  /** Where decks find the fonts that they are measured with. */
+  readonly fonts: DeckStart['fonts']
   readonly fontStore: FontStore
 }
 
@@ -26,6 +29,7 @@ export interface SlidesContext extends SlidesHostParts {
   readonly sessions: Set<DeckSession>
   /** By path: two pages that open a file at the same time get one deck. */
   readonly opening: Map<string, Promise<DeckSession | undefined>>
+  readonly threads: DeckThreads
   /** Blank decks that this run has made and nobody has named yet. */
   readonly untitled: Set<string>
 }
@@ -36,6 +40,8 @@ export interface SlidesView {
   /** The file that its tab was opened for. Afterwards the session tells. */
   readonly startPath?: string
   session?: DeckSession
+  /** Until it has a deck. */
+  thread?: DeckThread
   /** The user wants it to save without being asked, as the page told last. */
   savesItself?: boolean
   /** While the page presents to one: the audience's page, and what it was told last. */

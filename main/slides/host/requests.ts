@@ -14,16 +14,13 @@ import {
   type StyleTemplate,
   type TextTarget,
 } from './channels'
-import { sessionOf, type SlidesContext } from './context'
-import { answerEdit, listOperations } from './editing/answer-edit'
+import type { DeckThread } from '../deck'
+import { sessionOf, type SlidesContext, type SlidesView } from './context'
+import { answerEdit } from './editing/answer-edit'
 import { insertMedia, pickPicture } from './editing/files'
-import { addGeneratedPage } from './editing/generated-pages'
 import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
-import { copyElements, copySlides } from './sessions/copies'
-import { readChart, readDeckDetails, readLayouts, readLink, readNotes, readSlideDetails, readText } from './sessions/details'
 import { downloadFont, installFonts } from './sessions/fonts'
-import { mediaAddress } from './sessions/media'
 import { openDeck } from './sessions/open-deck'
 import { readSlides } from './sessions/read-slides'
 import { closeAudience, openAudience, readShow, swapScreens, tellShow } from './show/audience'
@@ -52,27 +49,28 @@ const styleTemplate = record<StyleTemplate>({ name: text, topic: text, createdAt
 const printOptions = record<PrintOptions>({ layout: oneOf(...PRINT_LAYOUTS), isLandscape: optional(flag), hasFrame: optional(flag) })
 
 export function answerSlidesRequests(context: SlidesContext): void {
-  const { fonts, fontStore, templates } = context
+  const { fontStore, templates } = context
+  const ask = (view: SlidesView): DeckThread['call'] => sessionOf(view).thread.call
   answerPages(context.shell.runtime.channels, SLIDES, context.views, {
     openDeck: view => openDeck(context, view),
-    readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(context, view, ids, widthPx)),
+    readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(sessionOf(view), ids, widthPx)),
     edit: checked([editRequest], (view, request) => answerEdit(context, view, request)),
-    listOperations,
-    undo: view => sessionOf(view).undo(),
-    redo: view => sessionOf(view).redo(),
-    undoStep: checked([text], (view, step) => sessionOf(view).undoStep(step)),
+    listOperations: view => ask(view)('listOperations'),
+    undo: view => sessionOf(view).change('undo'),
+    redo: view => sessionOf(view).change('redo'),
+    undoStep: checked([text], (view, step) => sessionOf(view).change('undoStep', step)),
 
-    readText: checked([textTarget], (view, target) => readText(sessionOf(view).opened, target)),
-    readNotes: checked([text], (view, slideId) => readNotes(sessionOf(view).opened, slideId)),
-    readLayouts: view => readLayouts(sessionOf(view).opened),
-    readSlideDetails: checked([text], (view, slideId) => readSlideDetails(sessionOf(view).opened, slideId)),
-    readDeckDetails: view => readDeckDetails(sessionOf(view).opened),
-    readLink: checked([text, text], (view, slideId, elementId) => readLink(sessionOf(view).opened, slideId, elementId)),
-    readChart: checked([text, text], (view, slideId, elementId) => readChart(sessionOf(view).opened, slideId, elementId)),
-    mediaAddress: checked([text, text], (view, slideId, elementId) => mediaAddress(sessionOf(view), slideId, elementId)),
+    readText: checked([textTarget], (view, target) => ask(view)('readText', target)),
+    readNotes: checked([text], (view, slideId) => ask(view)('readNotes', slideId)),
+    readLayouts: view => ask(view)('readLayouts'),
+    readSlideDetails: checked([text], (view, slideId) => ask(view)('readSlideDetails', slideId)),
+    readDeckDetails: view => ask(view)('readDeckDetails'),
+    readLink: checked([text, text], (view, slideId, elementId) => ask(view)('readLink', slideId, elementId)),
+    readChart: checked([text, text], (view, slideId, elementId) => ask(view)('readChart', slideId, elementId)),
+    mediaAddress: checked([text, text], (view, slideId, elementId) => ask(view)('mediaAddress', slideId, elementId)),
 
-    copyElements: checked([text, list(text)], (view, slideId, names) => copyElements(sessionOf(view).opened, slideId, names)),
-    copySlides: checked([list(text)], (view, slideIds) => copySlides(sessionOf(view).opened, slideIds)),
+    copyElements: checked([text, list(text)], (view, slideId, names) => ask(view)('copyElements', slideId, names)),
+    copySlides: checked([list(text)], (view, slideIds) => ask(view)('copySlides', slideIds)),
     // As with operations, the edit itself checks what comes.
     drawCopiedSlide: checked([value => value as SlideBundle], (view, bundle) => drawCopiedSlide(context, view, bundle)),
     pressPaste: ({ page }) => pasteAfterPress(page),
@@ -80,15 +78,15 @@ export function answerSlidesRequests(context: SlidesContext): void {
     pickPicture: () => pickPicture(context),
     insertMedia: checked([text, oneOf('video', 'audio', 'model')], (view, slideId, kind) => insertMedia(context, view, slideId, kind)),
 
-    listPrivateFonts: () => fonts.listPrivateFontFaces(),
-    readPrivateFont: checked([text], (_, id) => fonts.getPrivateFontData(id) ?? null),
+    listPrivateFonts: view => ask(view)('listPrivateFonts'),
+    readPrivateFont: checked([text], (view, id) => ask(view)('readPrivateFont', id)),
     listAddedFonts: () => fontStore.listAddedFamilies(),
     listFontCatalog: () => fontStore.listFontCatalog(),
     downloadFont: checked([text], (_, family) => downloadFont(context, family)),
     installFonts: () => installFonts(context),
-    listMissingFonts: view => fontStore.missingCatalogFonts(sessionOf(view).opened),
+    listMissingFonts: view => fontStore.missingCatalogFonts(() => ask(view)('usedFonts')),
 
-    addGeneratedPage: checked([generatedPage], (view, page) => addGeneratedPage(context, view, page)),
+    addGeneratedPage: checked([generatedPage], (view, page) => sessionOf(view).change('addGeneratedPage', page)),
     saveStyleTemplate: checked([styleTemplate], (_, template) => templates.save(template)),
     listStyleTemplates: () => templates.list(),
 

@@ -6,7 +6,7 @@ import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../test/f
 import type { FakePage } from '../../../test/fakes/runtime'
 import { tFiles } from '../../hosts/shared'
 import { openPptx } from '../../pptx'
-import { PackageArchive } from '../../pptx/model'
+import { DeckThread } from '../deck'
 import type { ShapeNode } from '../render/channels'
 import { SLIDES } from './channels'
 
@@ -34,8 +34,7 @@ async function openDeck(path?: string): Promise<SlidesTab> {
 const write = (text: string, slide = 's_1') => ({ op: 'setText', target: { slide, el: 'e_2' }, paragraphs: [{ runs: [{ text }] }] })
 
 async function shown(tab: SlidesTab, slide = 's_1'): Promise<string> {
-  const [drawn] = await tab.ask('readSlides', [slide], 1280)
-  return (drawn!.slide.nodes[0] as ShapeNode).text!.lines.map(({ runs }) => runs.map(({ text }) => text).join('')).join('\n')
+  return ((await tab.draw(slide)).nodes[0] as ShapeNode).text!.lines.map(({ runs }) => runs.map(({ text }) => text).join('')).join('\n')
 }
 
 async function saved(path: string): Promise<string> {
@@ -193,8 +192,9 @@ test('a save that would lose words leaves the file as it was, and the work in it
   await tab.edit(write('Settled'))
   const sound = readFileSync(path)
   vi.spyOn(console, 'error').mockReturnValue()
-  for (const spoilt of [sound, sound.subarray(0, 900), await pptxBytes({ slides: [box] })]) {
-    vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(spoilt)
+  const flaw = { code: 'incomplete', message: 'slide1.xml has other words' } as const
+  for (const spoilt of [{ bytes: sound, flaw }, { bytes: sound.subarray(0, 900) }]) {
+    vi.spyOn(DeckThread.prototype, 'makeFile').mockResolvedValueOnce({ state: 1, ...spoilt })
     expect(await tab.ask('save')).toEqual({ ok: false, error: tFiles('errUnsound') })
     expect(readFileSync(path).equals(sound)).toBe(true)
   }
@@ -297,8 +297,7 @@ test('a page reads the text that a slide does not show, and copies elements and 
   expect(await one.ask('readText', { slide: 's_1', el: 'e_2' })).toMatchObject([{ runs: [{ text: 'Offer  ' }] }])
   const items = await one.ask('copyElements', 's_1', ['e_2'])
   await other.edit({ op: 'pasteElements', target: { slide: 's_1' }, items, dx: 0, dy: 0 })
-  const [drawn] = await other.ask('readSlides', ['s_1'], 1280)
-  expect(drawn!.slide.nodes).toHaveLength(2)
+  expect((await other.draw('s_1')).nodes).toHaveLength(2)
   const [bundle] = await one.ask('copySlides', ['s_1'])
   await other.edit({ op: 'pasteSlide', afterIndex: 0, bundle, mode: 'source' })
   expect(await shown(other, 's_2')).toBe('Offer')

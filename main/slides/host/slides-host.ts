@@ -11,7 +11,7 @@ import { askBeforeQuit, menuOf } from './own-windows'
 import { answerSlidesRequests } from './requests'
 import { askBeforeClose } from './saving/ask-before-close'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
-import { newDeck } from './sessions/new-deck'
+import { DeckThreads } from './sessions/deck-threads'
 import { answerMedia } from './sessions/media'
 import { leaveDeck } from './sessions/open-deck'
 import { StyleTemplates } from './style-templates'
@@ -26,21 +26,20 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     views: new PageRecords(),
     sessions: new Set(),
     opening: new Map(),
+    threads: new DeckThreads(parts.fonts),
     untitled: new Set(),
   }
   answerSlidesRequests(context)
   shell.runtime.program.askBeforeQuit(() => askBeforeQuit(context))
-  shell.runtime.schemes.serve(MEDIA_SCHEME, async (address, page) => {
-    const session = context.views.find(page.id)?.session
-    return answerMedia(session && { id: session.id, archive: session.opened.archive }, address)
-  })
+  shell.runtime.schemes.serve(MEDIA_SCHEME, (address, page) => answerMedia(context.views.find(page.id)?.session, address))
 
   return {
     kind: 'slides',
 
     openView(window, { path }) {
       const page = addEditorView(window, 'slides', SLIDES)
-      const view: SlidesView = { page, startPath: path }
+      // It may still begin while the page loads.
+      const view: SlidesView = { page, startPath: path, thread: context.threads.take() }
       context.views.add(page, view)
       page.destroyed.listen(() => leaveDeck(context, view))
       return page
@@ -69,13 +68,15 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     },
 
     async createBlankFile(path) {
-      await writeFileAtomic(path, await newDeck())
+      await writeFileAtomic(path, await context.threads.next.call('newDeck'))
       context.untitled.add(path)
     },
 
     async stop() {
       await context.saves.end()
       await context.recovery.end()
+      for (const { thread } of context.sessions) thread.close()
+      context.threads.close()
     },
   }
 }

@@ -4,7 +4,7 @@ import type { MenuItem, Page } from '../../../runtime/types'
 import { SEPARATOR, documentZoomMenu, editorMenu, pageCommands } from '../../hosts/shared'
 import { tm, type EditorShell } from '../../shell'
 import { SLIDES } from './channels'
-import { tSlides } from './texts'
+import { tSlides } from '../texts'
 
 export function buildSlidesMenu(shell: Pick<EditorShell, 'menuItems'>, page: Page, openInNewWindow: () => void): MenuItem[] {
   const command = pageCommands(page, SLIDES.events.command)

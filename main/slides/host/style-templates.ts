@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { recordOf, textOf } from '../../../common'
 import { writeFileAtomic } from '../../files'
 import type { StyleTemplate } from './channels'
-import { tSlides } from './texts'
+import { tSlides } from '../texts'
 
 const MAX_NAME = 64
 const UNSAFE = /[/\\:*?"<>|]/g

@@ -16,7 +16,7 @@ test('a new slide does not look like one that is gone, whose id it got', async (
       tell = listener
       return () => undefined
     },
-    readSlides: async ([id]) => [{ id: id!, version: 1, slide: { nodes: [] } as never }],
+    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: '{"nodes":[]}' }],
   }
   const editor = new DeckEditor(api as SlidesApi, deckOf(['s_1', 1], ['s_2', 1]))
   editor.slides.want('s_2')
@@ -40,7 +40,7 @@ test('the host draws a slide once for all who want it after an edit', async () =
     },
     readSlides: async ([id]) => {
       drawn.push(version)
-      return [{ id: id!, version, slide: { nodes: [] } as never }]
+      return [{ id: id!, version, drawing: '{"nodes":[]}' }]
     },
     edit: async () => {
       version++
@@ -65,7 +65,7 @@ test('the first section of a deck gives the slides before it one with a name in 
   const api: Partial<SlidesApi> = {
     onFontsChanged: () => () => undefined,
     onDeckChanged: () => () => undefined,
-    readSlides: async ids => ids.map(id => ({ id, version: 1, slide: { nodes: [] } as never })),
+    readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
     edit: async ({ ops }) => {
       scripts.push(ops)
       return { applied: true }
@@ -90,7 +90,7 @@ test('a picture covers the place of the one before it, but for one of quite anot
   const api: Partial<SlidesApi> = {
     onFontsChanged: () => () => undefined,
     onDeckChanged: () => () => undefined,
-    readSlides: async ids => ids.map(id => ({ id, version: 1, slide: slide as never })),
+    readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: JSON.stringify(slide) })),
     edit: async script => {
       ops = [...ops, ...script.ops]
       return { applied: true }
@@ -124,7 +124,7 @@ test('what is undone on another slide is shown there', async () => {
       tell = listener
       return () => undefined
     },
-    readSlides: async ids => ids.map(id => ({ id, version: 9, slide: { nodes: [] } as never })),
+    readSlides: async ids => ids.map(id => ({ id, version: 9, drawing: '{"nodes":[]}' })),
     undo: async () => {
       tell(undone)
       return true
@@ -148,7 +148,7 @@ test('a pasted table gets its words, whatever is selected by then', async () => 
   const api: Partial<SlidesApi> = {
     onFontsChanged: () => () => undefined,
     onDeckChanged: () => () => undefined,
-    readSlides: async ([id]) => [{ id: id!, version: 1, slide: { nodes: [], widthPx: 1280, heightPx: 720 } as never }],
+    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes: [], widthPx: 1280, heightPx: 720 }) }],
     edit: async ({ ops }) => {
       sent.push(...ops)
       return { applied: true, records: [{ created: ['9'] }] }

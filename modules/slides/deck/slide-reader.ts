@@ -1,7 +1,7 @@
 // Slides as the host draws them. Each is read when somebody wants it, and kept until the deck has another version.
 
 import type { SlidesApi } from '../../../bridge'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import { shownSlide, type ShownSlide } from '../../../main/slides/host/channels'
 import type { Store } from '../../shared'
 import { versionOf, type DeckView } from './deck-view'
 import { renamedNodes } from './nodes'
@@ -33,7 +33,7 @@ export class SlideReader {
   /** Canvas and list want the same one after each letter, and share the answer. */
   read(slideId: string): Promise<void> {
     const name = `${slideId} ${versionOf(this.store.snapshot.deck, slideId)}`
-    const read = async (): Promise<void> => this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
+    const read = async (): Promise<void> => this.#keep((await this.api.readSlides([slideId], SLIDE_WIDTH_PX)).map(shownSlide))
     const reading = this.#reads.get(name) ?? read().finally(() => this.#reads.delete(name))
     this.#reads.set(name, reading)
     return reading

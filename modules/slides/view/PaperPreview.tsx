@@ -1,7 +1,7 @@
 // The sheets as they will come out of the printer. Each is drawn when it comes near.
 
 import { useEffect, useRef } from 'react'
-import type { PrintOptions } from '../../../main/slides/host/channels'
+import { shownSlide, type PrintOptions } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore, whenNear } from '../../shared'
 import { drawPictures } from '../shown/PaintedSlide'
@@ -50,7 +50,7 @@ function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
   useEffect(() => {
     const host = place.current!
     const draw = async (): Promise<void> => {
-      const shown = await api.readSlides([...slideIds], SLIDE_WIDTH_PX)
+      const shown = (await api.readSlides([...slideIds], SLIDE_WIDTH_PX)).map(shownSlide)
       const drawn = shown.map(async ({ id, slide }) => ({
         svg: slideSvg(slide, `paper-${id}-`),
         notes: options.layout === 'notes' ? await api.readNotes(id) : '',

@@ -1,34 +1,25 @@
 // Edits that a page asks for. Some need the user's consent.
 
-import { OP_DOCS, keepsChart, opUsage } from '../../../pptx/edit'
-import type { OpenedDeck } from '../../../pptx/model'
-import { isChartEditable, matchesElementRef, slideDurableId } from '../../../pptx/writer'
+import { errorText } from '../../../../common'
 import { tm } from '../../../shell'
-import type { EditOp, EditRequest, EditResult } from '../channels'
+import { isThreadEnd } from '../../deck'
+import type { EditRequest, EditResult } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
-import { tSlides } from '../texts'
-import { editDeck } from './edit-deck'
+import { tSlides } from '../../texts'
 
 export async function answerEdit(context: SlidesContext, view: SlidesView, request: EditRequest): Promise<EditResult> {
   const session = sessionOf(view)
-  if (!request.dryRun && losesChartDetails(session.opened, request.ops) && !(await askToSimplify(context, view))) return { applied: false }
-  return editDeck(session, request, context.fonts.getFontMetrics())
-}
-
-export function listOperations(): string[] {
-  return Object.entries(OP_DOCS).flatMap(([name, { aiCallable }]) => (aiCallable === false ? [] : (opUsage(name) ?? [])))
-}
-
-/** Some edits of charts of other programs write them anew, with what is known here of their look. */
-function losesChartDetails(opened: OpenedDeck, ops: readonly EditOp[]): boolean {
-  const { deck } = opened
-  return ops.some(op => {
-    if (op?.op !== 'setChart') return false
-    const slide = deck.slides.find((candidate, index) => op.target?.slide === index || op.target?.slide === slideDurableId(candidate))
-    const chart = slide?.elements.find(element => matchesElementRef(element, String(op.target?.el)))
-    if (!slide || chart?.type !== 'chart' || isChartEditable(chart)) return false
-    return !keepsChart(opened, slide, chart.id, op)
-  })
+  // Only these may lose something of a chart, and other edits need not wait for the answer.
+  const isOfChart = !request.dryRun && request.ops.some(op => op?.op === 'setChart')
+  if (isOfChart && (await session.thread.call('losesChartDetails', request)) && !(await askToSimplify(context, view)))
+    return { applied: false }
+  try {
+    return await session.change('edit', request)
+  } catch (error) {
+    // The deck goes on as it was before.
+    if (!isThreadEnd(error)) throw error
+    return { applied: false, failures: [{ index: 0, error: errorText(error) }] }
+  }
 }
 
 async function askToSimplify({ shell }: SlidesContext, { page }: SlidesView): Promise<boolean> {

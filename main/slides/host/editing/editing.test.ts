@@ -24,7 +24,7 @@ async function openDeck(shapes = '', parts: Parameters<typeof pptxBytes>[0] = {}
 }
 
 async function nodes(tab: SlidesTab, slide = 's_1'): Promise<RenderNode[]> {
-  return (await tab.ask('readSlides', [slide], 1280))[0]!.slide.nodes
+  return (await tab.draw(slide)).nodes
 }
 
 const text = (fit: string) => shapeXml({ id: 2, spPr: PLACE, text: `<a:bodyPr>${fit}</a:bodyPr><a:p><a:r><a:t>Short</a:t></a:r></a:p>` })

@@ -2,13 +2,12 @@
 
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { extensionOf } from '../../../files'
+import { extensionOf, readWholeFile } from '../../../files'
 import { tFiles } from '../../../hosts/shared'
 import type { SlideSize } from '../../../pptx/model'
 import type { EditResult, PickedPicture } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
-import { tSlides } from '../texts'
-import { editDeck } from './edit-deck'
+import { tSlides } from '../../texts'
 import { drawModelPoster } from './model-poster'
 import { unplayableAudioCodec } from './unplayable-audio'
 
@@ -29,20 +28,20 @@ export async function pickPicture({ shell }: SlidesContext): Promise<PickedPictu
 }
 
 export async function insertMedia(context: SlidesContext, view: SlidesView, slideId: string, kind: MediaKind): Promise<EditResult> {
-  const { shell, fonts } = context
+  const { shell } = context
   const { title, filter, extensions } = KINDS[kind]
   const [path] = await shell.openDialog({ title: tSlides(title), filters: [{ name: tSlides(filter), extensions }] })
   if (path === undefined) return { applied: false }
-  const bytes = await readFile(path)
+  const bytes = await readWholeFile(path, true)
   const ext = extensionOf(path)
   if (kind === 'video') await warnOfSilence(context, view, bytes, ext)
   const session = sessionOf(view)
-  const element = { target: { slide: slideId }, bytes, ext, name: basename(path), offset: centred(session.opened.deck.size, kind) }
+  const element = { target: { slide: slideId }, bytes, ext, name: basename(path), offset: centred(session.describe().size, kind) }
   const op =
     kind === 'model'
       ? { op: 'addModel3d', ...element, poster: { bytes: await drawModelPoster(context, element.name), ext: 'png' } }
       : { op: 'addMedia', kind, ...element }
-  return editDeck(session, { ops: [op] }, fonts.getFontMetrics())
+  return session.change('edit', { ops: [op] })
 }
 
 /** The film is inserted all the same: other programs play it. */

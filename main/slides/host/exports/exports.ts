@@ -4,14 +4,11 @@ import { basename, extname, join } from 'node:path'
 import { writeFileAtomic } from '../../../files'
 import { longTask, printPdf, savePdf, tellMade, type LongTask } from '../../../hosts/shared'
 import { drawPdfPages } from '../../../pdf/drawn-pages'
-import { openPptx } from '../../../pptx'
-import { runTxn } from '../../../pptx/edit'
-import { createBlankPptx } from '../../../pptx/writer'
 import { tm } from '../../../shell'
 import type { PrintOptions, SlideBundle } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
-import { tSlides } from '../texts'
-import { slidePages, type SlidePages } from './slide-pages'
+import type { SlidePages } from '../../deck'
+import { tSlides } from '../../texts'
 
 const IMAGE_WIDTH_PX = 1920
 const POINTS_PER_INCH = 72
@@ -35,7 +32,7 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
   })
   if (folder === undefined) return null
   const pictures = await longTask(view.page, async task => {
-    const pages = await slidePages(context, view, { layout: 'full', hasHidden: true }, { task })
+    const pages = await sessionOf(view).thread.slidePages({ layout: 'full', hasHidden: true }, task)
     return drawPictures(context, pages, task)
   })
   if (!pictures) return null
@@ -48,19 +45,8 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
 
 /** A slide from the clipboard in its own look, whatever deck it comes from. Nothing for what is none. */
 export async function drawCopiedSlide(context: SlidesContext, view: SlidesView, bundle: SlideBundle): Promise<Uint8Array | null> {
-  const opened = await openPptx(await createBlankPptx())
-  const { records = [] } = runTxn(opened, {
-    ops: [
-      { ...bundle.slideSize, op: 'setSlideSize' },
-      { op: 'pasteSlide', afterIndex: -1, bundle, mode: 'source' },
-      { op: 'setHidden', target: { slide: 0 }, hidden: false },
-    ],
-    isolation: 'per_op',
-    now: new Date(),
-  })
-  if (!records.some(({ op }) => op.op === 'pasteSlide')) return null
-  opened.deck.slides.splice(1)
-  const [picture] = await drawPictures(context, await slidePages(context, view, { layout: 'full' }, { opened }))
+  const pages = await sessionOf(view).thread.call('copiedSlidePages', bundle)
+  const [picture] = pages ? await drawPictures(context, pages) : []
   return picture ?? null
 }
 
@@ -70,7 +56,7 @@ async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePage
 }
 
 async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions, task: LongTask): Promise<Uint8Array> {
-  const { html, paper } = await slidePages(context, view, options, { task })
+  const { html, paper } = await sessionOf(view).thread.slidePages(options, task)
   return context.shell.runtime.printing.toPdf(html, { paper, signal: task.signal })
 }
 

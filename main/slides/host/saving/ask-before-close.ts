@@ -7,6 +7,7 @@ import { forgetRecoveryCopy } from './recovery-copies'
 export async function askBeforeClose(context: SlidesContext, page: Page): Promise<boolean> {
   const view = context.views.of(page)
   const { session, savesItself } = view
+  await session?.settle()
   if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
   view.mayGo = await mayClose(context.shell.runtime.dialogs, page, {
     savesItself: savesItself && session.path !== undefined,

@@ -1,36 +1,22 @@
-// The bytes of a deck for a file, and the check that they hold what its pages show.
+// The bytes of a deck, and the check of them before they replace a file.
 
 import { UnsoundFileError } from '../../../../common'
 import { readBackOfficeFile } from '../../../hosts/shared'
-import { savePptx, type OpenedDeck } from '../../../pptx'
-import { contentOf, readBackPptx } from '../../../pptx/writer'
+import type { DeckFile } from '../../deck'
+import type { DeckSession } from '../sessions/deck-session'
 
-export interface DeckFile {
-  bytes: Promise<Uint8Array>
-  /** `source` is the file that the deck came from. Throws `UnsoundFileError`. */
-  readBack: (source?: string) => Promise<void>
-}
-
-/** Of the deck as it stands now. */
-export function deckFile(opened: OpenedDeck): DeckFile {
-  const content = contentOf(opened)
-  const bytes = savePptx(opened)
-  return {
-    bytes,
-    async readBack(source) {
-      const made = await bytes
-      const before = { source, opened: () => opened.archive.asOpened() }
-      await Promise.all([readBackOfficeFile(made, before), readBackPptx(made, content)])
-    },
-  }
+/** `source` is the file that the deck came from. Throws `UnsoundFileError`. */
+export async function readBack({ thread }: DeckSession, { bytes, flaw }: DeckFile, source?: string): Promise<void> {
+  if (flaw) throw new UnsoundFileError(flaw.code, flaw.message)
+  await readBackOfficeFile(bytes, { source, opened: () => thread.source })
 }
 
 /** For a recovery copy: the one before is worth more than one that cannot be opened, and less than one that lacks something. */
-export async function copyOf(opened: OpenedDeck, source: string): Promise<Uint8Array> {
-  const { bytes, readBack } = deckFile(opened)
-  await readBack(source).catch(error => {
+export async function copyOf(session: DeckSession, source: string): Promise<Uint8Array> {
+  const file = await session.thread.makeFile()
+  await readBack(session, file, source).catch(error => {
     if (error instanceof UnsoundFileError && error.code === 'unreadable') throw error
     console.error('[slides] a recovery copy may lack something:', error)
   })
-  return bytes
+  return file.bytes
 }

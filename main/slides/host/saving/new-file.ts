@@ -4,18 +4,17 @@ import { writeNewFile } from '../../../files'
 import { tm } from '../../../shell'
 import type { SlidesContext } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
-import { deckFile } from './deck-file'
+import { readBack } from './deck-file'
 
 /** Saves it there, for one page or a recovery copy at a time. */
 export function makeFile({ shell, saves, untitled }: SlidesContext, session: DeckSession): Promise<void> {
   return saves.take(`session ${session.id}`, async () => {
     if (session.path !== undefined) return
-    const { state } = session
-    const { bytes, readBack } = deckFile(session.opened)
-    await readBack()
-    session.path = await writeNewFile(await shell.defaultSaveDir(), `${tm('untitledDeck')}.pptx`, await bytes)
+    const file = await session.thread.makeFile()
+    await readBack(session, file)
+    session.path = await writeNewFile(await shell.defaultSaveDir(), `${tm('untitledDeck')}.pptx`, file.bytes)
     untitled.add(session.path)
-    session.saved(state)
+    session.saved(file.state)
     for (const page of session.pages) shell.documentSaved(page, session.path)
   })
 }

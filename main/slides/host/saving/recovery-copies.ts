@@ -26,7 +26,7 @@ async function writeRecoveryCopy(context: SlidesContext, session: DeckSession): 
   if (!sessions.has(session)) return
   const { path } = session
   if (path === undefined) await makeFile(context, session)
-  else if (session.isUnsaved) await recovery.write(path, () => copyOf(session.opened, path), session.id)
+  else if (session.isUnsaved) await recovery.write(path, () => copyOf(session, path), session.id)
   else await forgetRecoveryCopy(context, session)
 }
 

@@ -2,13 +2,12 @@
 
 import { basename, extname } from 'node:path'
 import { askToOverwrite, nameNewDocument, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
-import type { TextBody } from '../../../pptx/model'
 import { tm } from '../../../shell'
 import type { SaveResult } from '../channels'
 import { findSession, sessionOf, type SlidesContext, type SlidesView } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
-import { tSlides } from '../texts'
-import { deckFile } from './deck-file'
+import { tSlides } from '../../texts'
+import { readBack } from './deck-file'
 import { makeFile } from './new-file'
 
 /** The file got another name while the deck was on its way: a second one of the old name must not appear. */
@@ -62,22 +61,21 @@ async function write(
   const by = session.id
   const oldPath = session.path
   const askedAt = recovery.now()
-  const { state } = session
-  const { bytes, readBack } = deckFile(session.opened)
+  const made = await session.thread.makeFile()
   // Whoever chooses a file for it has agreed already.
   const file: KnownFile = chosenPath === undefined ? session.file : {}
   for (;;) {
     const path = chosenPath ?? session.path!
     try {
       const isReplaced = await replaceFile(path, file, {
-        makeBytes: () => bytes,
-        readBack: () => readBack(oldPath),
+        makeBytes: async () => made.bytes,
+        readBack: () => readBack(session, made, oldPath),
         whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
           if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
         },
-        keepSafe: () => recovery.keepSafe(path, () => bytes, by, askedAt),
+        keepSafe: () => recovery.keepSafe(path, async () => made.bytes, by, askedAt),
       })
       if (!isReplaced) return false
       session.file = file
@@ -87,7 +85,7 @@ async function write(
       if (!(error instanceof FileRenamed)) throw error
     }
   }
-  session.saved(state)
+  session.saved(made.state)
   for (const name of new Set([oldPath, session.path])) {
     if (name !== undefined) await recovery.clearRecoveryCopy(name, { by, askedAt })
   }
@@ -98,14 +96,5 @@ async function write(
 /** Blank decks from the home screen have a file before they have a name. */
 async function nameAfterFirstWords(context: SlidesContext, session: DeckSession): Promise<void> {
   if (!context.untitled.has(session.path!)) return
-  if (await nameNewDocument(context, session, session.pages, firstWords(session))) session.announce()
-}
-
-function firstWords({ opened }: DeckSession): string {
-  const texts = opened.deck.slides[0]?.elements.flatMap(element => ('text' in element && element.text ? textOf(element.text) : [])) ?? []
-  return texts.find(text => text.trim() !== '') ?? ''
-}
-
-function textOf({ paragraphs }: TextBody): string {
-  return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' ')
+  if (await nameNewDocument(context, session, session.pages, await session.thread.call('firstWords'))) session.announce()
 }

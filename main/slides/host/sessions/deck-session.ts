@@ -1,16 +1,14 @@
 // An open deck, for as long as a page shows it. Its pages share everything: content, history, and whether it is saved.
 
 import { basename } from 'node:path'
-import type { TextMetrics } from '../../../fonts/text-metrics'
-import type { OpenedDeck, Slide } from '../../../pptx/model'
-import { getSections, getSlideComments, isSlideHidden, slideDurableId } from '../../../pptx/writer'
-import type { AppWindow, Page } from '../../../../runtime/types'
+import { bytes, list, recordOf } from '../../../../common'
+import type { AppWindow, Page, QuestionOptions } from '../../../../runtime/types'
 import type { KnownFile } from '../../../hosts/shared'
-import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
-import { DeckDrawings } from './deck-drawings'
-import { DeckHistory, type Touched } from './deck-history'
-import { themeColours } from './deck-theme'
-import { pictureAddress } from './media'
+import type { DeckContent, DeckThread } from '../../deck'
+import { SLIDES, type DeckState } from '../channels'
+
+const MEASURING_MS = 5_000
+const DRAWING_MS = 60_000
 
 let lastId = 0
 
@@ -40,30 +38,45 @@ export class DeckSession {
   onEdited?: () => void
   /** Until the recovery copy is due. */
   recoveryTimer?: NodeJS.Timeout
-  readonly #history: DeckHistory
-  readonly #drawings: DeckDrawings
+  #content: DeckContent
   #savedState: number | undefined
   #isAnnounced = false
+  /** Changes that are on their way to the thread, and back. */
+  readonly #changes = new Set<Promise<unknown>>()
 
   constructor(
-    readonly opened: OpenedDeck,
+    readonly thread: DeckThread,
+    content: DeckContent,
     { id, path, file = {}, isRestored }: DeckSource,
   ) {
     this.id = id
     this.path = path
     this.file = file
-    this.#history = new DeckHistory(opened)
-    this.#drawings = new DeckDrawings(opened, (part, slidePath) => pictureAddress(id, opened.archive, part, slidePath))
-    if (!isRestored) this.#savedState = this.#history.state
+    this.#content = content
+    if (!isRestored) this.#savedState = content.state
+    thread.owner = {
+      changed: change => {
+        const isEdited = change.content.state !== this.#content.state
+        this.#content = change.content
+        this.announce()
+        if (isEdited) this.onEdited?.()
+      },
+      measureTexts: async texts => {
+        const widths = await this.#askPages(page =>
+          page.ask(SLIDES.questions.measureTexts, { check: recordOf as never, patienceMs: MEASURING_MS }, texts),
+        )
+        return widths ?? {}
+      },
+      drawMetafiles: files => {
+        const question: QuestionOptions<Uint8Array[]> = { check: list(bytes), patienceMs: DRAWING_MS }
+        return this.#askPages(page => page.ask(SLIDES.questions.drawMetafiles, question, files as Uint8Array[]))
+      },
+    }
   }
 
-  /** The number of what the deck holds now, for `saved`. */
-  get state(): number {
-    return this.#history.state
-  }
-
+  /** Also while a change is on its way. */
   get isUnsaved(): boolean {
-    return this.#history.state !== this.#savedState
+    return this.#changes.size > 0 || this.#content.state !== this.#savedState
   }
 
   /** The file holds what the deck held in that state. */
@@ -72,53 +85,28 @@ export class DeckSession {
     this.announce()
   }
 
-  /** `edit` tells what it has touched; nothing when all stays as it was. Changes of one step are undone together. */
-  change(edit: () => Touched | undefined, step?: string): boolean {
-    return this.#changed(this.#history.run(edit, step))
+  /** The same as `thread.call`, for what may change the deck. */
+  readonly change: DeckThread['call'] = (name, ...args) => {
+    const change = this.thread.call(name, ...args)
+    this.#changes.add(change)
+    const end = (): void => void this.#changes.delete(change)
+    change.then(end, end)
+    return change
   }
 
-  undo(): boolean {
-    return this.#changed(this.#history.undo())
-  }
-
-  redo(): boolean {
-    return this.#changed(this.#history.redo())
-  }
-
-  undoStep(name: string): boolean {
-    return this.#changed(this.#history.undoStep(name))
-  }
-
-  draw(id: string, widthPx: number, metrics: TextMetrics): ShownSlide | undefined {
-    return this.#drawings.draw(id, widthPx, metrics)
-  }
-
-  /** Texts have other widths than before: fonts have come. */
-  redraw(): void {
-    this.#drawings.touch('all')
-    this.announce()
+  /** `isUnsaved` is sure afterwards. */
+  async settle(): Promise<void> {
+    await Promise.allSettled(this.#changes)
   }
 
   describe(): DeckState {
-    const { opened, path, state, isUnsaved } = this
-    const { canUndo, canRedo } = this.#history
-    const { slides, size } = opened.deck
-    const slideIds = (indices: readonly number[]): string[] => indices.map(index => slideDurableId(slides[index]!))
-    return {
-      ...(path !== undefined && { path }),
-      size,
-      slides: slides.map(slide => this.#entryOf(slide)),
-      sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
-      themeColours: themeColours(opened),
-      state,
-      canUndo,
-      canRedo,
-      isUnsaved,
-    }
+    const { path } = this
+    return { ...(path !== undefined && { path }), ...this.#content, isUnsaved: this.#content.state !== this.#savedState }
   }
 
   close(): void {
     clearTimeout(this.recoveryTimer)
+    this.thread.close()
   }
 
   /** Tells all pages, once for everything that happens now. */
@@ -133,22 +121,12 @@ export class DeckSession {
     })
   }
 
-  #changed(touched: Touched | undefined): boolean {
-    if (!touched) return false
-    this.#drawings.touch(touched)
-    this.announce()
-    this.onEdited?.()
-    return true
-  }
-
-  #entryOf(slide: Slide): SlideEntry {
-    const id = slideDurableId(slide)
-    const commentCount = getSlideComments(this.opened.archive, slide.path).length
-    return {
-      id,
-      version: this.#drawings.versionOf(id),
-      ...(isSlideHidden(slide) && { isHidden: true }),
-      ...(commentCount > 0 && { commentCount }),
+  /** One that hangs does not answer; all see the same. */
+  async #askPages<Answer>(ask: (page: Page) => Promise<Answer | undefined>): Promise<Answer | undefined> {
+    for (const page of this.pages) {
+      const answer = await ask(page)
+      if (answer !== undefined) return answer
     }
+    return undefined
   }
 }

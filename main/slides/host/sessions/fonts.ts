@@ -19,10 +19,9 @@ export async function installFonts(context: SlidesContext): Promise<string[]> {
 }
 
 /** Every deck is laid out anew. */
-function useNewFonts({ fonts, sessions }: SlidesContext): void {
-  fonts.resetFontMetrics()
-  for (const session of sessions) {
-    session.redraw()
-    for (const page of session.pages) page.push(SLIDES.events.fontsChanged)
+function useNewFonts({ sessions }: SlidesContext): void {
+  for (const { thread, pages } of sessions) {
+    const tell = (): void => pages.forEach(page => page.push(SLIDES.events.fontsChanged))
+    thread.call('useNewFonts').then(tell, error => console.error('[slides] a presentation keeps its old fonts:', error))
   }
 }

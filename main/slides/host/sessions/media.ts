@@ -1,72 +1,16 @@
 // Pictures and recordings of a deck reach its pages under addresses, so that a slide costs the same with them and without.
 
-import type { ReadonlyBytes } from '../../../../common'
 import type { SchemeResponse } from '../../../../runtime/types'
-import { extensionOf } from '../../../files'
-import { toBase64 } from '../../../office-graphics/base64'
-import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
-import { MEDIA_MIME } from '../../../pptx/writer'
-import { displayMime } from '../../render'
-import { MEDIA_SCHEME } from '../channels'
-import { findElement } from './find-element'
-import { shownPicture } from './shown-picture'
-
-/** No browser shows these. Pages draw them themselves, and need their bytes for it. */
-const DRAWN_BY_PAGES = /^image\/(?:x-[ew]mf|tiff)$/
-
-/** The browser refuses the type of its own of "mov" files, and plays them as others. */
-const RECORDINGS = new Map([...MEDIA_MIME, ['mov', 'video/mp4']])
-
-/** What the bytes of parts are known by: a part that is replaced gets another address. */
-const numbers = new WeakMap<ReadonlyBytes, number>()
-let lastNumber = 0
-
-export function isDrawnByPages(path: string, bytes: ReadonlyBytes): boolean {
-  return DRAWN_BY_PAGES.test(displayMime(path, bytes))
-}
-
-/** For a picture on the slide, layout or master of that path. */
-export function pictureAddress(sessionId: number, archive: PackageArchive, path: string, slidePath: string): string | undefined {
-  const bytes = archive.readBytes(path)
-  if (!bytes) return undefined
-  if (isDrawnByPages(path, bytes)) return dataUrl(archive, path, slidePath)
-  // Icons follow the theme, which their own bytes do not tell.
-  const { themePath } = extensionOf(path) === 'svg' ? archive.resolveSlideChain(slidePath) : {}
-  const theme = themePath === undefined ? undefined : archive.readBytes(themePath)
-  return `${addressOf(sessionId, path, bytes)}${theme ? `?slide=${encodeURIComponent(slidePath)}&theme=${numberOf(theme)}` : ''}`
-}
-
-/** Of a recording: that of its part, or the link to it. */
-export function mediaAddress({ id, opened }: { id: number; opened: OpenedDeck }, slideId: string, elementId: string): string | null {
-  const { element } = findElement(opened.deck.slides, slideId, elementId)
-  const { target, external } = (element.type === 'picture' && element.media) || {}
-  if (target === undefined || external) return target ?? null
-  const bytes = opened.archive.readBytes(target)
-  return bytes && addressOf(id, target, bytes)
-}
-
-/** With the bytes in it, for where no page asks for them. */
-export function dataUrl(archive: PackageArchive, path: string, slidePath: string): string | undefined {
-  const shown = shownPicture(archive, path, slidePath)
-  return shown && `data:${shown.type};base64,${toBase64(shown.bytes)}`
-}
+import type { DeckSession } from './deck-session'
 
 /** `session` is that of the page that asks: it gets the media of its own deck only. */
-export async function answerMedia(session: { id: number; archive: PackageArchive } | undefined, address: URL): Promise<SchemeResponse> {
+export async function answerMedia(session: DeckSession | undefined, address: URL): Promise<SchemeResponse> {
   const [, sessionId, , ...path] = address.pathname.split('/').map(decodeURIComponent)
   if (!session || sessionId !== String(session.id)) return { status: 403 }
   const part = path.join('/')
-  const shown = part.startsWith('ppt/media/') ? shownPicture(session.archive, part, address.searchParams.get('slide') ?? '') : undefined
+  const shown = part.startsWith('ppt/media/')
+    ? await session.thread.call('readMedia', part, address.searchParams.get('slide') ?? '')
+    : undefined
   if (!shown) return { status: 404 }
-  return { status: 200, headers: { 'Content-Type': RECORDINGS.get(extensionOf(part)) ?? shown.type }, body: new Uint8Array(shown.bytes) }
-}
-
-function addressOf(sessionId: number, path: string, bytes: ReadonlyBytes): string {
-  return `${MEDIA_SCHEME}://deck/${sessionId}/${numberOf(bytes)}/${path.split('/').map(encodeURIComponent).join('/')}`
-}
-
-function numberOf(bytes: ReadonlyBytes): number {
-  const known = numbers.get(bytes) ?? ++lastNumber
-  numbers.set(bytes, known)
-  return known
+  return { status: 200, headers: { 'Content-Type': shown.type }, body: shown.bytes as Uint8Array }
 }

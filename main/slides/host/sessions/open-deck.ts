@@ -1,16 +1,11 @@
 // From a tab to its deck: that of another page which shows the same file, or a new one.
 
-import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { removeInterruptedWrites } from '../../../files'
+import { readWholeFile, removeInterruptedWrites } from '../../../files'
 import { askToRestore, offerCopy, readFileStatus, stateOf } from '../../../hosts/shared'
-import { openPptx } from '../../../pptx'
-import type { PackageArchive } from '../../../pptx/model'
-import { listEmbeddedFonts } from '../../../pptx/reader'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
-import { newDeck } from './new-deck'
 import { DeckSession, newSessionId, type DeckSource } from './deck-session'
 import { refuseDamaged, refusesCompound } from './refusals'
 
@@ -20,7 +15,12 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
   view.mayGo = false
   view.session ??= await findDeck(context, view)
   const { session, page } = view
-  if (page.isDestroyed) return null
+  // Another page shows the deck already, or there is none.
+  view.thread?.close()
+  if (page.isDestroyed) {
+    if (session?.pages.size === 0) session.close()
+    return null
+  }
   if (!session) {
     // The user has been told why, and an empty page is of no use to him.
     void context.shell.closeDocument(resolve(view.startPath!))
@@ -33,7 +33,8 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
 }
 
 /** The deck ends with its last page. */
-export function leaveDeck({ sessions }: SlidesContext, { page, session }: SlidesView): void {
+export function leaveDeck({ sessions }: SlidesContext, { page, session, thread }: SlidesView): void {
+  thread?.close()
   if (!session) return
   session.pages.delete(page)
   if (session.pages.size > 0) return
@@ -42,7 +43,7 @@ export function leaveDeck({ sessions }: SlidesContext, { page, session }: Slides
 }
 
 async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckSession | undefined> {
-  if (view.startPath === undefined) return startSession(context, await newDeck(), { id: newSessionId() })
+  if (view.startPath === undefined) return startSession(context, view, undefined, { id: newSessionId() })
   const path = resolve(view.startPath)
   const shown = findSession(context, path)
   if (shown) return shown
@@ -53,7 +54,7 @@ async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckS
 
 async function readDeck(context: SlidesContext, view: SlidesView, path: string): Promise<DeckSession | undefined> {
   try {
-    const [status, bytes] = await Promise.all([readFileStatus(path), readFile(path), context.fonts.ready()])
+    const [status, bytes] = await Promise.all([readFileStatus(path), readWholeFile(path, true)])
     void removeInterruptedWrites(path)
     if (await refusesCompound(context, view, bytes)) return undefined
     const id = newSessionId()
@@ -65,28 +66,30 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: path, isFileNewer }),
     })
     const file = { diskState: status && (await stateOf(path, status, bytes)) }
-    return await startSession(context, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
+    return await startSession(context, view, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
   } catch (error) {
+    if (view.page.isDestroyed) return undefined
     await refuseDamaged(context, view, path, error)
     return undefined
   }
 }
 
-async function startSession(context: SlidesContext, bytes: Uint8Array, source: DeckSource): Promise<DeckSession> {
-  const opened = await openPptx(bytes)
-  await adoptFonts(context, opened.archive)
-  const session = new DeckSession(opened, source)
-  session.onEdited = () => scheduleRecoveryCopy(context, session)
-  return session
-}
-
-/** Fonts that come with a deck serve all of them. */
-async function adoptFonts({ fonts, sessions }: SlidesContext, archive: PackageArchive): Promise<void> {
-  const hasNew = await fonts.registerEmbeddedFonts(listEmbeddedFonts(archive)).catch(error => {
-    console.warn('[slides] the fonts of a presentation could not be used:', error)
-    return false
-  })
-  if (!hasNew) return
-  fonts.resetFontMetrics()
-  for (const session of sessions) session.redraw()
+/** Without bytes, a new deck. */
+async function startSession(
+  context: SlidesContext,
+  view: SlidesView,
+  bytes: Uint8Array | undefined,
+  source: DeckSource,
+): Promise<DeckSession> {
+  const thread = view.thread ?? context.threads.take()
+  // It goes with its session.
+  view.thread = undefined
+  try {
+    const session = new DeckSession(thread, await thread.open(source.id, bytes ?? (await thread.call('newDeck'))), source)
+    session.onEdited = () => scheduleRecoveryCopy(context, session)
+    return session
+  } catch (error) {
+    thread.close()
+    throw error
+  }
 }

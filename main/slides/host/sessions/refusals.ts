@@ -5,10 +5,10 @@ import { isCompoundFile } from '../../../files/compound/signature'
 import { isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { tFiles } from '../../../hosts/shared'
 import type { SlidesContext, SlidesView } from '../context'
-import { tSlides } from '../texts'
+import { tSlides } from '../../texts'
 
 /** False for all other files. */
-export async function refusesCompound(context: SlidesContext, view: SlidesView, bytes: Buffer): Promise<boolean> {
+export async function refusesCompound(context: SlidesContext, view: SlidesView, bytes: Uint8Array): Promise<boolean> {
   if (!isCompoundFile(bytes)) return false
   const [title, body] = isEncryptedOfficeFile(bytes)
     ? (['encryptedPptxTitle', 'encryptedPptxBody'] as const)

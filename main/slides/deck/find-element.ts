@@ -1,8 +1,8 @@
 // Elements as pages name them.
 
-import { CodedError } from '../../../../common'
-import type { Slide, SlideElement } from '../../../pptx/model'
-import { matchesElementRef, slideDurableId } from '../../../pptx/writer'
+import { CodedError } from '../../../common'
+import type { Slide, SlideElement } from '../../pptx/model'
+import { matchesElementRef, slideDurableId } from '../../pptx/writer'
 
 export function findSlide(slides: readonly Slide[], id: string): Slide | undefined {
   return slides.find(slide => slideDurableId(slide) === id)

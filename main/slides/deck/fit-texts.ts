@@ -1,11 +1,11 @@
 // Texts that were edited still fit: shapes that follow their text get its height, and texts that shrink get their size anew.
 
-import type { TextMetrics } from '../../../fonts/text-metrics'
-import { EMU_PER_PX } from '../../../office-graphics/geometry'
-import { runTxn, setTextScale, type OpRecord } from '../../../pptx/edit'
-import type { OpenedDeck, ShapeElement, Slide } from '../../../pptx/model'
-import { matchesElementRef, slideDurableId } from '../../../pptx/writer'
-import { layoutShapeText } from '../../render'
+import type { TextMetrics } from '../../fonts/text-metrics'
+import { EMU_PER_PX } from '../../office-graphics/geometry'
+import { runTxn, setTextScale, type OpRecord } from '../../pptx/edit'
+import type { OpenedDeck, ShapeElement, Slide } from '../../pptx/model'
+import { matchesElementRef, slideDurableId } from '../../pptx/writer'
+import { layoutShapeText } from '../render'
 
 const FITTING = ['setText', 'setFont', 'setParagraphFormat', 'setTextBodyProps']
 /** Less is nothing that anybody sees, and no reason to change a file. */

@@ -1,7 +1,8 @@
-// The words of the editor's dialogs and menus in every language. What other editors say too comes from the shell and `hosts/shared`.
+// The words of the editor's dialogs and menus, and of slides that cannot be shown. What other editors say too comes from the shell and
+// `hosts/shared`.
 
-import { createI18n, getUiLang, type TextParams } from '../../../common'
-import { wordsOf, type HostWords } from '../../texts'
+import { createI18n, getUiLang, type TextParams } from '../../common'
+import { wordsOf, type HostWords } from '../texts'
 
 export type SlidesTextKey = keyof HostWords['slides']
 

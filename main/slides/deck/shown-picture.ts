@@ -1,10 +1,10 @@
 // Pictures of a deck as pages show them. In the file they stay as they are.
 
-import type { ReadonlyBytes } from '../../../../common'
-import { withoutOrientation } from '../../../office-graphics/pictures'
-import type { PackageArchive, Theme } from '../../../pptx/model'
-import { parseClrMap, parseTheme, resolveSchemeColor } from '../../../pptx/reader'
-import { displayMime } from '../../render'
+import type { ReadonlyBytes } from '../../../common'
+import { withoutOrientation } from '../../office-graphics/pictures'
+import type { PackageArchive, Theme } from '../../pptx/model'
+import { parseClrMap, parseTheme, resolveSchemeColor } from '../../pptx/reader'
+import { displayMime } from '../render'
 
 export interface ShownPicture {
   type: string

@@ -1,28 +1,37 @@
 // A page's operations on their way to the deck: what only the program knows is added, and texts are fitted afterwards.
 
 import { userInfo } from 'node:os'
-import type { TextMetrics } from '../../../fonts/text-metrics'
-import { OP_DOCS, isOpName, runTxn, type OpRecord, type TxnResult } from '../../../pptx/edit'
-import type { OpenedDeck } from '../../../pptx/model'
-import { BUILTIN_LAYOUT_PREFIX, TABLE_STYLE_PRESETS, ensureBuiltinLayout, type TableStylePreset } from '../../../pptx/writer'
-import type { EditOp, EditRequest, EditResult } from '../channels'
-import type { Touched } from '../sessions/deck-history'
-import type { DeckSession } from '../sessions/deck-session'
+import type { TextMetrics } from '../../fonts/text-metrics'
+import { OP_DOCS, isOpName, keepsChart, opUsage, runTxn, type OpRecord, type TxnResult } from '../../pptx/edit'
+import type { OpenedDeck } from '../../pptx/model'
+import {
+  BUILTIN_LAYOUT_PREFIX,
+  TABLE_STYLE_PRESETS,
+  ensureBuiltinLayout,
+  isChartEditable,
+  matchesElementRef,
+  slideDurableId,
+  type TableStylePreset,
+} from '../../pptx/writer'
+import type { EditOp, EditRequest, EditResult } from '../host/channels'
+import type { Touched } from './deck-history'
+import type { Deck } from './deck'
 import { layoutPrompts } from '../texts'
 import { fitTexts } from './fit-texts'
+import { inTime } from './too-large'
 
 /** The operations of these groups change nothing but the slide that they name. */
 const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
 /** These change nothing that a slide shows. */
 const UNSEEN = /^(?:setNotes|(?:add|delete)Comment|setTransition|setAdvanceTime|setAnimations|(?:add|rename|remove)Section|setSections)$/
 
-export function editDeck(session: DeckSession, { step, ...request }: EditRequest, metrics: TextMetrics): EditResult {
-  const { opened } = session
+export function editDeck(deck: Deck, { step, ...request }: EditRequest, metrics: TextMetrics): EditResult {
+  const { opened } = deck
   let result: TxnResult = { applied: false }
-  session.change(() => {
+  deck.change(() => {
     result = runTxn(opened, { ...request, ops: request.ops.map(op => completed(opened, op)), now: new Date() })
     if (!result.applied) return undefined
-    fitTexts(opened, result.records ?? [], metrics)
+    inTime(metrics, patient => fitTexts(opened, result.records ?? [], patient))
     return touchedBy(result.records ?? [])
   }, step)
   return resultOf(result)
@@ -74,4 +83,20 @@ function resultOf({ applied, records, failures, plan }: TxnResult): EditResult {
     ...(failures && { failures: failures.map(({ index, error }) => ({ index, error })) }),
     ...(plan && { plan }),
   }
+}
+
+export function listOperations(): string[] {
+  return Object.entries(OP_DOCS).flatMap(([name, { aiCallable }]) => (aiCallable === false ? [] : (opUsage(name) ?? [])))
+}
+
+/** Some edits of charts of other programs write them anew, with what is known here of their look. */
+export function losesChartDetails(opened: OpenedDeck, ops: readonly EditOp[]): boolean {
+  const { deck } = opened
+  return ops.some(op => {
+    if (op?.op !== 'setChart') return false
+    const slide = deck.slides.find((candidate, index) => op.target?.slide === index || op.target?.slide === slideDurableId(candidate))
+    const chart = slide?.elements.find(element => matchesElementRef(element, String(op.target?.el)))
+    if (!slide || chart?.type !== 'chart' || isChartEditable(chart)) return false
+    return !keepsChart(opened, slide, chart.id, op)
+  })
 }

@@ -1,8 +1,8 @@
 // The theme that a deck shows first, of which its pages offer the colours.
 
-import { ACCENT_SLOTS } from '../../../office-graphics/colors'
-import type { OpenedDeck, Theme } from '../../../pptx/model'
-import { parseTheme } from '../../../pptx/reader'
+import { ACCENT_SLOTS } from '../../office-graphics/colors'
+import type { OpenedDeck, Theme } from '../../pptx/model'
+import { parseTheme } from '../../pptx/reader'
 
 const COLOURS = ['lt1', 'dk1', 'lt2', 'dk2', ...ACCENT_SLOTS] as const
 

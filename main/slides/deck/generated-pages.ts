@@ -1,22 +1,22 @@
 // Slides that a language model has described.
 
-import { errorText } from '../../../../common'
-import { extractMergeSlideSource } from '../../../pptx/edit'
-import { SPEC_CANVAS_W, buildPagePptx, parsePageSpec } from '../../render'
-import type { GeneratedPage, GeneratedPageResult } from '../channels'
-import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { errorText } from '../../../common'
+import type { TextMetrics } from '../../fonts/text-metrics'
+import { extractMergeSlideSource } from '../../pptx/edit'
+import { SPEC_CANVAS_W, buildPagePptx, parsePageSpec } from '../render'
+import type { GeneratedPage, GeneratedPageResult } from '../host/channels'
+import type { Deck } from './deck'
 import { editDeck } from './edit-deck'
 
 /** The deck changes when everything is there, in one go; edits go on until then. */
 export async function addGeneratedPage(
-  context: SlidesContext,
-  view: SlidesView,
+  deck: Deck,
+  metrics: TextMetrics,
   { spec, pictures = [], at, replaces, step }: GeneratedPage,
 ): Promise<GeneratedPageResult> {
-  const { size } = sessionOf(view).opened.deck
+  const { size } = deck.opened.deck
   const parsed = parsePageSpec(spec, SPEC_CANVAS_W, (SPEC_CANVAS_W * size.cy) / size.cx)
   if (!parsed.ok) return parsed
-  const metrics = context.fonts.getFontMetrics()
   try {
     const page = await buildPagePptx(parsed.spec, {
       fetchImage: async url => pictures.find(picture => picture.url === url),
@@ -24,11 +24,7 @@ export async function addGeneratedPage(
       size,
     })
     const source = await extractMergeSlideSource(page.bytes)
-    const { records, failures } = editDeck(
-      sessionOf(view),
-      { ops: [{ op: 'insertSlidePptx', source, at, replace: replaces }], step },
-      metrics,
-    )
+    const { records, failures } = editDeck(deck, { ops: [{ op: 'insertSlidePptx', source, at, replace: replaces }], step }, metrics)
     const slideId = records?.[0]?.created?.[0]
     if (slideId === undefined) return { ok: false, error: failures![0]!.error }
     return { ok: true, slideId, imageFailures: page.imageFailures, warnings: parsed.warnings }

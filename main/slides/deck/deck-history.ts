@@ -1,7 +1,7 @@
 // What can be undone: the whole deck as it was before each step. Snapshots share everything that did not change, so they cost little.
 
-import { restoreSnapshot, takeSnapshot, type TxnSnapshot } from '../../../pptx/edit'
-import type { OpenedDeck } from '../../../pptx/model'
+import { restoreSnapshot, takeSnapshot, type TxnSnapshot } from '../../pptx/edit'
+import type { OpenedDeck } from '../../pptx/model'
 
 /** The slides that may look different, by their ids. */
 export type Touched = ReadonlySet<string> | 'all'
@@ -18,13 +18,15 @@ interface Step {
 const MAX_STEPS = 50
 
 export class DeckHistory {
-  /** The number of the deck's present state. One that comes back by undoing has its old number again. */
-  state = 0
-  #lastState = 0
   readonly #undo: Step[] = []
   #redo: Step[] = []
 
-  constructor(private readonly opened: OpenedDeck) {}
+  constructor(
+    private readonly opened: OpenedDeck,
+    /** The number of the deck's present state. One that comes back by undoing has its old number again. */
+    public state: number,
+    private lastState: number,
+  ) {}
 
   get canUndo(): boolean {
     return this.#undo.length > 0
@@ -47,7 +49,7 @@ export class DeckHistory {
     else this.#undo.push({ name, before, state: this.state, touched })
     if (this.#undo.length > MAX_STEPS) this.#undo.shift()
     this.#redo = []
-    this.state = ++this.#lastState
+    this.state = ++this.lastState
     return touched
   }
 

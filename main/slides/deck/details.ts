@@ -1,10 +1,10 @@
 // What panels show of a deck, beside its drawn slides.
 
 import { basename } from 'node:path/posix'
-import { firstTag, readAttr } from '../../../office-graphics/markup'
-import { resolveGroupChildId } from '../../../pptx/edit'
-import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../../../pptx/model'
-import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../../pptx/reader'
+import { firstTag, readAttr } from '../../office-graphics/markup'
+import { resolveGroupChildId } from '../../pptx/edit'
+import type { OpenedDeck, Slide, SlideElement, TextBody, TextParagraph } from '../../pptx/model'
+import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../pptx/reader'
 import {
   builtinLayoutInfos,
   elementSpid,
@@ -23,9 +23,9 @@ import {
   slideDurableId,
   type ChartElementData,
   type LinkTarget,
-} from '../../../pptx/writer'
-import { dateText } from '../../render'
-import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, SlideDetails, TextTarget } from '../channels'
+} from '../../pptx/writer'
+import { dateText } from '../render'
+import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, SlideDetails, TextTarget } from '../host/channels'
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
 import { todayForUser } from './today'
@@ -60,6 +60,16 @@ function withShownDates(paragraphs: readonly TextParagraph[]): EditableParagraph
 export function readNotes({ deck, archive }: OpenedDeck, slideId: string): string {
   const slide = findSlide(deck.slides, slideId)
   return slide ? getSlideNotes(archive, slide.path) : ''
+}
+
+/** What a new deck is named after. */
+export function firstWords({ deck }: OpenedDeck): string {
+  const texts = deck.slides[0]?.elements.flatMap(element => ('text' in element && element.text ? textOf(element.text) : [])) ?? []
+  return texts.find(text => text.trim() !== '') ?? ''
+}
+
+function textOf({ paragraphs }: TextBody): string {
+  return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' ')
 }
 
 /** Those of one master follow each other. */

@@ -1,8 +1,8 @@
 // What a new presentation begins as: a slide that waits for its title.
 
-import { openPptx, savePptx } from '../../../pptx'
-import { runTxn } from '../../../pptx/edit'
-import { createBlankPptx, ensureBuiltinLayout } from '../../../pptx/writer'
+import { openPptx, savePptx } from '../../pptx'
+import { runTxn } from '../../pptx/edit'
+import { createBlankPptx, ensureBuiltinLayout } from '../../pptx/writer'
 import { layoutPrompts } from '../texts'
 
 export async function newDeck(): Promise<Uint8Array> {

@@ -1,0 +1,43 @@
+// What a save would write of a deck, told whenever it changes. Should the thread of the deck end, the next one begins with it.
+
+import type { ReadonlyBytes } from '../../../common'
+import { sharedBytes } from '../../files'
+import type { OpenedDeck } from '../../pptx/model'
+import { patchSlideXml, slideIsDirty } from '../../pptx/writer'
+
+/** By path: the part as it is now, or null when it is gone. */
+export type PartChanges = ReadonlyMap<string, ReadonlyBytes | string | null>
+
+/** Pictures and films are held once by both sides. */
+const SHARED_FROM_BYTES = 100_000
+
+export class ChangedParts {
+  #told: ReadonlyMap<string, ReadonlyBytes | string>
+
+  constructor({ archive }: OpenedDeck) {
+    this.#told = new Map(archive.entries)
+  }
+
+  /** Since the last call. */
+  take({ deck, archive }: OpenedDeck): PartChanges {
+    const changes = new Map<string, ReadonlyBytes | string | null>()
+    for (const path of this.#told.keys()) if (!archive.has(path)) changes.set(path, null)
+    for (const [path, bytes] of archive.entries) {
+      if (bytes.length >= SHARED_FROM_BYTES && this.#told.get(path) !== bytes) archive.entries.set(path, sharedBytes(bytes))
+    }
+    const now = new Map<string, ReadonlyBytes | string>(archive.entries)
+    for (const slide of deck.slides) if (slideIsDirty(slide)) now.set(slide.path, patchSlideXml(slide))
+    for (const [path, content] of now) if (this.#told.get(path) !== content) changes.set(path, content)
+    this.#told = now
+    return changes
+  }
+}
+
+/** In a package as it was opened. */
+export function putParts({ archive }: OpenedDeck, parts: PartChanges): void {
+  for (const [path, content] of parts) {
+    if (content === null) archive.entries.delete(path)
+    else if (typeof content === 'string') archive.writeText(path, content)
+    else archive.entries.set(path, content)
+  }
+}

@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
+import { ROOT } from '../../../tools/prepare.mjs'
+import { openPptx } from '../../pptx'
+import { PackageArchive } from '../../pptx/model'
+import { shownSlide } from '../host/channels'
+import type { RenderSlide, ShapeNode } from '../render/channels'
+import { Deck } from './deck'
+import { makeFile } from './deck-file'
+import { DeckThread } from '.'
+
+let folder: string
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'deck-'))))
+afterEach(() => {
+  vi.restoreAllMocks()
+  rmSync(folder, { recursive: true })
+})
+
+const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm>'
+const box = (text: string): string =>
+  shapeXml({ id: 2, spPr: `${PLACE}<a:prstGeom prst="rect"/>`, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })
+const write = (text: string, slide = 's_1') => ({
+  ops: [{ op: 'setText', target: { slide, el: 'e_2' }, paragraphs: [{ runs: [{ text }] }] }],
+})
+
+/** Its outline measures no text, so nothing gives up by itself. */
+function endlessShape(): string {
+  const arcs = '<a:arcTo wR="9" hR="7" stAng="100000" swAng="20000000"/>'.repeat(600_000)
+  const path = `<a:path w="100" h="100"><a:moveTo><a:pt x="0" y="0"/></a:moveTo>${arcs}</a:path>`
+  const outline = `<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/><a:pathLst>${path}</a:pathLst></a:custGeom>`
+  return shapeXml({ id: 2, spPr: PLACE + outline, text: '<a:p/>' })
+}
+
+function textOf({ nodes }: RenderSlide): string {
+  return (nodes as ShapeNode[]).flatMap(({ text }) => text?.lines.flatMap(({ runs }) => runs.map(({ text }) => text)) ?? []).join('')
+}
+
+test('a slide that holds its thread up costs neither unsaved work nor what waits behind it', async () => {
+  const resources = join(ROOT, 'resources')
+  const fonts = { installed: { folders: [] }, folders: { hidden: [], cloudCaches: [] }, temporary: folder, resources, userData: folder }
+  const thread = new DeckThread(fonts, 4_000)
+  const drawn = async (id: string): Promise<string> => textOf(shownSlide((await thread.draw(id, 1280))!).slide)
+  try {
+    await thread.open(1, await pptxBytes({ slides: [box('One'), endlessShape(), box('Three')] }))
+    await thread.call('edit', write('Typed'))
+    const [frame, late, last] = await Promise.all([drawn('s_2'), thread.call('edit', write('Behind it', 's_3')), drawn('s_3')])
+    expect([frame, late.applied, last]).toEqual(['This slide is too large to be shown.', true, 'Behind it'])
+    expect(await drawn('s_1')).toBe('Typed')
+    const { deck } = await openPptx((await thread.makeFile()).bytes)
+    expect(deck.slides.map(({ originalXml }) => /<a:t>(.*?)<\/a:t>/.exec(originalXml)?.[1])).toEqual(['Typed', undefined, 'Behind it'])
+  } finally {
+    thread.close()
+  }
+})
+
+test('a file that lacks a slide of the deck is not sound', async () => {
+  const kept = {
+    id: 1,
+    source: await pptxBytes({ slides: [box('One')] }),
+    parts: new Map(),
+    state: 0,
+    lastState: 0,
+    version: 1,
+    tooLarge: [],
+  }
+  const deck = await Deck.open(kept, () => undefined)
+  vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(await pptxBytes({ slides: [] }))
+  expect(await makeFile(deck)).toMatchObject({ flaw: { code: 'incomplete' } })
+})
