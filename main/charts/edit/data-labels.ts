@@ -8,7 +8,10 @@ import { LABELS_ORDER, PLOT_ORDER } from './schema-orders'
 
 const LABELLED_PLOTS = [
   ...['bar', 'line', 'area', 'pie'].flatMap(kind => [`c:${kind}Chart`, `c:${kind}3DChart`]),
-  ...['c:doughnutChart', 'c:scatterChart', 'c:bubbleChart', 'c:radarChart'],
+  'c:doughnutChart',
+  'c:scatterChart',
+  'c:bubbleChart',
+  'c:radarChart',
 ]
 
 export function setDataLabels(chartXml: string, mode: LabelMode): string {
