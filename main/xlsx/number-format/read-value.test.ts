@@ -30,6 +30,18 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1.250,50', 'text'],
       ['RM12', 'text'],
       ['1 Marc', 'text'],
+      ['Mar 2025', MARCH, 'mmm-yy'],
+      ['March, 2025', MARCH, 'mmm-yy'],
+      ['Mar-25', MARCH + 24, 'd-mmm'],
+      ['Mar-99', 36_220, 'mmm-yy'],
+    ],
+  ],
+  'en-GB': [
+    'dd/mm/yyyy',
+    [
+      ['1/3/2025', MARCH, 'dd/mm/yyyy'],
+      ['Mar-25', MARCH, 'mmm-yy'],
+      ['Mar 25', MARCH + 24, 'd-mmm'],
     ],
   ],
   pt: [
@@ -46,6 +58,11 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1-mar-25', MARCH, 'dd/mm/yyyy'],
       ['1.5', 'text'],
       ['março 1', 'text'],
+      ['mar/25', MARCH, 'mmm-yy'],
+      ['Mar 2025', MARCH, 'mmm-yy'],
+      ['março de 2025', MARCH, 'mmm-yy'],
+      ['03/2025', 'text'],
+      ['marca 25', 'text'],
       ['912 345 678', 'text'],
     ],
   ],
@@ -60,6 +77,8 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1. März 2025', MARCH, 'd.m.yyyy'],
       ['1.3', 'text'],
       ['1 March', 'text'],
+      ['März 2025', MARCH, 'mmm-yy'],
+      ['Mär. 25', MARCH, 'mmm-yy'],
     ],
   ],
   fr: [
@@ -71,6 +90,8 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1er mars 2025', MARCH, 'dd/mm/yyyy'],
       ['01/03/2025 14:30', MARCH + 14.5 / 24, 'dd/mm/yyyy h:mm'],
       ['06 12 34 56 78', 'text'],
+      ['mars 2025', MARCH, 'mmm-yy'],
+      ['févr.-25', 45_689, 'mmm-yy'],
     ],
   ],
   es: [
@@ -80,6 +101,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1 de marzo', MARCH, 'd-mmm'],
       ['1 de marzo del 2025', MARCH, 'd/m/yyyy'],
       ['1-mar-2025', MARCH, 'd/m/yyyy'],
+      ['marzo de 2025', MARCH, 'mmm-yy'],
     ],
   ],
   it: [
@@ -88,6 +110,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['€ 1.250,50', 1250.5, '"€"#,##0.00'],
       ['1 marzo', MARCH, 'd-mmm'],
       ['1º marzo 2025', MARCH, 'dd/mm/yyyy'],
+      ['mar-25', MARCH, 'mmm-yy'],
     ],
   ],
   nl: [
@@ -97,6 +120,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1-3-2025', MARCH, 'd-m-yyyy'],
       ['1 mrt', MARCH, 'd-mmm'],
       ['1 maart 2025', MARCH, 'd-m-yyyy'],
+      ['mrt-25', MARCH, 'mmm-yy'],
     ],
   ],
   pl: [
@@ -106,6 +130,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1.03.2025', MARCH, 'd.mm.yyyy'],
       ['1 marca', MARCH, 'd-mmm'],
       ['1 marca 2025', MARCH, 'd.mm.yyyy'],
+      ['marzec 2025', MARCH, 'mmm-yy'],
     ],
   ],
   ru: [
@@ -115,6 +140,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['01.03.2025', MARCH, 'dd.mm.yyyy'],
       ['1 марта', MARCH, 'd-mmm'],
       ['1 марта 2025 г.', MARCH, 'dd.mm.yyyy'],
+      ['март 2025 г.', MARCH, 'mmm-yy'],
     ],
   ],
   id: [
@@ -122,6 +148,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
     [
       ['Rp 1.250.000', 1_250_000, '"Rp"#,##0'],
       ['1 Maret 2025', MARCH, 'd/m/yyyy'],
+      ['Maret 2025', MARCH, 'mmm-yy'],
     ],
   ],
   ms: [
@@ -129,6 +156,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
     [
       ['RM1,250.50', 1250.5, '"RM"#,##0.00'],
       ['1 Mac', MARCH, 'd-mmm'],
+      ['Mac-25', MARCH, 'mmm-yy'],
     ],
   ],
   ja: [
@@ -141,6 +169,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['2025年3月1日', MARCH, 'yyyy/m/d'],
       ['3月1日', MARCH, 'd-mmm'],
       ['3/1', MARCH, 'd-mmm'],
+      ['2025年3月', MARCH, 'yyyy"年"m"月"'],
     ],
   ],
   zh: [
@@ -149,6 +178,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1,250.5元', 1250.5, '#,##0.00 "元"'],
       ['2025年3月1日', MARCH, 'yyyy/m/d'],
       ['１２％', 0.12, '0%'],
+      ['2025年3月', MARCH, 'yyyy"年"m"月"'],
     ],
   ],
   'zh-TW': [
@@ -156,6 +186,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
     [
       ['NT$1,250', 1250, '"NT$"#,##0'],
       ['3月1日', MARCH, 'd-mmm'],
+      ['2025年3月', MARCH, 'yyyy"年"m"月"'],
     ],
   ],
   ko: [
@@ -165,6 +196,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['2025. 3. 1.', MARCH, 'yyyy. m. d.'],
       ['2025-03-01', MARCH, 'yyyy. m. d.'],
       ['2025년 3월 1일', MARCH, 'yyyy. m. d.'],
+      ['2025년 3월', MARCH, 'yyyy"년"m"월"'],
     ],
   ],
   th: [
@@ -174,6 +206,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['๑๒๕๐', 1250],
       ['1 มี.ค. 2025', MARCH, 'd/m/yyyy'],
       ['1 มีนาคม', MARCH, 'd-mmm'],
+      ['มี.ค. 2025', MARCH, 'mmm-yy'],
     ],
   ],
   ar: [
@@ -182,6 +215,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['١٢٥٠٫٥', 1250.5],
       ['١/٣/٢٠٢٥', MARCH, 'd/m/yyyy'],
       ['1 مارس 2025', MARCH, 'd/m/yyyy'],
+      ['مارس 2025', MARCH, 'mmm-yy'],
     ],
   ],
   he: [
@@ -191,6 +225,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1 במרץ 2025', MARCH, 'd.m.yyyy'],
       ['1.3.2025', MARCH, 'd.m.yyyy'],
       ['1.3', 1.3],
+      ['מרץ 2025', MARCH, 'mmm-yy'],
     ],
   ],
   hi: [
@@ -199,6 +234,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['₹1,23,456.50', 123_456.5, '"₹"#,##0.00'],
       ['१२५०', 1250],
       ['1 मार्च 2025', MARCH, 'd/m/yyyy'],
+      ['मार्च 2025', MARCH, 'mmm-yy'],
     ],
   ],
 }

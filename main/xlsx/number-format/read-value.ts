@@ -44,6 +44,9 @@ const MONTH = String.raw`(\p{L}[\p{L}\p{M}.]+)`
 const YEAR = String.raw`(?:[\s,./-]+(?:de\s+|del\s+)?(\d{4}|\d{2}))?(?:\s*г\.?)?`
 const DAY_FIRST = new RegExp(String.raw`^${DAY}[\s/.-]+(?:de\s+)?${MONTH}${YEAR}$`, 'iu')
 const MONTH_FIRST = new RegExp(String.raw`^${MONTH}[\s/-]+${DAY}${YEAR}$`, 'iu')
+const MONTH_OF_YEAR = new RegExp(String.raw`^${MONTH}([\s,./-]+)(?:de\s+|del\s+)?(\d{4}|\d{2})(?:\s*г\.?)?$`, 'iu')
+const EAST_ASIAN_MONTH = /^(\d{4})\s*([年년])\s*(\d{1,2})\s*([月월])$/u
+const MONTH_AND_YEAR = 'mmm-yy'
 /** The first digit of each writing that is no Latin one. */
 const ZEROS = ['٠', '۰', '०', '๐']
 const OTHER_DIGIT = /[٠-٩۰-۹०-९๐-๙]/g
@@ -108,12 +111,14 @@ function readDate(text: string, writing: ValueWriting): ReadValue | undefined {
   const [datePart = '', timePart] = text.split(/\s+(?=\d{1,2}:)/)
   const time = timePart === undefined ? undefined : readTime(timePart)
   if (timePart !== undefined && !time) return undefined
-  const found = dateInNumbers(datePart, writing) ?? dateInWords(datePart, writing)
+  const monthOfYear = timePart === undefined ? readMonth(datePart, writing) : undefined
+  const found = monthOfYear ?? dateInNumbers(datePart, writing) ?? dateInWords(datePart, writing)
   if (!found) return undefined
   const counted = serialOfDay(found.year ?? writing.year, found.month, found.day)
   const serial = counted === undefined || !writing.date1904 ? counted : counted - DAYS_TO_1904
   // The sheet's first day, or later.
   if (serial === undefined || serial < (writing.date1904 ? 0 : 1)) return undefined
+  if (monthOfYear) return { kind: 'date', value: serial, numberFormat: monthOfYear.numberFormat }
   const [kind, date] = found.year === undefined ? (['day', DAY_AND_MONTH] as const) : (['date', writing.shortDate] as const)
   return { kind, value: serial + (time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
 }
@@ -137,6 +142,19 @@ function dateInNumbers(text: string, { dateOrder, shortDate }: ValueWriting): Fo
   const order = first.length === 4 ? 'ymd' : third === undefined || third.length === 4 ? `${days}y` : dateOrder
   const parts = Object.fromEntries([first, second, third].map((part, at) => [order[at] ?? '', part]))
   return { year: parts['y'] === undefined ? undefined : fullYear(parts['y']), month: Number(parts['m']), day: Number(parts['d']) }
+}
+
+/** "Mar 2025", "mar/25", "março de 2025" and "2025年3月" mean the month's first day. */
+function readMonth(text: string, { locale, dateOrder }: ValueWriting): (FoundDate & { numberFormat: string }) | undefined {
+  const [, eastAsianYear, yearSign, eastAsianMonth, monthSign] = EAST_ASIAN_MONTH.exec(text) ?? []
+  if (eastAsianYear !== undefined)
+    return { year: Number(eastAsianYear), month: Number(eastAsianMonth), day: 1, numberFormat: `yyyy"${yearSign}"m"${monthSign}"` }
+  const [, name = '', between = '', year = ''] = MONTH_OF_YEAR.exec(text) ?? []
+  const lang = normalizeLang(locale)
+  // "Mar 25" is a day in English, and "Mar-25" where the month comes first.
+  const isDay = year.length === 2 && Number(year) <= 31 && lang === 'en' && (!dateOrder.startsWith('d') || between.trim() === '')
+  const month = isDay ? undefined : (monthNamed(name, htmlLang(lang)) ?? monthNamed(name, 'en-US'))
+  return month === undefined ? undefined : { year: fullYear(year), month, day: 1, numberFormat: MONTH_AND_YEAR }
 }
 
 /** "1 Mar", "28 de fevereiro de 2025", "28-fev-2025", "Feb 28, 2025" and "2025年3月1日". */
