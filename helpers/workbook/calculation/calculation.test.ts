@@ -46,6 +46,7 @@ test('formulas are written so that the engine knows them', () => {
   }
   const context = {
     cellNames: new Map<string, string>(),
+    money: '"$"0',
     filteredSheets: new Set<string>(),
     hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
@@ -283,6 +284,7 @@ test('a result for each cell is refused where it would take minutes', () => {
     tables: [],
     names: [],
     cellNames: new Map<string, string>(),
+    money: '"$"0',
     filteredSheets: new Set<string>(),
     hasSubtotals: false,
     writing: valueWriting('en', 'm/d/yyyy'),
@@ -492,6 +494,7 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['TEXTJOIN("; ",TRUE,"a","",B5,B2:B3)', 'a; 12,5; 1000,5; 1000'],
     ['SUM({1.5,2;3,4})*.5', '5.25'],
     ['TEXT(B4,"#,##0.00")&" "&TEXT(B4,"#.##0,00")', '2.000,25 2.000,25'],
+    ['DOLLAR(-1234.5)&"/"&DOLLAR(B4,0)', '-1.234,50 €/2.000 €'],
   ] as const
   const british = [
     ['SUMIFS(B2:B5,A2:A5,">=04/03/2025")', '2012.75'],

@@ -1,8 +1,9 @@
 // A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept.
 
+import { normalizeLang } from '../../../common'
 import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
-import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
+import { formatValue, usualMoney, valueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf } from '../package'
 import { readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
@@ -123,7 +124,8 @@ export class Calculation {
     const workbook = await OpenWorkbook.open(request)
     const writing = valueWriting(request.locale, request.shortDateFormat, workbook.date1904)
     const engine = new Engine([...workbook.sheets.map(({ name }) => name), TRIAL_SHEET, CALLS_SHEET], engineLanguage(writing))
-    const formulas = await readFormulaContext(workbook, engine, writing, lastRow)
+    const money = usualMoney(normalizeLang(request.locale), request.region)
+    const formulas = { ...(await readFormulaContext(workbook, engine, writing, lastRow)), money }
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale, untried)
     calculation.#hasTextsOfThousands = await hasTextsOfThousands(workbook, writing)
     await calculation.#fill(request.keptResults ?? [])

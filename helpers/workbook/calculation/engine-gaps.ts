@@ -28,6 +28,7 @@ const LOCALE = /^\[\$-[0-9A-F]+\]$/i
 const TOTALS = 'AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SUM VAR.S VAR.P MEDIAN MODE.SNGL'.split(' ')
 /** What the engine does not do, and says so. */
 const UNKNOWN = 'INDIRECT("A1",TRUE)'
+const DOLLARS = '"$"0'
 /** So many of them have a number for SUBTOTAL, too. */
 const SUBTOTALS = 11
 /** They are told which one of all. */
@@ -39,6 +40,8 @@ interface Surroundings {
   /** The workbook has some. */
   hasSubtotals: boolean
   writing: ValueWriting
+  /** A format code in which "0" stands for the number. */
+  money: string
   /** What stands for a call of TEXT, unless the engine must calculate it. */
   referToText: (value: string, code: string) => string | undefined
 }
@@ -99,7 +102,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   FIXED: littleMore,
   NUMBERVALUE: ({ given: [text = '', ...signs] }, { writing: { separators } }) =>
     signs.length === 0 ? `NUMBERVALUE(${text},"${separators.decimal}","${separators.group}")` : undefined,
-  DOLLAR: littleMore,
+  DOLLAR: inUsualMoney,
   // With fewer the engine breaks down, too.
   SUBSTITUTE: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
   XNPV: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
@@ -174,6 +177,15 @@ function cellsOf(range: string): string {
 
 function littleMore({ name, given: [number = '', ...rest] }: Call): string {
   return `${name}(${[`(${number})*${LITTLE_MORE}`, ...rest].join(',')})`
+}
+
+/** The engine has dollars alone. */
+function inUsualMoney(call: Call, { money, referToText }: Surroundings): string | undefined {
+  const [number = '', places = '2'] = call.given
+  if (money === DOLLARS || !/^\s*-?\d+\s*$/.test(places)) return littleMore(call)
+  const count = Number(places)
+  const code = money.replace('0', count > 0 ? `#,##0.${'0'.repeat(count)}` : '#,##0')
+  return referToText(count < 0 ? `ROUND(${number},${count})` : number, `"${code.replaceAll('"', '""')}"`)
 }
 
 function withTrials({ name, given }: Call): string {

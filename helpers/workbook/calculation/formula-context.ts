@@ -18,7 +18,7 @@ export async function readFormulaContext(
   engine: Engine,
   writing: ValueWriting,
   lastRow: number,
-): Promise<FormulaContext> {
+): Promise<Omit<FormulaContext, 'money'>> {
   const context = await sheetContext(workbook)
   context.usedRows.count = Math.max(context.usedRows.count, lastRow + 1) + ROOM_ROWS
   const cellNames = new Map<string, string>()

@@ -38,6 +38,8 @@ export interface FormulaContext {
   usedRows: UsedRows
   /** How the user writes numbers and dates, also into formulas. */
   writing: ValueWriting
+  /** A format code for amounts, in which "0" stands for the number. */
+  money: string
   /** Calls that the engine does not calculate, or not soon enough. */
   calls?: OwnCalls
   texts?: TextCalls
@@ -58,7 +60,7 @@ const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, cellNames, filteredSheets, hasSubtotals, size, usedRows, writing, calls, texts }: FormulaContext,
+  { sheets, tables, names, cellNames, filteredSheets, hasSubtotals, size, usedRows, writing, money, calls, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
@@ -78,6 +80,7 @@ export function prepareFormula(
       isFiltered: filteredSheets.has(sheet),
       hasSubtotals,
       writing,
+      money,
       referToText: (value, code) => (hasNames ? undefined : texts?.refer(value, code, sheet)),
     })
     const known = withReadConditions(withNumbersInTexts(filled, writing.separators), writing.separators.decimal)

@@ -25,10 +25,17 @@ export type KeptResult = z.infer<typeof keptResultSchema>
 /** What the helper is asked, by command. Paths are absolute. */
 export interface SidecarRequests {
   /**
-   * Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22; `sessionId` is that of a
-   * session which ended with an earlier run of the helper, and goes on.
+   * Opens a session that lasts until "close". `region` is the user's, and `shortDateFormat` stands for the built-in date formats 14 and 22;
+   * `sessionId` is that of a session which ended with an earlier run of the helper, and goes on.
    */
-  open: { path: string; locale: string; shortDateFormat?: string; keptResults?: readonly KeptResult[]; sessionId?: string }
+  open: {
+    path: string
+    locale: string
+    region?: string
+    shortDateFormat?: string
+    keptResults?: readonly KeptResult[]
+    sessionId?: string
+  }
   read_range: WorkbookRangeRequest
   /** Cells alone. The answer is the text of `PackedCells`: it goes to the page as it is. */
   read_cells: WorkbookRangeRequest

@@ -23,7 +23,8 @@ export async function openSession(
   keptResults: readonly KeptResult[] = [],
 ): Promise<{ session: WorkbookSession; file: WorkbookFile }> {
   try {
-    const how = { locale: getUiLang(), shortDateFormat: systemShortDate(context) }
+    const { region } = new Intl.Locale(context.shell.runtime.desktop.locale)
+    const how = { locale: getUiLang(), shortDateFormat: systemShortDate(context), ...(region !== undefined && { region }) }
     const opening = context.helper.request('open', { path: snapshotPath, ...how, ...(keptResults.length > 0 && { keptResults }) })
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
@@ -31,7 +32,6 @@ export async function openSession(
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
-    const { region } = new Intl.Locale(context.shell.runtime.desktop.locale)
     return { session, file: { ...opened, sha256, readOnly: false, ...(region !== undefined && { region }) } }
   } catch (error) {
     await context.copies.remove(snapshotPath)

@@ -1,6 +1,7 @@
 // The usual number formats, in the writing of the page's language.
 
 import { getUiLang } from '../../../../common'
+import { usualMoney } from '../../../../main/xlsx/number-format'
 import type { Texts } from '../../../../page/strings'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { SheetsKey } from '../../strings'
@@ -11,38 +12,8 @@ export interface NamedFormat {
   code: string
 }
 
-/** Before or behind the number, as people write it. Where a language is spoken in several countries, in the one that the program is made for. */
-const CURRENCIES: Partial<Record<string, string>> = {
-  en: '"$"0',
-  ja: '"¥"0',
-  zh: '"¥"0',
-  'zh-TW': '"NT$"0',
-  ko: '"₩"0',
-  nl: '"€" 0',
-  ru: '0 "₽"',
-  hi: '"₹"0',
-  th: '"฿"0',
-  pl: '0 "zł"',
-  he: '0 "₪"',
-  id: '"Rp" 0',
-  ms: '"RM" 0',
-}
-
-/** English is written in many countries, and Portuguese in two. There the system's region tells. */
-const OF_REGIONS: Record<string, Partial<Record<string, string>>> = {
-  en: {
-    GB: '"£"0',
-    IN: '"₹"0',
-    ZA: '"R"0',
-    CH: '"CHF" 0',
-    ...Object.fromEntries('AT BE CY DE EE ES FI FR GR HR IE IT LT LU LV MT NL PT SI SK'.split(' ').map(region => [region, '"€"0'])),
-  },
-  pt: { BR: '"R$" 0' },
-}
-
 export function numberFormats({ file }: SheetsEditor, t: Texts<SheetsKey>): NamedFormat[] {
-  const lang = getUiLang()
-  const amount = OF_REGIONS[lang]?.[file.record.region ?? ''] ?? CURRENCIES[lang] ?? '0 "€"'
+  const amount = usualMoney(getUiLang(), file.record.region)
   // The sign stands at the edge of the cell, or behind the number; zeros are lines.
   const inColumn = (number: string): string => (amount.startsWith('0') ? `* ${amount}` : amount.replace(/ ?0$/, '* 0')).replace('0', number)
   const [sum, none] = [inColumn('#,##0.00'), inColumn('"-"??')]
