@@ -185,6 +185,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'هذه الشريحة كبيرة جدًا ولا يمكن عرضها.',
   },
   sheets: {
+    firstSheet: 'ورقة1',
     filterXlsm: 'مصنفات Excel الممكّنة بماكرو',
     filterCsv: 'CSV (مفصول بفواصل)',
     errImgAbsPath: 'يجب أن يكون مسار الصورة مطلقًا.',

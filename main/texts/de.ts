@@ -188,6 +188,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Diese Folie ist zu umfangreich, um angezeigt zu werden.',
   },
   sheets: {
+    firstSheet: 'Tabelle1',
     filterXlsm: 'Excel-Arbeitsmappen mit Makros',
     filterCsv: 'CSV (durch Kommas getrennt)',
     errImgAbsPath: 'Der Bildpfad muss absolut sein.',

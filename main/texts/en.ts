@@ -168,6 +168,7 @@ export const WORDS = {
     slideTooLarge: 'This slide is too large to be shown.',
   },
   sheets: {
+    firstSheet: 'Sheet1',
     filterXlsm: 'Excel Macro-Enabled Workbooks',
     filterCsv: 'CSV (Comma delimited)',
     errImgAbsPath: 'Image path must be absolute.',

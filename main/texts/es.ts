@@ -187,6 +187,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Esta diapositiva es demasiado grande para mostrarla.',
   },
   sheets: {
+    firstSheet: 'Hoja1',
     filterXlsm: 'Libros de Excel habilitados para macros',
     filterCsv: 'CSV (delimitado por comas)',
     errImgAbsPath: 'La ruta de la imagen debe ser absoluta.',

@@ -189,6 +189,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Cette diapositive est trop volumineuse pour être affichée.',
   },
   sheets: {
+    firstSheet: 'Feuil1',
     filterXlsm: 'Classeurs Excel prenant en charge les macros',
     filterCsv: 'CSV (séparateur : virgule)',
     errImgAbsPath: "Le chemin de l'image doit être absolu.",

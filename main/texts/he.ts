@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'השקופית הזו גדולה מכדי להציג אותה.',
   },
   sheets: {
+    firstSheet: 'גיליון1',
     filterXlsm: 'חוברות עבודה של Excel המותאמות למאקרו',
     filterCsv: 'CSV (מופרד בפסיקים)',
     errImgAbsPath: 'נתיב התמונה חייב להיות מוחלט.',

@@ -185,6 +185,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'यह स्लाइड इतनी बड़ी है कि दिखाई नहीं जा सकती।',
   },
   sheets: {
+    firstSheet: 'शीट1',
     filterXlsm: 'Excel मैक्रो-सक्षम वर्कबुक',
     filterCsv: 'CSV (अल्पविराम से अलग)',
     errImgAbsPath: 'छवि का पथ पूर्ण होना चाहिए।',

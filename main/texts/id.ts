@@ -187,6 +187,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Slide ini terlalu besar untuk ditampilkan.',
   },
   sheets: {
+    firstSheet: 'Lembar1',
     filterXlsm: 'Buku Kerja Excel Berkemampuan Makro',
     filterCsv: 'CSV (Dipisahkan koma)',
     errImgAbsPath: 'Jalur gambar harus absolut.',

@@ -187,6 +187,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Questa diapositiva è troppo grande per essere mostrata.',
   },
   sheets: {
+    firstSheet: 'Foglio1',
     filterXlsm: 'Cartelle di lavoro Excel con macro',
     filterCsv: 'CSV (delimitato da virgole)',
     errImgAbsPath: "Il percorso dell'immagine deve essere assoluto.",

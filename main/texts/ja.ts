@@ -186,6 +186,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'このスライドは大きすぎるため表示できません。',
   },
   sheets: {
+    firstSheet: 'Sheet1',
     filterXlsm: 'Excel マクロ有効ブック',
     filterCsv: 'CSV (コンマ区切り)',
     errImgAbsPath: '画像のパスは絶対パスで指定してください。',

@@ -185,6 +185,7 @@ export const WORDS: HostWords = {
     slideTooLarge: '이 슬라이드는 너무 커서 표시할 수 없습니다.',
   },
   sheets: {
+    firstSheet: 'Sheet1',
     filterXlsm: 'Excel 매크로 사용 통합 문서',
     filterCsv: 'CSV(쉼표로 분리)',
     errImgAbsPath: '이미지 경로는 절대 경로여야 합니다.',

@@ -186,6 +186,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Slaid ini terlalu besar untuk dipaparkan.',
   },
   sheets: {
+    firstSheet: 'Helaian1',
     filterXlsm: 'Buku Kerja Excel Didayakan Makro',
     filterCsv: 'CSV (Dipisahkan koma)',
     errImgAbsPath: 'Laluan imej mestilah mutlak.',

@@ -187,6 +187,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Deze dia is te groot om te worden weergegeven.',
   },
   sheets: {
+    firstSheet: 'Blad1',
     filterXlsm: "Excel-werkmappen met macro's",
     filterCsv: "CSV (door komma's gescheiden)",
     errImgAbsPath: 'Het pad van de afbeelding moet absoluut zijn.',

@@ -186,6 +186,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Ten slajd jest zbyt duży, aby można go było wyświetlić.',
   },
   sheets: {
+    firstSheet: 'Arkusz1',
     filterXlsm: 'Skoroszyty programu Excel z obsługą makr',
     filterCsv: 'CSV (rozdzielany przecinkami)',
     errImgAbsPath: 'Ścieżka obrazu musi być bezwzględna.',

@@ -187,6 +187,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Este diapositivo é demasiado grande para ser mostrado.',
   },
   sheets: {
+    firstSheet: 'Folha1',
     filterXlsm: 'Livros do Excel com permissão para macros',
     filterCsv: 'CSV (separado por vírgulas)',
     errImgAbsPath: 'O caminho da imagem deve ser absoluto.',

@@ -186,6 +186,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'Этот слайд слишком большой, чтобы его показать.',
   },
   sheets: {
+    firstSheet: 'Лист1',
     filterXlsm: 'Книги Excel с поддержкой макросов',
     filterCsv: 'CSV (разделители — запятые)',
     errImgAbsPath: 'Путь к изображению должен быть абсолютным.',

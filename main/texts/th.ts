@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     slideTooLarge: 'สไลด์นี้มีขนาดใหญ่เกินกว่าจะแสดงได้',
   },
   sheets: {
+    firstSheet: 'แผ่นงาน1',
     filterXlsm: 'เวิร์กบุ๊ก Excel ที่เปิดใช้แมโคร',
     filterCsv: 'CSV (คั่นด้วยจุลภาค)',
     errImgAbsPath: 'เส้นทางรูปภาพต้องเป็นเส้นทางแบบเต็ม',

@@ -184,6 +184,7 @@ export const WORDS: HostWords = {
     slideTooLarge: '此投影片太大，無法顯示。',
   },
   sheets: {
+    firstSheet: '工作表1',
     filterXlsm: 'Excel 啟用巨集的活頁簿',
     filterCsv: 'CSV（逗號分隔）',
     errImgAbsPath: '圖片路徑必須是絕對路徑。',

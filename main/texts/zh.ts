@@ -182,6 +182,7 @@ export const WORDS: HostWords = {
     slideTooLarge: '此幻灯片太大，无法显示。',
   },
   sheets: {
+    firstSheet: 'Sheet1',
     filterXlsm: 'Excel 启用宏的工作簿',
     filterCsv: 'CSV（逗号分隔）',
     errImgAbsPath: '图片路径必须是绝对路径。',

@@ -75,7 +75,7 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
     },
 
     async createBlankFile(path) {
-      await writeFileAtomic(path, await blankXlsxBuffer())
+      await writeFileAtomic(path, await blankXlsxBuffer(tSheets('firstSheet')))
       context.untitled.add(path)
     },
 

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'ورقة جديدة',
   nextSheet: 'الورقة التالية',
   previousSheet: 'الورقة السابقة',
-  sheetName: 'ورقة {number}',
+  sheetName: 'ورقة{number}',
   copyName: '{name} ({number})',
   hideSheet: 'إخفاء',
   hiddenSheet: '{name} (مخفية)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Neues Blatt',
   nextSheet: 'Nächstes Blatt',
   previousSheet: 'Voriges Blatt',
-  sheetName: 'Tabelle {number}',
+  sheetName: 'Tabelle{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Ausblenden',
   hiddenSheet: '{name} (ausgeblendet)',

@@ -64,7 +64,7 @@ export const WORDS = {
   addSheet: 'New sheet',
   nextSheet: 'Next sheet',
   previousSheet: 'Previous sheet',
-  sheetName: 'Sheet {number}',
+  sheetName: 'Sheet{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Hide',
   hiddenSheet: '{name} (hidden)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Hoja nueva',
   nextSheet: 'Hoja siguiente',
   previousSheet: 'Hoja anterior',
-  sheetName: 'Hoja {number}',
+  sheetName: 'Hoja{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Ocultar',
   hiddenSheet: '{name} (oculta)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Nouvelle feuille',
   nextSheet: 'Feuille suivante',
   previousSheet: 'Feuille précédente',
-  sheetName: 'Feuille {number}',
+  sheetName: 'Feuil{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Masquer',
   hiddenSheet: '{name} (masquée)',

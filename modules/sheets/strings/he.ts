@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'גיליון חדש',
   nextSheet: 'הגיליון הבא',
   previousSheet: 'הגיליון הקודם',
-  sheetName: 'גיליון {number}',
+  sheetName: 'גיליון{number}',
   copyName: '{name} ({number})',
   hideSheet: 'הסתרה',
   hiddenSheet: '{name} (מוסתר)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'नई शीट',
   nextSheet: 'अगली शीट',
   previousSheet: 'पिछली शीट',
-  sheetName: 'शीट {number}',
+  sheetName: 'शीट{number}',
   copyName: '{name} ({number})',
   hideSheet: 'छिपाएँ',
   hiddenSheet: '{name} (छिपी हुई)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Lembar baru',
   nextSheet: 'Lembar berikutnya',
   previousSheet: 'Lembar sebelumnya',
-  sheetName: 'Lembar {number}',
+  sheetName: 'Lembar{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Sembunyikan',
   hiddenSheet: '{name} (tersembunyi)',

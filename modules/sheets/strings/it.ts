@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Nuovo foglio',
   nextSheet: 'Foglio successivo',
   previousSheet: 'Foglio precedente',
-  sheetName: 'Foglio {number}',
+  sheetName: 'Foglio{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Nascondi',
   hiddenSheet: '{name} (nascosto)',

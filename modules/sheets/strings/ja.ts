@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: '新しいシート',
   nextSheet: '次のシート',
   previousSheet: '前のシート',
-  sheetName: 'シート {number}',
+  sheetName: 'Sheet{number}',
   copyName: '{name} ({number})',
   hideSheet: '非表示',
   hiddenSheet: '{name}（非表示）',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: '새 시트',
   nextSheet: '다음 시트',
   previousSheet: '이전 시트',
-  sheetName: '시트 {number}',
+  sheetName: 'Sheet{number}',
   copyName: '{name} ({number})',
   hideSheet: '숨기기',
   hiddenSheet: '{name} (숨김)',

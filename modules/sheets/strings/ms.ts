@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Helaian baharu',
   nextSheet: 'Helaian seterusnya',
   previousSheet: 'Helaian sebelumnya',
-  sheetName: 'Helaian {number}',
+  sheetName: 'Helaian{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Sembunyikan',
   hiddenSheet: '{name} (tersembunyi)',

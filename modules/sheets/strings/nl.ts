@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Nieuw blad',
   nextSheet: 'Volgend blad',
   previousSheet: 'Vorig blad',
-  sheetName: 'Blad {number}',
+  sheetName: 'Blad{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Verbergen',
   hiddenSheet: '{name} (verborgen)',

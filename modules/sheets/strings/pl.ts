@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Nowy arkusz',
   nextSheet: 'Następny arkusz',
   previousSheet: 'Poprzedni arkusz',
-  sheetName: 'Arkusz {number}',
+  sheetName: 'Arkusz{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Ukryj',
   hiddenSheet: '{name} (ukryty)',

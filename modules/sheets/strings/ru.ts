@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'Новый лист',
   nextSheet: 'Следующий лист',
   previousSheet: 'Предыдущий лист',
-  sheetName: 'Лист {number}',
+  sheetName: 'Лист{number}',
   copyName: '{name} ({number})',
   hideSheet: 'Скрыть',
   hiddenSheet: '{name} (скрыт)',

@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: 'แผ่นงานใหม่',
   nextSheet: 'แผ่นงานถัดไป',
   previousSheet: 'แผ่นงานก่อนหน้า',
-  sheetName: 'แผ่นงาน {number}',
+  sheetName: 'แผ่นงาน{number}',
   copyName: '{name} ({number})',
   hideSheet: 'ซ่อน',
   hiddenSheet: '{name} (ซ่อนอยู่)',

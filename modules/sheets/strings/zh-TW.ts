@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: '新增工作表',
   nextSheet: '下一個工作表',
   previousSheet: '上一個工作表',
-  sheetName: '工作表 {number}',
+  sheetName: '工作表{number}',
   copyName: '{name} ({number})',
   hideSheet: '隱藏',
   hiddenSheet: '{name}（已隱藏）',

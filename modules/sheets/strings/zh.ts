@@ -66,7 +66,7 @@ export const WORDS: SheetsStrings = {
   addSheet: '新建工作表',
   nextSheet: '下一个工作表',
   previousSheet: '上一个工作表',
-  sheetName: '工作表 {number}',
+  sheetName: 'Sheet{number}',
   copyName: '{name} ({number})',
   hideSheet: '隐藏',
   hiddenSheet: '{name}（已隐藏）',

@@ -108,7 +108,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   const snapshotPath = context.copies.newPlace()
   const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
   if (path === undefined) {
-    const blank = await blankXlsxBuffer()
+    const blank = await blankXlsxBuffer(tSheets('firstSheet'))
     await keep(blank)
     return { format: 'workbook', snapshotPath, digest: sha256Hex(blank) }
   }
@@ -126,7 +126,13 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   const restored = await offerWork(context, view, path, status.mtimeMs)
   const isRestored = restored !== undefined
   if (extension === 'csv') {
-    const workbook = await inCsvWorker('toWorkbook', restored ?? bytes, legacyCsvCharset(getUiLang()), systemShortDate(context))
+    const workbook = await inCsvWorker(
+      'toWorkbook',
+      restored ?? bytes,
+      legacyCsvCharset(getUiLang()),
+      tSheets('firstSheet'),
+      systemShortDate(context),
+    )
     await Promise.all([keep(workbook), fileHash])
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook), isRestored, restoredText: restored }
   }
