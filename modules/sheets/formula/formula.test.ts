@@ -202,7 +202,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   expect(shownFormula('AND(A4>1.5,B4<TODAY())', german)).toBe('=E(A4>1,5;B4<HOJE())')
   const portuguese = valueWriting('pt', 'dd/mm/yyyy')
   expect(['Falso', '#n/d', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, '#N/A', 45000])
-  expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])
+  expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO', 'SOMARQUAD'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')
