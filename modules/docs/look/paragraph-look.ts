@@ -64,12 +64,14 @@ export interface ParagraphLook {
 /** How a run's format tells what of it comes from the theme. */
 type ThemedFields = Pick<CharacterFormat, 'styleId' | 'rawRPr' | 'themeRFonts' | 'derivedColor'>
 
+type Themed = ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color' | 'tone'>
+
 export interface DocumentLook {
   paragraph(attrs: ParagraphAttrs): ParagraphLook
   /** Of a run, with its character style. */
   text(format: TextFormat & ThemedFields): string
   /** With the fonts and the colour that the document's theme has now. */
-  themed<Format extends ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color' | 'tone'>>(format: Format): Format
+  themed<Format extends Themed>(format: Format): Format
   /** What the paragraphs in a table of this style have where neither they nor their own styles say anything. */
   table(styleId: string | undefined): string
   /** What the file says of a table that begins where the text does, in twips. */
@@ -152,29 +154,8 @@ export function documentLook(
     const family = eastAsianRatio > 0 ? (font ?? fontAscii) : fontAscii
     return family === undefined ? undefined : Math.max(lineRatio(family), eastAsianRatio)
   }
-  const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
-  /** Thousands of paragraphs have equal formats, each in a record of its own. */
-  const alike = new Map<string, Map<string, ParagraphLook>>()
-  const looksOf = (format: ParagraphFormat): Map<string, ParagraphLook> => {
-    const text = JSON.stringify(format)
-    const looks = alike.get(text) ?? new Map<string, ParagraphLook>()
-    alike.set(text, looks)
-    known.set(format, looks)
-    return looks
-  }
-  const themed: DocumentLook['themed'] = format => {
-    const now = formats?.get(format.rawRPr ?? '')
-    if (!now) return format
-    const { themeRFonts = {}, derivedColor } = format
-    return {
-      ...format,
-      ...(themeRFonts.font !== undefined && themeRFonts.font === format.font && { font: now.font }),
-      ...(themeRFonts.fontAscii !== undefined &&
-        themeRFonts.fontAscii === format.fontAscii && { fontAscii: now.fontAscii, csFont: now.csFont }),
-      ...(derivedColor !== undefined && derivedColor === format.color && { color: now.color, tone: now.tone }),
-    }
-  }
-
+  const known = new KnownLooks()
+  const themed: DocumentLook['themed'] = format => themedFormat(format, formats)
   const styleText = (styleId: string | null): TextFormat => ({ ...defaults, ...displayOf(styleId) })
 
   const read = ({ styleId, list, format }: ParagraphAttrs): ParagraphLook => {
@@ -274,13 +255,7 @@ export function documentLook(
   }
 
   return {
-    paragraph(attrs) {
-      const looks = known.get(attrs.format) ?? looksOf(attrs.format)
-      const key = `${attrs.styleId}/${attrs.list?.numId}/${attrs.list?.ilvl}`
-      const look = looks.get(key) ?? read(attrs)
-      looks.set(key, look)
-      return look
-    },
+    paragraph: attrs => known.look(attrs, read),
     text(given) {
       const { styleId, ...format } = themed(given)
       return cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, ratioOf))
@@ -309,6 +284,44 @@ export function documentLook(
       xml: document.charts?.get(path),
       theme: { colors: document.themeColors ?? {}, majorFont: document.themeFonts?.major, minorFont: document.themeFonts?.minor },
     }),
+  }
+}
+
+/** Thousands of paragraphs have equal formats, each in a record of its own. */
+class KnownLooks {
+  readonly #ofRecords = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
+  /** By the text of their formats. */
+  readonly #alike = new Map<string, Map<string, ParagraphLook>>()
+
+  look(attrs: ParagraphAttrs, read: (attrs: ParagraphAttrs) => ParagraphLook): ParagraphLook {
+    const { format, styleId, list } = attrs
+    const looks = this.#ofRecords.get(format) ?? this.#looksOf(format)
+    const key = `${styleId}/${list?.numId}/${list?.ilvl}`
+    const look = looks.get(key) ?? read(attrs)
+    looks.set(key, look)
+    return look
+  }
+
+  #looksOf(format: ParagraphFormat): Map<string, ParagraphLook> {
+    const text = JSON.stringify(format)
+    const looks = this.#alike.get(text) ?? new Map<string, ParagraphLook>()
+    this.#alike.set(text, looks)
+    this.#ofRecords.set(format, looks)
+    return looks
+  }
+}
+
+/** With the fonts and the colour that the theme has now, where they are the theme's. */
+function themedFormat<Format extends Themed>(format: Format, formats: StylingAnswer['formats'] | undefined): Format {
+  const now = formats?.get(format.rawRPr ?? '')
+  if (!now) return format
+  const { themeRFonts = {}, derivedColor } = format
+  return {
+    ...format,
+    ...(themeRFonts.font !== undefined && themeRFonts.font === format.font && { font: now.font }),
+    ...(themeRFonts.fontAscii !== undefined &&
+      themeRFonts.fontAscii === format.fontAscii && { fontAscii: now.fontAscii, csFont: now.csFont }),
+    ...(derivedColor !== undefined && derivedColor === format.color && { color: now.color, tone: now.tone }),
   }
 }
 

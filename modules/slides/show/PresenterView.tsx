@@ -52,10 +52,8 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const show = useMemo(() => new Show(editor, first), [editor, first])
   const state = useStore(show.store, snapshot => snapshot)
   const nameOf = useSlideNames(editor)
-  const hand = useStore(show.hand, snapshot => snapshot)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
-  const { slideId, step, isBlack, playing } = state
-  const [hasAudience, setAudience] = useState(false)
+  const { slideId, step, playing } = state
   const leave = (): void => {
     void api.closeAudience()
     leaveShow(desk, show)
@@ -63,28 +61,8 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const press = (key: string): void => {
     if (!show.press(key)) leave()
   }
-  const onPressed = useEffectEvent(press)
-  const onAlone = useEffectEvent(onNoScreen)
-  useEffect(() => {
-    root.current!.focus()
-    void api.openAudience().then(isOpen => (isOpen ? setAudience(true) : onAlone()))
-    const ends = [
-      api.onShowTold(told => {
-        const { key, played } = told as ToldByAudience
-        if (key !== undefined) onPressed(key)
-        else show.play(played ?? undefined)
-      }),
-      // The speaker goes on with his notes.
-      api.onAudienceClosed(() => setAudience(false)),
-    ]
-    return () => ends.forEach(stop => stop())
-  }, [api, show])
-  useEffect(() => {
-    if (hasAudience) api.tellShow({ state }, true)
-  }, [api, state, hasAudience])
-  useEffect(() => {
-    if (hasAudience) api.tellShow({ hand }, false)
-  }, [api, hand, hasAudience])
+  useEffect(() => root.current!.focus(), [])
+  const hasAudience = useAudience(api, show, press, onNoScreen)
   // It lights the presenter's face, whatever the program looks like.
   useEffect(() => {
     const { dataset } = document.documentElement
@@ -103,6 +81,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const nextId = hasSteps ? slideId : slideId === undefined ? undefined : show.slideAfter(slideId)
   const position = { number: slides.findIndex(({ id }) => id === slideId) + 1, total: slides.length }
   const steps = script && script.steps.length > 1 ? t('stepOf', { number: step + 1, total: script.steps.length }) : undefined
+  const stepText = [t('slideOf', position), steps].filter(Boolean).join(', ')
   return (
     <div
       ref={root}
@@ -148,31 +127,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
           </ShownStep>
         )}
         {slideId === undefined && <p>{t('endOfShow')}</p>}
-        <div className="presenter-keys">
-          <IconButton icon={<ChevronLeft />} label={t('previousSlide')} onClick={() => show.back()} />
-          <Button look="primary" onClick={() => press('ArrowRight')}>
-            <ChevronRight aria-hidden />
-            {t('nextSlide')}
-          </Button>
-          <span role="status">{[t('slideOf', position), steps].filter(Boolean).join(', ')}</span>
-          <IconButton
-            icon={<MousePointer2 />}
-            label={t('plainMouse')}
-            aria-pressed={hand.tool === undefined}
-            onClick={() => hand.tool && show.take(hand.tool)}
-          />
-          {TOOLS.map(([tool, icon, key, shortcut]) => (
-            <IconButton
-              key={tool}
-              icon={icon}
-              label={t(key)}
-              shortcut={shortcut}
-              aria-pressed={hand.tool === tool}
-              onClick={() => show.take(tool)}
-            />
-          ))}
-          <IconButton icon={<MonitorOff />} label={t('black')} shortcut="B" aria-pressed={isBlack} onClick={() => show.toggleBlack()} />
-        </div>
+        <PresenterKeys show={show} step={stepText} onPress={press} />
         <div className="presenter-slides">
           <ThumbnailList
             label={t('slides')}
@@ -205,6 +160,75 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
         )}
         <Notes api={api} slideId={slideId} />
       </aside>
+    </div>
+  )
+}
+
+/** Shows the audience what the presenter does, and hears the keys that it presses. False while nobody has a window to look at. */
+function useAudience(api: SlidesApi, show: Show, press: (key: string) => void, onNoScreen: () => void): boolean {
+  const [hasAudience, setAudience] = useState(false)
+  const state = useStore(show.store, snapshot => snapshot)
+  const hand = useStore(show.hand, snapshot => snapshot)
+  const onPressed = useEffectEvent(press)
+  const onAlone = useEffectEvent(onNoScreen)
+  useEffect(() => {
+    void api.openAudience().then(isOpen => (isOpen ? setAudience(true) : onAlone()))
+    const ends = [
+      api.onShowTold(told => {
+        const { key, played } = told as ToldByAudience
+        if (key !== undefined) onPressed(key)
+        else show.play(played ?? undefined)
+      }),
+      // The speaker goes on with his notes.
+      api.onAudienceClosed(() => setAudience(false)),
+    ]
+    return () => ends.forEach(stop => stop())
+  }, [api, show])
+  useEffect(() => {
+    if (hasAudience) api.tellShow({ state }, true)
+  }, [api, state, hasAudience])
+  useEffect(() => {
+    if (hasAudience) api.tellShow({ hand }, false)
+  }, [api, hand, hasAudience])
+  return hasAudience
+}
+
+interface PresenterKeysProps {
+  show: Show
+  /** Where the show is, in words. */
+  step: string
+  onPress: (key: string) => void
+}
+
+function PresenterKeys({ show, step, onPress }: PresenterKeysProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const taken = useStore(show.hand, ({ tool }) => tool)
+  const isBlack = useStore(show.store, state => state.isBlack)
+  return (
+    <div className="presenter-keys">
+      <IconButton icon={<ChevronLeft />} label={t('previousSlide')} onClick={() => show.back()} />
+      <Button look="primary" onClick={() => onPress('ArrowRight')}>
+        <ChevronRight aria-hidden />
+        {t('nextSlide')}
+      </Button>
+      <span role="status">{step}</span>
+      <IconButton
+        icon={<MousePointer2 />}
+        label={t('plainMouse')}
+        aria-pressed={taken === undefined}
+        onClick={() => taken && show.take(taken)}
+      />
+      {TOOLS.map(([tool, icon, key, shortcut]) => (
+        <IconButton
+          key={tool}
+          icon={icon}
+          label={t(key)}
+          shortcut={shortcut}
+          aria-pressed={taken === tool}
+          onClick={() => show.take(tool)}
+        />
+      ))}
+      <IconButton icon={<MonitorOff />} label={t('black')} shortcut="B" aria-pressed={isBlack} onClick={() => show.toggleBlack()} />
     </div>
   )
 }

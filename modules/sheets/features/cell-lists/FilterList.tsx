@@ -104,9 +104,6 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     void sortArea(editor, { ...range, startRow: range.startRow + 1 }, [{ column: place.column, isDescending }])
     onClose()
   }
-  const setRow = (index: number, change: Partial<ConditionRow>): void =>
-    setRows(rows.map((row, at) => (at === index ? { ...row, ...change } : row)))
-
   return (
     <form
       className="filter-list"
@@ -123,42 +120,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
           <ArrowUpAZ aria-hidden /> {t(sortDown)}
         </Button>
       </div>
-      {rows.map(({ condition, text }, index) => (
-        <div key={index} className="filter-list-row">
-          {index === 1 && (
-            <Dropdown
-              ariaLabel={t('joinedBy')}
-              value={isAnd ? 'and' : 'or'}
-              options={[
-                { value: 'and', label: t('and') },
-                { value: 'or', label: t('or') },
-              ]}
-              onPick={join => setAnd(join === 'and')}
-            />
-          )}
-          <Dropdown
-            ariaLabel={t('condition')}
-            value={condition}
-            options={Object.entries(CONDITIONS).map(([value, key]) => ({ value, label: t(key) }))}
-            onPick={picked => setRow(index, { condition: picked as Condition })}
-          />
-          {condition !== 'none' && (
-            // A new condition waits for its value.
-            <TextField
-              key={condition}
-              autoFocus
-              aria-label={t('value')}
-              value={text}
-              onChange={event => setRow(index, { text: event.target.value })}
-            />
-          )}
-        </div>
-      ))}
-      {rows.length === 1 && rows[0]!.condition !== 'none' && (
-        <Button type="button" size="small" look="quiet" onClick={() => setRows([...rows, NO_CONDITION])}>
-          {t('addCondition')}
-        </Button>
-      )}
+      <ConditionRows rows={rows} isAnd={isAnd} onRows={setRows} onAnd={setAnd} />
       {rows[0]!.condition === 'none' &&
         (values ? (
           <SearchedList
@@ -196,6 +158,59 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
         </Button>
       </div>
     </form>
+  )
+}
+
+interface ConditionRowsProps {
+  rows: readonly ConditionRow[]
+  isAnd: boolean
+  onRows: (rows: readonly ConditionRow[]) => void
+  onAnd: (isAnd: boolean) => void
+}
+
+function ConditionRows({ rows, isAnd, onRows, onAnd }: ConditionRowsProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const setRow = (index: number, change: Partial<ConditionRow>): void =>
+    onRows(rows.map((row, at) => (at === index ? { ...row, ...change } : row)))
+  return (
+    <>
+      {rows.map(({ condition, text }, index) => (
+        <div key={index} className="filter-list-row">
+          {index === 1 && (
+            <Dropdown
+              ariaLabel={t('joinedBy')}
+              value={isAnd ? 'and' : 'or'}
+              options={[
+                { value: 'and', label: t('and') },
+                { value: 'or', label: t('or') },
+              ]}
+              onPick={join => onAnd(join === 'and')}
+            />
+          )}
+          <Dropdown
+            ariaLabel={t('condition')}
+            value={condition}
+            options={Object.entries(CONDITIONS).map(([value, key]) => ({ value, label: t(key) }))}
+            onPick={picked => setRow(index, { condition: picked as Condition })}
+          />
+          {condition !== 'none' && (
+            // A new condition waits for its value.
+            <TextField
+              key={condition}
+              autoFocus
+              aria-label={t('value')}
+              value={text}
+              onChange={event => setRow(index, { text: event.target.value })}
+            />
+          )}
+        </div>
+      ))}
+      {rows.length === 1 && rows[0]!.condition !== 'none' && (
+        <Button type="button" size="small" look="quiet" onClick={() => onRows([...rows, NO_CONDITION])}>
+          {t('addCondition')}
+        </Button>
+      )}
+    </>
   )
 }
 

@@ -1,18 +1,17 @@
 // All that is known of one subject, and what the user can do about it: check again, read the report, save it into a project, decide
 // about flags.
 
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
-import type { RegistryRunInput } from '../../../../main/service/registry/channels'
 import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { BackButton, Bars, Card, PageView, showToast } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { registryDay } from '../formats'
 import { useRegistryLang } from '../language'
-import { answerOf, outcomeOf } from '../../requests'
-import { CERTIDAO_ISSUES, ProblemNotice, problemOf } from '../problems'
+import { answerOf } from '../../requests'
+import { ProblemNotice } from '../problems'
 import { subjectIds } from '../subjects'
 import { SUBJECT_KIND_WORDS, registryWord } from '../words'
 import { AttachDialog, type AttachOutcome, type SavedReport } from './AttachDialog'
@@ -26,6 +25,7 @@ import { ReportCard } from './ReportCard'
 import { SectionsCard } from './SectionsCard'
 import { SubjectRequisites } from './SubjectRequisites'
 import { useDossier } from './use-dossier'
+import { useDossierRequests } from './use-dossier-requests'
 import { VerdictStrip } from './VerdictStrip'
 import './dossier.css'
 
@@ -53,60 +53,12 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
   const { t } = useI18n()
   const lang = useRegistryLang()
   const dossier = useDossier(id, initial, onLimits)
-  const { subject, problem, setProblem, busy, act, take, refuse, isFollowLost, retry } = dossier
+  const { subject, problem, busy, take, refuse, isFollowLost, retry } = dossier
   const [dialog, setDialog] = useState<OpenDialog>()
   const closeDialog = (): void => setDialog(undefined)
-
-  /** The answer to the last run did not come: the checks may have begun, and are not paid for again. */
-  const isRunLost = useRef(false)
-  const run = (task: string, input: RegistryRunInput): Promise<void> =>
-    act(task, async () => {
-      if (isRunLost.current) {
-        const now = await answerOf(kestroRegistry.get(id))
-        if (!now.ok) return refuse(now)
-        isRunLost.current = false
-        if (now.value.checking || now.value.checkedAt !== subject?.checkedAt) return take(now.value)
-      }
-      const answer = await answerOf(kestroRegistry.run(id, input))
-      isRunLost.current = !answer.ok && answer.code === 'offline'
-      if (!answer.ok) return refuse(answer)
-      onLimits(answer.value.limits)
-      take(answer.value.subject)
-    })
-  const decide = useCallback(
-    (flag: RegistryFlag, decision: 'confirmed' | null) =>
-      void act(flag.uuid, async () => {
-        const answer = await answerOf(kestroRegistry.decide(id, flag.uuid, { decision }))
-        if (answer.ok) take(answer.value)
-        else refuse(answer)
-      }),
-    [id, act, take, refuse],
-  )
+  const attach = (report: SavedReport): void => setDialog({ kind: 'attach', report })
+  const { run, decide, savePdf, viewPdf, uploadCertidao } = useDossierRequests(id, dossier, onLimits, attach)
   const askWhyFalse = useCallback((flag: RegistryFlag) => setDialog({ kind: 'false-positive', flag }), [])
-  const savePdf = (): Promise<void> =>
-    act('pdf', async () => {
-      setProblem(undefined)
-      const outcome = await outcomeOf(kestroRegistry.savePdf(id))
-      if (outcome.status === 'saved') attach(outcome)
-      if (outcome.status === 'error') setProblem(problemOf(outcome))
-    })
-  const viewPdf = (): Promise<void> =>
-    act('view', async () => {
-      setProblem(undefined)
-      const outcome = await outcomeOf(kestroRegistry.viewPdf(id))
-      if (outcome.status === 'error') setProblem(problemOf(outcome))
-    })
-  const uploadCertidao = (): Promise<void> =>
-    act('certidao', async () => {
-      setProblem(undefined)
-      const outcome = await outcomeOf(kestroRegistry.uploadCertidao(id))
-      if (outcome.status === 'uploaded') {
-        take(outcome.subject)
-        showToast({ tone: 'success', text: t('ktRgCertidaoUploaded') })
-      }
-      if (outcome.status === 'refused') setProblem({ key: CERTIDAO_ISSUES[outcome.issue], message: null })
-      if (outcome.status === 'error') refuse(outcome)
-    })
   const remove = async (): Promise<void> => {
     closeDialog()
     const answer = await answerOf(kestroRegistry.remove(id))
@@ -114,7 +66,6 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     showToast({ tone: 'success', text: t('ktRgDeleted') })
     onDeleted()
   }
-  const attach = (report: SavedReport): void => setDialog({ kind: 'attach', report })
   const endAttaching = (report: SavedReport, outcome: AttachOutcome): void => {
     closeDialog()
     const { tone, key } = AFTER_ATTACHING[outcome]
