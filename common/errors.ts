@@ -20,6 +20,18 @@ export class CodedError<Code extends string = string> extends Error {
  */
 export class UnsoundFileError extends CodedError<'unreadable' | 'incomplete'> {}
 
+/** Its message is a sentence for the user, in his language. Those of other errors are for the log. */
+export class ToldError extends CodedError<'told'> {
+  constructor(sentence: string, options?: ErrorOptions) {
+    super('told', sentence, options)
+  }
+}
+
+/** What the user may read of a failure; nothing of one that nobody foresaw. */
+export function toldText(thrown: unknown): string | undefined {
+  return errorCode(thrown) === 'told' ? errorText(thrown) : undefined
+}
+
 /** The text of anything that was thrown; libraries throw bare strings too. */
 export function errorText(thrown: unknown): string {
   return thrown instanceof Error ? thrown.message : String(thrown)

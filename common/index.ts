@@ -1,5 +1,5 @@
 export { forReading, type ReadonlyBytes } from './bytes'
-export { CodedError, UnsoundFileError, errorCode, errorText } from './errors'
+export { CodedError, ToldError, UnsoundFileError, errorCode, errorText, toldText } from './errors'
 export { PLATFORM, type Platform } from './platform'
 export { joined, present, presentOrNone } from './present'
 export { LANGS, directionOf, htmlLang, isLang, normalizeLang, textLocale, type Lang } from './languages'

@@ -178,7 +178,7 @@ export const AI_SETTINGS = channelTable('ai-settings', {
     getAiSettings: form<() => AiSettings>(),
     setAiSettings: form<(settings: AiSettings) => void>(),
     /** Whether the provider answers with these settings, which need not be stored. */
-    testAiSettings: form<(settings: AiSettings) => { ok: true } | { ok: false; error: string }>(),
+    testAiSettings: form<(settings: AiSettings) => { ok: true } | { ok: false; error: string; errorCode?: AiErrorCode }>(),
     cloudAccount: form<(withEmail?: boolean) => CloudAccountState>(),
     /** Answers at once; the user signs in in the browser. */
     cloudLogin: form<() => void>(),

@@ -137,7 +137,7 @@ test('what is missing is said before anything is sent', async () => {
     [settings('ostrivan', { apiKey: '' }), expect.stringMatching(/^Not signed in to Ostrivan/)],
     [{ provider: 'openai', providers: {} }, 'No API key configured for openai'],
   ] as const)
-    expect(await runtime.ask(page, SETTINGS.testAiSettings, chosen)).toEqual({ ok: false, error })
+    expect(await runtime.ask(page, SETTINGS.testAiSettings, chosen)).toEqual({ ok: false, error, errorCode: 'not-set-up' })
   expect(provider.server.requests).toEqual([])
 })
 
@@ -179,14 +179,14 @@ test('an editor is answered by the stored provider, and what it says of another 
   expect(provider.server.requests[0]).toMatchObject({ headers: { authorization: 'Bearer stored' } })
 })
 
-test('a test of the settings tells in words what went wrong', async () => {
+test('a test of the settings tells what went wrong', async () => {
   const ask = () => runtime.ask(page, SETTINGS.testAiSettings, settings('openai'))
   provider.sayWhole({ choices: [{ message: { content: 'OK' } }] })
   expect(await ask()).toEqual({ ok: true })
   provider.say({}, { status: 529, body: {} })
-  expect(await ask()).toEqual({ ok: false, error: 'The AI service is busy right now — please try again in a moment' })
+  expect(await ask()).toMatchObject({ ok: false, errorCode: 'overloaded' })
   provider.say({}, { breakAfter: 0 })
-  expect(await ask()).toEqual({ ok: false, error: 'TypeError: fetch failed' })
+  expect(await ask()).toMatchObject({ ok: false, errorCode: 'network' })
 })
 
 test('pages of this brand have the legal service, whatever the file says; keys are never written in the clear', async () => {
@@ -216,7 +216,7 @@ test('the settings are tested with a stored key that no page sees, and only at t
     results.push(await runtime.ask(page, SETTINGS.testAiSettings, { provider: 'custom', providers: { custom } }))
   }
   expect(provider.server.requests.map(({ headers }) => headers.authorization)).toEqual(['Bearer top-secret'])
-  expect(results).toEqual([{ ok: true }, { ok: false, error: 'No API key configured for custom' }])
+  expect(results).toEqual([{ ok: true }, { ok: false, error: 'No API key configured for custom', errorCode: 'not-set-up' }])
 })
 
 test('pictures come as bytes, or not at all, and only from addresses that were found', async () => {

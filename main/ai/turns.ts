@@ -9,7 +9,7 @@ import { authText, kestroAiFailure, kestroProviderPatch } from './kestro-route'
 import { chatForProvider, streamForProvider } from './protocols'
 import { resolveAiSettings, withStoredKey } from './settings'
 import { tAi } from './texts'
-import { aiErrorCode, isAiOverloadedError } from './transport'
+import { aiErrorCode } from './transport'
 
 const MAX_TOKENS = 8192
 const PING_INTERVAL_MS = 5000
@@ -48,18 +48,19 @@ export class AiTurns {
     this.#active.get(requestId)?.abort()
   }
 
-  async test(settings: AiSettings): Promise<{ ok: true } | { ok: false; error: string }> {
+  async test(settings: AiSettings): Promise<{ ok: true } | { ok: false; error: string; errorCode?: AiErrorCode }> {
     const { provider } = settings
     const config = await readyConfig(settings, this.host)
     const refusal = refusalOf(provider, config)
-    if (!config || refusal) return { ok: false, error: refusal ?? '' }
+    if (!config || refusal) return { ok: false, error: refusal ?? '', errorCode: 'not-set-up' }
     try {
       const result = await chatForProvider(provider, config, CONNECTION_TEST.system, CONNECTION_TEST.user)
       if (result.ok) return { ok: true }
       const wording = this.#serviceWording(provider, result.error, config.apiKey)
-      return { ok: false, error: wording ?? (isAiOverloadedError(result.error) ? tAi('errAiBusy') : result.error) }
+      if (wording !== undefined) return { ok: false, error: wording, errorCode: 'refused' }
+      return { ok: false, error: result.error, errorCode: aiErrorCode(result.error) }
     } catch (error) {
-      return { ok: false, error: isAiOverloadedError(error) ? tAi('errAiBusy') : String(error) }
+      return { ok: false, error: errorText(error), errorCode: aiErrorCode(error) }
     }
   }
 

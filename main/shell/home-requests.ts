@@ -105,7 +105,7 @@ async function pickDefaultSaveDir(shell: Shell): Promise<string | null> {
   const [folder] = await shell.openDialog({ title: tm('dlgPickSaveDir'), startPath, picksFolder: true })
   if (!folder) return null
   if (!(await isUsableSaveDir(folder))) {
-    shell.showError(tm('errSaveDirUnusable'), folder)
+    shell.messages.showAppWarning(tm('errSaveDirUnusable'), folder)
     return null
   }
   shell.settings.persistDefaultSaveDir(folder)

@@ -1,7 +1,7 @@
 // Short boxes with a warning or an error, over the shell's window when there is one. Nobody waits for them.
 
-import { errorText } from '../../common'
 import type { AppWindow, MessageOptions, Runtime } from '../../runtime/types'
+import { failureText } from './failure-text'
 
 export class Messages {
   #isErrorShown = false
@@ -20,7 +20,8 @@ export class Messages {
   showErrorDialog(message: string, error: unknown): void {
     if (this.#isErrorShown) return
     this.#isErrorShown = true
-    void this.#show({ type: 'error', message, detail: errorText(error) }).finally(() => (this.#isErrorShown = false))
+    console.error('[shell]', message, error)
+    void this.#show({ type: 'error', message, detail: failureText(error) }).finally(() => (this.#isErrorShown = false))
   }
 
   async #show(options: MessageOptions): Promise<void> {

@@ -134,7 +134,9 @@ test('an editor that cannot be loaded is told of, and tried again', async () => 
     throw new Error('out of memory')
   }
   expect(await shell.openDocument(file('a.docx'))).toBe(false)
-  expect(runtime.shown.message).toMatchObject([{ message: 'Could not open the document', detail: 'out of memory' }])
+  expect(runtime.shown.message).toMatchObject([
+    { message: 'Could not open the document', detail: 'An unexpected error has occurred. Try again.' },
+  ])
   expect(await recent()).toEqual([])
 })
 

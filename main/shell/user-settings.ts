@@ -3,9 +3,10 @@
 import { constants } from 'node:fs'
 import { access, mkdir } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import { activeBrand, errorText, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
+import { ToldError, activeBrand, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
 import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../files'
 import { isTheme, type Theme } from './channels'
+import { writeFailureText } from './failure-text'
 import { tm } from './texts'
 
 /** Language and theme are read once. A change that cannot be stored fails and changes nothing, so that it can be tried again. */
@@ -77,7 +78,7 @@ export class UserSettings {
     try {
       writeAppSetting(this.path, key, value)
     } catch (error) {
-      throw new Error(tm('errSettingNotSaved', { reason: errorText(error) }), { cause: error })
+      throw new ToldError(tm('errSettingNotSaved', { reason: writeFailureText(error) }), { cause: error })
     }
   }
 }

@@ -3,7 +3,7 @@
 import { Check, Copy, Paperclip, RotateCcw } from 'lucide-react'
 import { memo, useMemo, type ReactNode } from 'react'
 import type { AiErrorCode } from '../../main/ai/channels'
-import { useStrings, type Texts } from '../../page/strings'
+import { aiFailureDetail, aiFailureText, useStrings, type Texts } from '../../page/strings'
 import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
 import { answerHtml } from './answer-html'
 import type { ChatMessage } from './history'
@@ -11,20 +11,8 @@ import { ASSISTANT_STRINGS, type AssistantKey } from './strings'
 
 type T = Texts<AssistantKey>
 
-const FAILURES: Partial<Record<AiErrorCode, AssistantKey>> = {
-  'key-refused': 'keyRefused',
-  credits: 'noCredit',
-  overloaded: 'overloaded',
-  timeout: 'timeout',
-  network: 'offline',
-  interrupted: 'interrupted',
-}
-
 /** These are mended in the settings, though the program finds nothing missing there. */
 const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['key-refused', 'credits']
-/** Of these the text is a sentence for the user. */
-const IS_WORDED: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'refused']
-
 export interface MessageViewProps {
   message: ChatMessage
   /** What can be done about the last answer. */
@@ -112,16 +100,15 @@ interface FailureProps extends NonNullable<ChatMessage['failure']> {
 }
 
 /** What the provider said of a failure of no known kind is there for those who want to know. */
-function Failure({ code, text, isInAnswer, t, children }: FailureProps) {
-  const known = code && FAILURES[code]
-  const isWorded = IS_WORDED.includes(code)
+function Failure({ isInAnswer, t, children, ...failure }: FailureProps) {
+  const detail = aiFailureDetail(failure)
   return (
     <div className="assistant-failure" role="alert">
-      <p dir="auto">{isWorded ? text : t(known ?? (isInAnswer ? 'brokenOff' : 'failed'))}</p>
-      {!known && !isWorded && text && (
+      <p dir="auto">{isInAnswer && detail !== undefined ? t('brokenOff') : aiFailureText(failure)}</p>
+      {detail !== undefined && (
         <details className="assistant-detail">
           <summary>{t('details')}</summary>
-          <p dir="auto">{text}</p>
+          <p dir="auto">{detail}</p>
         </details>
       )}
       {children}

@@ -2,8 +2,7 @@
 
 import { useState } from 'react'
 import type { AssistantApi } from '../../bridge'
-import { errorText } from '../../common'
-import { useStrings, type Texts } from '../../page/strings'
+import { failureText, useStrings, type Texts } from '../../page/strings'
 import { SLICE_CHARS } from './document-tools'
 import { isPicture, type Attachment } from './history'
 import { takeScreenPicture } from './screen-picture'
@@ -49,7 +48,7 @@ export function useAttachedFiles(api: AssistantApi, begun: readonly Attachment[]
     for (const file of added) void read(file)
   }
   const read = async (file: Attachment): Promise<void> => {
-    const problem = await problemOf(file, api, t).catch(errorText)
+    const problem = await problemOf(file, api, t).catch(failureText)
     if (problem) {
       remove(file.path)
       setProblems(known => [...known, problem])

@@ -1,7 +1,8 @@
 // One conversation about a document: what was said, the answer that is being written, and the tools that the model calls for it.
 
+import { failureText } from '../../page/strings'
 import type { AssistantApi } from '../../bridge'
-import { errorText, type Lang } from '../../common'
+import { type Lang } from '../../common'
 import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
@@ -154,7 +155,7 @@ export class Conversation {
       if (named.length > 0) await this.api.allowWebPages(named)
       await this.#writeAnswer(answer)
     } catch (error) {
-      answer.failure = { text: errorText(error) }
+      answer.failure = { text: failureText(error) }
     }
     if (answer.state === 'writing') delete answer.state
     delete answer.activity

@@ -1,5 +1,7 @@
 // The pieces of answers on their way to who asked for them. The bridge knows one taker, and a page may ask several things at once.
 
+import { aiFailureText, type AiFailure } from '../../page/strings'
+import { ToldError } from '../../common'
 import type { AssistantApi } from '../../bridge'
 import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 
@@ -32,15 +34,15 @@ export async function streamAnswer(api: AnsweringApi, request: AiStreamRequest, 
 export async function wholeAnswer(api: AnsweringApi, request: AiStreamRequest): Promise<{ text: string; isCutOff: boolean }> {
   let text = ''
   let isCutOff = false
-  let failure: string | undefined
+  let failure: AiFailure | undefined
   await streamAnswer(api, request, pieces => {
     for (const piece of pieces) {
       if (piece.type === 'delta') text += piece.text
       else if (piece.type === 'restart') text = ''
-      else if (piece.type === 'error') failure = piece.error
+      else if (piece.type === 'error') failure = { code: piece.errorCode, text: piece.error }
       else if (piece.type === 'done') isCutOff = piece.stopReason === 'max_tokens'
     }
   })
-  if (failure !== undefined) throw new Error(failure)
+  if (failure !== undefined) throw new ToldError(aiFailureText(failure))
   return { text, isCutOff }
 }

@@ -4,11 +4,12 @@ import { redoDepth, undoDepth } from '@codemirror/commands'
 import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
 import type { StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
+import { failureText } from '../../page/strings'
 import type { MarkdownApi } from '../../bridge'
-import { errorText, fileNameOf } from '../../common'
+import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive, longTask, openLink, type LongTask } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive, longTask, openLink, type LongTask, pictureFailureText } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -154,7 +155,7 @@ export class Workbench {
       focusWhenActive(() => this.view.focus())
       void this.#goToLinkedPlace()
     } catch (error) {
-      this.#fail('openFailed', errorText(error))
+      this.#fail('openFailed', failureText(error))
     }
   }
 
@@ -216,7 +217,7 @@ export class Workbench {
 
   async #pages(): Promise<PrintableDocument> {
     await this.#renderer.settled()
-    if (this.store.snapshot.isStuck) throw new Error(this.#options.texts()('previewStuck'))
+    if (this.store.snapshot.isStuck) throw new ToldError(this.#options.texts()('previewStuck'))
     const suggestedName = this.#exportName()
     return { html: await printablePages(suggestedName, await this.#preview.allHtml()), suggestedName }
   }
@@ -238,7 +239,7 @@ export class Workbench {
       const result = await longTask(this.#options.texts()(title), work)
       if (result?.ok === false) this.#fail('exportFailed', result.error)
     } catch (error) {
-      this.#fail('exportFailed', errorText(error))
+      this.#fail('exportFailed', failureText(error))
     }
   }
 
@@ -252,7 +253,7 @@ export class Workbench {
     return this.#insertPictures(
       pictures.map(file => async () => {
         const { bytes, extension } = await readPicture(file).catch((error: unknown) => {
-          throw new Error(this.#options.texts()('pictureNotRead'), { cause: error })
+          throw new ToldError(this.#options.texts()('pictureNotRead'), { cause: error })
         })
         return this.#options.api.saveImage(bytes, extension)
       }),
@@ -292,7 +293,7 @@ export class Workbench {
         this.view.dispatch(this.view.state.replaceSelection(pictureMarkup(source)), { userEvent: 'input.paste', scrollIntoView: true })
       }
     } catch (error) {
-      this.#fail('pictureFailed', errorText(error))
+      this.#fail('pictureFailed', pictureFailureText(error))
     }
     this.view.focus()
   }
@@ -361,7 +362,7 @@ export class Workbench {
       // The link may lead to this very file.
       await this.#goToLinkedPlace()
     } catch (error) {
-      this.#fail('openFailed', errorText(error))
+      this.#fail('openFailed', failureText(error))
     }
   }
 

@@ -1,6 +1,6 @@
 // A document at work: where it lies, whether its file has all of it, and what is done so that nothing of it gets lost.
 
-import { errorText } from '../../common'
+import { failureText } from '../../page/strings'
 import { Store } from './store'
 import { WorkKeeper } from './work-keeper'
 
@@ -153,7 +153,7 @@ export class DocumentWork<Version, Content = Version> {
       try {
         return await this.#write(isSaveAs)
       } catch (error) {
-        this.store.change({ failure: errorText(error) })
+        this.store.change({ failure: failureText(error) })
         return false
       } finally {
         this.store.change({ isSaving: false })

@@ -6,7 +6,7 @@ import { startEditorPage } from '.'
 
 drawForTests()
 
-test('a page that cannot be drawn says why', async () => {
+test('a page that cannot be drawn says so, and leaves the rest to the log', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   document.body.innerHTML = '<div id="root"></div>'
   const answers = {
@@ -23,5 +23,5 @@ test('a page that cannot be drawn says why', async () => {
   }
   await act(() => startEditorPage(answers as unknown as Parameters<typeof startEditorPage>[0], () => <Broken />))
   expect(screen.getByText('The document cannot be opened.')).toBeDefined()
-  expect(screen.getByText('no such shape')).toBeDefined()
+  expect(screen.getByText('An unexpected error has occurred. Try again.')).toBeDefined()
 })

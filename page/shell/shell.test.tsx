@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ToldError } from '../../common'
 import type { PlaybookSummary } from '../../main/service/records/playbooks'
 import type { RecentPage, RecentQuery } from '../../main/shell/channels'
 import { drawForTests } from '../../test/fakes/react-page'
@@ -51,7 +52,7 @@ async function readMessage(text: string): Promise<void> {
 
 test('a file that could not go to the trash is named and stays on the list', async () => {
   await openShell(3)
-  vi.spyOn(ruVadaze, 'deleteFiles').mockRejectedValue(new Error('Power of attorney.docx is still there.'))
+  vi.spyOn(ruVadaze, 'deleteFiles').mockRejectedValue(new ToldError('Power of attorney.docx is still there.'))
   await pickFromMenu('Power of attorney.docx', 'Delete files')
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
   await readMessage('Power of attorney.docx is still there.')
@@ -177,7 +178,7 @@ test('moving several files ends with the first that cannot be moved, and the lis
   const [first, second, third, fourth] = names()
   const { moveFile } = ruVadazeProject
   vi.spyOn(ruVadazeProject, 'moveFile').mockImplementation((path, id) =>
-    path.endsWith(second!) ? Promise.reject(new Error('The folder is gone.')) : moveFile(path, id),
+    path.endsWith(second!) ? Promise.reject(new ToldError('The folder is gone.')) : moveFile(path, id),
   )
   for (const name of [first, second, third]) fireEvent.click(screen.getByRole('checkbox', { name: `Select ${name}` }))
   fireEvent.click(screen.getByRole('button', { name: 'Move to folder' }))

@@ -1,3 +1,5 @@
 export { LocaleContext, LocaleProvider, textsOf, useStrings, type Locale, type Texts } from './locale'
 export { PAGE_WORDS } from './page-words'
+export { aiFailureDetail, aiFailureText, type AiFailure } from './ai-failure'
+export { failureText } from './failure-text'
 export { loadWords, stringTables } from './words'

@@ -94,7 +94,7 @@ function receive(message: ToPage): void {
   const asked = asks.get(message.id)
   asks.delete(message.id)
   if (message.kind === 'answer') asked?.resolve(message.values[0])
-  else asked?.reject(new Error(message.message))
+  else asked?.reject(Object.assign(new Error(message.message), message.code !== undefined && { code: message.code }))
 }
 
 async function answer(id: number, channel: string, values: readonly unknown[]): Promise<void> {

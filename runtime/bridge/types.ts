@@ -1,7 +1,7 @@
 // What a bridge script stands on. It runs before the page's own scripts, and the page sees only what it publishes.
 
 export interface PageLink {
-  /** Sends a request and gives its answer; fails with the message that the main process threw. */
+  /** Sends a request and gives its answer; fails with the message, and the code if there is one, of what the main process threw. */
   ask(channel: string, ...args: unknown[]): Promise<unknown>
   /** Sends a message that wants no answer. */
   tell(channel: string, ...args: unknown[]): void

@@ -322,7 +322,8 @@ export class LivePage implements View {
     try {
       this.tell({ kind: 'answer', id, values: [await call()] })
     } catch (error) {
-      this.tell({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+      const { message, code } = error instanceof Error ? (error as Error & { code?: unknown }) : { message: String(error) }
+      this.tell({ kind: 'failure', id, message, ...(typeof code === 'string' && { code }) })
     }
   }
 

@@ -1,7 +1,7 @@
 // What a page and the main process tell each other.
 
-/** To an "ask" of the other side. */
-type Reply = { kind: 'answer'; id: number; values: [value: unknown] } | { kind: 'failure'; id: number; message: string }
+/** To an "ask" of the other side. Pages learn a failure's code, too. */
+type Reply = { kind: 'answer'; id: number; values: [value: unknown] } | { kind: 'failure'; id: number; message: string; code?: string }
 
 export type FromPage =
   | { kind: 'ask'; id: number; channel: string; values: unknown[] }

@@ -52,7 +52,8 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
     return { ok: true, kind: 'text', text }
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'
-    const words = REFUSALS.get(code)
+    // What the system says gets its words where other files have theirs.
+    const words = REFUSALS.get(code) ?? (/^E[A-Z]+$/.test(code) ? undefined : 'errFileDamaged')
     console.warn('[ai] an attached file cannot be read:', errorText(error))
     return { ok: false, kind: 'text', error: words ? tAi(words) : errorText(error), code }
   }

@@ -6,7 +6,6 @@ import type { FontCatalogFile } from './font-catalog'
 /** How long the server may be silent. */
 const SILENCE_MS = 30_000
 
-/** Fails with a message for the user's eyes. */
 export async function fetchVerified(
   url: string,
   { sha256, bytes }: Pick<FontCatalogFile, 'sha256' | 'bytes'>,

@@ -1,7 +1,20 @@
 // Answers the pages of the editor.
 
 import { readFile } from 'node:fs/promises'
-import { activeBrand, bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
+import {
+  ToldError,
+  activeBrand,
+  bytes,
+  flag,
+  list,
+  nullable,
+  number,
+  optional,
+  record,
+  text,
+  wholeNumber,
+  type Check,
+} from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-encryption'
@@ -143,7 +156,7 @@ async function beginningOf({ content, model }: DocsView, defaultTemplate: DocsHo
 async function openPending(context: DocsContext, view: DocsView): Promise<OpenReply> {
   if (!view.path) return null
   const reply = await loadDocx(context, view, view.path)
-  if (!reply) throw new Error(tm('errMissing'))
+  if (!reply) throw new ToldError(tm('errMissing'))
   return reply
 }
 

@@ -3,11 +3,12 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
-import { printPdf, tellMade, writeFailureText, writePdf, type LongTask } from '../shared'
+import { printPdf, tellMade, writePdf, type LongTask } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
 import { tMarkdown } from './texts'
+import { writeFailureText } from '../../shell'
 
 const PDF_MARGIN_INCHES = 0.6
 const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')

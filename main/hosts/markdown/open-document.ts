@@ -1,7 +1,7 @@
 // From the file to the text that the page shows.
 
 import { basename } from 'node:path'
-import { decodeWindows1252, errorCode } from '../../../common'
+import { ToldError, decodeWindows1252, errorCode } from '../../../common'
 import { readPlainFile, removeInterruptedWrites } from '../../files'
 import { readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
@@ -18,7 +18,7 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   const status = await readFileStatus(path)
   const bytes = await readPlainFile(path).catch((error: unknown) => {
     if (errorCode(error) === 'ENOENT') return undefined
-    throw new Error(readFailureText(error, basename(path)), { cause: error })
+    throw new ToldError(readFailureText(error, basename(path)), { cause: error })
   })
   if (!bytes || !status) {
     view.path = undefined

@@ -3,15 +3,16 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
-import { imageTypeOf } from '../../../common'
+import { ToldError, imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
-import { WORD_PICTURE_EXTS, pickWordPicture, writeFailureText } from '../shared'
+import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
+import { writeFailureText } from '../../shell'
 
 /** Nothing when the user cancelled, or the document has no file yet. */
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
@@ -28,7 +29,7 @@ export async function saveImage({ path }: MarkdownView, bytes: Uint8Array, exten
 
 /** He reads the message of the error. */
 function failForUser(error: unknown): never {
-  throw new Error(writeFailureText(error), { cause: error })
+  throw new ToldError(writeFailureText(error), { cause: error })
 }
 
 /** Nothing for what cannot be read or is of another kind. */

@@ -2,8 +2,8 @@
 
 import { dirname, resolve } from 'node:path'
 import { nameFromTitle, withNewFile } from '../../files'
-import { tm } from '../../shell'
-import { NO_FILE, askToOverwrite, readBackText, replaceFile, writeFailureText, type KnownFile } from '../shared'
+import { tm, writeFailureText } from '../../shell'
+import { NO_FILE, askToOverwrite, readBackText, replaceFile, type KnownFile } from '../shared'
 import {
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,

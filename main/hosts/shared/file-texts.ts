@@ -1,7 +1,7 @@
 // What every editor's host says of files that it reads and writes, in every language.
 
-import { createI18n, errorCode, errorText, getUiLang, joinTables, makeTables, type TextParams } from '../../../common'
-import { appMenuLabels } from '../../shell'
+import { createI18n, errorCode, getUiLang, joinTables, makeTables, type TextParams } from '../../../common'
+import { appMenuLabels, failureText } from '../../shell'
 import { wordsOf, type HostWords } from '../../texts'
 
 export type FileTextKey = keyof HostWords['files'] | keyof (typeof SHARED)['en']
@@ -21,6 +21,6 @@ export function tFiles(key: FileTextKey, params?: TextParams): string {
 
 /** In the user's words: what the system says names the path and the call. */
 export function readFailureText(error: unknown, name?: string): string {
-  if (!/^E[A-Z]+$/.test(errorCode(error) ?? '')) return errorText(error)
+  if (!/^E[A-Z]+$/.test(errorCode(error) ?? '')) return failureText(error)
   return name === undefined ? tFiles('errUnreadable') : `${name}: ${tFiles('errUnreadable')}`
 }

@@ -11,7 +11,7 @@ export { pasteAfterPress } from './paste'
 export { RecoveryCopies, askToRestore, isOfEarlierRun, newDraftName, offerCopy, titleOfDraft } from './recovery'
 export { printPdf, savePdf, writePdf } from './save-pdf'
 export { nameNewDocument } from './name-new-document'
-export { askToCloseAnyway, askToOverwrite, writeFailureText } from './save-questions'
+export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {
   NO_FILE,
   WritableFiles,

@@ -1,23 +1,7 @@
 // What the user is asked and told when a document is written.
 
-import { errorCode, errorText } from '../../../common'
 import type { Dialogs, Page } from '../../../runtime/types'
-import { tFiles, type FileTextKey } from './file-texts'
-
-const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
-  ENOSPC: 'errDiskFull',
-  EDQUOT: 'errDiskFull',
-  ENOENT: 'errFolderGone',
-  ENOTDIR: 'errFolderGone',
-  EACCES: 'errNoAccess',
-  EPERM: 'errNoAccess',
-  EROFS: 'errNoAccess',
-  ENAMETOOLONG: 'errBadName',
-  // Sticks and shares know fewer letters than the user's own disk.
-  EINVAL: 'errBadName',
-  unreadable: 'errUnsound',
-  incomplete: 'errUnsound',
-}
+import { tFiles } from './file-texts'
 
 /** Before a page with unsaved changes goes. */
 export async function askToSave(dialogs: Dialogs, page: Page, message = tFiles('closeUnsavedMsg')): Promise<'save' | 'drop' | 'stay'> {
@@ -56,10 +40,4 @@ export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<bool
     cancelButton: 1,
   })
   return answer === 0
-}
-
-/** A sentence for the user where the reason is a common one. */
-export function writeFailureText(error: unknown): string {
-  const text = WRITE_FAILURES[errorCode(error) ?? '']
-  return text ? tFiles(text) : errorText(error)
 }

@@ -1,5 +1,6 @@
 // From the tab's file to the page, with the changes that a crash has left.
 
+import { ToldError } from '../../../common'
 import { readPlainFile, removeInterruptedWrites } from '../../files'
 import { readFileStatus, stateOf } from '../../hosts/shared'
 import { tm } from '../../shell'
@@ -14,7 +15,7 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   // The page has loaded, maybe anew after a crash.
   view.isUnsaved = false
   const status = await readFileStatus(path)
-  if (!status) throw new Error(tm('errMissing'))
+  if (!status) throw new ToldError(tm('errMissing'))
   void removeInterruptedWrites(path)
   const onDisk = await readPlainFile(path)
   view.file = { diskState: await stateOf(path, status, onDisk) }

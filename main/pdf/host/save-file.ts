@@ -2,7 +2,7 @@
 
 import { errorCode, type ReadonlyBytes } from '../../../common'
 import { workerCaller, type WorkerCaller } from '../../files'
-import { askToOverwrite, replaceFile, tFiles, writeFailureText, type LongTask } from '../../hosts/shared'
+import { askToOverwrite, replaceFile, tFiles, type LongTask } from '../../hosts/shared'
 import type { AppliedRequest } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
@@ -10,6 +10,7 @@ import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
 import { finishedWork, forgetUnsaved } from './recovery-copy'
 import { tPdf } from './texts'
+import { writeFailureText } from '../../shell'
 
 /** For a task, its worker tells how far it is, and ends with it. */
 export function editWorker(task?: LongTask): WorkerCaller<PdfEditJobs> {

@@ -2,10 +2,11 @@
 
 import { rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { errorCode, errorText } from '../../../common'
+import { ToldError, errorCode } from '../../../common'
 import { copyToFreeName, createFirstFree, pathExists } from '../../files'
 import type { RenameResult } from '../channels'
 import type { Shell } from '../shell'
+import { writeFailureText } from '../failure-text'
 import { tm } from '../texts'
 
 /** The new name is used as it is, extension included. */
@@ -21,7 +22,7 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
     await rename(path, target)
   } catch (error) {
     const isTooLong = errorCode(error) === 'ENAMETOOLONG'
-    return { ok: false, error: isTooLong ? tm('errNameTooLong') : errorText(error) || tm('errRenameFailed') }
+    return { ok: false, error: isTooLong ? tm('errNameTooLong') : writeFailureText(error) }
   }
   shell.fileRenamed(path, target)
   return { ok: true, path: target }
@@ -53,5 +54,5 @@ export async function deleteFiles(shell: Shell, paths: readonly string[]): Promi
     }
   }
   shell.recent.removeRecentFiles(paths.filter(path => !remaining.includes(path)))
-  if (remaining.length > 0) throw new Error(tm('errNotTrashed', { names: remaining.map(path => basename(path)).join(', ') }))
+  if (remaining.length > 0) throw new ToldError(tm('errNotTrashed', { names: remaining.map(path => basename(path)).join(', ') }))
 }

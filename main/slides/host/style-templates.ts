@@ -2,7 +2,7 @@
 
 import { mkdir, readFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { recordOf, textOf } from '../../../common'
+import { ToldError, recordOf, textOf } from '../../../common'
 import { writeFileAtomic } from '../../files'
 import type { StyleTemplate } from './channels'
 import { tSlides } from '../texts'
@@ -16,7 +16,7 @@ export class StyleTemplates {
 
   async save({ name, ...template }: StyleTemplate): Promise<void> {
     const safeName = name.replace(UNSAFE, '_').slice(0, MAX_NAME)
-    if (safeName === '') throw new Error(tSlides('errTplNameInvalid'))
+    if (safeName === '') throw new ToldError(tSlides('errTplNameInvalid'))
     await mkdir(this.folder, { recursive: true })
     await writeFileAtomic(join(this.folder, `${safeName}.json`), JSON.stringify({ name: safeName, ...template }, null, 2))
   }

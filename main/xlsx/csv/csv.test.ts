@@ -79,7 +79,7 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     expect(/formatCode="([^"]*)"/.exec((await zip.text('xl/styles.xml')) ?? '')?.[1], csv).toBe(format)
     expect(await zip.text('xl/worksheets/sheet1.xml'), csv).toContain(`<row r="1">${expected}`)
   }
-  await expect(csvToXlsxBuffer('\n,,\n')).rejects.toThrow('The CSV file has no data rows.')
+  await expect(csvToXlsxBuffer('\n,,\n')).rejects.toMatchObject({ code: 'no-rows' })
 })
 
 test('only what was changed differs in the file', () => {

@@ -1,5 +1,6 @@
 // New workbooks of one sheet: blank, or from a text of separated fields.
 
+import { CodedError } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
@@ -34,7 +35,7 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
 export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ''): Promise<Uint8Array> {
   const { delimiter, content } = partCsv(csv)
   const rows = parseCsv(content, delimiter)
-  if (rows.length === 0) throw new Error('The CSV file has no data rows.')
+  if (rows.length === 0) throw new CodedError('no-rows', 'the text has no rows')
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const withCommas = columnsWithDecimalCommas(sample, delimiter)

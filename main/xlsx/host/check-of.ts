@@ -1,5 +1,6 @@
 // The contract's schemas as checks. What they refuse is told to the user, since a large workbook may well break a limit.
 
+import { ToldError } from '../../../common'
 import type { ZodType } from 'zod'
 import type { Check } from '../../../common'
 import { tSheets } from './texts'
@@ -12,6 +13,6 @@ export function checkOf<Value>(schema: ZodType<Value>): Check<Value> {
     const { data, error } = schema.safeParse(value)
     if (!error) return data
     console.error('[sheets] this breaks the contract:', error)
-    throw new Error(tSheets(TOO_LARGE.test(error.message) ? 'errTooLarge' : 'errNotTaken'))
+    throw new ToldError(tSheets(TOO_LARGE.test(error.message) ? 'errTooLarge' : 'errNotTaken'))
   }
 }

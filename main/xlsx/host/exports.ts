@@ -1,8 +1,9 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
+import { ToldError } from '../../../common'
 import type { Size } from '../../../runtime/types'
-import { printPdf, readBackText, replaceFile, savePdf, writeFailureText, type KnownFile, type LongTask } from '../../hosts/shared'
-import { tm, type EditorShell } from '../../shell'
+import { printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../../hosts/shared'
+import { tm, type EditorShell, writeFailureText } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
 import type { CsvExportResult, CsvSaveChoice } from './channels'
@@ -63,7 +64,7 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
   try {
     await context.saves.take(path, write)
   } catch (error) {
-    throw new Error(writeFailureText(error), { cause: error })
+    throw new ToldError(writeFailureText(error), { cause: error })
   }
   return { canceled: false, path }
 }

@@ -2,7 +2,7 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import { pictureTypeOf } from '../../../common'
+import { ToldError, pictureTypeOf } from '../../../common'
 import { pickWordPicture, tFiles } from '../../hosts/shared'
 import type { EditorShell } from '../../shell'
 import type { LocalPicture } from './channels'
@@ -20,12 +20,12 @@ export async function pickPicture(shell: EditorShell): Promise<LocalPicture | nu
 
 export async function readPicture({ runtime }: EditorShell, given: string): Promise<LocalPicture> {
   const path = given.startsWith('~/') ? join(runtime.program.folders.home, given.slice(2)) : given
-  if (!isAbsolute(path)) throw new Error(tSheets('errImgAbsPath'))
+  if (!isAbsolute(path)) throw new ToldError(tSheets('errImgAbsPath'))
   const status = await stat(path).catch(() => undefined)
-  if (!status?.isFile()) throw new Error(tSheets('errImgNotFound', { path: given }))
-  if (status.size > MAX_BYTES) throw new Error(tSheets('errImgTooLarge20'))
+  if (!status?.isFile()) throw new ToldError(tSheets('errImgNotFound', { path: given }))
+  if (status.size > MAX_BYTES) throw new ToldError(tSheets('errImgTooLarge20'))
   const bytes = await readFile(path)
   const mediaType = pictureTypeOf(bytes)
-  if (!TYPES.includes(mediaType)) throw new Error(tSheets('errImgBadType'))
+  if (!TYPES.includes(mediaType)) throw new ToldError(tSheets('errImgBadType'))
   return { mediaType: mediaType as LocalPicture['mediaType'], base64: bytes.toString('base64') }
 }

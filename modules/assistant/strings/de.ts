@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'Der Assistent ist noch nicht eingerichtet',
   openSettings: 'Einstellungen öffnen',
   mayErr: 'Antworten können falsch sein. Prüfen Sie sie, bevor Sie sich darauf verlassen.',
-  failed: 'Es kam keine Antwort.',
   brokenOff: 'Die Antwort endete mit einem Fehler.',
-  details: 'Einzelheiten',
-  keyRefused: 'Der Anbieter hat den Schlüssel abgelehnt. Prüfen Sie ihn in den Einstellungen.',
-  noCredit: 'Das Guthaben beim Anbieter ist aufgebraucht.',
-  overloaded: 'Der Anbieter ist gerade ausgelastet. Versuchen Sie es gleich noch einmal.',
-  timeout: 'Der Anbieter reagiert nicht mehr. Versuchen Sie es erneut.',
-  offline: 'Der Anbieter ist nicht erreichbar. Prüfen Sie die Internetverbindung.',
-  interrupted: 'Die Verbindung brach ab, während die Antwort eintraf.',
 }

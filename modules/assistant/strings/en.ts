@@ -29,15 +29,7 @@ export const WORDS = {
   notSetUp: 'The assistant is not ready yet',
   openSettings: 'Open settings',
   mayErr: 'Answers can be wrong. Check them before you rely on them.',
-  failed: 'There was no answer.',
   brokenOff: 'The answer ended with an error.',
-  details: 'Details',
-  keyRefused: 'The provider refused the key. Check it in the settings.',
-  noCredit: 'The account with the provider has no credit left.',
-  overloaded: 'The provider is busy right now. Try again in a moment.',
-  timeout: 'The provider has stopped responding. Try again.',
-  offline: 'The provider cannot be reached. Check your internet connection.',
-  interrupted: 'The connection was lost while the answer was arriving.',
 }
 
 export type AssistantStrings = Record<keyof typeof WORDS, string>

@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'El asistente aún no está listo',
   openSettings: 'Abrir configuración',
   mayErr: 'Las respuestas pueden contener errores. Compruébelas antes de confiar en ellas.',
-  failed: 'No hubo respuesta.',
   brokenOff: 'La respuesta terminó con un error.',
-  details: 'Detalles',
-  keyRefused: 'El proveedor ha rechazado la clave. Compruébela en la configuración.',
-  noCredit: 'La cuenta con el proveedor no tiene saldo.',
-  overloaded: 'El proveedor está saturado. Vuelva a intentarlo en un momento.',
-  timeout: 'El proveedor ha dejado de responder. Vuelva a intentarlo.',
-  offline: 'No se puede contactar con el proveedor. Compruebe la conexión a Internet.',
-  interrupted: 'La conexión se perdió mientras llegaba la respuesta.',
 }

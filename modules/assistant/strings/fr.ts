@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'L’assistant n’est pas encore prêt',
   openSettings: 'Ouvrir les paramètres',
   mayErr: 'Les réponses peuvent être fausses. Vérifiez-les avant de vous y fier.',
-  failed: 'Aucune réponse n’a été reçue.',
   brokenOff: 'La réponse s’est terminée par une erreur.',
-  details: 'Détails',
-  keyRefused: 'Le fournisseur a refusé la clé. Vérifiez-la dans les paramètres.',
-  noCredit: 'Le compte auprès du fournisseur n’a plus de crédit.',
-  overloaded: 'Le fournisseur est surchargé. Réessayez dans un instant.',
-  timeout: 'Le fournisseur ne répond plus. Réessayez.',
-  offline: 'Le fournisseur est injoignable. Vérifiez votre connexion Internet.',
-  interrupted: 'La connexion a été perdue pendant la réception de la réponse.',
 }

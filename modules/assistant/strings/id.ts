@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'Asisten belum siap',
   openSettings: 'Buka pengaturan',
   mayErr: 'Jawaban bisa salah. Periksa dahulu sebelum mengandalkannya.',
-  failed: 'Tidak ada jawaban.',
   brokenOff: 'Jawaban berakhir dengan kesalahan.',
-  details: 'Detail',
-  keyRefused: 'Penyedia menolak kunci. Periksa di pengaturan.',
-  noCredit: 'Kredit akun pada penyedia sudah habis.',
-  overloaded: 'Penyedia sedang sibuk. Coba lagi sebentar lagi.',
-  timeout: 'Penyedia berhenti merespons. Coba lagi.',
-  offline: 'Penyedia tidak dapat dihubungi. Periksa koneksi internet Anda.',
-  interrupted: 'Koneksi terputus saat jawaban sedang diterima.',
 }

@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'L’assistente non è ancora pronto',
   openSettings: 'Apri impostazioni',
   mayErr: 'Le risposte possono essere errate. Verificale prima di farvi affidamento.',
-  failed: 'Nessuna risposta ricevuta.',
   brokenOff: 'La risposta è terminata con un errore.',
-  details: 'Dettagli',
-  keyRefused: 'Il fornitore ha rifiutato la chiave. Controllala nelle impostazioni.',
-  noCredit: 'Il credito presso il fornitore è esaurito.',
-  overloaded: 'Il fornitore è sovraccarico. Riprova tra poco.',
-  timeout: 'Il fornitore non risponde più. Riprova.',
-  offline: 'Impossibile raggiungere il fornitore. Controlla la connessione a Internet.',
-  interrupted: 'La connessione si è interrotta durante la ricezione della risposta.',
 }

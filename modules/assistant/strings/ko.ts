@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: '도우미가 아직 준비되지 않았습니다',
   openSettings: '설정 열기',
   mayErr: '답변이 틀릴 수 있습니다. 활용하기 전에 확인하세요.',
-  failed: '답변이 없었습니다.',
   brokenOff: '답변이 오류로 끝났습니다.',
-  details: '세부 정보',
-  keyRefused: '제공업체가 키를 거부했습니다. 설정에서 확인하세요.',
-  noCredit: '제공업체 계정의 크레딧이 모두 소진되었습니다.',
-  overloaded: '제공업체가 혼잡합니다. 잠시 후 다시 시도하세요.',
-  timeout: '제공업체가 응답하지 않습니다. 다시 시도하세요.',
-  offline: '제공업체에 연결할 수 없습니다. 인터넷 연결을 확인하세요.',
-  interrupted: '답변을 받는 중에 연결이 끊어졌습니다.',
 }

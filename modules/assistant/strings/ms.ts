@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'Pembantu belum bersedia',
   openSettings: 'Buka tetapan',
   mayErr: 'Jawapan mungkin salah. Semak dahulu sebelum bergantung padanya.',
-  failed: 'Tiada jawapan.',
   brokenOff: 'Jawapan berakhir dengan ralat.',
-  details: 'Butiran',
-  keyRefused: 'Pembekal menolak kunci. Semak dalam tetapan.',
-  noCredit: 'Kredit akaun dengan pembekal telah habis.',
-  overloaded: 'Pembekal sedang sibuk. Cuba lagi sebentar lagi.',
-  timeout: 'Pembekal tidak lagi memberi respons. Cuba lagi.',
-  offline: 'Pembekal tidak dapat dihubungi. Semak sambungan internet anda.',
-  interrupted: 'Sambungan terputus semasa jawapan sedang diterima.',
 }

@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'De assistent is nog niet klaar voor gebruik',
   openSettings: 'Instellingen openen',
   mayErr: 'Antwoorden kunnen onjuist zijn. Controleer ze voordat u erop vertrouwt.',
-  failed: 'Er kwam geen antwoord.',
   brokenOff: 'Het antwoord eindigde met een fout.',
-  details: 'Details',
-  keyRefused: 'De aanbieder heeft de sleutel geweigerd. Controleer die in de instellingen.',
-  noCredit: 'Het tegoed bij de aanbieder is op.',
-  overloaded: 'De aanbieder is overbelast. Probeer het zo meteen opnieuw.',
-  timeout: 'De aanbieder reageert niet meer. Probeer het opnieuw.',
-  offline: 'De aanbieder is niet bereikbaar. Controleer de internetverbinding.',
-  interrupted: 'De verbinding viel weg terwijl het antwoord binnenkwam.',
 }

@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'Asystent nie jest jeszcze gotowy',
   openSettings: 'Otwórz ustawienia',
   mayErr: 'Odpowiedzi mogą być błędne. Sprawdź je, zanim na nich polegniesz.',
-  failed: 'Nie było odpowiedzi.',
   brokenOff: 'Odpowiedź zakończyła się błędem.',
-  details: 'Szczegóły',
-  keyRefused: 'Dostawca odrzucił klucz. Sprawdź go w ustawieniach.',
-  noCredit: 'Na koncie u dostawcy skończyły się środki.',
-  overloaded: 'Dostawca jest przeciążony. Spróbuj ponownie za chwilę.',
-  timeout: 'Dostawca przestał odpowiadać. Spróbuj ponownie.',
-  offline: 'Nie można połączyć się z dostawcą. Sprawdź połączenie z internetem.',
-  interrupted: 'Połączenie zostało przerwane podczas odbierania odpowiedzi.',
 }

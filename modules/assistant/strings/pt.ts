@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: 'O assistente ainda não está pronto',
   openSettings: 'Abrir definições',
   mayErr: 'As respostas podem conter erros. Verifique-as antes de confiar nelas.',
-  failed: 'Não houve resposta.',
   brokenOff: 'A resposta terminou com um erro.',
-  details: 'Detalhes',
-  keyRefused: 'O fornecedor recusou a chave. Verifique-a nas definições.',
-  noCredit: 'A conta no fornecedor já não tem crédito.',
-  overloaded: 'O fornecedor está sobrecarregado. Tente novamente dentro de momentos.',
-  timeout: 'O fornecedor deixou de responder. Tente novamente.',
-  offline: 'Não é possível contactar o fornecedor. Verifique a ligação à internet.',
-  interrupted: 'A ligação perdeu-se enquanto a resposta chegava.',
 }

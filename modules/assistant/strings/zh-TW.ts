@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: '助理尚未就緒',
   openSettings: '開啟設定',
   mayErr: '回答可能有誤，採用前請先查證。',
-  failed: '沒有收到回答。',
   brokenOff: '回答因錯誤而中斷。',
-  details: '詳細資訊',
-  keyRefused: '供應商拒絕了金鑰。請在設定中檢查。',
-  noCredit: '供應商帳戶的額度已用完。',
-  overloaded: '供應商目前忙碌，請稍後再試。',
-  timeout: '供應商已停止回應，請再試一次。',
-  offline: '無法連線到供應商，請檢查網路連線。',
-  interrupted: '接收回答時連線中斷。',
 }

@@ -31,13 +31,5 @@ export const WORDS: AssistantStrings = {
   notSetUp: '助手尚未就绪',
   openSettings: '打开设置',
   mayErr: '回答可能有误，采用前请先核实。',
-  failed: '没有收到回答。',
   brokenOff: '回答因错误而中断。',
-  details: '详细信息',
-  keyRefused: '提供商拒绝了密钥。请在设置中检查。',
-  noCredit: '提供商账户的余额已用完。',
-  overloaded: '提供商当前繁忙，请稍后重试。',
-  timeout: '提供商已停止响应，请重试。',
-  offline: '无法连接到提供商，请检查网络连接。',
-  interrupted: '接收回答时连接中断。',
 }

@@ -1,8 +1,9 @@
 // What commands do that is more than one step of editing.
 
 import type { Command } from 'prosemirror-state'
+import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
-import { errorText, type TextParams } from '../../../common'
+import { type TextParams } from '../../../common'
 import { longTask, nextZoom, tellEnding, type Store } from '../../shared'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt } from '../editing/input/select-contents'
@@ -57,7 +58,7 @@ export function createActions(options: ActionOptions) {
       const reply = await longTask(words(title), async task => send(await printablePages(editor.printSource, session.title, task)))
       if (reply?.error) showError(reply.error)
     } catch (error) {
-      showError(errorText(error))
+      showError(failureText(error))
     }
   }
 
@@ -131,7 +132,7 @@ export function createActions(options: ActionOptions) {
         })
         if (isWhole || count > 0) tellEnding(words(missed > 0 ? 'proofreadMissed' : 'proofreadDone', { count, missed }))
       } catch (error) {
-        showError(words('proofreadFailed', { error: errorText(error) }))
+        showError(words('proofreadFailed', { error: failureText(error) }))
       }
     },
     insertPicture: () => pickPicture(insertPicture),

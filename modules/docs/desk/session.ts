@@ -1,8 +1,9 @@
 // One document from its opening to the end of its tab: what is shown of it, and how it gets into its file.
 
 import type { Node } from 'prosemirror-model'
+import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
-import { errorText, fileNameOf } from '../../../common'
+import { fileNameOf, ToldError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import { DocumentWork, Store, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { goOnFrom } from '../editing/beginning'
@@ -191,7 +192,7 @@ export class DocsSession {
   #failed(error: unknown): void {
     console.error('[docs] the document cannot be opened:', error)
     this.#beginning?.end()
-    this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
+    this.store.change({ stage: { kind: 'failed', message: failureText(error) } })
   }
 
   async #open({ path, name, data, recovered, encrypted }: OpenedFile): Promise<void> {
@@ -203,7 +204,7 @@ export class DocsSession {
       if (this.store.snapshot.stage.kind === 'opening') this.store.change({ stage: { kind: 'opening', beginning } })
     }
     const file = await this.#engine.open(data, showBeginning).catch((cause: unknown) => {
-      throw new Error(this.#options.damaged(name), { cause })
+      throw new ToldError(this.#options.damaged(name), { cause })
     })
     if (this.#beginning) await untilComposed(this.#beginning.editor.view)
     this.store.change({ stage: { kind: 'open', file }, hasPassword: encrypted })

@@ -2,8 +2,8 @@
 
 import { ArrowDown, ArrowUp, Plus, X } from 'lucide-react'
 import { useState } from 'react'
-import { errorText } from '../../../common'
-import { useStrings } from '../../../page/strings'
+import { ToldError } from '../../../common'
+import { useStrings, failureText } from '../../../page/strings'
 import { Button, FormDialog, IconButton, showMessage } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
@@ -28,7 +28,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
     try {
       await job()
     } catch (error) {
-      showMessage(errorText(error))
+      showMessage(failureText(error))
     } finally {
       setBusy(false)
     }
@@ -122,6 +122,6 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
 async function pdfOf(api: GroupProps['desk']['api'], html: string): Promise<Uint8Array> {
   const reply = await api.printToPdf({ html })
   // Without an error the user has stopped it, and nobody waits for the answer any more.
-  if (!reply.ok) throw new Error(reply.error)
+  if (!reply.ok) throw new ToldError(reply.error ?? '')
   return reply.pdf
 }

@@ -118,9 +118,11 @@ test('after an answer that was cut off the reading goes on at its last correctio
 test('what was found stays when the reading fails or is stopped', async () => {
   const text = `he have\n${LONG}\nhe have`
   const failing = desk(text, (here, part) =>
-    here.given.length === 1 ? [{ type: 'delta', text: corrections(part) }, { type: 'done' }] : [{ type: 'error', error: 'No credit' }],
+    here.given.length === 1
+      ? [{ type: 'delta', text: corrections(part) }, { type: 'done' }]
+      : [{ type: 'error', error: 'HTTP 402', errorCode: 'credits' }],
   )
-  await expect(failing.run()).rejects.toThrow('No credit')
+  await expect(failing.run()).rejects.toThrow('The account with the provider has no credit left.')
   expect([textOf(failing), failing.found]).toEqual(['he [-have-][+has+]\n…\nhe have', 1])
 
   const stop = new AbortController()

@@ -1,6 +1,7 @@
 // Proofreading by the assistant. Work goes on meanwhile; each finding becomes a tracked change that the user decides on.
 
 import type { Node } from 'prosemirror-model'
+import { ToldError } from '../../../common'
 import type { DocsApi } from '../../../bridge'
 import { wholeAnswer } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
@@ -56,7 +57,7 @@ export async function proofread({ api, editor, author, onProgress, onFound, sign
 
     const corrections = readCorrections(text)
     // It says why it has not read, and that is what the user gets to see.
-    if (!corrections) throw new Error(text.trim().slice(0, MOST_SAID) || 'no answer')
+    if (!corrections) throw text.trim() ? new ToldError(text.trim().slice(0, MOST_SAID)) : new Error('the model has said nothing')
     // An answer that was cut off says nothing of what comes behind its last correction.
     const reached = isCutOff && part.findLast(({ number }, index) => index > 0 && corrections.some(({ paragraph }) => paragraph === number))
     const rest = reached && placesOf(view.state.doc).get(paragraphs[reached.number]!.node)

@@ -1,9 +1,8 @@
 // Pages whose texts or pictures were changed, drawn as a save would write them; and what of it cannot be written.
 
 import { useEffect, useRef, useState } from 'react'
-import { errorText } from '../../../common'
 import type { ChangedPage } from '../../../main/pdf/edit/channels'
-import { useStrings } from '../../../page/strings'
+import { useStrings, failureText } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
 import { deletionsOf } from '../marking/changes'
@@ -63,7 +62,7 @@ function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChan
     const timer = setTimeout(() => {
       draw().catch(error => {
         console.error(`Page ${index + 1} could not be drawn with its changes.`, error)
-        desk.view.change({ failure: { text: 'pageNotEdited', error: errorText(error) } })
+        desk.view.change({ failure: { text: 'pageNotEdited', error: failureText(error) } })
       })
     }, PATIENCE_MS)
     return () => {

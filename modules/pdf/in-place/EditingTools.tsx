@@ -2,10 +2,9 @@
 
 import { Bold, ImageUp, Italic, Layers2, ListEnd, RotateCw, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { errorText } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, IconButton } from '../../../page/ui'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf, pictureFailureText } from '../../shared'
 import type { Box } from '../engine/messages'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
@@ -91,7 +90,7 @@ function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange
       const box = fitted(picture.box!, picture.quarterTurns % 2 === 0 ? width / height : height / width)
       changePicture(desk, { ...picture, box, picture: await dataUrlOf(plain) })
     } catch (error) {
-      desk.view.change({ failure: { text: 'pictureFailed', error: errorText(error) } })
+      desk.view.change({ failure: { text: 'pictureFailed', error: pictureFailureText(error) } })
     }
   }
   return (

@@ -1,6 +1,6 @@
 // From a paragraph that was clicked to its change.
 
-import { errorText } from '../../../common'
+import { failureText } from '../../../page/strings'
 import type { PdfDesk } from '../view/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from './reasons'
@@ -28,7 +28,7 @@ export async function openText(desk: PdfDesk, page: number, text: PageText, bloc
     const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
     if (found) view.change({ editing: { kind: 'text', text: found, isWriting: true }, failure: undefined })
   } catch (error) {
-    view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
+    view.change({ failure: { text: 'textNotEdited', error: failureText(error) } })
   }
 }
 

@@ -31,8 +31,7 @@ import {
   Undo2,
   X,
 } from 'lucide-react'
-import { errorText } from '../../../common'
-import { textsOf } from '../../../page/strings'
+import { textsOf, failureText } from '../../../page/strings'
 import { commandsOf, longTask, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { editSelected } from '../in-place/editing'
 import { changedPage } from '../marking/changes'
@@ -125,7 +124,7 @@ export function pdfCommands(desk: PdfDesk) {
       view.change({ failure: undefined })
       await longTask(textsOf(PDF_STRINGS)('print'), () => api.print(desk.request()))
     } catch (error) {
-      view.change({ failure: { text: 'printFailed', error: errorText(error) } })
+      view.change({ failure: { text: 'printFailed', error: failureText(error) } })
     }
   }
   return commandsOf(PDF_STRINGS, observed, {

@@ -1,7 +1,6 @@
 // Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
 
-import { errorText } from '../../../common'
-import { dataUrlOf, pngOf, uprightPicture } from '../../shared'
+import { dataUrlOf, pngOf, uprightPicture, pictureFailureText } from '../../shared'
 import type { PdfDesk, Placing } from './desk'
 import { PAGE_FONT } from './drawings/text-size'
 
@@ -21,7 +20,7 @@ export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
     const scale = Math.min(WIDTH_PT / width, MOST_HEIGHT_PT / height)
     take(desk, { look: { kind: 'picture', picture: await dataUrlOf(kept), opacity: 1 }, widthPt: width * scale, heightPt: height * scale })
   } catch (error) {
-    view.change({ failure: { text: 'pictureFailed', error: errorText(error) } })
+    view.change({ failure: { text: 'pictureFailed', error: pictureFailureText(error) } })
   }
 }
 

@@ -1,7 +1,8 @@
 // From the tab's file to its pages on the screen, through a password if need be; and from the user's changes back to the file.
 
+import { failureText } from '../../../page/strings'
 import type { PdfApi } from '../../../bridge'
-import { errorText, fileNameOf } from '../../../common'
+import { fileNameOf } from '../../../common'
 import { DocumentWork } from '../../shared'
 import type { Beginning } from '../engine/begin-opening'
 import type { ShownPdf } from '../engine/messages'
@@ -158,5 +159,5 @@ function viewOf({ zoom, isSpread, turns, left, right, isGrid }: ViewState): Part
 
 function failed(error: unknown): Opening {
   console.error('The document could not be opened.', error)
-  return { state: 'failed', reason: errorText(error), isDamaged: error instanceof PdfReadError && error.code === 'corrupt' }
+  return { state: 'failed', reason: failureText(error), isDamaged: error instanceof PdfReadError && error.code === 'corrupt' }
 }

@@ -1,7 +1,8 @@
 // One workbook from its opening to the end of its tab: what is shown of it, and how it gets into its file.
 
+import { failureText } from '../../../page/strings'
 import type { SheetsApi } from '../../../bridge'
-import { errorText, fileNameOf } from '../../../common'
+import { fileNameOf } from '../../../common'
 import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
@@ -141,7 +142,7 @@ export class SheetsSession {
         },
       )
     } catch (error) {
-      this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
+      this.store.change({ stage: { kind: 'failed', message: failureText(error) } })
     }
   }
 
@@ -208,7 +209,7 @@ export class SheetsSession {
       const reply = await this.#exportText()
       if (reply.canceled && reply.saveAsXlsxInstead) await this.work.saveAs()
     } catch (error) {
-      this.#options.showError(errorText(error))
+      this.#options.showError(failureText(error))
     }
   }
 

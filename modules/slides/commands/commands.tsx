@@ -45,9 +45,9 @@ import {
   Volume2,
   Workflow,
 } from 'lucide-react'
-import { errorText, imageTypeOf } from '../../../common'
+import { imageTypeOf } from '../../../common'
 import type { Texts } from '../../../page/strings'
-import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { commandsOf, nextZoom, type CommandRow, type Observed, pictureFailureText } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
 import type { Point } from '../deck/places'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
@@ -212,7 +212,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
         const picked = await api.pickPicture()
         if (!picked) return
         const file = new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) ?? 'image/tiff' })
-        await insertPicture(desk, file).catch(error => editor.store.change({ refusal: errorText(error) }))
+        await insertPicture(desk, file).catch(error => editor.store.change({ refusal: pictureFailureText(error) }))
       },
     },
     video: media('video', 'video', <Film />),

@@ -1,9 +1,9 @@
 // Pictures, films, sounds and models.
 
-import { errorText, imageTypeOf } from '../../../common'
+import { imageTypeOf } from '../../../common'
 import { pictureSize } from '../../../main/office-graphics/pictures'
 import type { PickedPicture } from '../../../main/slides/host/channels'
-import { dataUrlOf, keptPicture, uprightPicture } from '../../shared'
+import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../../shared'
 import type { SlidesDesk } from '../desk/desk'
 import { drawnAsPng } from '../deck/answer-host'
 import { insertInMiddle } from './inserting'
@@ -70,7 +70,7 @@ export function insertDropped(desk: SlidesDesk, files: readonly File[]): boolean
   const usable = files.filter(({ type }) => /^(?:image|video|audio)\//.test(type))
   void (async () => {
     for (const file of usable) await (file.type.startsWith('image/') ? insertPicture(desk, file) : insertRecording(desk, file))
-  })().catch(error => desk.editor.store.change({ refusal: errorText(error) }))
+  })().catch(error => desk.editor.store.change({ refusal: pictureFailureText(error) }))
   return usable.length > 0
 }
 

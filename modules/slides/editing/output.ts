@@ -1,7 +1,6 @@
 // Decks as files and on paper, made by the host.
 
-import { errorText } from '../../../common'
-import { textsOf } from '../../../page/strings'
+import { textsOf, failureText } from '../../../page/strings'
 import { longTask } from '../../shared'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
@@ -10,5 +9,5 @@ import { finishWork } from './open-deck'
 /** With what is just being typed. */
 export async function output(desk: SlidesDesk, title: SlidesKey, write: () => Promise<unknown>): Promise<void> {
   await finishWork(desk)
-  await longTask(textsOf(SLIDES_STRINGS)(title), write).catch(error => desk.editor.store.change({ refusal: errorText(error) }))
+  await longTask(textsOf(SLIDES_STRINGS)(title), write).catch(error => desk.editor.store.change({ refusal: failureText(error) }))
 }

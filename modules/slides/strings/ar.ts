@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'الحصول على خطوط أو إضافتها',
   getFont: 'تنزيل',
   fontComing: 'جارٍ التنزيل…',
+  fontNotCome: 'تعذر تنزيل الخط. تحقق من اتصال الإنترنت وحاول مرة أخرى.',
   fontThere: 'مثبت',
   addFontFiles: 'إضافة من ملفات',
   fontsAdded: 'تمت إضافة: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Schriften laden oder hinzufügen',
   getFont: 'Laden',
   fontComing: 'Wird geladen…',
+  fontNotCome: 'Die Schriftart konnte nicht geladen werden. Prüfen Sie die Internetverbindung und versuchen Sie es erneut.',
   fontThere: 'Installiert',
   addFontFiles: 'Aus Dateien hinzufügen',
   fontsAdded: 'Hinzugefügt: {names}',

@@ -43,6 +43,7 @@ export const WORDS = {
   getFonts: 'Get or add fonts',
   getFont: 'Get',
   fontComing: 'On its way…',
+  fontNotCome: 'The font could not be downloaded. Check your internet connection and try again.',
   fontThere: 'Installed',
   addFontFiles: 'Add from files',
   fontsAdded: 'Added: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Obtener o añadir fuentes',
   getFont: 'Obtener',
   fontComing: 'En camino…',
+  fontNotCome: 'No se ha podido descargar la fuente. Compruebe la conexión a internet e inténtelo de nuevo.',
   fontThere: 'Instalada',
   addFontFiles: 'Añadir desde archivos',
   fontsAdded: 'Añadidas: {names}',

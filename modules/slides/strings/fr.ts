@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Obtenir ou ajouter des polices',
   getFont: 'Obtenir',
   fontComing: 'En cours…',
+  fontNotCome: 'La police n’a pas pu être téléchargée. Vérifiez votre connexion Internet et réessayez.',
   fontThere: 'Installée',
   addFontFiles: 'Ajouter depuis des fichiers',
   fontsAdded: 'Ajoutées : {names}',

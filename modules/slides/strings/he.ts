@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'קבלה או הוספה של גופנים',
   getFont: 'קבלה',
   fontComing: 'בדרך…',
+  fontNotCome: 'לא ניתן היה להוריד את הגופן. בדקו את החיבור לאינטרנט ונסו שוב.',
   fontThere: 'מותקן',
   addFontFiles: 'הוספה מקבצים',
   fontsAdded: 'נוספו: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'फ़ॉन्ट पाएँ या जोड़ें',
   getFont: 'पाएँ',
   fontComing: 'आ रहा है…',
+  fontNotCome: 'फ़ॉन्ट डाउनलोड नहीं हो सका। इंटरनेट कनेक्शन जाँचें और फिर से कोशिश करें।',
   fontThere: 'इंस्टॉल है',
   addFontFiles: 'फ़ाइलों से जोड़ें',
   fontsAdded: 'जोड़े गए: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Dapatkan atau tambah font',
   getFont: 'Dapatkan',
   fontComing: 'Sedang diunduh…',
+  fontNotCome: 'Font tidak dapat diunduh. Periksa koneksi internet lalu coba lagi.',
   fontThere: 'Terpasang',
   addFontFiles: 'Tambah dari file',
   fontsAdded: 'Ditambahkan: {names}',

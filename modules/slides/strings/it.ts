@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Scarica o aggiungi caratteri',
   getFont: 'Scarica',
   fontComing: 'In arrivo…',
+  fontNotCome: 'Impossibile scaricare il tipo di carattere. Controlla la connessione a Internet e riprova.',
   fontThere: 'Installato',
   addFontFiles: 'Aggiungi da file',
   fontsAdded: 'Aggiunti: {names}',

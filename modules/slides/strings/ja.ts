@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'フォントの入手と追加',
   getFont: '入手',
   fontComing: '入手しています…',
+  fontNotCome: 'フォントをダウンロードできませんでした。インターネット接続を確認して、もう一度お試しください。',
   fontThere: 'インストール済み',
   addFontFiles: 'ファイルから追加',
   fontsAdded: '追加しました: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: '글꼴 받기 또는 추가',
   getFont: '받기',
   fontComing: '받는 중…',
+  fontNotCome: '글꼴을 다운로드하지 못했습니다. 인터넷 연결을 확인하고 다시 시도하세요.',
   fontThere: '설치됨',
   addFontFiles: '파일에서 추가',
   fontsAdded: '추가됨: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Dapatkan atau tambah fon',
   getFont: 'Dapatkan',
   fontComing: 'Sedang dimuat turun…',
+  fontNotCome: 'Fon tidak dapat dimuat turun. Semak sambungan internet dan cuba lagi.',
   fontThere: 'Dipasang',
   addFontFiles: 'Tambah daripada fail',
   fontsAdded: 'Ditambah: {names}',

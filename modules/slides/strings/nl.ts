@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Lettertypen ophalen of toevoegen',
   getFont: 'Ophalen',
   fontComing: 'Onderweg…',
+  fontNotCome: 'Het lettertype kon niet worden gedownload. Controleer de internetverbinding en probeer het opnieuw.',
   fontThere: 'Geïnstalleerd',
   addFontFiles: 'Toevoegen uit bestanden',
   fontsAdded: 'Toegevoegd: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Pobierz lub dodaj czcionki',
   getFont: 'Pobierz',
   fontComing: 'Pobieranie…',
+  fontNotCome: 'Nie udało się pobrać czcionki. Sprawdź połączenie z internetem i spróbuj ponownie.',
   fontThere: 'Zainstalowana',
   addFontFiles: 'Dodaj z plików',
   fontsAdded: 'Dodano: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Obter ou adicionar tipos de letra',
   getFont: 'Obter',
   fontComing: 'A caminho…',
+  fontNotCome: 'Não foi possível transferir o tipo de letra. Verifique a ligação à Internet e tente novamente.',
   fontThere: 'Instalado',
   addFontFiles: 'Adicionar de ficheiros',
   fontsAdded: 'Adicionados: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'Получить или добавить шрифты',
   getFont: 'Получить',
   fontComing: 'Загружается…',
+  fontNotCome: 'Не удалось загрузить шрифт. Проверьте подключение к интернету и повторите попытку.',
   fontThere: 'Установлен',
   addFontFiles: 'Добавить из файлов',
   fontsAdded: 'Добавлены: {names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: 'รับหรือเพิ่มแบบอักษร',
   getFont: 'รับ',
   fontComing: 'กำลังดาวน์โหลด…',
+  fontNotCome: 'ดาวน์โหลดแบบอักษรไม่ได้ โปรดตรวจสอบการเชื่อมต่ออินเทอร์เน็ตแล้วลองอีกครั้ง',
   fontThere: 'ติดตั้งแล้ว',
   addFontFiles: 'เพิ่มจากไฟล์',
   fontsAdded: 'เพิ่มแล้ว: {names}',

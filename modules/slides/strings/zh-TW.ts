@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: '取得或新增字型',
   getFont: '取得',
   fontComing: '正在取得…',
+  fontNotCome: '無法下載字型。請檢查網路連線後再試一次。',
   fontThere: '已安裝',
   addFontFiles: '從檔案新增',
   fontsAdded: '已新增：{names}',

@@ -43,6 +43,7 @@ export const WORDS: SlidesStrings = {
   getFonts: '获取或添加字体',
   getFont: '获取',
   fontComing: '正在获取…',
+  fontNotCome: '无法下载字体。请检查网络连接后重试。',
   fontThere: '已安装',
   addFontFiles: '从文件添加',
   fontsAdded: '已添加：{names}',

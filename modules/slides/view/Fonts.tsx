@@ -1,8 +1,8 @@
 // Fonts that can be fetched or added, and those that the deck lacks.
 
 import { useState } from 'react'
+import { toldText } from '../../../common'
 import type { SlidesApi } from '../../../bridge'
-import { errorText } from '../../../common'
 import type { FontCatalogItem } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog } from '../../../page/ui'
@@ -20,7 +20,7 @@ export function FontsDialog({ api, onClose }: { api: SlidesApi; onClose: () => v
   const get = async (family: string): Promise<void> => {
     setFetching(families => [...families, family])
     setFailure(undefined)
-    await api.downloadFont(family).catch(error => setFailure(errorText(error)))
+    await api.downloadFont(family).catch(error => setFailure(toldText(error) ?? t('fontNotCome')))
     setFetching(families => families.filter(other => other !== family))
   }
   const add = async (): Promise<void> => setAdded(await api.installFonts())
@@ -70,7 +70,7 @@ export function MissingFontsLine({ api }: { api: SlidesApi }) {
   const get = async (): Promise<void> => {
     setBusy(true)
     setFailure(undefined)
-    for (const family of missing) await api.downloadFont(family).catch(error => setFailure(errorText(error)))
+    for (const family of missing) await api.downloadFont(family).catch(error => setFailure(toldText(error) ?? t('fontNotCome')))
     setBusy(false)
   }
   if (missing.length === 0) return null

@@ -2,9 +2,8 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
-import { errorText } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
-import { useStrings } from '../../../page/strings'
+import { useStrings, failureText } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import {
   EditorFrame,
@@ -50,7 +49,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
   const [reason, setReason] = useState<string>()
   useEffect(() => {
     const fail = (error: unknown): void => {
-      setReason(errorText(error))
+      setReason(failureText(error))
       setDesk(null)
     }
     openDeck(api).then(opened => setDesk(opened ?? null), fail)

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ToldError } from '../../../common'
 import type { KestroLoginResult } from '../../../main/service/channels'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
@@ -77,7 +78,7 @@ test('the first answer about the account does not undo a sign-in that was faster
 })
 
 test('a sign-out that fails is told, and can be tried again', async () => {
-  vi.spyOn(kestroAccount, 'logout').mockRejectedValueOnce(new Error('The token is still there.'))
+  vi.spyOn(kestroAccount, 'logout').mockRejectedValueOnce(new ToldError('The token is still there.'))
   openPage()
   tellSignIn({ phase: 'success', user: { email: 'rui@firm.example' } })
   await screen.findByText('rui')

@@ -2,7 +2,7 @@
 
 import { CloudUpload, Ellipsis, Folder, FolderOpen, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState, type KeyboardEvent } from 'react'
-import { errorText } from '../../../common'
+import { failureText } from '../../strings'
 import type { ProjectSummary } from '../../../main/projects/channels'
 import { useI18n } from '../strings'
 import { ConfirmDialog, IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../ui'
@@ -31,7 +31,7 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh, onSend
       await work
       onRefresh()
     } catch (error) {
-      showMessage(errorText(error))
+      showMessage(failureText(error))
     }
   }
   const create = (name: string | undefined): void => {

@@ -1,6 +1,7 @@
 // Everything that the user does to files from the home screen. What changes files ends with a refresh, which shows the outcome.
 
-import { errorText } from '../../../common'
+import { ToldError } from '../../../common'
+import { failureText } from '../../strings'
 import type { RecentEntry } from '../../../main/shell/channels'
 import type { Texts } from '../../strings'
 import type { ShellKey } from '../strings'
@@ -51,7 +52,7 @@ async function tellFailure(work: Promise<unknown>): Promise<void> {
   try {
     await work
   } catch (error) {
-    showMessage(errorText(error))
+    showMessage(failureText(error))
   }
 }
 
@@ -66,7 +67,7 @@ async function sendToService({ path, name }: RecentEntry, t: Texts<ShellKey>): P
 
 async function rename({ path, ext }: RecentEntry, base: string, failure: string): Promise<void> {
   const result = await ruVadaze.renameFile(path, ext ? `${base}.${ext}` : base)
-  if (!result.ok) throw new Error(result.error || failure)
+  if (!result.ok) throw new ToldError(result.error || failure)
 }
 
 async function moveFiles(paths: readonly string[], projectId: string): Promise<void> {

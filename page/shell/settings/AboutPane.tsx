@@ -1,4 +1,5 @@
-import { BUILD_BRAND, errorText } from '../../../common'
+import { failureText } from '../../strings'
+import { BUILD_BRAND } from '../../../common'
 import { useI18n } from '../strings'
 import { Dropdown, showMessage, useCopying } from '../../ui'
 import { SettingsRow } from './SettingsRow'
@@ -14,7 +15,7 @@ export function AboutPane() {
       await ruVadaze.setUpdateChannel(picked)
       setChannel(picked)
     } catch (error) {
-      showMessage(errorText(error))
+      showMessage(failureText(error))
     }
   }
   return (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { errorText } from '../../../common'
+import { failureText } from '../../strings'
 import { useI18n } from '../strings'
 import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
@@ -23,7 +23,7 @@ export function AccountPane({ onClose }: { onClose: () => void }) {
     try {
       await kestroAccount.logout()
     } catch (error) {
-      showMessage(errorText(error))
+      showMessage(failureText(error))
     }
     setSigningOut(false)
   }

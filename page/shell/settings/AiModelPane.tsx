@@ -1,14 +1,15 @@
 // Who writes the assistant's answers. The legal service needs nothing but the sign-in; other providers want a key and a model.
 
 import { useState } from 'react'
-import { BUILD_BRAND, brandLangOf, errorText } from '../../../common'
+import { aiFailureDetail, aiFailureText, failureText, type AiFailure } from '../../strings'
+import { BUILD_BRAND, brandLangOf } from '../../../common'
 import { STORED_KEY, type AiSettings, type ProviderConfig } from '../../../main/ai/channels'
 import { useI18n } from '../strings'
 import { Button, Dropdown, TextField, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
 
-type TestState = 'idle' | 'testing' | 'ok' | { error: string }
+type TestState = 'idle' | 'testing' | 'ok' | AiFailure
 
 export function AiModelPane() {
   const { t } = useI18n()
@@ -21,15 +22,19 @@ export function AiModelPane() {
   const change = (next: AiSettings): void => {
     setTest('idle')
     setSettings(next)
-    ruVadaze.setAiSettings(next).catch((error: unknown) => showMessage(errorText(error)))
+    ruVadaze.setAiSettings(next).catch((error: unknown) => showMessage(failureText(error)))
   }
   const config = settings.providers[provider.id] ?? { apiKey: '', model: provider.defaultModel }
   const configure = (fields: Partial<ProviderConfig>): void =>
     change({ ...settings, providers: { ...settings.providers, [provider.id]: { ...config, ...fields } } })
   const runTest = async (): Promise<void> => {
     setTest('testing')
-    const result = await ruVadaze.testAiSettings(settings).catch((error: unknown) => ({ ok: false as const, error: errorText(error) }))
-    setTest(result.ok ? 'ok' : { error: result.error })
+    try {
+      const result = await ruVadaze.testAiSettings(settings)
+      setTest(result.ok ? 'ok' : { code: result.errorCode, text: result.error })
+    } catch (error) {
+      setTest({ text: failureText(error) })
+    }
   }
 
   const isService = provider.id === 'kestro'
@@ -76,12 +81,18 @@ export function AiModelPane() {
       )}
       <SettingsRow label="">
         <span role="status" className={test === 'ok' ? 'settings-note' : undefined}>
-          {test === 'ok' ? t('setAiTestOk') : typeof test === 'object' && test.error}
+          {test === 'ok' ? t('setAiTestOk') : typeof test === 'object' && aiFailureText(test)}
         </span>
         <Button disabled={test === 'testing'} onClick={() => void runTest()}>
           {t(test === 'testing' ? 'setAiTesting' : 'setAiTest')}
         </Button>
       </SettingsRow>
+      {typeof test === 'object' && aiFailureDetail(test) !== undefined && (
+        <details className="settings-hint">
+          <summary>{t('details')}</summary>
+          {aiFailureDetail(test)}
+        </details>
+      )}
     </>
   )
 }

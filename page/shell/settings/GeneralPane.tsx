@@ -1,4 +1,5 @@
-import { BUILD_BRAND, errorText, type Lang } from '../../../common'
+import { failureText } from '../../strings'
+import { BUILD_BRAND, type Lang } from '../../../common'
 import type { Theme } from '../../../main/shell/channels'
 import { useI18n } from '../strings'
 import { Button, Dropdown, applyTheme, showMessage } from '../../ui'
@@ -38,7 +39,7 @@ export function GeneralPane() {
   const [folder, setFolder] = useAnswer('', () => ruVadaze.getDefaultSaveDir())
   /** What cannot be stored does not change either, so it can be chosen again. */
   const change = (store: () => Promise<void>): void => {
-    store().catch((error: unknown) => showMessage(errorText(error)))
+    store().catch((error: unknown) => showMessage(failureText(error)))
   }
   const pickLanguage = async (picked: Lang): Promise<void> => {
     await ruVadaze.setLanguage(picked)

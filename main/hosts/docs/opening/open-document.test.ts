@@ -17,7 +17,7 @@ afterEach(async () => {
 const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryptAgile(bytes, password, 1))
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
 const isReadable = (path: string) => readFileSync(path).includes('word/document.xml')
-const REFUSED = { ok: false, error: 'save target is not an opened document' }
+const REFUSED = { ok: false, error: 'An unexpected error has occurred. Try again.' }
 
 test('a page gets its document whenever it loads, may write it, and a copy of the original is kept', async () => {
   const path = desk.file('Lease.DOCX', await documentWith('first'))

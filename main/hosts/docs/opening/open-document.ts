@@ -1,9 +1,9 @@
 // From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
-import { CodedError, errorText } from '../../../../common'
+import { ToldError } from '../../../../common'
 import { readPlainFile, removeInterruptedWrites } from '../../../files'
 import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
-import { tm } from '../../../shell'
+import { failureText, tm } from '../../../shell'
 import { readFileStatus, stateOf, tFiles } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
@@ -12,8 +12,15 @@ import { recoverDocBytes } from '../recovery'
 import { isSoundDocx } from '../sound-docx'
 import { tDocs } from '../texts'
 
-/** The message is a sentence for the user. */
-class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> {}
+class DocsOpenError extends ToldError {
+  constructor(
+    readonly reason: 'unreadable' | 'damaged' | 'not-a-docx',
+    sentence: string,
+    options?: ErrorOptions,
+  ) {
+    super(sentence, options)
+  }
+}
 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 
@@ -68,7 +75,11 @@ export async function openWithPassword(context: DocsContext, view: DocsView, pat
     return { ok: false, reason: 'error', error: tm('errMissing') }
   } catch (error) {
     if (error instanceof OfficeDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
-    return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }
+    return {
+      ok: false,
+      reason: error instanceof DocsOpenError && error.reason === 'damaged' ? 'damaged' : 'error',
+      error: failureText(error),
+    }
   }
 }
 

@@ -32,7 +32,7 @@ test('an export asks for its place once, prints at the size of the pages and ope
   expect(toPdf).toHaveBeenCalledWith('<p>One</p>', expect.objectContaining({ paper: { width: 8.5, height: 11 } }))
   expect([existsSync(path), titles().at(-1)]).toEqual([true, 'Contract.pdf'])
   expect(await tab.ask('exportPdf', '', PAGES, path)).toEqual({ ok: true, path })
-  const refused = { ok: false, error: 'export target is not an authorized path' }
+  const refused = { ok: false, error: 'An unexpected error has occurred. Try again.' }
   expect(await (await desk.openTab()).ask('exportPdf', '', PAGES, path)).toEqual(refused)
 
   vi.stubEnv('DOVETRAIL_TEST_EXPORT_DIR', desk.path('out'))
@@ -62,8 +62,9 @@ test('a cancelled print is no failure', async () => {
   expect(await tab.ask('print', PAGES, 'Contract')).toEqual({ ok: true })
   toPaper.mockResolvedValueOnce(false)
   expect(await tab.ask('print', PAGES, 'Contract')).toEqual({ ok: false })
-  toPaper.mockRejectedValueOnce(new Error('no paper'))
-  expect(await tab.ask('print', PAGES, 'Contract')).toEqual({ ok: false, error: 'no paper' })
+  // What programs say of themselves is for the log.
+  toPaper.mockRejectedValueOnce(new Error('lp: client-error-not-possible'))
+  expect(await tab.ask('print', PAGES, 'Contract')).toEqual({ ok: false, error: 'An unexpected error has occurred. Try again.' })
 })
 
 test('documents of the assistant open in a tab of their kind, files under free names', async () => {

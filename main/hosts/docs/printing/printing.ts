@@ -1,9 +1,9 @@
 // The page lays its document out and hands the pages over as HTML. Here they become a PDF, or go to a printer.
 
 import { normalize } from 'node:path'
-import { errorText } from '../../../../common'
 import type { Printing } from '../../../../runtime/types'
 import { workerCaller } from '../../../files'
+import { writeFailureText } from '../../../shell'
 import { longTask, printPdf, savePdf, type LongTask } from '../../shared'
 import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
@@ -62,7 +62,7 @@ interface PdfTarget {
 }
 
 async function writePdf(context: DocsContext, view: DocsView, { name, path, makePdf }: PdfTarget): Promise<FileReply> {
-  if (path && !canPdfWrite(view, path)) return { ok: false, error: 'export target is not an authorized path' }
+  if (path && !canPdfWrite(view, path)) return failed(new Error('export target is not an authorized path'))
   try {
     const saved = await savePdf(context.shell, view.page, name.replace(/\.docx$/i, ''), makePdf, path)
     if (!saved) return { ok: false }
@@ -89,5 +89,5 @@ async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: Prin
 
 function failed(error: unknown): { ok: false; error: string } {
   console.error('[docs] printing failed:', error)
-  return { ok: false, error: errorText(error) }
+  return { ok: false, error: writeFailureText(error) }
 }

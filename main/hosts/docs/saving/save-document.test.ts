@@ -21,7 +21,7 @@ afterEach(async () => {
 })
 
 const SAVED = { ok: true, passwordIntentPending: false }
-const REFUSED = { ok: false, error: 'save target is not an opened document' }
+const REFUSED = { ok: false, error: 'An unexpected error has occurred. Try again.' }
 const [OVERWRITE, CANCEL] = [0, 1]
 
 async function openFile(name: string) {
@@ -65,8 +65,8 @@ test('a page writes only documents, and only where it has one', async () => {
     [stranger, whole, REFUSED],
     [path.replace('a.docx', 'A.docx'), whole, REFUSED],
     [`${path}/`, whole, REFUSED],
-    [path, new Uint8Array(), { ok: false, error: 'the page sent no document' }],
-    [path, whole.subarray(0, 200), { ok: false, error: 'the page sent no document' }],
+    [path, new Uint8Array(), { ok: false, error: 'An unexpected error has occurred. Try again.' }],
+    [path, whole.subarray(0, 200), { ok: false, error: 'An unexpected error has occurred. Try again.' }],
   ] as const) {
     expect(await tab.ask('save', target, bytes, false), target).toEqual(reply)
     expect(await tab.ask('writeRecovery', target, bytes), target).toEqual({ ok: false })

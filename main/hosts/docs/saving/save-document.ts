@@ -5,16 +5,16 @@ import { rm } from 'node:fs/promises'
 import { UnsoundFileError } from '../../../../common'
 import { withNewFile } from '../../../files'
 import { encryptOfficeFile } from '../../../files/office-encryption'
-import { tm } from '../../../shell'
-import { askToOverwrite, readBackOfficeFile, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../shared'
+import { tm, writeFailureText } from '../../../shell'
+import { askToOverwrite, readBackOfficeFile, replaceFile, tFiles, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocPasswordSnapshot } from '../doc-passwords'
 import { canDocWrite, isClosed, type DocsView } from '../docs-view'
 import { isSoundDocx } from '../sound-docx'
 
-const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
-const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
+const NOT_OPENED = 'save target is not an opened document'
+const NO_DOCUMENT = 'the page sent no document'
 
 /** As the page made it. */
 interface WrittenDocument {
@@ -31,12 +31,12 @@ export async function saveDocument(
   content: WrittenDocument,
   isAutosave: boolean,
 ): Promise<SaveReply> {
-  if (!canDocWrite(view, path)) return REFUSED
-  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
+  if (!canDocWrite(view, path)) return failedSave(new Error(NOT_OPENED))
+  if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
     const file = view.files.find(path)
-    if (!file) return REFUSED
+    if (!file) return failedSave(new Error(NOT_OPENED))
     const snapshot = await writeDocument(context, view, {
       path,
       file,
@@ -61,7 +61,7 @@ export async function saveDocumentAs(
   sourcePath: string | null,
 ): Promise<SaveAsReply> {
   if (isClosed(view)) return { ok: false }
-  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
   const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
   const path = await context.shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
@@ -77,7 +77,7 @@ export async function saveDocumentAsNew(
   content: WrittenDocument,
 ): Promise<SaveAsReply> {
   if (isClosed(view)) return { ok: false }
-  if (!isSoundDocx(content.bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
   try {
     const folder = await context.shell.defaultSaveDir()
@@ -145,7 +145,7 @@ async function writeDocument(
       const save = { by: page.id, askedAt }
       await recovery.dateLikeFile(path, mtimeMs, save)
       if (sourcePath === null) await recovery.dateLikeFirstFile(draftName, path, mtimeMs, save)
-      if (!mayReplace()) throw new Error(REFUSED.error)
+      if (!mayReplace()) throw new Error(NOT_OPENED)
     },
     keepSafe: () => recovery.keepSafe(path, async () => data, page.id, askedAt),
   })

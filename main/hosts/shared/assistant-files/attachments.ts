@@ -2,7 +2,7 @@
 
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { CodedError, imageTypeOf } from '../../../../common'
+import { CodedError, ToldError, imageTypeOf } from '../../../../common'
 import { readPlainFile } from '../../../files'
 import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
@@ -78,13 +78,13 @@ export class AttachmentTexts {
 
   async #extractAttachmentText(path: string): Promise<string> {
     const ext = extensionOrName(path)
-    if (ATTACHMENT_IMAGE_EXTS.includes(ext)) throw new Error(tFiles('errImageNoText'))
-    if (!ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
+    if (ATTACHMENT_IMAGE_EXTS.includes(ext)) throw new ToldError(tFiles('errImageNoText'))
+    if (!ATTACHMENT_EXTS.includes(ext)) throw new ToldError(tm('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`
     const known = this.#texts.get(path)
     if (known?.stamp === stamp) return known.text
-    if (size > ATTACHMENT_MAX_BYTES) throw new Error(tFiles('errFileTooLarge'))
+    if (size > ATTACHMENT_MAX_BYTES) throw new ToldError(tFiles('errFileTooLarge'))
     const text = this.#parse(path)
     this.#texts.set(path, { stamp, text })
     if (this.#texts.size > TEXT_CACHE_SIZE) this.#texts.delete(this.#texts.keys().next().value!)
@@ -95,8 +95,9 @@ export class AttachmentTexts {
 
   async #parse(path: string): Promise<string> {
     const { ok, kind, text, error, code = 'unreadable' } = await this.parseFileToText(path)
-    if (!ok || kind !== 'text' || text === undefined) throw new CodedError(code, error || tFiles('errParseFailed'))
-    return text
+    if (ok && kind === 'text' && text !== undefined) return text
+    // What the system says is put into words with those of other files.
+    throw /^E[A-Z]+$/.test(code) ? new CodedError(code) : new ToldError(error || tFiles('errParseFailed'))
   }
 }
 

@@ -1,11 +1,11 @@
 // A PDF is exported as a document of another kind, which then opens in a tab of its own.
 
 import { basename, join, parse } from 'node:path'
-import { errorCode, getUiLang, text } from '../../../../common'
+import { ToldError, errorCode, getUiLang, text } from '../../../../common'
 import { answerPages, checked } from '../../../../runtime/channel-table'
 import { extensionOf, readPlainFile, writeFileAtomic } from '../../../files'
-import { PageRecords, longTask, openMade, saveThroughPage, tellMade, writeFailureText, type LongTask } from '../../../hosts/shared'
-import { tm } from '../../../shell'
+import { PageRecords, longTask, openMade, saveThroughPage, tellMade, type LongTask } from '../../../hosts/shared'
+import { tm, writeFailureText } from '../../../shell'
 import { convertPdf, type ConvertedPdf, type OfficeFormat } from '../../convert'
 import type { PdfContext, PdfView } from '../context'
 import { PDF_PASSWORD_CHANNELS } from './channels'
@@ -90,7 +90,7 @@ export class PdfExports {
     const path = await shell.saveDialog({ startPath, filters: [{ name: tm(FILTERS[format]), extensions: [format] }] }, view.page)
     if (path === undefined) return undefined
     // No editor would open it, and it may be the PDF itself.
-    if (extensionOf(path) !== format) throw new Error(tm('errBadName'))
+    if (extensionOf(path) !== format) throw new ToldError(tm('errBadName'))
     return (await shell.closeDocument(path)) ? path : undefined
   }
 

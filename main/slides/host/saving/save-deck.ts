@@ -1,8 +1,8 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
 import { basename, extname } from 'node:path'
-import { askToOverwrite, nameNewDocument, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
-import { tm } from '../../../shell'
+import { askToOverwrite, nameNewDocument, replaceFile, tFiles, type KnownFile } from '../../../hosts/shared'
+import { tm, writeFailureText } from '../../../shell'
 import type { SaveResult } from '../channels'
 import { findSession, sessionOf, type SlidesContext, type SlidesView } from '../context'
 import type { DeckSession } from '../sessions/deck-session'

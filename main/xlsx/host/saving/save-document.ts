@@ -3,17 +3,10 @@
 
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { ToldError } from '../../../../common'
 import type { ReadonlyBytes } from '../../../../common'
-import {
-  readBackOfficeFile,
-  replaceFile,
-  tFiles,
-  sha256Hex,
-  writeFailureText,
-  type KnownFile,
-  type Replacement,
-} from '../../../hosts/shared'
-import { tm } from '../../../shell'
+import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, type KnownFile, type Replacement } from '../../../hosts/shared'
+import { tm, writeFailureText } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { RefusedError } from '../../package'
 import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
@@ -63,7 +56,7 @@ export async function saveDocument(
   } catch (error) {
     console.error('[sheets] a workbook could not be saved:', error)
     if (error instanceof RefusedError) return { canceled: true, refused: error.refusal }
-    throw new Error(writeFailureText(error), { cause: error })
+    throw new ToldError(writeFailureText(error), { cause: error })
   }
 }
 
@@ -152,7 +145,7 @@ async function replaceUserFile(
       await replaceFile(path, file, {
         makeBytes: async () => (bytes = await makeBytes()),
         readBack,
-        whenChanged: () => Promise.reject(new Error(tSheets('errDiskChanged'))),
+        whenChanged: () => Promise.reject(new ToldError(tSheets('errDiskChanged'))),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
           if (view.isClosed) throw new Error('The workbook was given up while it was saved.')

@@ -2,7 +2,7 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
+import { ToldError, errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { offerCopy, readFailureText, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
@@ -39,7 +39,7 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   view.pendingEdits = 0
   await closeAllSessions(context, view)
   const opened = await openSource(context, view).catch((error: unknown) => {
-    throw new Error(openFailureText(error, view.path), { cause: error })
+    throw new ToldError(openFailureText(error, view.path), { cause: error })
   })
   const { format, isRestored = false, restoredText, warnings = [], session, file } = opened
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
@@ -65,6 +65,7 @@ function openFailureText(error: unknown, path = ''): string {
   const name = basename(path)
   const code = errorCode(error)
   if (code === 'not-a-workbook') return tSheets('errNotWorkbook', { name })
+  if (code === 'no-rows') return tSheets('errNoRows')
   if (code === 'password') return tSheets('errPassword', { name })
   if (code === 'damaged') return tFiles('errDamaged', { name })
   return readFailureText(error, name)
@@ -114,7 +115,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   }
 
   const status = await readFileStatus(path)
-  if (!status) throw new Error(tm('errMissing'))
+  if (!status) throw new ToldError(tm('errMissing'))
   const bytes = await readPlainFile(path)
   const state = stateOf(path, status, bytes)
   const fileHash = state.then(diskState => {

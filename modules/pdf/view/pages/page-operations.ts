@@ -1,9 +1,8 @@
 // What can be done to whole pages. `pages` and `after` of the requests count them as the user has arranged them.
 
 import type { NewPdf, PageChange, PdfResult } from '../../../../main/pdf/host/channels'
-import { errorText } from '../../../../common'
 import type { WantedPage } from '../../reading/page-places'
-import { textsOf } from '../../../../page/strings'
+import { textsOf, failureText } from '../../../../page/strings'
 import { longTask } from '../../../shared'
 import { PDF_STRINGS, type PdfKey } from '../../strings'
 import { beforeChange } from '../before-change'
@@ -85,6 +84,6 @@ async function tellFailure({ view }: PdfDesk, text: PdfKey, work: () => Promise<
     const reply = await work()
     if (reply?.ok === false && reply.error !== undefined) view.change({ failure: { text, error: reply.error } })
   } catch (error) {
-    view.change({ failure: { text, error: errorText(error) } })
+    view.change({ failure: { text, error: failureText(error) } })
   }
 }

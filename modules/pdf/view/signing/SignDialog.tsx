@@ -2,9 +2,9 @@
 
 import { Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState, type PointerEvent } from 'react'
-import { errorText } from '../../../../common'
+import { pictureFailureText } from '../../../shared'
 import type { SavedSignature, SignatureData } from '../../../../main/pdf/host/channels'
-import { useStrings } from '../../../../page/strings'
+import { useStrings, failureText } from '../../../../page/strings'
 import { Button, Checkbox, Dialog, IconButton, Option, TabList, TextField } from '../../../../page/ui'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
@@ -25,7 +25,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
   const [isKept, setIsKept] = useState(true)
   const [failure, setFailure] = useState<string>()
   useEffect(() => {
-    api.listSignatures().then(setKept, error => setFailure(errorText(error)))
+    api.listSignatures().then(setKept, error => setFailure(failureText(error)))
   }, [api])
   const isIncomplete = { draw: strokes.length === 0, type: name.trim() === '', picture: !picture }[way]
   const close = (): void => view.change({ dialog: undefined, signatureField: undefined })
@@ -37,7 +37,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
       if (isKept) await api.addSignature(signature)
     } catch (error) {
       // It can be used all the same.
-      view.change({ failure: { text: 'signatureNotKept', error: errorText(error) } })
+      view.change({ failure: { text: 'signatureNotKept', error: failureText(error) } })
     }
     takeSignature(desk, signature)
   }
@@ -48,7 +48,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
       setPicture(found)
       if (!found) setFailure(t('noInk'))
     } catch (error) {
-      setFailure(t('pictureFailed', { error: errorText(error) }))
+      setFailure(t('pictureFailed', { error: pictureFailureText(error) }))
     }
   }
   return (
@@ -77,7 +77,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
                   size="small"
                   icon={<Trash2 />}
                   label={t('forgetSignature')}
-                  onClick={() => void api.removeSignature(id).then(setKept, error => setFailure(errorText(error)))}
+                  onClick={() => void api.removeSignature(id).then(setKept, error => setFailure(failureText(error)))}
                 />
               </li>
             ))}

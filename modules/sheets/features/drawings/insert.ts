@@ -1,10 +1,9 @@
 // What the menu "Insert" puts on the sheet.
 
-import { errorText } from '../../../../common'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import type { LocalPicture } from '../../../../main/xlsx/host/channels'
 import { showMessage } from '../../../../page/ui'
-import { dataUrlOf, keptPicture } from '../../../shared'
+import { dataUrlOf, keptPicture, pictureFailureText } from '../../../shared'
 import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
 import { numberedName } from '../free-names'
@@ -66,7 +65,7 @@ async function insertFound(desk: Desk, find: () => Promise<LocalPicture | null>)
     const picture = await find()
     if (picture) await insertLocalPicture(desk, picture)
   } catch (error) {
-    showMessage(desk.t('pictureFailed', { error: errorText(error) }))
+    showMessage(desk.t('pictureFailed', { error: pictureFailureText(error) }))
   }
 }
 

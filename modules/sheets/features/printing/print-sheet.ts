@@ -1,6 +1,7 @@
 // The shown sheet as a PDF and on paper.
 
-import { errorText } from '../../../../common'
+import { ToldError } from '../../../../common'
+import { failureText } from '../../../../page/strings'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
 import { showMessage } from '../../../../page/ui'
 import { longTask, type LongTask } from '../../../shared'
@@ -52,7 +53,7 @@ async function send(
   try {
     await longTask(t(title), work, { isModal: true })
   } catch (error) {
-    showMessage(t('notPrinted', { error: errorText(error) }))
+    showMessage(t('notPrinted', { error: failureText(error) }))
   }
 }
 
@@ -66,7 +67,7 @@ async function pagesHtml({ t }: Desk, surface: PrintSurface, { signal, tell }: L
     signal.throwIfAborted()
     const page = `<section><svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}">${svg}</svg></section>`
     length += page.length
-    if (length > LONGEST_HTML) throw new Error(t('tooManyPages'))
+    if (length > LONGEST_HTML) throw new ToldError(t('tooManyPages'))
     pages.push(page)
   }
   tell(count, count)
