@@ -213,7 +213,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/slides/painting',
   ],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
-  'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
+  'modules/pdf': [...MODULE, 'main/pdf/pdfium', 'main/service/records'],
   'modules/sheets': [
     ...MODULE,
     'main/charts',

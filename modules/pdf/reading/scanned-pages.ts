@@ -1,9 +1,11 @@
-// Scanned pages have no letters. A program of this computer reads their pictures, where it has one.
+// Scanned pages have no letters. A program of this computer reads their pictures, where it has one; else the legal service reads the file.
 
 import type { PdfApi } from '../../../bridge'
+import type { ScanText } from '../../../main/pdf/host/channels'
 import type { PageText } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { PageTexts } from './page-texts'
+import type { ServiceScan } from './service-scan'
 
 /** Between two batches, pages that come into sight are drawn. */
 const PAGES_AT_ONCE = 16
@@ -13,15 +15,24 @@ export class ScannedPages {
   readonly #readings = new Map<number, Promise<PageText | undefined>>()
   /** False once it has turned out that nobody can. */
   canRead = true
+  #canComputerRead = true
+  #round = 0
 
   constructor(
     private readonly api: Pick<PdfApi, 'readScan'>,
     private readonly reader: PdfReader,
     private readonly texts: PageTexts,
+    readonly service: ServiceScan,
   ) {}
 
   /** The page's text from then on. Nothing for a page that is no scan, or cannot be read. */
   read(page: number): Promise<PageText | undefined> {
+    const { round } = this.service.store.snapshot
+    if (round !== this.#round) {
+      this.#round = round
+      this.#readings.clear()
+      this.canRead = true
+    }
     const reading = this.#readings.get(page) ?? this.#read(page)
     this.#readings.set(page, reading)
     return reading
@@ -40,12 +51,25 @@ export class ScannedPages {
     try {
       const [scan] = await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
       if (scan === undefined || !this.canRead) return undefined
-      const found = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
+      const found = (await this.#readHere(page)) ?? (await this.#readByService(page))
       this.canRead = found !== undefined
       return found && this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
     } catch (error) {
       console.error(`The scanned page ${page + 1} could not be read.`, error)
       return undefined
     }
+  }
+
+  async #readHere(page: number): Promise<ScanText | undefined> {
+    if (!this.#canComputerRead) return undefined
+    const found = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
+    this.#canComputerRead = found !== undefined
+    return found
+  }
+
+  /** It does not tell where on the page the words are. */
+  async #readByService(page: number): Promise<ScanText | undefined> {
+    const text = await this.service.read(page)
+    return text === undefined ? undefined : { text, boxes: Array.from({ length: text.length * 4 }, () => 0) }
   }
 }

@@ -68,7 +68,12 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
   readScans: 'Gescannte Seiten lesen ({count})',
   scansNotRead: 'Gescannte Seiten können nicht gelesen werden. {error}',
-  noScanProgram: 'Installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  noScanProgram:
+    'Melden Sie sich bei {service} an, oder installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scanQuestion: 'Dieses Dokument ist ein Scan. {service} kann den Text erkennen.',
+  scanSend: 'An {service} senden',
+  scanReading: '{service} erkennt den Text des Scans…',
+  scanFailed: '{service} konnte den Text des Scans nicht erkennen.',
   notChangeable: 'Die Seite lässt es nicht zu.',
 
   hintMark: 'Ziehen Sie über Wörter, um sie zu markieren.',
@@ -117,7 +122,7 @@ export const WORDS: PdfStrings = {
   pagesPerFile: 'Seiten je Datei',
   byOutline: 'Nach Lesezeichen',
   pageRanges: 'Seitenbereiche',
-  filesMade: 'Dateien: {count}',
+  fileCount: 'Dateien: {count}',
   sheets: 'Mehrere Seiten auf einem Blatt',
   pagesPerSheet: 'Seiten je Blatt',
   pageOrder: 'Reihenfolge der Seiten',

@@ -67,7 +67,12 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
   readScans: 'スキャンしたページを読み取る ({count})',
   scansNotRead: 'スキャンしたページを読み取れません。{error}',
-  noScanProgram: '無料のプログラム Tesseract をインストールしてください (Debian、Ubuntu: apt install tesseract-ocr)。',
+  noScanProgram:
+    '{service} にサインインするか、無料のプログラム Tesseract をインストールしてください (Debian、Ubuntu: apt install tesseract-ocr)。',
+  scanQuestion: 'この文書はスキャンです。{service} で文字を認識できます。',
+  scanSend: '{service} に送信',
+  scanReading: '{service} がスキャンの文字を認識しています…',
+  scanFailed: '{service} はスキャンの文字を認識できませんでした。',
   notChangeable: 'このページでは許可されていません。',
 
   hintMark: '語句の上をドラッグしてマークします。',
@@ -116,7 +121,7 @@ export const WORDS: PdfStrings = {
   pagesPerFile: '1 ファイルのページ数',
   byOutline: 'しおりごと',
   pageRanges: 'ページ範囲',
-  filesMade: 'ファイル数: {count}',
+  fileCount: 'ファイル数: {count}',
   sheets: '1 枚に複数ページ',
   pagesPerSheet: '1 枚のページ数',
   pageOrder: 'ページの順序',

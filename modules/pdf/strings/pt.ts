@@ -67,7 +67,12 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
   readScans: 'Ler páginas digitalizadas ({count})',
   scansNotRead: 'Não é possível ler as páginas digitalizadas. {error}',
-  noScanProgram: 'Instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por).',
+  noScanProgram:
+    'Inicie sessão no {service} ou instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por).',
+  scanQuestion: 'Este documento é uma digitalização. O {service} pode reconhecer o texto.',
+  scanSend: 'Enviar para o {service}',
+  scanReading: 'O {service} está a reconhecer o texto da digitalização…',
+  scanFailed: 'O {service} não conseguiu reconhecer o texto da digitalização.',
   notChangeable: 'A página não o permite.',
 
   hintMark: 'Arraste sobre as palavras para as marcar.',
@@ -116,7 +121,7 @@ export const WORDS: PdfStrings = {
   pagesPerFile: 'Páginas em cada ficheiro',
   byOutline: 'Por marcadores',
   pageRanges: 'Intervalos de páginas',
-  filesMade: 'Ficheiros: {count}',
+  fileCount: 'Ficheiros: {count}',
   sheets: 'Várias páginas por folha',
   pagesPerSheet: 'Páginas em cada folha',
   pageOrder: 'Ordem das páginas',

@@ -130,7 +130,8 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
         setLeft(pages => pages.filter(page => page !== next))
       } else {
         setRead(false)
-        view.change({ failure: { text: 'scansNotRead', reason: 'noScanProgram' } })
+        // Else the line above the pages says what can be done.
+        if (scans.service.store.snapshot.state === undefined) view.change({ failure: { text: 'scansNotRead', reason: 'noScanProgram' } })
       }
     })
     return () => void (isWanted = false)

@@ -41,6 +41,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
   const { width, height } = pdf.pages[index]!
   const order = useWantedPages(desk).map(({ page }) => page)
   const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
+  const scanRound = useStore(scans.service.store, ({ round }) => round)
   const isRewritten = useStore(desk.marking.store, ({ changes }) => changes.texts.some(({ page }) => page === index))
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const words = useMemo(() => text && cleanText(text), [text])
@@ -62,7 +63,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
     if (!isInSight) return
     const timer = setTimeout(() => void scans.read(index).then(found => found && setText(found)), STILL_MS)
     return () => clearTimeout(timer)
-  }, [scans, index, isInSight])
+  }, [scans, index, isInSight, scanRound])
   const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
   return (
     <section

@@ -35,6 +35,7 @@ import { PagesPanel } from './pages/PagesPanel'
 import { PageColumn } from './PageColumn'
 import { PdfStatus } from './PdfStatus'
 import { PdfToolbar } from './PdfToolbar'
+import { ScanLine } from './ScanLine'
 import { SelectionBar } from './SelectionBar'
 import { SignDialog } from './signing/SignDialog'
 import './pdf-page.css'
@@ -102,7 +103,10 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
       toolbar={<PdfToolbar desk={desk} commands={commands} />}
       message={
         failure === undefined ? (
-          <WorkLine work={work} />
+          <>
+            <WorkLine work={work} />
+            <ScanLine desk={desk} />
+          </>
         ) : (
           <MessageLine isFailure>{t(failure.text, { error: 'reason' in failure ? t(failure.reason) : failure.error })}</MessageLine>
         )

@@ -13,6 +13,7 @@ import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/
 import { Marking } from '../marking/marking'
 import { PageTexts } from '../reading/page-texts'
 import { ScannedPages } from '../reading/scanned-pages'
+import { ServiceScan } from '../reading/service-scan'
 import { WholeForm } from '../reading/whole-form'
 import { createViewState, type PdfDesk, type ViewState } from './desk'
 import { arrangedPages } from './pages/page-operations'
@@ -88,6 +89,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     marking.change({ ...NO_CHANGES, ...restored })
     work.restored()
   }
+  const pathNow = (): string => work.state.path ?? path
   let desk: PdfDesk = {
     api,
     reader,
@@ -96,7 +98,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     name: fileNameOf(path),
     author,
     savedFills,
-    ...textsOf(api, reader, pdf),
+    ...textsOf(api, reader, pdf, pathNow),
     view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
     work,
@@ -116,13 +118,20 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       const place = before.findIndex(({ page }) => page === snapshot.page)
       const page = 'after' in change ? first : Math.min(Math.max(0, place), changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = { ...desk, pdf: changed, savedFills: reply.formFills, edition: edition + 1, ...textsOf(api, reader, changed), view: shown }
+      desk = {
+        ...desk,
+        pdf: changed,
+        savedFills: reply.formFills,
+        edition: edition + 1,
+        ...textsOf(api, reader, changed, pathNow),
+        view: shown,
+      }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
       return reply
     },
-    request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages, desk.savedFills),
+    request: () => saveRequestOf(pathNow(), marking.changes, desk.pdf.pages, desk.savedFills),
   }
   // Whoever goes on working has read what went wrong before.
   marking.store.watch(
@@ -140,10 +149,15 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
   return desk
 }
 
-function textsOf(api: PdfApi, reader: PdfReader, { pages }: ShownPdf): Pick<PdfDesk, 'texts' | 'scans' | 'blocks' | 'form'> {
+function textsOf(
+  api: PdfApi,
+  reader: PdfReader,
+  { pages }: ShownPdf,
+  path: () => string,
+): Pick<PdfDesk, 'texts' | 'scans' | 'blocks' | 'form'> {
   const texts = new PageTexts(reader)
   const form = new WholeForm(reader, pages.length)
-  return { texts, scans: new ScannedPages(api, reader, texts), blocks: new PageBlocks(reader), form }
+  return { texts, scans: new ScannedPages(api, reader, texts, new ServiceScan(api, path)), blocks: new PageBlocks(reader), form }
 }
 
 function firstWords({ drawings }: Changes): string {

@@ -124,7 +124,7 @@ function SplitDialog({ desk, onClose }: DialogProps) {
         ]}
         onPick={value => setWay(value as typeof way)}
       />
-      {way === 'outline' && <p>{t('filesMade', { count: byOutline.length })}</p>}
+      {way === 'outline' && <p>{t('fileCount', { count: byOutline.length })}</p>}
       {way === 'count' && (
         <Field label={t('pagesPerFile')}>
           <NumberField value={size} least={1} most={pages.length} decimals={0} onApply={setSize} />

@@ -1,0 +1,64 @@
+// The text of a scan as the legal service reads it, for computers that cannot do so themselves. The file is sent once, as a whole: at once,
+// or after the user has agreed, as he wants it in the settings.
+
+import type { PdfApi } from '../../../bridge'
+import type { DocumentTextErrorCode } from '../../../main/service/records/document-text'
+import { Store } from '../../shared'
+
+interface ServiceScanState {
+  /** "asked": the user has not said yet whether the file may be sent. */
+  state: 'asked' | 'reading' | 'failed' | undefined
+  /** Another one when pages that had no text may have one now. */
+  round: number
+}
+
+/** Most refusals come at once, and need no word before them. */
+const SILENT_MS = 500
+/** Whoever is signed out, or has stopped it, knows why nothing comes. */
+const SAID: readonly DocumentTextErrorCode[] = ['signed-out', 'cancelled']
+
+export class ServiceScan {
+  readonly store = new Store<ServiceScanState>({ state: undefined, round: 0 })
+  #pages: Promise<readonly string[] | undefined> | undefined
+
+  constructor(
+    private readonly api: Pick<PdfApi, 'documentText' | 'retryDocumentText' | 'cancelDocumentText'>,
+    private readonly path: () => string,
+  ) {}
+
+  /** Nothing when the service cannot read it either, or may not: then it does not wait for the user. */
+  async read(page: number): Promise<string | undefined> {
+    this.#pages ??= this.#follow(this.api.documentText(this.path()))
+    return (await this.#pages)?.[page]
+  }
+
+  /** That the file is sent. */
+  agree(): void {
+    this.#begin(this.api.documentText(this.path(), { consent: true }))
+  }
+
+  tryAgain(): void {
+    this.#begin(this.api.retryDocumentText(this.path()))
+  }
+
+  stop(): void {
+    void this.api.cancelDocumentText(this.path())
+  }
+
+  #begin(reading: ReturnType<PdfApi['documentText']>): void {
+    this.#pages = this.#follow(reading)
+    this.store.change({ state: 'reading', round: this.store.snapshot.round + 1 })
+  }
+
+  async #follow(reading: ReturnType<PdfApi['documentText']>): Promise<readonly string[] | undefined> {
+    const timer = setTimeout(() => this.store.change({ state: 'reading' }), SILENT_MS)
+    const result = await reading.finally(() => clearTimeout(timer))
+    if (result.ok) {
+      this.store.change({ state: undefined })
+      return result.value.pages ?? [result.value.text]
+    }
+    const { code } = result
+    this.store.change({ state: code === 'needs-consent' ? 'asked' : SAID.includes(code) ? undefined : 'failed' })
+    return undefined
+  }
+}
