@@ -20,7 +20,12 @@ export function createRuntime(beginning: Beginning): Runtime {
   const program = createProgram(screen, beginning)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
-  const desktop = createDesktop(screen)
+  const clipboard = createClipboard(screen)
+  const desktop = createDesktop(screen, async place => {
+    const { notOpened, copy, cancel } = texts()
+    const answer = await dialogs.message(undefined, { type: 'warning', message: notOpened, detail: place, buttons: [copy, cancel] })
+    if (answer === 0) await clipboard.write({ text: place })
+  })
   const fonts = join(launch.resources, FONTS_FOLDER)
   const printing = createPrinting({ fonts, dialogs, texts, openPath: path => desktop.openPath(path) })
   program.quitting.listen(() => void printing.end())
@@ -40,7 +45,7 @@ export function createRuntime(beginning: Beginning): Runtime {
       isBlocked: window => dialogs.isOpen(window) || screen.hasDialog(window),
       quit: () => program.quit(),
     }),
-    clipboard: createClipboard(screen),
+    clipboard,
     printing,
     secrets: createSecrets(systemKeyring(() => name)),
     desktop,

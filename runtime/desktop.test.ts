@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesktop } from './desktop'
 import type { Screen } from './screen'
 
-const desktop = createDesktop({} as Screen)
+const unopened: string[] = []
+const desktop = createDesktop({} as Screen, async place => void unopened.push(place))
 let folder: string
 
 beforeEach(() => {
@@ -38,6 +39,9 @@ test.runIf(process.platform === 'linux')('files and addresses reach the opener a
   install('xdg-open', 'echo "no program for this" >&2; exit 3')
   await expect(desktop.openPath(path)).rejects.toThrow('no program for this')
   await expect(desktop.openPath(join(folder, 'missing'))).rejects.toThrow('ENOENT')
+  // The user gets the whole address.
+  await desktop.openUrl('https://a.example/approve?code=a b')
+  expect(unopened).toEqual(['https://a.example/approve?code=a%20b'])
 })
 
 test.runIf(process.platform === 'linux')('a file is shown in the file manager, or else its folder is opened', async () => {
@@ -50,4 +54,8 @@ test.runIf(process.platform === 'linux')('a file is shown in the file manager, o
   install('dbus-send', 'exit 1')
   await desktop.reveal(path)
   expect(opened()).toEqual([folder])
+  install('xdg-open', 'exit 3')
+  await desktop.reveal(path)
+  expect(unopened.at(-1)).toBe(path)
+  await expect(desktop.reveal(path, false)).rejects.toThrow('xdg-open has failed (3)')
 })

@@ -16,19 +16,26 @@ import type { Desktop } from './types'
 /** Some openers stay until the opened program ends. One that has said nothing for this long has done its work. */
 const OPENED_AFTER_MS = 4_000
 
-export function createDesktop(screen: Screen): Desktop {
+/** `tellUnopened` gives the user an address or a path that no program of the system takes, to open it by himself. */
+export function createDesktop(screen: Screen, tellUnopened: (place: string) => Promise<void>): Desktop {
   return {
-    openUrl: url => open(new URL(url).href),
+    openUrl(url) {
+      const { href } = new URL(url)
+      return open(href).catch(() => tellUnopened(href))
+    },
     async openPath(path) {
       await access(path)
       await open(path)
     },
-    async reveal(path) {
+    async reveal(path, isAsked = true) {
       await access(path)
       if (process.platform === 'darwin') await runProgram('open', ['-R', path])
       // The file manager of Windows answers 1 when all went well.
       else if (process.platform === 'win32') startExplorer(`/select,"${path}"`)
-      else await showInFileManager(path).catch(() => open(dirname(path)))
+      else {
+        const shown = showInFileManager(path).catch(() => open(dirname(path)))
+        await (isAsked ? shown.catch(() => tellUnopened(path)) : shown)
+      }
     },
     trash: moveToTrash,
     async openTrash() {

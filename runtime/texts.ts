@@ -53,6 +53,9 @@ export interface RuntimeTexts {
   pagesExample: string
   noPrinter: string
   noPrinterHelp: string
+
+  /** Stands above an address or a path. */
+  notOpened: string
 }
 
 export const ENGLISH: RuntimeTexts = {
@@ -105,4 +108,6 @@ export const ENGLISH: RuntimeTexts = {
   pagesExample: 'For example: 1-5, 8',
   noPrinter: 'No printer is set up on this computer.',
   noPrinterHelp: 'Add a printer in the system settings, then print again.',
+
+  notOpened: 'No program on this computer opens this. You can copy the address and open it yourself.',
 }

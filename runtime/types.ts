@@ -393,11 +393,12 @@ export interface Secrets {
 }
 
 export interface Desktop {
-  /** In the browser or the mail program. Callers check the address first. */
+  /** In the browser or the mail program; where there is none, the user gets the address to copy. Callers check it first. */
   openUrl(url: string): Promise<void>
   /** With the file's default program; fails with the system's message. */
   openPath(path: string): Promise<void>
-  reveal(path: string): Promise<void>
+  /** In the file manager. Who has asked for it gets the path where there is none; else that fails. */
+  reveal(path: string, isAsked?: boolean): Promise<void>
   /** Resolves only when the file lies in the trash. */
   trash(path: string): Promise<void>
   /** Shows what lies in the trash. */

@@ -1,6 +1,6 @@
 // The legal service with everything that belongs to the signed-in account: one account at a time, for the whole program.
 
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Page, Runtime } from '../../runtime/types'
 import { SETTINGS_FILE_NAME } from '../files'
 import type { KestroAccount } from './account'
@@ -58,10 +58,16 @@ export class LegalService {
 
   /** The page has written its document there. */
   fileSaved(page: Page, path: string): void {
-    this.tabProjects.tabSavedFile(page, path)
+    if (this.tabProjects.tabSavedFile(page, path)) this.events.documentSaved({ docId: '', name: basename(path), localPath: path })
     if (this.templates.storedTemplateFileName(path) === null) return
     void this.templates.takeBack(path)
     this.events.templateSaved()
+  }
+
+  fileRenamed(oldPath: string, newPath: string): void {
+    this.documents.fileRenamed(oldPath, newPath)
+    if (!this.tabProjects.fileRenamed(oldPath, newPath)) return
+    this.events.documentSaved({ docId: '', name: basename(newPath), localPath: newPath, formerPath: oldPath })
   }
 
   /** Nobody when there is no user, or one without an id. */
@@ -73,6 +79,7 @@ export class LegalService {
     if (id === this.#boundUser) return
     this.#boundUser = id
     this.registry.resetRegistryFollows()
+    this.tabProjects.forgetUnsent()
     this.events.accountChanged()
     if (id === null) return
     void this.documents.pruneCloudCache()

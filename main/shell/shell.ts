@@ -425,7 +425,9 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   #recordRecentFile(path: string): void {
-    if (!this.parts.nameOfKept?.(path)) this.recent.recordRecentFile(path)
+    if (this.parts.nameOfKept?.(path)) return
+    this.recent.recordRecentFile(path)
+    this.filesExamined()
   }
 
   documentSaved(view: Page, path: string): void {
@@ -458,6 +460,7 @@ export class Shell implements EditorShell, MenuActions {
     followed(() => this.parts.projects.fileRenamed(oldPath, newPath))
     followed(() => this.recent.replaceRecentFile(oldPath, newPath))
     followed(() => this.events.emit('renamed', oldPath, newPath))
+    this.filesExamined()
   }
 
   /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */

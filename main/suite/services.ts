@@ -34,7 +34,7 @@ async function connectLegalService(shell: Shell, projects: ProjectStore, webAddr
   })
   shell.events.on('saved', (page, path) => service.fileSaved(page, path))
   shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
-  shell.events.on('renamed', (oldPath, newPath) => service.documents.fileRenamed(oldPath, newPath))
+  shell.events.on('renamed', (oldPath, newPath) => service.fileRenamed(oldPath, newPath))
   return service
 }
 

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Zum Beispiel: 1-5, 8',
     noPrinter: 'Auf diesem Computer ist kein Drucker eingerichtet.',
     noPrinterHelp: 'Fügen Sie in den Systemeinstellungen einen Drucker hinzu und drucken Sie dann erneut.',
+    notOpened: 'Kein Programm auf diesem Computer öffnet das. Sie können die Adresse kopieren und selbst öffnen.',
   },
   files: {
     closeUnsavedMsg: 'Dieses Dokument enthält ungespeicherte Änderungen.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Por ejemplo: 1-5, 8',
     noPrinter: 'No hay ninguna impresora configurada en este equipo.',
     noPrinterHelp: 'Añada una impresora en los ajustes del sistema y vuelva a imprimir.',
+    notOpened: 'Ningún programa de este equipo abre esto. Puede copiar la dirección y abrirla usted mismo.',
   },
   files: {
     closeUnsavedMsg: 'Este documento tiene cambios sin guardar.',

@@ -88,6 +88,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Par exemple : 1-5, 8',
     noPrinter: 'Aucune imprimante n’est configurée sur cet ordinateur.',
     noPrinterHelp: 'Ajoutez une imprimante dans les réglages du système, puis relancez l’impression.',
+    notOpened: 'Aucun programme de cet ordinateur ne peut ouvrir ceci. Vous pouvez copier l’adresse et l’ouvrir vous-même.',
   },
   files: {
     closeUnsavedMsg: 'Ce document contient des modifications non enregistrées.',

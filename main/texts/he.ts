@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'לדוגמה: 1-5, 8',
     noPrinter: 'לא הוגדרה מדפסת במחשב זה.',
     noPrinterHelp: 'יש להוסיף מדפסת בהגדרות המערכת ולהדפיס שוב.',
+    notOpened: 'אין במחשב זה תוכנה שפותחת את זה. אפשר להעתיק את הכתובת ולפתוח אותה בעצמך.',
   },
   files: {
     closeUnsavedMsg: 'במסמך הזה יש שינויים שלא נשמרו.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Contoh: 1-5, 8',
     noPrinter: 'Tidak ada printer yang disiapkan di komputer ini.',
     noPrinterHelp: 'Tambahkan printer di pengaturan sistem, lalu cetak lagi.',
+    notOpened: 'Tidak ada program di komputer ini yang dapat membukanya. Anda dapat menyalin alamatnya dan membukanya sendiri.',
   },
   files: {
     closeUnsavedMsg: 'Dokumen ini memiliki perubahan yang belum disimpan.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Ad esempio: 1-5, 8',
     noPrinter: 'Su questo computer non è configurata alcuna stampante.',
     noPrinterHelp: 'Aggiungi una stampante nelle impostazioni di sistema, poi stampa di nuovo.',
+    notOpened: 'Nessun programma di questo computer può aprirlo. Puoi copiare l’indirizzo e aprirlo tu.',
   },
   files: {
     closeUnsavedMsg: 'Questo documento contiene modifiche non salvate.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: '例: 1-5, 8',
     noPrinter: 'このコンピューターにはプリンターが設定されていません。',
     noPrinterHelp: 'システム設定でプリンターを追加してから、もう一度印刷してください。',
+    notOpened: 'このコンピューターには、これを開くプログラムがありません。アドレスをコピーしてご自分で開いてください。',
   },
   files: {
     closeUnsavedMsg: 'このドキュメントに未保存の変更があります。',

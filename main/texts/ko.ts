@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: '예: 1-5, 8',
     noPrinter: '이 컴퓨터에 설정된 프린터가 없습니다.',
     noPrinterHelp: '시스템 설정에서 프린터를 추가한 다음 다시 인쇄하세요.',
+    notOpened: '이 컴퓨터에는 이것을 여는 프로그램이 없습니다. 주소를 복사하여 직접 열 수 있습니다.',
   },
   files: {
     closeUnsavedMsg: '이 문서에 저장하지 않은 변경 사항이 있습니다.',

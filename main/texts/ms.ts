@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Contohnya: 1-5, 8',
     noPrinter: 'Tiada pencetak disediakan pada komputer ini.',
     noPrinterHelp: 'Tambahkan pencetak dalam tetapan sistem, kemudian cetak semula.',
+    notOpened: 'Tiada program pada komputer ini yang membukanya. Anda boleh menyalin alamat dan membukanya sendiri.',
   },
   files: {
     closeUnsavedMsg: 'Dokumen ini mempunyai perubahan yang belum disimpan.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Bijvoorbeeld: 1-5, 8',
     noPrinter: 'Op deze computer is geen printer ingesteld.',
     noPrinterHelp: 'Voeg een printer toe in de systeeminstellingen en druk daarna opnieuw af.',
+    notOpened: 'Geen programma op deze computer opent dit. U kunt het adres kopiëren en zelf openen.',
   },
   files: {
     closeUnsavedMsg: 'Dit document bevat niet-opgeslagen wijzigingen.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Na przykład: 1-5, 8',
     noPrinter: 'Na tym komputerze nie skonfigurowano żadnej drukarki.',
     noPrinterHelp: 'Dodaj drukarkę w ustawieniach systemu, a następnie wydrukuj ponownie.',
+    notOpened: 'Żaden program na tym komputerze tego nie otwiera. Możesz skopiować adres i otworzyć go samodzielnie.',
   },
   files: {
     closeUnsavedMsg: 'Ten dokument ma niezapisane zmiany.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: 'Por exemplo: 1-5, 8',
     noPrinter: 'Não há nenhuma impressora configurada neste computador.',
     noPrinterHelp: 'Adicione uma impressora nas definições do sistema e imprima novamente.',
+    notOpened: 'Nenhum programa deste computador abre isto. Pode copiar o endereço e abri-lo você mesmo.',
   },
   files: {
     closeUnsavedMsg: 'Este documento tem alterações por guardar.',

@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: '例如：1-5, 8',
     noPrinter: '此電腦尚未設定印表機。',
     noPrinterHelp: '請在系統設定中新增印表機，然後再次列印。',
+    notOpened: '這部電腦上沒有程式可以開啟它。您可以複製位址後自行開啟。',
   },
   files: {
     closeUnsavedMsg: '此文件有未儲存的變更。',

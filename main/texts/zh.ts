@@ -87,6 +87,7 @@ export const WORDS: HostWords = {
     pagesExample: '例如：1-5, 8',
     noPrinter: '此计算机上没有设置打印机。',
     noPrinterHelp: '请在系统设置中添加打印机，然后重新打印。',
+    notOpened: '此计算机上没有程序可以打开它。您可以复制地址后自行打开。',
   },
   files: {
     closeUnsavedMsg: '此文档有未保存的更改。',

@@ -54,12 +54,15 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await expect.poll(lastText).toContain('The rent is due. Always.')
 
   addVersion(firm, lease, await wordDocument('Of a colleague.'))
+  await home.getByRole('button', { name: 'Recent' }).click()
   await press('Lease.docx')
   await write(' On Mondays.')
   await press('Upload')
   await home.getByText('This document changed in Tarvon').waitFor()
   await press('Save as a copy')
   await expect.poll(() => firm.documents.length).toBe(2)
+  // The list on show leads to it.
+  await home.locator('.file-row').getByText('Lease (2).docx').waitFor()
   expect(await lastText()).toContain('Of a colleague.')
   expect(await docxToText(firm.documents[1]!.versions[0]!.bytes)).toContain('Always. On Mondays.')
   // Here too it stands beside the other under a name of its own.
@@ -101,8 +104,8 @@ test('a document that was begun in a project is sent there', async () => {
   await keyboard.press('Control+s')
   await docs.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
-  await home.getByRole('button', { name: 'Recent' }).click()
-  await home.locator('.file-row').first().click({ button: 'right' })
-  await home.getByRole('menuitem', { name: 'Save to Tarvon' }).click()
+  // Nobody has to look for it to find out that it is not there.
+  const question = home.getByRole('dialog', { name: 'Save to Tarvon' })
+  await question.getByRole('button', { name: 'Upload' }).click()
   await expect.poll(() => firm.documents.filter(({ projectUuid }) => projectUuid === project.uuid)).toHaveLength(1)
 })

@@ -57,5 +57,5 @@ export async function openGeneratedFile(shell: EditorShell, path: string, place?
 
 /** In the system's file manager. Never fails, since the file is there. */
 export async function revealGeneratedFile({ runtime }: EditorShell, path: string): Promise<void> {
-  await runtime.desktop.reveal(path).catch(error => console.error('[hosts] a generated file could not be shown:', error))
+  await runtime.desktop.reveal(path, false).catch(error => console.error('[hosts] a generated file could not be shown:', error))
 }

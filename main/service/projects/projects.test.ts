@@ -131,7 +131,13 @@ test('a tab stays in its project while it keeps the file that it saved', async (
   owner = '8'
   expect(tabs.projectForTab(tab, null)).toBeNull()
   owner = '7'
-  tabs.tabSavedFile(tab, '/a.docx')
+  // The user is asked once whether it is to go there, whatever becomes of its name and its tab.
+  expect([tabs.tabSavedFile(tab, '/a.docx'), tabs.tabSavedFile(tab, '/a.docx')]).toEqual([true, false])
+  expect([tabs.fileRenamed('/a.docx', '/new.docx'), tabs.projectOfUnsent('/a.docx'), tabs.projectOfUnsent('/new.docx')]).toEqual([
+    true,
+    null,
+    LEASE,
+  ])
   tabs.tabOpenedFile(tab, '/a.docx')
   expect(tabs.projectForTab(tab, '/a.docx')).toBe(LEASE)
   tabs.tabOpenedFile(tab, '/b.docx')

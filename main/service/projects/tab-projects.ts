@@ -13,6 +13,8 @@ interface Binding {
 
 export class TabProjects {
   readonly #bindings = new WeakMap<Page, Binding>()
+  /** New documents that the service does not have, with their projects. */
+  readonly #unsent = new Map<string, string>()
 
   constructor(
     private readonly boundOwner: () => string | null,
@@ -26,9 +28,34 @@ export class TabProjects {
     if (uuid) this.#bindings.set(page, { projectUuid: uuid, owner: this.boundOwner() })
   }
 
-  tabSavedFile(page: Page, path: string): void {
+  /** True for the first file of a document that was begun in a project: it is not there yet, though its user expects it. */
+  tabSavedFile(page: Page, path: string): boolean {
     const binding = this.#bindings.get(page)
-    if (binding) binding.savedPath = path
+    if (!binding) return false
+    const isFirst = binding.savedPath === undefined && this.projectOfCachedFile(path) === null && binding.owner === this.boundOwner()
+    binding.savedPath = path
+    if (isFirst) this.#unsent.set(pathKey(path), binding.projectUuid)
+    return isFirst
+  }
+
+  /** Also when its tab is closed. */
+  projectOfUnsent(path: string): string | null {
+    return this.#unsent.get(pathKey(path)) ?? null
+  }
+
+  /** True when the user is being asked about the file. */
+  fileRenamed(oldPath: string, newPath: string): boolean {
+    const project = this.#unsent.get(pathKey(oldPath))
+    if (project === undefined) return false
+    this.#unsent.delete(pathKey(oldPath))
+    this.#unsent.set(pathKey(newPath), project)
+    return true
+  }
+
+  /** The service has it now, or the account is another one. */
+  forgetUnsent(path?: string): void {
+    if (path === undefined) this.#unsent.clear()
+    else this.#unsent.delete(pathKey(path))
   }
 
   /** A tab that opens another file than the one that it saved leaves the project. */

@@ -73,9 +73,12 @@ export interface CloudDownloadProgress {
 
 /** The user has saved a copy that belongs to a document of the service. */
 export interface CloudSaveEvent {
+  /** Empty for a new document that was begun in a project: the service does not have it yet. */
   docId: string
   name: string
   localPath: string
+  /** As it was told before the user renamed the file. */
+  formerPath?: string
 }
 
 export interface UploadManyItem {

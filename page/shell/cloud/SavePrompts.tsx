@@ -1,4 +1,5 @@
-// After the user has saved the local copy of a document of the service: whether to send it there as a new version, one after the other.
+// After the user has saved the local copy of a document of the service: whether to send it there as a new version. After he has saved a
+// new document of a project: whether to send it there at all. One question after the other.
 
 import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
@@ -30,7 +31,9 @@ export function SavePrompts({ isVisible }: { isVisible: boolean }) {
 
 /** A file is asked about once, however often it was saved meanwhile. */
 export function enqueueSave(queue: readonly CloudSaveEvent[], save: CloudSaveEvent): CloudSaveEvent[] {
-  const at = queue.findIndex(({ localPath }) => localPath === save.localPath)
+  const at = queue.findIndex(({ localPath }) => localPath === (save.formerPath ?? save.localPath))
+  // It was answered under its former name.
+  if (at < 0 && save.formerPath !== undefined) return [...queue]
   return at < 0 ? [...queue, save] : queue.with(at, save)
 }
 
@@ -40,6 +43,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
   const [isBusy, setBusy] = useState(false)
   const [conflict, setConflict] = useState<{ serverVersion: number | null; localVersion: number | null }>()
   const [error, setError] = useState<CloudErrorCode>()
+  const isNew = save.docId === ''
   // Nobody has asked for the question, so a key pressed too early must do nothing.
   const no = useRef<HTMLButtonElement>(null)
 
@@ -50,7 +54,8 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     const answer = await outcomeOf(upload())
     setBusy(false)
     if (answer.status === 'uploaded') {
-      if (answer.versionNumber !== null) showToast({ tone: 'success', text: t('ktUploaded', { n: answer.versionNumber }) })
+      if (isNew) showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name: save.name }) })
+      else if (answer.versionNumber !== null) showToast({ tone: 'success', text: t('ktUploaded', { n: answer.versionNumber }) })
       documentsChanged()
       onDone()
     } else if (answer.status === 'conflict') setConflict(answer)
@@ -65,7 +70,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     if (event.detail < 2) upload(true)
   }
   const keepHere = (): void => {
-    void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
+    if (!isNew) void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
     onDone()
   }
   const uploadCopy = (): void => void send(() => kestroDocs.uploadNew(save.localPath))
@@ -74,7 +79,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     // The conflict is a question of its own, so that its first button has the focus again.
     <Dialog
       key={conflict ? 'conflict' : 'upload'}
-      title={t(conflict ? 'ktConflictTitle' : 'ktUploadTitle')}
+      title={t(conflict ? 'ktConflictTitle' : isNew ? 'ktDocsSaveToCloud' : 'ktUploadTitle')}
       initialFocus={no}
       isMessage
       onClose={isBusy ? () => undefined : onDone}
@@ -84,12 +89,16 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
             {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
           </Button>
           {/* The document may be gone from the service. */}
-          {(conflict || error === 'failed') && (
+          {(conflict || (error === 'failed' && !isNew)) && (
             <Button aria-disabled={isBusy} onClick={uploadCopy}>
               {t('ktConflictCopy')}
             </Button>
           )}
-          <Button look={conflict ? 'danger' : 'primary'} aria-disabled={isBusy} onClick={conflict ? overwrite : () => upload(false)}>
+          <Button
+            look={conflict ? 'danger' : 'primary'}
+            aria-disabled={isBusy}
+            onClick={conflict ? overwrite : isNew ? uploadCopy : () => upload(false)}
+          >
             {isBusy && <Spinner />}
             {t(isBusy ? 'ktUploading' : conflict ? 'ktConflictOverwrite' : 'ktUploadYes')}
           </Button>
@@ -99,7 +108,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       <p>
         {conflict
           ? t('ktConflictBody', { server: conflict.serverVersion ?? '—', local: conflict.localVersion ?? '—' })
-          : t('ktUploadBody', { name: save.name })}
+          : t(isNew ? 'ktUploadNewBody' : 'ktUploadBody', { name: save.name })}
       </p>
       {error && <Notice tone="alert">{t(UPLOAD_ERROR_KEYS[error], { limit: MAX_UPLOAD_MB })}</Notice>}
     </Dialog>

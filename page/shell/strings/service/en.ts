@@ -64,6 +64,7 @@ export const WORDS = {
   // New versions of changed documents
   ktUploadTitle: 'Upload a new version?',
   ktUploadBody: '“{name}” changed on this computer. Upload it to {service} as a new version?',
+  ktUploadNewBody: '“{name}” was begun in a project, but so far it is only on this computer. Save it in the project on {service}, too?',
   ktUploadYes: 'Upload',
   ktUploading: 'Uploading…',
   ktUploaded: 'Version {n} uploaded',

@@ -64,6 +64,8 @@ export const WORDS: ServiceStrings = {
   // New versions of changed documents
   ktUploadTitle: 'Enviar uma nova versão?',
   ktUploadBody: '«{name}» foi alterado neste computador. Enviar para o {service} como nova versão?',
+  ktUploadNewBody:
+    '«{name}» foi começado num projeto, mas por enquanto está apenas neste computador. Guardá-lo também no projeto, no {service}?',
   ktUploadYes: 'Enviar',
   ktUploading: 'A enviar…',
   ktUploaded: 'Versão {n} enviada',

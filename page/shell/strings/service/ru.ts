@@ -62,6 +62,7 @@ export const WORDS: ServiceStrings = {
   // New versions of changed documents
   ktUploadTitle: 'Отправить новую версию?',
   ktUploadBody: 'Файл «{name}» изменён на этом компьютере. Отправить его в {service} как новую версию?',
+  ktUploadNewBody: 'Документ «{name}» начат в проекте, но пока есть только на этом компьютере. Сохранить его и в проекте в {service}?',
   ktUploadYes: 'Отправить',
   ktUploading: 'Отправка…',
   ktUploaded: 'Версия {n} отправлена',
