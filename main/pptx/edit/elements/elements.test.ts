@@ -338,4 +338,9 @@ test('a diagram finds its picture again wherever it is pasted', async () => {
     const pasted = await editDeck(target, paste)
     expect(pasted.opened.deck.slides[1]!.elements).toMatchObject([{ kind: 'smartart', previewShapes: [{}, {}] }])
   }
+  // It grows with the diagram, and only with that.
+  const box = { x: 0, y: 0, cx: 18, cy: 27 }
+  await editDeck(opened, { op: 'setTransform', target: { slide: 0, el: opened.deck.slides[0]!.elements[0]!.id }, box })
+  const sizes = opened.deck.slides.map(({ elements: [el] }) => (el?.type === 'passthrough' ? el.previewShapes![0]!.transform.offset : el))
+  expect(sizes).toEqual([box, { x: 0, y: 0, cx: 9, cy: 9 }])
 })

@@ -3,6 +3,7 @@
 import type { ConnectionRef, ElementTransform, OpenedDeck, Slide } from '../../model'
 import { elementSpid, patchElementXfrm } from '../../writer'
 import { connectionPoint, lineEnds, withEnds, type LineEnd } from './connector-routes'
+import { stretchDiagram } from './diagrams'
 import { editElement, type ElementPlace } from './edit-element'
 
 /** An element and where it is to stand. */
@@ -18,6 +19,7 @@ export function moveElements(opened: OpenedDeck, slide: Slide, moves: readonly M
 }
 
 function moveElement(opened: OpenedDeck, slide: Slide, { transform, ...place }: Move): boolean {
+  stretchDiagram(opened, slide, place.el, transform.offset)
   return editElement(opened, { slide, ...place }, xml => patchElementXfrm({ transform }, xml))
 }
 

@@ -11,6 +11,7 @@ import {
   withStatedStyle,
   writeFitted,
 } from '../../writer'
+import { stretchDiagram } from '../elements/diagrams'
 import { resizeTable } from '../tables/sizes'
 
 /**
@@ -85,6 +86,7 @@ function stretch(opened: OpenedDeck, slide: Slide, from: SlideSize, isPasted = f
     const keepsShape = type === 'picture' && !isBackgroundLikeElement(element, from)
     const offset = keepsShape ? shrunk(old, scale) : stretched(old, scale, transform.rot)
     const el = slide.elements.find(candidate => candidate.id === id)!
+    stretchDiagram(opened, slide, el, offset)
     // A table is as large as its columns and rows, whatever its frame says.
     const size = el.type === 'table' ? resizeTable(opened, { slide, el }, offset) : undefined
     const placed = slide.elements.find(candidate => candidate.id === id)!
