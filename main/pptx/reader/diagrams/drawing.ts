@@ -6,7 +6,9 @@ import type { ParseContext } from '../parse-context'
 import { parseSpShape } from '../shapes/shapes'
 
 /** Shapes inside groups are not read. `textColors` are by the model ids of the shapes. */
-export function parseDiagramDrawing(xml: string, ctx: ParseContext, textColors: ReadonlyMap<string, string>): SlideElement[] {
+export function parseDiagramDrawing(xml: string, slide: ParseContext, textColors: ReadonlyMap<string, string>): SlideElement[] {
+  // Diagrams have styles of their own, whatever the presentation wants for other texts.
+  const { defaultTextStyle: _, ...ctx } = slide
   const drawing = rootOf(xml.replaceAll('<dsp:', '<p:').replaceAll('</dsp:', '</p:'))
   return findChildren(at(drawing, 'p:spTree'), 'p:sp').flatMap(shape => {
     const color = findChild(shape, 'p:txBody') && textColors.get(attr(shape, 'modelId') ?? '')

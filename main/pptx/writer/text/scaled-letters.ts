@@ -1,4 +1,4 @@
-// Letters that grow or shrink with their page, with what is measured by them: spacings, indents and tabs.
+// Letters that grow or shrink with their page, with what is measured by them: spacings, indents, tabs and the room around a text.
 
 import { ElementFinder, intAttr, setAttrs } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
@@ -8,6 +8,7 @@ import { LEVELS } from './level-styles'
 const LENGTHS: readonly (readonly [tag: string, ...attributes: string[]])[] = [
   ...['a:rPr', 'a:endParaRPr', 'a:defRPr'].map(tag => [tag, 'sz'] as const),
   ...['a:pPr', ...LEVELS].map(tag => [tag, 'marL', 'indent'] as const),
+  ['a:bodyPr', 'lIns', 'tIns', 'rIns', 'bIns'],
   ['a:spcPts', 'val'],
   ['a:buSzPts', 'val'],
   ['a:tab', 'pos'],
