@@ -1,13 +1,18 @@
-// What the program's own layouts are called. Files name them in English.
+// What the usual layouts are called. Most files name them in English.
 
 import type { OfferedLayout } from '../../../main/slides/host/channels'
 import type { SlidesKey } from '../strings'
 
-const OWN_LAYOUTS = new Map<string, SlidesKey>([
+const USUAL_LAYOUTS = new Map<string, SlidesKey>([
   ['Title Slide', 'layoutTitleSlide'],
   ['Title and Content', 'layoutTitleContent'],
   ['Section Header', 'layoutSectionHeader'],
   ['Two Content', 'layoutTwoContent'],
+  ['Comparison', 'layoutComparison'],
+  ['Content with Caption', 'layoutContentCaption'],
+  ['Picture with Caption', 'layoutPictureCaption'],
+  ['Title and Vertical Text', 'layoutVerticalText'],
+  ['Vertical Title and Text', 'layoutVerticalTitle'],
   ['Title Only', 'layoutTitleOnly'],
   ['Blank', 'layoutBlank'],
 ])
@@ -18,7 +23,7 @@ export function fullLayoutName({ name, master }: Pick<OfferedLayout, 'name' | 'm
 }
 
 export function layoutName(name: string, t: (key: SlidesKey) => string): string {
-  const key = OWN_LAYOUTS.get(name)
+  const key = USUAL_LAYOUTS.get(name)
   return key ? t(key) : name
 }
 

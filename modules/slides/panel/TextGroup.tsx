@@ -4,6 +4,7 @@ import { ChevronDown, ListIndentDecrease, ListIndentIncrease, PilcrowLeft } from
 import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
 import type { RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { textMargins } from '../../../main/slides/render/geometry'
+import { decodeSymbolText } from '../../../main/office-graphics/symbols'
 import { useStrings } from '../../../page/strings'
 import {
   Dropdown,
@@ -185,10 +186,12 @@ export function ParagraphGroup({ desk, commands }: { desk: SlidesDesk; commands:
     align = 'left',
   } = paragraph ?? {}
   const bulletNow = !bullet || bullet.type === 'none' ? 'none' : bullet.type === 'char' ? (bullet.char ?? '•') : 'number'
+  // Many signs stand at positions of fonts for symbols, which no other font has.
+  const shownSign = (sign: string): string => (sign === bulletNow && decodeSymbolText(bullet?.font, sign)) || sign
   const bullets = [
     { value: 'none', label: t('none') },
     { value: 'number', label: '1. 2. 3.' },
-    ...[...new Set([...BULLETS, ...(bulletNow.length <= 2 ? [bulletNow] : [])])].map(sign => ({ value: sign, label: sign })),
+    ...[...new Set([...BULLETS, ...(bulletNow.length <= 2 ? [bulletNow] : [])])].map(sign => ({ value: sign, label: shownSign(sign) })),
   ]
   /** Lines that began at the edge where one started to read go on doing so. */
   const turnAround = (): void => {
