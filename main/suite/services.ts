@@ -45,7 +45,7 @@ function serviceShell(
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
-    openPath: path => shell.openDocument(path),
+    openPath: (path, waiting) => shell.openDocument(path, waiting && { isBehind: !shell.isInFront(waiting) }),
     openNewDocument: start => shell.openTab('docs', start),
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>
@@ -59,6 +59,7 @@ function serviceShell(
     renameFile: (path, name) => renameFile(shell, path, name),
     openUrl: url => openOutside(shell.runtime.desktop, url),
     readableWebAddress: (page, address) => webAddresses.readable(page, address),
+    mayAddToMatter: async (page, path, matter) => (await import('../ai')).mayAddToMatter(shell.runtime.dialogs, page, path, matter),
     accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }
 }

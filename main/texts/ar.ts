@@ -259,6 +259,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'لم تذكر أنت هذا العنوان ولم يأتِ من بحث. سيعرف مالكه كل كلمة واردة فيه.',
     btnReadPage: 'قراءة',
     btnDontReadPage: 'عدم القراءة',
+    askAddToMatter: 'هل تريد إضافة «{name}» إلى «{project}»؟',
+    askAddToMatterDetail: 'سيتمكن كل من يعمل على هذه القضية من قراءته هناك.',
+    btnAddToMatter: 'إضافة',
   },
   update: {
     updTitle: 'تحديث البرنامج',

@@ -266,6 +266,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Weder Sie noch eine Suche haben diese Adresse genannt. Ihr Inhaber erfährt jedes Wort, das in ihr steht.',
     btnReadPage: 'Lesen',
     btnDontReadPage: 'Nicht lesen',
+    askAddToMatter: '„{name}“ zu „{project}“ legen?',
+    askAddToMatterDetail: 'Alle, die an dieser Sache arbeiten, können das Dokument dort lesen.',
+    btnAddToMatter: 'Hinzufügen',
   },
   update: {
     updTitle: 'Softwareaktualisierung',

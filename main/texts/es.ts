@@ -263,6 +263,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Ni usted ni una búsqueda han indicado esta dirección. Su propietario conocerá todas las palabras que contiene.',
     btnReadPage: 'Leer',
     btnDontReadPage: 'No leer',
+    askAddToMatter: '¿Añadir «{name}» a «{project}»?',
+    askAddToMatterDetail: 'Todos los que trabajan en este asunto podrán leerlo allí.',
+    btnAddToMatter: 'Añadir',
   },
   update: {
     updTitle: 'Actualización de software',

@@ -268,6 +268,9 @@ export const WORDS: HostWords = {
       'Ni vous ni une recherche n’avez indiqué cette adresse. Son propriétaire prend connaissance de chaque mot qui y figure.',
     btnReadPage: 'Lire',
     btnDontReadPage: 'Ne pas lire',
+    askAddToMatter: 'Ajouter « {name} » à « {project} » ?',
+    askAddToMatterDetail: 'Toutes les personnes qui travaillent sur ce dossier pourront le lire.',
+    btnAddToMatter: 'Ajouter',
   },
   update: {
     updTitle: 'Mise à jour du logiciel',

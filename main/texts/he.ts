@@ -258,6 +258,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'לא אתם ולא חיפוש ציינתם את הכתובת הזאת. בעליה ילמד כל מילה שמופיעה בה.',
     btnReadPage: 'קריאה',
     btnDontReadPage: 'לא לקרוא',
+    askAddToMatter: 'להוסיף את „{name}” אל „{project}”?',
+    askAddToMatterDetail: 'כל מי שעובד על התיק הזה יוכל לקרוא אותו שם.',
+    btnAddToMatter: 'הוספה',
   },
   update: {
     updTitle: 'עדכון תוכנה',

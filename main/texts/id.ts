@@ -261,6 +261,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Alamat ini tidak disebutkan oleh Anda maupun oleh pencarian. Pemiliknya akan mengetahui setiap kata di dalamnya.',
     btnReadPage: 'Baca',
     btnDontReadPage: 'Jangan baca',
+    askAddToMatter: 'Masukkan “{name}” ke “{project}”?',
+    askAddToMatterDetail: 'Semua orang yang menangani perkara ini dapat membacanya di sana.',
+    btnAddToMatter: 'Masukkan',
   },
   update: {
     updTitle: 'Pembaruan Perangkat Lunak',

@@ -266,6 +266,9 @@ export const WORDS: HostWords = {
       'Né lei né una ricerca avete indicato questo indirizzo. Il suo proprietario viene a conoscere ogni parola che contiene.',
     btnReadPage: 'Leggi',
     btnDontReadPage: 'Non leggere',
+    askAddToMatter: 'Aggiungere “{name}” a “{project}”?',
+    askAddToMatterDetail: 'Chiunque lavori a questa pratica potrà leggerlo.',
+    btnAddToMatter: 'Aggiungi',
   },
   update: {
     updTitle: 'Aggiornamento software',

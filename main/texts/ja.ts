@@ -261,6 +261,9 @@ export const WORDS: HostWords = {
       'このアドレスは、あなたが入力したものでも検索で見つかったものでもありません。アドレスに含まれる言葉はすべて所有者に伝わります。',
     btnReadPage: '読み取る',
     btnDontReadPage: '読み取らない',
+    askAddToMatter: '「{name}」を「{project}」に追加しますか?',
+    askAddToMatterDetail: 'この案件の担当者は全員、その文書を読めるようになります。',
+    btnAddToMatter: '追加',
   },
   update: {
     updTitle: 'ソフトウェア・アップデート',

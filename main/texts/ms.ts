@@ -260,6 +260,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Alamat ini tidak dinyatakan oleh anda atau oleh carian. Pemiliknya akan mengetahui setiap perkataan di dalamnya.',
     btnReadPage: 'Baca',
     btnDontReadPage: 'Jangan baca',
+    askAddToMatter: 'Masukkan “{name}” ke dalam “{project}”?',
+    askAddToMatterDetail: 'Semua yang mengendalikan perkara ini boleh membacanya di sana.',
+    btnAddToMatter: 'Masukkan',
   },
   update: {
     updTitle: 'Kemas Kini Perisian',

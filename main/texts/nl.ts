@@ -264,6 +264,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'U noch een zoekopdracht heeft dit adres genoemd. De eigenaar krijgt elk woord te zien dat erin staat.',
     btnReadPage: 'Lezen',
     btnDontReadPage: 'Niet lezen',
+    askAddToMatter: '‘{name}’ toevoegen aan ‘{project}’?',
+    askAddToMatterDetail: 'Iedereen die aan deze zaak werkt, kan het daar lezen.',
+    btnAddToMatter: 'Toevoegen',
   },
   update: {
     updTitle: 'Software-update',

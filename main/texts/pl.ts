@@ -262,6 +262,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Tego adresu nie podał ani użytkownik, ani wyszukiwarka. Jego właściciel pozna każde słowo, które w nim stoi.',
     btnReadPage: 'Odczytaj',
     btnDontReadPage: 'Nie odczytuj',
+    askAddToMatter: 'Dodać „{name}” do „{project}”?',
+    askAddToMatterDetail: 'Każdy, kto pracuje nad tą sprawą, będzie mógł to przeczytać.',
+    btnAddToMatter: 'Dodaj',
   },
   update: {
     updTitle: 'Aktualizacja programu',

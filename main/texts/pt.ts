@@ -267,6 +267,9 @@ export const WORDS: HostWords = {
       'Nem o utilizador nem uma pesquisa indicaram este endereço. O seu proprietário fica a conhecer todas as palavras que nele constam.',
     btnReadPage: 'Ler',
     btnDontReadPage: 'Não ler',
+    askAddToMatter: 'Colocar «{name}» em «{project}»?',
+    askAddToMatterDetail: 'Todos os que trabalham neste assunto poderão lê-lo ali.',
+    btnAddToMatter: 'Colocar',
   },
   update: {
     updTitle: 'Atualização do programa',

@@ -260,6 +260,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Этот адрес не указали ни вы, ни поиск. Его владелец узнает каждое слово, которое в нём стоит.',
     btnReadPage: 'Прочитать',
     btnDontReadPage: 'Не читать',
+    askAddToMatter: 'Добавить «{name}» в «{project}»?',
+    askAddToMatterDetail: 'Документ смогут прочитать все, кто работает над этим делом.',
+    btnAddToMatter: 'Добавить',
   },
   update: {
     updTitle: 'Обновление программы',

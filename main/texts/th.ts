@@ -258,6 +258,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'ที่อยู่นี้ไม่ได้มาจากคุณหรือจากการค้นหา เจ้าของที่อยู่จะรู้ทุกคำที่อยู่ในนั้น',
     btnReadPage: 'อ่าน',
     btnDontReadPage: 'ไม่อ่าน',
+    askAddToMatter: 'ใส่ “{name}” ลงใน “{project}” หรือไม่',
+    askAddToMatterDetail: 'ทุกคนที่ทำงานในเรื่องนี้จะอ่านเอกสารได้',
+    btnAddToMatter: 'ใส่',
   },
   update: {
     updTitle: 'อัปเดตซอฟต์แวร์',

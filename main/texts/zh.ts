@@ -256,6 +256,9 @@ export const WORDS: HostWords = {
     askReadPageDetail: '此地址既不是您输入的，也不是搜索得到的。地址的所有者会看到其中的每一个字。',
     btnReadPage: '读取',
     btnDontReadPage: '不读取',
+    askAddToMatter: '将“{name}”放入“{project}”？',
+    askAddToMatterDetail: '处理此案件的每个人都可以在那里阅读它。',
+    btnAddToMatter: '放入',
   },
   update: {
     updTitle: '软件更新',

@@ -7,7 +7,15 @@ import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../.
 import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
 import type { Texts } from '../../page/strings'
-import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
+import {
+  readTextTool,
+  runTool,
+  sourceOf,
+  type AssistantDocument,
+  type AssistantTool,
+  type TextSource,
+  type RunningAnswer,
+} from './document-tools'
 import { History, type Attachment, type ChatMessage, type ToolUse } from './history'
 import { instructions, startOf } from './instructions'
 import { streamAnswer } from './pieces'
@@ -240,10 +248,14 @@ export class Conversation {
 
   async #runTools(tools: readonly AssistantTool[], calls: readonly AiToolCall[], answer: ChatMessage) {
     const results = []
-    for (const call of calls) {
-      answer.activity = tools.find(({ name }) => name === call.name)?.label
+    const say = (activity: string | undefined): void => {
+      answer.activity = activity
       this.#showSoon()
-      results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, this)) })
+    }
+    const running: RunningAnswer = { stopped: this.stopped, stop: () => this.stop(), say }
+    for (const call of calls) {
+      say(tools.find(({ name }) => name === call.name)?.label)
+      results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, running)) })
       if (this.stopped.aborted) break
     }
     delete answer.activity

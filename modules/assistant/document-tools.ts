@@ -25,6 +25,8 @@ export interface AssistantDocument {
 export interface RunningAnswer {
   readonly stopped: AbortSignal
   stop(): void
+  /** In place of the tool's label, while it works. */
+  readonly say: (activity: string) => void
 }
 
 export interface AssistantTool extends AgentToolDef {

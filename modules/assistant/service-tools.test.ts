@@ -2,10 +2,13 @@ import { expect, test, vi } from 'vitest'
 import type { AssistantApi } from '../../bridge'
 import { serviceTools } from './service-tools'
 
-function run(name: string, input: Record<string, unknown>, api: Partial<AssistantApi>, stopping = new AbortController()) {
+const say = vi.fn()
+
+function run(name: string, input: Record<string, unknown>, given: Partial<AssistantApi>, stopping = new AbortController()) {
+  const api = { onDraftingProgress: () => () => undefined, ...given }
   const document = { name: 'Lease.docx', readText: () => 'A penalty is due without limit.' }
   const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
-  return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort() })
+  return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort(), say })
 }
 
 test('a review is followed to its end, and a refusal tells the model what to do', async () => {
@@ -40,4 +43,19 @@ test('nobody waits for the service once the answer is stopped, and its work is c
   stopping.abort()
   await expect(drafted).rejects.toThrow('stopped')
   expect(cancelDrafting.mock.calls).toEqual([[(startDrafting.mock.calls[0] as unknown[])[1]]])
+})
+
+test('a draft tells which part is being written', async () => {
+  const listeners = new Set<Parameters<AssistantApi['onDraftingProgress']>[0]>()
+  const onDraftingProgress: AssistantApi['onDraftingProgress'] = listener => {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
+  }
+  const startDrafting = async (_wish: unknown, token?: string) => {
+    const progress = { taskId: 1, stage: 'writing', currentHeading: 'Rent', sectionsDone: 1, sectionsTotal: 3 }
+    for (const listener of listeners) for (const told of ['another', token]) listener({ ...progress, token: told! })
+    return { outcome: 'completed', taskId: 1, documentId: 'd', isOpen: true } as const
+  }
+  await run('draft_long_document', { instructions: 'A lease' }, { onDraftingProgress, startDrafting })
+  expect([say.mock.calls, listeners.size]).toEqual([[['draftingPart']], 0])
 })

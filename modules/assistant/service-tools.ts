@@ -46,6 +46,23 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       run: async ({ id, from }) => told(await api.projectDocumentText(String(id), Number(from) || 0, TEXT_CHARS)),
     },
     {
+      name: 'read_matter_chats',
+      description: 'Tells what the user has asked about this matter in other conversations, and what he was answered.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => told(await api.projectChats(await project())),
+    },
+    {
+      name: 'add_to_matter',
+      description: 'Puts the open document, as it was saved last, into the matter that it belongs to. The user is asked first.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => {
+        await project()
+        const { status } = await api.uploadToProject(null)
+        if (status === 'error') throw new Error('It was not put there: the user did not want it, or the document has never been saved')
+        return 'The document is in the matter now.'
+      },
+    },
+    {
       name: 'search_precedents',
       description: 'Searches the firm’s library for similar clauses and documents. Name the document that a quotation comes from.',
       inputSchema: argumentsOf({ query: TEXT }),
@@ -80,16 +97,33 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       },
     },
     {
+      name: 'list_forms',
+      description: 'Lists the firm’s own forms, whose structure a long document can follow.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => JSON.stringify(await api.structureTemplates()),
+    },
+    {
       name: 'draft_long_document',
       description:
-        'Has the service write a long document, such as a claim or a contract, section by section. It takes some minutes; the result lies among the user’s documents of the service. Write short texts yourself.',
+        'Has the service write a long document, such as a claim or a contract, section by section. It takes some minutes, and opens when it is done. Write short texts yourself. For parties of whom only the tax number is known, ask check_company first.',
       inputSchema: argumentsOf(
-        { instructions: { ...TEXT, description: 'All that the document must say' } },
-        { task_id: { type: 'integer', description: 'To answer the questions of an earlier call' } },
+        { instructions: { ...TEXT, description: 'All that the document must say, with the details of its parties' } },
+        {
+          form_id: { type: 'integer', description: 'As list_forms gives it, when the document shall follow one of the firm’s forms' },
+          task_id: { type: 'integer', description: 'To answer the questions of an earlier call' },
+        },
       ),
-      run: async ({ instructions, task_id: taskId }, { stopped }) => {
-        const wish = { instructions: String(instructions), continueTaskId: Number(taskId) || null }
-        return JSON.stringify(await api.startDrafting(wish, tokenFor(stopped, api.cancelDrafting)))
+      run: async ({ instructions, form_id: formId, task_id: taskId }, { stopped, say }) => {
+        const token = tokenFor(stopped, api.cancelDrafting)
+        const endTelling = api.onDraftingProgress(({ token: told, currentHeading: heading, sectionsDone = 0, sectionsTotal: total }) => {
+          if (told === token && heading && total) say(t('draftingPart', { heading, number: Math.min(sectionsDone + 1, total), total }))
+        })
+        const wish = {
+          instructions: String(instructions),
+          libraryTemplateId: Number(formId) || null,
+          continueTaskId: Number(taskId) || null,
+        }
+        return JSON.stringify(await api.startDrafting(wish, token).finally(endTelling))
       },
     },
     {

@@ -48,6 +48,7 @@ export function fakeServiceShell(): ServiceShell {
     renameFile: async () => false,
     openUrl: () => undefined,
     readableWebAddress: async (_, address) => address,
+    mayAddToMatter: async () => true,
     accountChanged: () => undefined,
   }
 }

@@ -58,7 +58,8 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     searchProject: form<(uuid: string, query: string) => ProjectResult<ProjectSearch>>(),
     projectDocumentText: form<(docId: string, offset?: number, limit?: number) => ProjectResult<ProjectDocumentText>>(),
     projectChats: form<(uuid: string) => ChatDigestResult>(),
-    uploadToProject: form<(localPath: string, folderId?: number | null, role?: 'subject' | 'template') => CloudUploadResult>(),
+    /** Null: the document of the tab, as it was saved last. The user is asked first, since everybody who works there can read it. */
+    uploadToProject: form<(localPath: string | null, folderId?: number | null, role?: 'subject' | 'template') => CloudUploadResult>(),
 
     /** Answered when the task has ended, or asks the user something. The token names it, so that it can be cancelled. */
     startDrafting: form<(input: Partial<DraftingStartInput>, token?: string) => DraftingOutcome>(),

@@ -40,7 +40,7 @@ export function answerCounterpartyRequests(desk: ServiceDesk): void {
 
   answerRegistryRequests(runtime.channels, service.registry, {
     projectOfSender: (page, claimed) => desk.projectOfSender(page, claimed),
-    projectName: uuid => service.projects.listProjectsCached()?.projects.find(project => project.uuid === uuid)?.name ?? null,
+    projectName: uuid => service.projects.nameOf(uuid),
     grantPaths: grantKestroPaths,
     authorizedPath: (page, path) => desk.authorizedPath(page, path),
     openReport: path => shell.openReportPdf(path),

@@ -31,6 +31,7 @@ import type { ServiceDesk } from './surroundings'
 const NOT_ALLOWED =
   'no search has given this address, and the user does not want it to be read (it must be a public http(s) page); search the web, or go on without it'
 const NOT_PRESSED = { ok: false, code: 'failed' } as const
+const UPLOAD_FAILED = { status: 'error', code: 'failed' } as const
 const INVALID = { ok: false, code: 'invalid', message: null } as const
 
 export function answerTemplateRequests(desk: ServiceDesk): void {
@@ -81,6 +82,12 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
   })
 }
 
+/** In a tab beside that of the page, which the user may write in by now. */
+async function openDraft(desk: ServiceDesk, page: Page, id: string): Promise<boolean> {
+  const opened = await desk.service.documents.openCloudDocument(id, { projectUuid: desk.projectOf(page) })
+  return opened.status === 'opened' && desk.shell.openPath(opened.localPath, page)
+}
+
 export function answerToolRequests(desk: ServiceDesk): void {
   const { client, runtime, service, shell } = desk
   const { documents, projects, registry, texts } = service
@@ -107,19 +114,21 @@ export function answerToolRequests(desk: ServiceDesk): void {
     ),
     projectChats: shaped(NOT_FOUND, [projectUuid], (_, uuid) => chatDigest(client, uuid)),
     uploadToProject: taken([asGiven, asGiven, asGiven], async (page, path, folder, role) => {
-      const file = desk.authorizedPath(page, path)
+      const file = desk.authorizedPath(page, path ?? shell.tabFilePath(page))
       const project = desk.projectOf(page)
-      if (!file || !project) return { status: 'error', code: 'failed' } as const
+      if (!file || !project || !(await shell.mayAddToMatter(page, file, projects.nameOf(project) ?? ''))) return UPLOAD_FAILED
       const folderId = numberOf(folder) > 0 ? numberOf(folder) : null
       return documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
     }),
 
     startDrafting: taken([draftingStartInput, workToken], async (page, input, token) => {
-      const tell = (progress: DraftingProgress) => desk.tellPages(SERVICE_TOOLS.events.draftingProgress, progress)
+      const tell = (progress: DraftingProgress) =>
+        desk.tellPages(SERVICE_TOOLS.events.draftingProgress, { ...progress, ...(token && { token }) })
       const cancelling = new AbortController()
       if (token) drafts.set(token, cancelling)
       try {
-        return await startDrafting(client, { ...input, projectUuid: desk.projectOf(page) }, tell, cancelling.signal)
+        const outcome = await startDrafting(client, { ...input, projectUuid: desk.projectOf(page) }, tell, cancelling.signal)
+        return outcome.outcome === 'completed' ? { ...outcome, isOpen: await openDraft(desk, page, outcome.documentId) } : outcome
       } finally {
         if (token) drafts.delete(token)
       }

@@ -8,8 +8,8 @@ import type { LegalService } from '../service'
 
 /** What the shell does for the service. */
 export interface ServiceShell {
-  /** In the editor of its kind. False when none took it. */
-  openPath(path: string): Promise<boolean>
+  /** In the editor of its kind. False when none took it. It stays behind when the user has left the page that waited for it. */
+  openPath(path: string, waiting?: Page): Promise<boolean>
   /** A new Word document; the source holds what it begins with. */
   openNewDocument(start?: { title: string; source: string }): Promise<View | undefined>
   /** In a tab for PDF files; one that shows the file already loads it again. */
@@ -24,6 +24,8 @@ export interface ServiceShell {
   openUrl(url: string): void
   /** The address, when it may be read for the assistant: others could carry words to their owner. */
   readableWebAddress(page: Page, address: string): Promise<string | undefined>
+  /** Whether the user wants the file to be where all who work on the matter read it. */
+  mayAddToMatter(page: Page, path: string, matter: string): Promise<boolean>
   /** Another user is signed in, or nobody. */
   accountChanged(): void
 }

@@ -78,6 +78,11 @@ export class ServiceProjects {
     return this.#bound ? this.#kept.page(this.#bound.owner) : null
   }
 
+  /** As the list told it last. */
+  nameOf(uuid: string): string | null {
+    return this.listProjectsCached()?.projects.find(project => project.uuid === uuid)?.name ?? null
+  }
+
   async projectContext(project: string): Promise<ProjectResult<ServiceProjectContext>> {
     const uuid = projectUuid(project)
     if (!uuid) return NOT_FOUND

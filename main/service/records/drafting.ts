@@ -14,6 +14,8 @@ export interface DraftingStartInput {
 /** As the service tells it after each look at the task. */
 export interface DraftingProgress {
   taskId: number
+  /** Of the request that waits for it, where that has one. */
+  token?: string
   stage: string
   sectionsDone?: number
   sectionsTotal?: number

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'جارٍ التفكير…',
   readingText: 'جارٍ قراءة النص…',
   askingService: 'جارٍ سؤال {service}…',
+  draftingPart: 'يكتب {service} «{heading}» ({number} من {total})…',
   searchingWeb: 'جارٍ البحث في الويب…',
   writing: 'جارٍ الكتابة…',
   makingDocument: 'جارٍ إنشاء مستند…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Denkt nach…',
   readingText: 'Liest den Text…',
   askingService: '{service} wird gefragt…',
+  draftingPart: '{service} schreibt „{heading}“ ({number} von {total})…',
   searchingWeb: 'Sucht im Web…',
   writing: 'Schreibt…',
   makingDocument: 'Ein Dokument wird erstellt…',

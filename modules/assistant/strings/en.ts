@@ -15,6 +15,7 @@ export const WORDS = {
   thinking: 'Thinking…',
   readingText: 'Reading the text…',
   askingService: 'Asking {service}…',
+  draftingPart: '{service} is writing “{heading}” ({number} of {total})…',
   searchingWeb: 'Searching the web…',
   writing: 'Writing…',
   makingDocument: 'Making a document…',

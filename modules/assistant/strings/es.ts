@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Pensando…',
   readingText: 'Leyendo el texto…',
   askingService: 'Consultando {service}…',
+  draftingPart: '{service} está escribiendo «{heading}» ({number} de {total})…',
   searchingWeb: 'Buscando en la web…',
   writing: 'Escribiendo…',
   makingDocument: 'Creando un documento…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Réflexion…',
   readingText: 'Lecture du texte…',
   askingService: 'Consultation de {service}…',
+  draftingPart: '{service} rédige « {heading} » ({number} sur {total})…',
   searchingWeb: 'Recherche sur le Web…',
   writing: 'Rédaction…',
   makingDocument: 'Création d’un document…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'חושב…',
   readingText: 'קורא את הטקסט…',
   askingService: 'שואל את {service}…',
+  draftingPart: '{service} כותב את „{heading}” ({number} מתוך {total})…',
   searchingWeb: 'מחפש באינטרנט…',
   writing: 'כותב…',
   makingDocument: 'יוצר מסמך…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'सोच रहा है…',
   readingText: 'पाठ पढ़ रहा है…',
   askingService: '{service} से पूछा जा रहा है…',
+  draftingPart: '{service} “{heading}” लिख रहा है ({total} में से {number})…',
   searchingWeb: 'वेब पर खोज रहा है…',
   writing: 'लिख रहा है…',
   makingDocument: 'दस्तावेज़ बनाया जा रहा है…',

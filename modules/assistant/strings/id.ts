@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Berpikir…',
   readingText: 'Membaca teks…',
   askingService: 'Bertanya kepada {service}…',
+  draftingPart: '{service} sedang menulis “{heading}” ({number} dari {total})…',
   searchingWeb: 'Mencari di web…',
   writing: 'Menulis…',
   makingDocument: 'Membuat dokumen…',

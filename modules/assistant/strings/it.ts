@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Sto riflettendo…',
   readingText: 'Lettura del testo…',
   askingService: 'Consultazione di {service}…',
+  draftingPart: '{service} sta scrivendo «{heading}» ({number} di {total})…',
   searchingWeb: 'Ricerca sul Web…',
   writing: 'Scrittura in corso…',
   makingDocument: 'Creazione di un documento…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: '考えています…',
   readingText: 'テキストを読んでいます…',
   askingService: '{service} に問い合わせ中…',
+  draftingPart: '{service} が「{heading}」を作成しています ({number}/{total})…',
   searchingWeb: 'ウェブを検索しています…',
   writing: '作成中…',
   makingDocument: '文書を作成しています…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: '생각하는 중…',
   readingText: '텍스트를 읽는 중…',
   askingService: '{service}에 문의 중…',
+  draftingPart: '{service}에서 “{heading}” 작성 중({number}/{total})…',
   searchingWeb: '웹을 검색하는 중…',
   writing: '작성 중…',
   makingDocument: '문서를 만드는 중…',

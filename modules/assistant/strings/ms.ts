@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Sedang berfikir…',
   readingText: 'Sedang membaca teks…',
   askingService: 'Bertanya kepada {service}…',
+  draftingPart: '{service} sedang menulis “{heading}” ({number} daripada {total})…',
   searchingWeb: 'Sedang mencari di web…',
   writing: 'Menulis…',
   makingDocument: 'Mencipta dokumen…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Denkt na…',
   readingText: 'Leest de tekst…',
   askingService: '{service} wordt gevraagd…',
+  draftingPart: '{service} schrijft ‘{heading}’ ({number} van {total})…',
   searchingWeb: 'Zoekt op het web…',
   writing: 'Bezig met schrijven…',
   makingDocument: 'Er wordt een document gemaakt…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Zastanawiam się…',
   readingText: 'Czytam tekst…',
   askingService: 'Pytanie do {service}…',
+  draftingPart: '{service} pisze „{heading}” ({number} z {total})…',
   searchingWeb: 'Szukam w sieci…',
   writing: 'Pisanie…',
   makingDocument: 'Tworzenie dokumentu…',

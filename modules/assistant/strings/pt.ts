@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'A pensar…',
   readingText: 'A ler o texto…',
   askingService: 'A consultar o {service}…',
+  draftingPart: 'O {service} está a escrever «{heading}» ({number} de {total})…',
   searchingWeb: 'A procurar na web…',
   writing: 'A escrever…',
   makingDocument: 'A criar um documento…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'Думаю…',
   readingText: 'Читаю текст…',
   askingService: 'Запрос в {service}…',
+  draftingPart: '{service} пишет «{heading}» ({number} из {total})…',
   searchingWeb: 'Ищу в интернете…',
   writing: 'Пишет…',
   makingDocument: 'Создаёт документ…',

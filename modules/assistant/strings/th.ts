@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'กำลังคิด…',
   readingText: 'กำลังอ่านข้อความ…',
   askingService: 'กำลังถาม {service}…',
+  draftingPart: '{service} กำลังเขียน “{heading}” ({number} จาก {total})…',
   searchingWeb: 'กำลังค้นหาในเว็บ…',
   writing: 'กำลังเขียน…',
   makingDocument: 'กำลังสร้างเอกสาร…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: '正在思考…',
   readingText: '正在閱讀文字…',
   askingService: '正在詢問 {service}…',
+  draftingPart: '{service} 正在撰寫「{heading}」（第 {number} 部分，共 {total} 部分）…',
   searchingWeb: '正在搜尋網頁…',
   writing: '正在撰寫…',
   makingDocument: '正在建立文件…',

@@ -17,6 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: '正在思考…',
   readingText: '正在阅读文本…',
   askingService: '正在询问 {service}…',
+  draftingPart: '{service} 正在撰写“{heading}”（第 {number} 部分，共 {total} 部分）…',
   searchingWeb: '正在搜索网页…',
   writing: '正在撰写…',
   makingDocument: '正在创建文档…',

@@ -84,7 +84,7 @@ function suggestIn(file: OpenedFile, changes: readonly object[]): string | Promi
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', onSuggested: () => undefined })
-  return tool.run({ changes }, { stopped: new AbortController().signal, stop: () => undefined })
+  return tool.run({ changes }, { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined })
 }
 
 test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
