@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { activeBrand } from '../common'
 import { SETTINGS_FILE_NAME, readAppSettings } from './files/settings'
-import { type RuntimeOptions, begin } from '../runtime/begin'
+import { BrowserStartError, type RuntimeOptions, begin } from '../runtime/begin'
 
 // Tried by the updater before a new version takes the place of the old one.
 if (process.argv.includes('--self-test')) {
@@ -27,7 +27,8 @@ try {
   const { startSuite } = await import('./suite')
   await startSuite(beginning)
 } catch (error) {
-  console.error('The program cannot start:', error)
+  // What is missing on the computer needs no list of the program's functions.
+  console.error('The program cannot start:', error instanceof BrowserStartError ? error.message : error)
   const { tellFailedStart } = await import('./shell')
   // Without a browser or a display nothing can be shown.
   await tellFailedStart(options, error).catch(() => undefined)

@@ -8,6 +8,8 @@ import type { Browser } from './protocol'
 import { type LaunchOptions, launchBrowser } from './launch'
 import type { Size } from './types'
 
+export { BrowserStartError } from './protocol'
+
 export interface RuntimeOptions {
   /** What is shipped beside the program. */
   resources: string

@@ -34,7 +34,7 @@ export interface Browser {
   end(): Promise<void>
 }
 
-class BrowserStartError extends Error {
+export class BrowserStartError extends Error {
   override readonly name = 'BrowserStartError'
 }
 
@@ -84,7 +84,10 @@ const FOLDER_IN_USE = 21
 
 /** Resolves at once: calls wait in the pipe until the browser reads them. */
 export function startBrowser({ profileFolder, fonts, isHeadless, isDark = false, flags = [] }: BrowserOptions): Browser {
-  if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
+  if (!isHeadless && !hasDisplay())
+    throw new BrowserStartError(
+      'There is no display to open a window on. Start it in a desktop session, or give it a display with "xvfb-run".',
+    )
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     env: { ...environment(), ...(isDark && DARK), ...(fonts !== undefined && ownFonts(fonts, profileFolder)) },

@@ -1,2 +1,2 @@
-export { endForgotten, startBrowser, type Browser, type BrowserEnd } from './browser'
+export { BrowserStartError, endForgotten, startBrowser, type Browser, type BrowserEnd } from './browser'
 export { ProtocolError, ignoreGone, type Session } from './client'

@@ -1,8 +1,10 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { activeBrand } from '../../common'
+import { ROOT } from '../../tools/prepare.mjs'
 import { startAgain } from '../fakes/program'
 import { readPort, runningProfile, untilThere } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
@@ -27,4 +29,13 @@ test('a program that cannot have its folder says so in a window', async () => {
     .click()
     .catch(() => undefined)
   expect(await ended).toBe(1)
+})
+
+test.runIf(process.platform === 'linux')('a computer without a display is told what is missing, in one sentence', () => {
+  const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, DOVETRAIL_TEST: _test, ...env } = process.env
+  const { status, stderr } = spawnSync(process.execPath, [join(ROOT, 'build/main/start.js')], {
+    env: { ...env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'no-display') },
+    encoding: 'utf8',
+  })
+  expect([status, stderr.trimEnd().split('\n')]).toEqual([1, [expect.stringMatching(/^The program cannot start: There is no display/)]])
 })

@@ -1,11 +1,25 @@
 // Makes a template of the open document, and then shows it among the others.
 
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog } from '../../../page/ui'
 import type { DocsDesk } from '../desk/desk'
+import { SignInFirst } from './SignInFirst'
+import { TEMPLATE_STRINGS } from './strings'
 import { TemplateForm } from './TemplateForm'
 import { useTemplateWork } from './use-template-work'
+import { useTemplates } from './use-templates'
 
 export function SaveTemplateDialog({ api, session, view, onClose }: DocsDesk & { onClose: () => void }) {
+  const t = useStrings(TEMPLATE_STRINGS)
+  const { failure } = useTemplates(api)
   const { error, isBusy, run } = useTemplateWork()
+  if (failure === 'templateNotSignedIn') {
+    return (
+      <Dialog title={t('saveAsTemplate')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
+        <SignInFirst api={api} />
+      </Dialog>
+    )
+  }
   return (
     <TemplateForm
       title="saveAsTemplate"
@@ -13,7 +27,6 @@ export function SaveTemplateDialog({ api, session, view, onClose }: DocsDesk & {
       hint="templateIsCopy"
       error={error}
       isBusy={isBusy}
-      onSignIn={error === 'templateNotSignedIn' ? () => void api.openAssistantSettings() : undefined}
       onCancel={onClose}
       onSubmit={async input => {
         const added = await run(async () => {

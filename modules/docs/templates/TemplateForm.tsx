@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { KESTRO_INPUT_MAX } from '../../../common/service-input'
 import type { FileTemplateCategory, FileTemplateInput, FileTemplateKind } from '../../../main/service/records/file-templates'
 import { useStrings } from '../../../page/strings'
-import { Button, Dropdown, FormDialog, TextField } from '../../../page/ui'
+import { Dropdown, FormDialog, TextField } from '../../../page/ui'
 import { TEMPLATE_STRINGS, type TemplateTextKey } from './strings'
 import { CATEGORY_KEYS, KIND_KEYS } from './words'
 import './templates.css'
@@ -15,13 +15,11 @@ export interface TemplateFormProps {
   hint?: TemplateTextKey
   error?: TemplateTextKey
   isBusy: boolean
-  /** Where all that is missing is a sign-in. */
-  onSignIn?: () => void
   onCancel: () => void
   onSubmit: (input: FileTemplateInput) => void
 }
 
-export function TemplateForm({ title, first, hint, error, isBusy, onSignIn, onCancel, onSubmit }: TemplateFormProps) {
+export function TemplateForm({ title, first, hint, error, isBusy, onCancel, onSubmit }: TemplateFormProps) {
   const t = useStrings(TEMPLATE_STRINGS)
   const [input, setInput] = useState(first)
   const change = (changes: Partial<FileTemplateInput>): void => setInput(known => ({ ...known, ...changes }))
@@ -33,7 +31,6 @@ export function TemplateForm({ title, first, hint, error, isBusy, onSignIn, onCa
       isIncomplete={input.title.trim() === ''}
       isChanged={input !== first}
       isBusy={isBusy}
-      moreActions={onSignIn && <Button onClick={onSignIn}>{t('templateSignIn')}</Button>}
       onCancel={onCancel}
       onSubmit={() => onSubmit(input)}
     >

@@ -1,15 +1,17 @@
 // The user's templates: a press begins a new document with one. The menu of each changes it.
 
 import { Ellipsis } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { FileTemplateEntry } from '../../../main/service/records/file-templates'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, IconButton, MenuButton, MenuItem, MenuLine, MenuSwitch, Spinner } from '../../../page/ui'
-import { TEMPLATE_STRINGS, type TemplateTextKey } from './strings'
+import { TEMPLATE_STRINGS } from './strings'
 import type { DocsDesk } from '../desk/desk'
+import { SignInFirst } from './SignInFirst'
 import { TemplateForm } from './TemplateForm'
 import { useTemplateWork } from './use-template-work'
-import { CATEGORY_KEYS, ERROR_KEYS } from './words'
+import { useTemplates } from './use-templates'
+import { CATEGORY_KEYS } from './words'
 import './templates.css'
 
 type Step = { kind: 'details' | 'remove'; template: FileTemplateEntry }
@@ -82,17 +84,13 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
         </>
       }
     >
-      {error && (
+      {isSignedOut && <SignInFirst api={api} />}
+      {error && !isSignedOut && (
         <div className="template-problem">
-          <p className={isSignedOut ? undefined : 'template-error'} role="alert">
+          <p className="template-error" role="alert">
             {t(error)}
           </p>
-          {isSignedOut && (
-            <Button look="primary" onClick={() => void api.openAssistantSettings()}>
-              {t('templateSignIn')}
-            </Button>
-          )}
-          {!isSignedOut && failure && <Button onClick={load}>{t('tryAgain')}</Button>}
+          {failure && <Button onClick={load}>{t('tryAgain')}</Button>}
         </div>
       )}
       {!templates && !error && <Spinner />}
@@ -124,31 +122,4 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
       </ul>
     </Dialog>
   )
-}
-
-interface Templates {
-  /** Nothing before the first answer. */
-  templates?: readonly FileTemplateEntry[]
-  failure?: TemplateTextKey
-  load: () => void
-}
-
-/** They follow every change, also those made elsewhere and a sign-in. */
-function useTemplates(api: DocsDesk['api']): Templates {
-  const [known, setKnown] = useState<Omit<Templates, 'load'>>({})
-  const load = useCallback(() => {
-    api.listFileTemplates().then(
-      answer =>
-        setKnown(answer.ok ? { templates: answer.value } : { failure: answer.code === 'canceled' ? undefined : ERROR_KEYS[answer.code] }),
-      (broken: unknown) => {
-        console.error('The templates could not be read.', broken)
-        setKnown({ failure: 'templateFailed' })
-      },
-    )
-  }, [api])
-  useEffect(() => {
-    load()
-    return api.onFileTemplatesChanged(load)
-  }, [api, load])
-  return { ...known, load }
 }
