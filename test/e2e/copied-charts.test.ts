@@ -31,8 +31,9 @@ const CHART = buildChartSpaceXml({ kind: 'line', title: 'Costs', ...DATA }, 'rId
 let program: StartedProgram
 beforeAll(async () => {
   const relationship = `<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/chart" Target="charts/chart1.xml"/></Relationships>`
+  // There is no text that a cursor could stand in.
   const block =
-    '<w:p><w:r><w:t>Costs</w:t></w:r></w:p><w:p><w:r><w:drawing><wp:inline><wp:extent cx="3810000" cy="1905000"/><a:graphic><a:graphicData><c:chart r:id="rId1"/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+    '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="3810000" cy="1905000"/><a:graphic><a:graphicData><c:chart r:id="rId1"/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
   writeFileSync(letter, await docxBytes(block, { 'word/_rels/document.xml.rels': relationship, 'word/charts/chart1.xml': CHART }))
   writeFileSync(pitch, await pptxBytes({ slides: [''] }))
   writeFileSync(book, await buildXlsx({ sheets: { Fees: '' } }))

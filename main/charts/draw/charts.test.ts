@@ -574,3 +574,12 @@ test('a surface is seen from an angle or from above', () => {
     expect(chart.paths!.every(({ d }) => !/NaN|Infinity/.test(d))).toBe(true)
   }
 })
+
+test('series beyond the accents of the theme have shades of their own', () => {
+  const colors = (count: number) => {
+    const { bars } = draw({ categories: ['a'], series: Array.from({ length: count }, () => ({ values: [1] })) })
+    return bars.map(({ color }) => color)
+  }
+  expect(colors(6)[0]).toBe('#4472C4')
+  expect(new Set(colors(18)).size).toBe(18)
+})

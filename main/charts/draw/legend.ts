@@ -24,7 +24,7 @@ export interface Legend {
 /** In sizes of the letters: the keys that names stand behind, the free room after them, and the rows. */
 const SWATCH = 0.5
 const LINE = 1.6
-const GAP = 0.5
+const GAP = 0.8
 const ROW = 1.5
 const BESIDE_KEY = 4
 const BESIDE_PLOT = 8

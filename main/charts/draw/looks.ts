@@ -1,23 +1,13 @@
 // The colours and dashes of charts. Their dashes are others than those of shapes.
 
-import { contrast, hexRgb, lumRgb, rgbHex } from '../../office-graphics/colors'
+import { contrast, hexRgb, rgbHex, shadeLight, tintLight } from '../../office-graphics/colors'
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
 
 /** Between the bars of two categories, in percent of a bar. */
 export const DEFAULT_GAP_PCT = 150
 
-/** Factors of the lightness, and what is added to it. */
-const ROUNDS = [
-  [1, 0],
-  [0.6, 0],
-  [0.8, 0.2],
-  [0.8, 0],
-  [0.6, 0.4],
-  [0.5, 0],
-  [0.7, 0.3],
-  [0.7, 0],
-  [0.5, 0.5],
-] as const
+/** How far the shades of one accent reach to either side. */
+const SHADES = 0.7
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
@@ -45,17 +35,20 @@ export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesMode
   return { widthPx, ...(dash && { dash: dashArray(dash, widthPx) }) }
 }
 
-/** Of the theme, for what has none of its own. Where there are more of these than accents, each further round has other shades. */
-export function paletteColor({ themePalette }: ChartModel, index: number): string {
+/** Of the theme, for one of `count` without a colour of its own. Where there are more than accents, each round has shades of its own. */
+export function paletteColor({ themePalette }: ChartModel, index: number, count: number): string {
   const palette = themePalette?.length ? themePalette : PALETTE
   const color = palette[index % palette.length]!
-  const [modulate, offset] = ROUNDS[Math.floor(index / palette.length) % ROUNDS.length]!
-  return modulate === 1 ? color : `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7))!, modulate, offset))}`
+  const rounds = Math.ceil(Math.max(count, index + 1) / palette.length)
+  const shade = ((Math.floor(index / palette.length) + 1) / (rounds + 1)) * 2 * SHADES - SHADES
+  const rgb = hexRgb(color.slice(1, 7))
+  if (rounds === 1 || !rgb) return color
+  return `#${rgbHex(shade < 0 ? shadeLight(rgb, 1 + shade) : tintLight(rgb, 1 - shade))}`
 }
 
 export function seriesColor(model: ChartModel, index: number): string {
   const { color, paletteIdx = index } = model.series[index] ?? {}
-  return color ?? paletteColor(model, paletteIdx)
+  return color ?? paletteColor(model, paletteIdx, model.series.length)
 }
 
 export function pointColor(model: ChartModel, series: number, category: number): string {

@@ -5,14 +5,15 @@ import { formatValue } from '../../xlsx/number-format'
 import type { ChartModel } from '../model'
 import { round12 } from './ticks'
 
-const GROUPED = new Intl.NumberFormat('en-US')
 /** Whole digits, decimals, percent. */
 const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?$/
 const MOST_DECIMALS = 100
 const THOUSANDS = /\B(?=(?:\d{3})+(?!\d))/g
 
 export function fmtNum(value: number): string {
-  return local(Number.isInteger(value) ? GROUPED.format(value + 0) : String(value))
+  const [whole = '', rest] = String(value + 0).split('.')
+  const grouped = whole.replace(THOUSANDS, ',')
+  return local(rest === undefined ? grouped : `${grouped}.${rest}`)
 }
 
 /** As cells show it. */

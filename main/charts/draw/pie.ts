@@ -188,8 +188,8 @@ function discOf(model: ChartModel, { x, y, w, h }: Rect, pad: number, spread: nu
 }
 
 function sliceColor(model: ChartModel, series: number, index: number): string {
-  const { pointColors, color = paletteColor(model, 0) } = model.series[series]!
-  return pointColors?.[index] ?? (model.varyColors === false ? color : paletteColor(model, index))
+  const { pointColors, values, color = paletteColor(model, 0, 1) } = model.series[series]!
+  return pointColors?.[index] ?? (model.varyColors === false ? color : paletteColor(model, index, values.length))
 }
 
 /** A point that lies so far out from the centre, 1 being the rim. */

@@ -90,7 +90,7 @@ function depthOf({ depth, children }: Branch): number {
 
 function topColors(model: ChartModel): Map<string, string> {
   const labels = [...new Set(model.sunburst!.levels.at(-1))].filter(label => label)
-  return new Map(labels.map((label, index) => [label, paletteColor(model, index)]))
+  return new Map(labels.map((label, index) => [label, paletteColor(model, index, labels.length)]))
 }
 
 /** So that no text stands on its head. */

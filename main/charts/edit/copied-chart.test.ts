@@ -30,4 +30,10 @@ test('a chart without its cells shows the same', () => {
   expect(readChartCells(alone)).toEqual([])
   expect(readChartData(alone)).toEqual(readChartData(xml))
   expect(readAnyChart(alone, { colors: {} })).toEqual(readAnyChart(xml, { colors: {} }))
+  // Only cells have levels, so each label says all of them.
+  const level = (...texts: string[]): string =>
+    `<c:lvl>${texts.map((text, at) => (text ? `<c:pt idx="${at}"><c:v>${text}</c:v></c:pt>` : '')).join('')}</c:lvl>`
+  const levels = `<c:multiLvlStrRef><c:f>S!A1:B3</c:f><c:multiLvlStrCache><c:ptCount val="3"/>${level('Q1', 'Q2', 'Q1')}${level('2025', '', '2026')}</c:multiLvlStrCache></c:multiLvlStrRef>`
+  const grouped = withoutCells(xml.replaceAll(/<c:cat>.*?<\/c:cat>/g, `<c:cat>${levels}</c:cat>`))
+  expect(readChartData(grouped)!.categories).toEqual(['2025 Q1', '2025 Q2', '2026 Q1'])
 })

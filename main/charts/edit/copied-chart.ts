@@ -1,8 +1,8 @@
 // A chart on the clipboard: the text of its part for our editors, a table of its data for all other programs.
 
-import { firstElement, readRoot, withoutElements } from '../../office-graphics/markup'
-import { escapeXmlText, xmlFault } from '../../office-graphics/xml'
-import { withUsualPrefix } from '../parts'
+import { elementsOf, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
+import { decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
+import { textDataXml, withUsualPrefix } from '../parts'
 import { readChartData } from './chart-data'
 
 export interface CopiedChart {
@@ -14,6 +14,7 @@ export interface CopiedChart {
 /** What names other parts of the file that the chart comes from. */
 const BOUND = ['c:externalData', 'c:pivotSource', 'c:printSettings', 'c:userShapes', 'a:blipFill', 'a:hlinkClick']
 const COPIED = /<table[^>]*\sdata-chart="([^"]*)"[^>]*>.*?<\/table>/gs
+const MOST_LABELS = 10_000
 const REFERENCES = ['c:numRef', 'c:strRef', 'c:multiLvlStrRef']
 
 /** Undefined for the newer kinds of charts, which have parts of another sort. */
@@ -58,15 +59,29 @@ export function withoutCells(chartXml: string): string {
   return REFERENCES.reduce(
     (xml, name) =>
       xml.replace(new RegExp(`<${name}>.*?</${name}>`, 'gs'), (reference, at: number) => {
-        const stored = firstElement(reference, name === 'c:numRef' ? 'c:numCache' : name === 'c:strRef' ? 'c:strCache' : 'c:lvl') ?? ''
+        const stored = firstElement(reference, name === 'c:numRef' ? 'c:numCache' : 'c:strCache') ?? ''
         // The name of a series is a text alone.
         if (/<c:tx>\s*$/.test(xml.slice(0, at))) return firstElement(stored, 'c:v') ?? '<c:v/>'
+        if (name === 'c:multiLvlStrRef') return textDataXml(joinedLevels(reference))
         const kind = name === 'c:numRef' ? 'num' : 'str'
-        const count = name === 'c:multiLvlStrRef' ? (firstElement(reference, 'c:ptCount') ?? '') : ''
-        return `<c:${kind}Lit>${count}${stored.replaceAll(/^<[^>]*>|<[^>]*>$/g, '')}</c:${kind}Lit>`
+        return `<c:${kind}Lit>${stored.replaceAll(/^<[^>]*>|<[^>]*>$/g, '')}</c:${kind}Lit>`
       }),
     chartXml,
   )
+}
+
+/** Labels of several levels, the outer ones first: only cells can have levels. */
+function joinedLevels(reference: string): string[] {
+  const levels = elementsOf(reference, 'c:lvl').map(level => {
+    const points = elementsOf(level, 'c:pt').map(point => [intAttr(point, 'idx') ?? 0, firstElement(point, 'c:v') ?? ''] as const)
+    return new Map(points.map(([index, value]) => [index, decodeXmlEntities(value.replaceAll(/<[^>]*>/g, ''))]))
+  })
+  const current = levels.map(() => '')
+  const count = intAttr(firstElement(reference, 'c:ptCount'), 'val') ?? 0
+  return Array.from({ length: Math.min(Math.max(count, 0), MOST_LABELS) }, (_, index) => {
+    for (const [depth, level] of levels.entries()) current[depth] = level.get(index) ?? (depth === 0 ? '' : current[depth]!)
+    return current.toReversed().join(' ').trim()
+  })
 }
 
 function sizeOf(length: unknown, otherwise: number): number {

@@ -41,7 +41,7 @@ export interface ChartSpec {
   pointColors?: readonly (readonly (string | null | undefined)[] | null | undefined)[]
   /** For the series in turn, or the slices. */
   colorScheme?: readonly string[]
-  /** How texts look that say nothing of themselves: a `c:txPr`, or nothing for what each program takes. */
+  /** How texts look that say nothing of themselves: a `c:txPr`. */
   textXml?: string
 }
 
@@ -50,9 +50,6 @@ export interface ChartSpecSeries {
   /** A missing value leaves a gap. */
   values: readonly (number | null)[]
 }
-
-/** Large enough to be read from the back of a room. */
-const TEXT = '<c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1200"/></a:pPr><a:endParaRPr lang="en-US"/></a:p></c:txPr>'
 
 /** From outside, any other text stands for columns side by side. */
 export function specKind(text: string): SpecKind {
@@ -81,7 +78,7 @@ export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 
 
 /** `workbookId` is the relationship to the chart's workbook. */
 export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string {
-  const { kind, barDir, title, series, legendPos = 'b', dataLabels, gridlines, gapWidthPct, textXml = TEXT } = spec
+  const { kind, barDir, title, series, legendPos = 'b', dataLabels, gridlines, gapWidthPct, textXml } = spec
   const chart: Pick<NewChart, 'chartType'> = CHART_OF[kind]
   return buildChartXml(
     present<NewChart>({

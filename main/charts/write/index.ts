@@ -8,4 +8,4 @@ export {
   type ChartSpecSeries,
   type SpecKind,
 } from './chart-spec'
-export { buildChartXml, type NewChart } from './new-chart'
+export { buildChartXml, textOfSize, type NewChart } from './new-chart'

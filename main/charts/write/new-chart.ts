@@ -70,20 +70,28 @@ const SECOND_CATEGORY_AXIS = 100_000_003
 const SECOND_VALUE_AXIS = 100_000_004
 const DEPTH_AXIS = 100_000_005
 
+// Where an axis says nothing of them, some programs draw all that there can be.
+const NO_TICKS = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
 const SECOND_AXES =
-  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
+  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max', look: NO_TICKS }) +
   axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
 const VIEW_OF_BARS = { rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 }
 const VIEW_OF_PIE = { rotX: 30, rotY: 0, rAngAx: 0, perspective: 30 }
-// Where an axis says nothing of them, some programs draw all that there can be.
-const NO_TICKS = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
+/** Left to themselves, programs make titles of very different sizes. */
+const TEXT_PT = 10
 
 /** For series and slices without a colour of their own. */
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47', '#264478', '#9E480E', '#636363', '#997300']
 
+/** Of all texts that say nothing of themselves. A title is a fifth larger. */
+export function textOfSize(pt: number): string {
+  const text = `<a:p><a:pPr><a:defRPr sz="${100 * pt}"/></a:pPr><a:endParaRPr lang="en-US"/></a:p>`
+  return `<c:txPr><a:bodyPr/><a:lstStyle/>${text}</c:txPr>`
+}
+
 export function buildChartXml(chart: NewChart): string {
-  const { title, series, isSolid = false, textXml = '', workbookId } = chart
+  const { title, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
   const type = chart.chartType === 'combo' ? 'column' : chart.chartType
   const line = chart.chartType === 'combo' && series.length > 1 ? series.at(-1) : undefined
   const plots = plotXml(chart, type, line ? series.slice(0, -1) : series) + (line ? linePlotXml(line, series.length - 1) : '')

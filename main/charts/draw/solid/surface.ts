@@ -14,7 +14,7 @@ import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, val
 const FILL = { width: 0.9, height: 0.8, left: 0.4, top: 0.4 }
 const DEPTH = 0.5
 /** Pieces that each field is cut into, so that bands end where they should. */
-const FINE = 6
+const FINE = 12
 const MOST_PIECES = 20_000
 const FROM_ABOVE = 90
 
@@ -32,7 +32,7 @@ export function buildSurfaceNode(chart: ChartInput): DrawnChart | undefined {
       0,
       range.ticks.findLastIndex(tick => tick <= value),
     )
-    return paletteColor(model, band)
+    return paletteColor(model, band, range.ticks.length - 1)
   }
   const bands = range.ticks
     .slice(0, -1)

@@ -16,7 +16,7 @@ import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
 import { WORKBOOK_CONTENT_TYPE, copyChartPart, editedInPlace } from './in-place'
-import { buildChartSpaceXml, chartWorkbook, type ChartSpec } from '../../../charts/write'
+import { buildChartSpaceXml, chartWorkbook, textOfSize, type ChartSpec } from '../../../charts/write'
 
 export interface ChartElementData {
   kind: string
@@ -28,6 +28,8 @@ export interface ChartElementData {
   pointColors: ((string | null)[] | undefined)[]
 }
 
+/** Large enough to be read from the back of a room. */
+const TEXT_PT = 12
 /** Stands in the place of the alternative text. */
 const EDITABLE_MARK = 'veltrane-chart'
 
@@ -39,7 +41,7 @@ export function addChart(
 ): { slide: Slide; elementId: string } | null {
   const slide = opened.deck.slides[slideIndex]
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null
-  const path = addChartPart(opened.archive, spec)
+  const path = addChartPart(opened.archive, { textXml: textOfSize(TEXT_PT), ...spec })
   const relId = relatePart(opened.archive, slide.path, 'chart', path)
   const id = nextCNvPrId(slide)
   const names = { id, name: spec.title ? `Chart ${id} - ${spec.title}` : `Chart ${id}`, descr: EDITABLE_MARK }

@@ -43,6 +43,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
     return false
   }
   return new Plugin({
+    view: listenBeside,
     props: {
       transformCopied(slice, { state }) {
         const story = storyAt(state.selection.$head)?.key
@@ -105,6 +106,23 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** Beside a chart or picture without any text in sight, the browser tells the whole page of the clipboard instead of the editor. */
+function listenBeside(view: EditorView): { destroy: () => void } {
+  const listener = new AbortController()
+  for (const type of ['copy', 'cut', 'paste'] as const) {
+    document.addEventListener(
+      type,
+      event => {
+        if (event.target !== document.body || !view.hasFocus()) return
+        const { clipboardData } = event
+        if (!view.dom.dispatchEvent(new ClipboardEvent(type, { bubbles: true, cancelable: true, clipboardData }))) event.preventDefault()
+      },
+      { signal: listener.signal },
+    )
+  }
+  return { destroy: () => listener.abort() }
 }
 
 /** What cells that are copied without their table look like beside it. */

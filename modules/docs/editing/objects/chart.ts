@@ -25,7 +25,7 @@ const SIZE = { widthPx: 480, heightPx: 280 }
 
 export function insertChart(data: ChartData): Command {
   return (state, dispatch) => {
-    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, textXml: '', ...numbersOf(data) }, 'rId1')
+    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, ...numbersOf(data) }, 'rId1')
     const { tr, at } = withBlock(state, state.schema.node('kept', newChart({ xml, ...SIZE })))
     dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
     return true
