@@ -5,7 +5,6 @@ import { closeHistory, history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
-import { tableEditing } from 'prosemirror-tables'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
 import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
@@ -13,11 +12,11 @@ import { selectContents } from './input/select-contents'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../records/messages'
 import { formControls } from './input/controls'
-import { heightOfBlankLines } from '../layout/blank-lines'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
+import { heightOfBlankLines } from '../layout/live-blank-lines'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
@@ -60,6 +59,7 @@ import { noteCopies } from './notes'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { NO_STYLE_EDITS, putStyling, stylingOf, themedFormats } from './restyling'
 import { sectionEnds, setSection } from './sections'
+import { editTables } from './table-repairs'
 import { writeInCells } from './tables'
 import { keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracking/tracked-changes'
@@ -172,7 +172,7 @@ export class DocsEditor {
         selectOnPress(),
         formControls(),
         history({ depth: UNDO_STEPS }),
-        tableEditing(),
+        editTables(),
         dropCursor({ class: 'drop-cursor' }),
         pagesPlugin(this.blocks, doc => numbers.of(doc), sections),
         repair,

@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { bodyOf } from '../model/stories'
+import { isLongText } from './long-text'
 import { isInCells } from './page-places'
 import { pagesOf } from './pages'
 import type { PlacedFrame } from './placed-pages'
@@ -31,5 +32,5 @@ export function nearPages(
 /** Such a page cannot be the first near one: what is before it in its paragraph or its table is there as well. */
 function isInsideBlock(doc: Node, at: number): boolean {
   const { parent, depth } = doc.resolve(at)
-  return depth > 1 || (depth === 1 && (parent.isTextblock || !isLong(parent) || isInCells(doc, { at })))
+  return depth > 1 || (depth === 1 && (!(parent.isTextblock ? isLongText(parent) : isLong(parent)) || isInCells(doc, { at })))
 }

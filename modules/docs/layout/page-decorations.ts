@@ -5,6 +5,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { gapBefore } from './gap-elements'
+import { hideFarText, isLongText, lettersOfPage } from './long-text'
 import { notesBetween } from './numbers/note-numbers'
 import { pageAt, textOfPages, type PagePlace } from './page-places'
 import type { Sections } from './sections'
@@ -41,17 +42,21 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
       const page = hasColumns ? pageAt(starts, at) : 0
       const column = hasColumns ? moveTo(page) : ''
       const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
-      decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
+      const shift = sections.shiftOf(doc, index) + column + (uneven?.css ?? '')
+      if (block.isTextblock && at < nearText.from) decorations.push(restOfText(block, at, shift))
+      else decorateBlock(decorations, doc, index, at, blocks, starts, shift)
       if (uneven) decorations.push(...uneven.fences)
       if (block.type.name === 'table') {
         decorateRows(decorations, block, at, nearText, known)
         decorateMergedCells(decorations, block, at, nearStarts)
-      }
+      } else if (isLongText(block)) decorations.push(...farText(block, at + 1, nearText, known))
     }
     at += block.nodeSize
   }
   for (let page = from; page < to; page++) {
-    if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
+    // The first near page has nothing above it in the text: what of a long paragraph stands there is hidden.
+    const isFirstText = page === from && doc.resolve(starts[page]!.at).parent.isTextblock
+    if (page > 0 && !isFirstText) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
   for (const { at, number, text } of notesBetween(doc, nearText.from, nearText.to)) {
@@ -90,6 +95,20 @@ function decorateBlock(
     }
     return !node.isTextblock
   })
+}
+
+/** A long paragraph that begins above the near pages. */
+function restOfText(paragraph: Node, at: number, shift: string): Decoration {
+  return Decoration.node(at, at + paragraph.nodeSize, { style: `margin-top:0;text-indent:0${shift}` }, { isNear: true })
+}
+
+function farText(paragraph: Node, start: number, { from, to }: Range, known: number): Decoration[] {
+  const { size } = paragraph.content
+  const inText = (at: number): number => Math.min(size, Math.max(0, at - start))
+  const end = inText(to)
+  // Where no page is known to end, as much as fits on one.
+  const shownTo = start + end > known ? Math.min(end, inText(known) + lettersOfPage(paragraph, inText(known))) : end
+  return hideFarText(paragraph, start, { from: inText(from), to: shownTo })
 }
 
 /** Text of a column flows below the one before it, and is moved to where it stands (see paged-view.ts). */

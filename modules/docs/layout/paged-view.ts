@@ -371,7 +371,7 @@ export class PagedView {
 
   /** After anything that may have drawn paragraphs anew: a match that is shown, or no longer, and some keys. */
   repair(): void {
-    if (this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style])')) this.#show()
+    if (this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style], .far)')) this.#show()
   }
 
   destroy(): void {
@@ -498,7 +498,7 @@ export class PagedView {
     text.style.width = `${textWidth(mainBox)}px`
     setPageCorner(text, mainBox)
     // Blocks that have just come near have tabs of no width yet.
-    if (text.querySelector('.tab:not([style])')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
+    if (text.querySelector('.tab:not([style], .far)')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
     settleGaps({ element: text, pages: this.#pages, zoom: this.#zoom, hasColumns })
     this.#anchorBoxes()
     this.#papers.setGrounds([...partedGrounds(text, holder, frames, this.#zoom), ...this.#lineNumbers(near)])

@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { TWIPS_PER_POINT, TWIPS_PER_PX } from '../look/lengths'
 import type { BlockDom } from './block-dom'
+import { lettersOfPage } from './long-text'
 import { linesOnPage } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
@@ -33,7 +34,7 @@ export interface PageEnd {
 const BLOCKS_AT_ONCE = 8
 /** Here letters stand in the middle of their line: with more, those of widely spaced lines would run into the notes below. */
 const MOST_HANGING_PX = 4
-/** A paragraph of a whole book is not laid out to its end for each of its pages. */
+/** Of a cell. */
 const LETTERS_AT_ONCE = 10_000
 
 export class Sheet {
@@ -53,7 +54,7 @@ export class Sheet {
     sheet.style.cssText = columnCss(widthPx, heightPx)
     sheet.replaceChildren()
     const filled: Filled = { doc, start, end, elements: [], next: new NextPage(sheet) }
-    this.#fill(filled)
+    this.#fill(filled, heightPx)
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
     keepThreeLines(filled)
@@ -68,7 +69,7 @@ export class Sheet {
   }
 
   /** With blocks until one has no room. */
-  #fill({ doc, start, end, elements, next }: Filled): void {
+  #fill({ doc, start, end, elements, next }: Filled, heightPx: number): void {
     const isFull = (): boolean => elements.length > 0 && next.hasSomeOf(elements.at(-1)!)
     if (start.cells && this.#fillWithRow(doc, start, next, elements)) return
     // A few at once: each look at the layout costs as much as the elements before it.
@@ -79,17 +80,17 @@ export class Sheet {
         const block = doc.child(at)
         const from = at === start.block ? start.offset : 0
         if (block.type.name === 'table') length = rowsOfPage(block, from)
-        else if (block.isTextblock) length = LETTERS_AT_ONCE
+        else if (block.isTextblock) length = lettersOfPage(block, from)
         if (from + length >= lengthOf(block)) length = Infinity
         fresh.push(this.#blockElement(doc, at, start, length))
       }
       elements.push(...fresh)
       this.#element.append(...fresh)
       for (const element of fresh) layOutTabs(element, this.#defaultTabTwips)
-      // A long table begins with some of its rows and gets more until the page is full; so does a long text. That goes on over the next page,
-      // since its last lines may keep others beside them.
+      // A long table begins with some of its rows and gets more until the page is full; so does a long text. That goes on far into the next
+      // page, since its last lines may keep others beside them.
       const [last, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
-      const isEnough = (): boolean => isFull() && (!last.isTextblock || elements.at(-1)!.getClientRects().length > 2)
+      const isEnough = (): boolean => isFull() && (!last.isTextblock || goesFarOn(elements.at(-1)!, heightPx))
       while (from + length < lengthOf(last) && !isEnough()) {
         length *= 2
         const longer = this.#blockElement(doc, at - 1, start, length)
@@ -145,6 +146,11 @@ export class Sheet {
     prepareStart(element, start, isText)
     return element
   }
+}
+
+function goesFarOn(paragraph: HTMLElement, heightPx: number): boolean {
+  const [, onNext, further] = paragraph.getClientRects()
+  return further !== undefined || (onNext !== undefined && onNext.height > heightPx / 4)
 }
 
 /** In rows or letters. */

@@ -31,7 +31,7 @@ export function placeOnNext(element: HTMLElement, next: NextPage): { at: number;
   const leaves = leavesOf(element)
   const range = document.createRange()
   const isOver = ({ node }: Leaf, from: number): boolean => {
-    if (!(node instanceof Text)) return node instanceof Element && next.hasSomeOf(node)
+    if (!(node instanceof Text)) return node instanceof Element && next.hasSomeOf(shownPart(node))
     range.setStart(node, from)
     range.setEnd(node, from + 1)
     return next.has(Array.from(range.getClientRects()).at(-1))
@@ -43,6 +43,12 @@ export function placeOnNext(element: HTMLElement, next: NextPage): { at: number;
   const letter = leaf.node instanceof Text ? firstOf(leaf.size - 1, at => isOver(leaf, at)) : 0
   const at = leaf.at + letter
   return at === 0 ? undefined : { at, isForced: isForced && letter === 0 }
+}
+
+/** The browser does not tell where a break stands that is alone in its line. What gives that line its height it does (see blank-lines.ts). */
+function shownPart(element: Element): Element {
+  const before = element.previousElementSibling
+  return before?.className === 'blank-line' ? before : element
 }
 
 /** Takes away all that stands before a place. */

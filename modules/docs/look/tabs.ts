@@ -12,11 +12,12 @@ interface Stop {
 interface Tab {
   element: HTMLElement
   paragraph: HTMLElement
+  /** The next tab, or the break that ends the line. */
   next: HTMLElement | undefined
 }
 
-/** A line with more tabs keeps the rest as they are. */
-const MAX_TABS = 40
+/** Each costs a layout. No line holds more: where more follow each other they stay the browser's own, which know only the usual stops. */
+const MAX_TABS = 100
 
 /** What a paragraph's element says of its stops, as `data-tabs`. */
 export function tabStopsText(stops: readonly TabStop[]): string {
@@ -26,19 +27,37 @@ export function tabStopsText(stops: readonly TabStop[]): string {
 /** `scale` is the zoom under which the elements are shown. */
 export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1): void {
   const paragraphs = root.matches('p') ? [root] : [...root.querySelectorAll('p')]
-  const rows = paragraphs
-    .map(paragraph =>
-      [...paragraph.querySelectorAll<HTMLElement>('.tab')].map((element, index, all) => ({ element, paragraph, next: all[index + 1] })),
-    )
-    .filter(tabs => tabs.length > 0)
-  if (rows.length === 0) return
-  for (const { element } of rows.flat()) element.style.width = '0'
-  // One round for the first tab of every paragraph, one for the second: each needs a layout of its own.
-  for (let place = 0; place < MAX_TABS && rows.some(tabs => place < tabs.length); place++) {
+  const rows: Tab[][] = []
+  for (const tabs of paragraphs.flatMap(tabsBetweenBreaks)) {
+    if (tabs.length <= MAX_TABS) rows.push(tabs)
+    else leaveToBrowser(tabs, pixels(defaultTabTwips))
+  }
+  for (const { element } of rows.flat()) element.style.cssText = 'display:inline-block;width:0'
+  const most = Math.max(0, ...rows.map(tabs => tabs.length))
+  // One round for the first tab of every line, one for the second: each needs a layout of its own.
+  for (let place = 0; place < most; place++) {
     const tabs = rows.flatMap(row => row[place] ?? [])
     const widths = tabs.map(tab => widthOf(tab, pixels(defaultTabTwips), scale))
     tabs.forEach(({ element }, index) => (element.style.width = `${widths[index]}px`))
   }
+}
+
+/** What stands in one line does not move that after a break. */
+function tabsBetweenBreaks(paragraph: HTMLElement): Tab[][] {
+  const rows: Tab[][] = [[]]
+  for (const element of paragraph.querySelectorAll<HTMLElement>('.tab:not(.far), br')) {
+    const last = rows.at(-1)!.at(-1)
+    if (last) last.next = element
+    if (element.matches('.tab')) rows.at(-1)!.push({ element, paragraph, next: undefined })
+    else if (last) rows.push([])
+  }
+  return rows.filter(tabs => tabs.length > 0)
+}
+
+function leaveToBrowser(tabs: readonly Tab[], defaultTab: number): void {
+  tabs[0]!.paragraph.style.tabSize = `${defaultTab}px`
+  // One without the attribute counts as not laid out.
+  for (const { element } of tabs) if (element.getAttribute('style') !== '') element.setAttribute('style', '')
 }
 
 function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: number): number {

@@ -1,0 +1,42 @@
+// Word documents of a few kilobytes that once held up their tab for minutes, or for ever.
+
+import { chmodSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { docxBytes } from '../fakes/docx'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
+
+const folder = testFolder()
+let program: StartedProgram
+
+beforeAll(async () => void (program = await startProgram({ userData: folder })))
+afterAll(() => program?.stop())
+
+const MANY = 100_000
+const run = (content: string, format = ''): string => `<w:r>${format}${content}</w:r>`
+const BOLD = '<w:rPr><w:b/></w:rPr>'
+
+test.each([
+  ['tabs in a line', run('<w:tab/>'.repeat(MANY))],
+  ['short texts in a line', (run('<w:t>ab</w:t>') + run('<w:t>cd</w:t>', BOLD)).repeat(MANY / 2)],
+  ['breaks of lines', run('<w:br/>'.repeat(MANY))],
+  ['sentences in a paragraph', run(`<w:t>${'The lessee pays the rent. '.repeat(MANY)}</w:t>`)],
+])('%s, 100,000 of them, are shown and written in within seconds', async (name, content) => {
+  const path = join(folder, `${name}.docx`)
+  writeFileSync(path, await docxBytes(`<w:p>${run('<w:t>Start</w:t>')}${content}</w:p><w:p/>`))
+  chmodSync(path, 0o666)
+  const page = await program.open(path)
+  const browser = await program.window.context().newCDPSession(page)
+  // What the page itself has to do: others need the processor, too.
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await page.locator('.text p').first().waitFor()
+  await program.press('Control+Home')
+  await program.type('New ')
+  await page.waitForFunction(() => document.querySelector('.text p')?.textContent?.startsWith('New Start'))
+  const { metrics } = await browser.send('Performance.getMetrics')
+  expect(metrics.find(({ name: key }) => key === 'TaskDuration')!.value).toBeLessThan(15)
+  await program.press('Enter')
+  await program.save()
+  await program.closeTab()
+})
