@@ -10,7 +10,7 @@ export interface Condition {
   isMetAt: (row: number) => boolean
   isMetByEmpty: boolean
   /** Where it is met, when that is known without going through the list. */
-  found?: { count: number; rows: Iterable<number> }
+  found?: { count: number; rows: () => Iterable<number> }
 }
 
 const SIGN = /^(?:<>|[<>]=?|=)/
@@ -67,7 +67,10 @@ function cellsWith(value: EngineValue, written: string, column: ListColumn, writ
   return {
     isMetAt: row => keys.includes(index.keys[row]!),
     isMetByEmpty: false,
-    found: { count: keys.reduce<number>((count, key) => count + index.count(key), 0), rows: keys.flatMap(key => [...index.rows(key)]) },
+    found: {
+      count: keys.reduce<number>((count, key) => count + index.count(key), 0),
+      rows: () => keys.flatMap(key => [...index.rows(key)]),
+    },
   }
 }
 

@@ -159,7 +159,7 @@ function placesMeeting(conditions: readonly ListCondition[], size: number): { pl
   const isMet = (at: number): boolean => conditions.every(({ list, isMetAt }) => isMetAt(list.startRow + at))
   const [quickest] = conditions.filter(({ found }) => found).toSorted((a, b) => a.found!.count - b.found!.count)
   if (quickest) {
-    const places = Array.from(quickest.found!.rows, row => row - quickest.list.startRow)
+    const places = Array.from(quickest.found!.rows(), row => row - quickest.list.startRow)
     return { places: places.filter(at => at >= 0 && at < size && isMet(at)), empty: 0 }
   }
   const filled = Math.min(size, Math.max(...conditions.map(({ list, column }) => column.values.length - list.startRow), 0))
