@@ -78,7 +78,8 @@ function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): st
       'font-size': letterSizePx,
       'font-weight': run.bold && 'bold',
       'font-style': run.italic && 'italic',
-      'font-kerning': run.kerningOff && 'none',
+      // There is no attribute for it.
+      style: run.kerningOff && 'font-kerning:none',
       'letter-spacing': letterSpacingPx + justifyExtraPx || undefined,
       direction: rtl && 'rtl',
       fill,
