@@ -10,7 +10,7 @@ import type { DeckState, SentSlide, SlideEntry } from '../host/channels'
 import { ChangedParts, putParts, type PartChanges } from './changed-parts'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
-import { themeColours } from './deck-theme'
+import { ownThemeColours, themeColours } from './deck-theme'
 import { pictureAddress } from './media'
 
 /** What the host knows beside it: the file, and whether that holds the same. */
@@ -118,11 +118,13 @@ export class Deck {
   #entryOf(slide: Slide): SlideEntry {
     const id = slideDurableId(slide)
     const commentCount = getSlideComments(this.opened.archive, slide.path).length
+    const colours = ownThemeColours(this.opened, slide)
     return {
       id,
       version: this.#drawings.versionOf(id),
       ...(isSlideHidden(slide) && { isHidden: true }),
       ...(commentCount > 0 && { commentCount }),
+      ...(colours && { themeColours: colours }),
     }
   }
 }

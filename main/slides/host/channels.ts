@@ -54,6 +54,8 @@ export interface SlideEntry {
   /** Left out of the show. */
   isHidden?: true
   commentCount?: number
+  /** Where its theme is not that of the first slide. */
+  themeColours?: string[]
 }
 
 export interface DeckSection {

@@ -65,6 +65,12 @@ test('every page knows the colours of the theme, also after another has changed 
   await expect.poll(() => other.deck()?.themeColours).toContain('#112233')
   await one.ask('undo')
   await expect.poll(() => other.deck()?.themeColours).toEqual(themeColours)
+
+  const fresh = await openDeck()
+  const [bundle] = await fresh.ask('copySlides', [(await fresh.ask('openDeck'))!.slides[0]!.id])
+  await one.edit({ op: 'pasteSlide', afterIndex: 1, bundle, mode: 'source' })
+  const own = (await fresh.ask('openDeck'))!.themeColours
+  await expect.poll(() => one.deck()?.slides.map(slide => slide.themeColours)).toEqual([undefined, undefined, own])
 })
 
 test('what another program has written into the file is replaced only if the user wants it', async () => {

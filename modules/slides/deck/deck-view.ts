@@ -37,6 +37,11 @@ export function firstView(deck: DeckState): DeckView {
   }
 }
 
+/** Of the slide that is shown. */
+export function themeColoursHere({ deck, slideId }: DeckView): readonly string[] {
+  return deck.slides.find(({ id }) => id === slideId)?.themeColours ?? deck.themeColours
+}
+
 /** Layouts and masters change with the whole deck. */
 export function versionOf({ slides }: DeckState, id: string): number | undefined {
   return id.endsWith('.xml') ? Math.max(0, ...slides.map(({ version }) => version)) : slides.find(slide => slide.id === id)?.version

@@ -10,6 +10,7 @@ import type { SlidesKey } from '../strings'
 import type { ChartKind } from './chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
+import { themeColoursHere } from '../deck/deck-view'
 import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from '../deck/nodes'
 import { newColours } from './new-colours'
 import { emuRect, type Rect } from '../deck/places'
@@ -123,7 +124,7 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   const step = editor.newStep()
   const size = layout === 'process' ? STEPS : DIAGRAM
   await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), step)
-  const accents = editor.snapshot.deck.themeColours
+  const accents = themeColoursHere(editor.snapshot)
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
   const [group] = editor.selection

@@ -4,13 +4,14 @@ import type { RenderNode } from '../../../main/slides/render/channels'
 import type { Texts } from '../../../page/strings'
 import type { PaletteGroup } from '../../../page/ui'
 import type { DeckEditor } from '../deck/deck-editor'
+import { themeColoursHere } from '../deck/deck-view'
 import type { SlidesKey } from '../strings'
 
 const STANDARD = '#FFFFFF #E7E6E6 #A5A5A5 #5A6673 #000000 #C00000 #ED7D31 #FFC000 #70AD47 #4472C4'.split(' ')
 const MOST = 20
 
 export function slidePalette({ shown, snapshot }: DeckEditor, t: Texts<SlidesKey>): PaletteGroup[] {
-  const { themeColours } = snapshot.deck
+  const themeColours = themeColoursHere(snapshot)
   const counts = new Map<string, number>()
   const add = (colour: string | undefined): void => {
     const value = colour?.slice(0, 7).toUpperCase()
