@@ -1,5 +1,6 @@
 export { forReading, type ReadonlyBytes } from './bytes'
 export { CodedError, ToldError, UnsoundFileError, errorCode, errorText, toldText } from './errors'
+export { SYSTEM_FAILURES } from './system-failures'
 export { PLATFORM, type Platform } from './platform'
 export { joined, present, presentOrNone } from './present'
 export { LANGS, directionOf, htmlLang, isLang, normalizeLang, textLocale, type Lang } from './languages'

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'تم',
   tryAgain: 'إعادة المحاولة',
   unforeseen: 'حدث خطأ غير متوقع. حاول مرة أخرى.',
+  diskFull: 'لا توجد مساحة كافية على القرص',
+  noWriteAccess: 'لا يُسمح لك بالكتابة في هذا الموقع',
   aiKeyRefused: 'رفض المزوّد المفتاح. تحقّق منه في الإعدادات.',
   aiNoCredit: 'نفد رصيد الحساب لدى المزوّد.',
   aiOverloaded: 'المزوّد مشغول الآن. أعد المحاولة بعد قليل.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Fertig',
   tryAgain: 'Erneut versuchen',
   unforeseen: 'Ein unerwarteter Fehler ist aufgetreten. Versuchen Sie es erneut.',
+  diskFull: 'Auf dem Datenträger ist nicht genug Platz',
+  noWriteAccess: 'Sie dürfen an diesen Ort nicht schreiben',
   aiKeyRefused: 'Der Anbieter hat den Schlüssel abgelehnt. Prüfen Sie ihn in den Einstellungen.',
   aiNoCredit: 'Das Guthaben beim Anbieter ist aufgebraucht.',
   aiOverloaded: 'Der Anbieter ist gerade ausgelastet. Versuchen Sie es gleich noch einmal.',

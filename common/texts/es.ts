@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Listo',
   tryAgain: 'Reintentar',
   unforeseen: 'Se ha producido un error inesperado. Inténtelo de nuevo.',
+  diskFull: 'No hay suficiente espacio en el disco',
+  noWriteAccess: 'No tiene permiso para escribir en esta ubicación',
   aiKeyRefused: 'El proveedor ha rechazado la clave. Compruébela en la configuración.',
   aiNoCredit: 'La cuenta con el proveedor no tiene saldo.',
   aiOverloaded: 'El proveedor está saturado. Vuelva a intentarlo en un momento.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'סיום',
   tryAgain: 'ניסיון חוזר',
   unforeseen: 'אירעה שגיאה בלתי צפויה. נסו שוב.',
+  diskFull: 'אין מספיק מקום בדיסק',
+  noWriteAccess: 'אין לך הרשאה לכתוב במיקום זה',
   aiKeyRefused: 'הספק דחה את המפתח. בדקו אותו בהגדרות.',
   aiNoCredit: 'לא נותרה יתרה בחשבון אצל הספק.',
   aiOverloaded: 'הספק עמוס כעת. נסו שוב בעוד רגע.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Selesai',
   tryAgain: 'Coba lagi',
   unforeseen: 'Terjadi kesalahan yang tidak terduga. Coba lagi.',
+  diskFull: 'Ruang disk tidak cukup',
+  noWriteAccess: 'Anda tidak diizinkan menulis ke tempat ini',
   aiKeyRefused: 'Penyedia menolak kunci. Periksa di pengaturan.',
   aiNoCredit: 'Kredit akun pada penyedia sudah habis.',
   aiOverloaded: 'Penyedia sedang sibuk. Coba lagi sebentar lagi.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Fine',
   tryAgain: 'Riprova',
   unforeseen: 'Si è verificato un errore imprevisto. Riprova.',
+  diskFull: 'Lo spazio su disco non è sufficiente',
+  noWriteAccess: 'Non hai il permesso di scrivere in questa posizione',
   aiKeyRefused: 'Il fornitore ha rifiutato la chiave. Controllala nelle impostazioni.',
   aiNoCredit: 'Il credito presso il fornitore è esaurito.',
   aiOverloaded: 'Il fornitore è sovraccarico. Riprova tra poco.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: '完了',
   tryAgain: '再試行',
   unforeseen: '予期しないエラーが発生しました。もう一度お試しください。',
+  diskFull: 'ディスクの空き容量が足りません',
+  noWriteAccess: 'この場所に書き込む権限がありません',
   aiKeyRefused: 'プロバイダーがキーを拒否しました。設定で確認してください。',
   aiNoCredit: 'プロバイダーのアカウントの残高がありません。',
   aiOverloaded: 'プロバイダーが混み合っています。しばらくしてから再試行してください。',

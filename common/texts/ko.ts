@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: '완료',
   tryAgain: '다시 시도',
   unforeseen: '예기치 않은 오류가 발생했습니다. 다시 시도하세요.',
+  diskFull: '디스크 공간이 부족합니다',
+  noWriteAccess: '이 위치에 쓸 권한이 없습니다',
   aiKeyRefused: '제공업체가 키를 거부했습니다. 설정에서 확인하세요.',
   aiNoCredit: '제공업체 계정의 크레딧이 모두 소진되었습니다.',
   aiOverloaded: '제공업체가 혼잡합니다. 잠시 후 다시 시도하세요.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Selesai',
   tryAgain: 'Cuba lagi',
   unforeseen: 'Ralat yang tidak dijangka telah berlaku. Cuba lagi.',
+  diskFull: 'Ruang cakera tidak mencukupi',
+  noWriteAccess: 'Anda tidak dibenarkan menulis ke tempat ini',
   aiKeyRefused: 'Pembekal menolak kunci. Semak dalam tetapan.',
   aiNoCredit: 'Kredit akaun dengan pembekal telah habis.',
   aiOverloaded: 'Pembekal sedang sibuk. Cuba lagi sebentar lagi.',

@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Gereed',
   tryAgain: 'Opnieuw proberen',
   unforeseen: 'Er is een onverwachte fout opgetreden. Probeer het opnieuw.',
+  diskFull: 'Er is niet genoeg schijfruimte',
+  noWriteAccess: 'U mag niet naar deze plaats schrijven',
   aiKeyRefused: 'De aanbieder heeft de sleutel geweigerd. Controleer die in de instellingen.',
   aiNoCredit: 'Het tegoed bij de aanbieder is op.',
   aiOverloaded: 'De aanbieder is overbelast. Probeer het zo meteen opnieuw.',

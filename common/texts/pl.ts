@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Gotowe',
   tryAgain: 'Spróbuj ponownie',
   unforeseen: 'Wystąpił nieoczekiwany błąd. Spróbuj ponownie.',
+  diskFull: 'Na dysku jest za mało miejsca',
+  noWriteAccess: 'Nie masz uprawnień do zapisu w tym miejscu',
   aiKeyRefused: 'Dostawca odrzucił klucz. Sprawdź go w ustawieniach.',
   aiNoCredit: 'Na koncie u dostawcy skończyły się środki.',
   aiOverloaded: 'Dostawca jest przeciążony. Spróbuj ponownie za chwilę.',

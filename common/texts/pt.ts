@@ -8,6 +8,8 @@ export const WORDS: SharedWords = {
   done: 'Concluído',
   tryAgain: 'Tentar novamente',
   unforeseen: 'Ocorreu um erro inesperado. Tente novamente.',
+  diskFull: 'Não há espaço suficiente no disco',
+  noWriteAccess: 'Não tem permissão para guardar neste local',
   aiKeyRefused: 'O fornecedor recusou a chave. Verifique-a nas definições.',
   aiNoCredit: 'A conta no fornecedor já não tem crédito.',
   aiOverloaded: 'O fornecedor está sobrecarregado. Tente novamente dentro de momentos.',

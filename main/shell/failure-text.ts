@@ -1,17 +1,12 @@
 // What a user is told of failures that nobody can prevent, such as a full disk.
 
-import { createI18n, errorCode, getUiLang, toldText } from '../../common'
+import { SYSTEM_FAILURES, ToldError, createI18n, errorCode, getUiLang, toldText } from '../../common'
 import { SHARED_WORDS } from '../../common/texts'
 import { wordsOf, type HostWords } from '../texts'
 
 const WRITE_FAILURES: Readonly<Record<string, keyof HostWords['files']>> = {
-  ENOSPC: 'errDiskFull',
-  EDQUOT: 'errDiskFull',
   ENOENT: 'errFolderGone',
   ENOTDIR: 'errFolderGone',
-  EACCES: 'errNoAccess',
-  EPERM: 'errNoAccess',
-  EROFS: 'errNoAccess',
   ENAMETOOLONG: 'errBadName',
   // Sticks and shares know fewer letters than the user's own disk.
   EINVAL: 'errBadName',
@@ -29,5 +24,12 @@ export function writeFailureText(error: unknown): string {
 
 /** The sentence that came with it, else that something unexpected has happened. */
 export function failureText(error: unknown): string {
-  return toldText(error) ?? SHARED_WORDS[getUiLang()].unforeseen
+  const code = errorCode(error) ?? ''
+  const word = code in SYSTEM_FAILURES ? SYSTEM_FAILURES[code as keyof typeof SYSTEM_FAILURES] : 'unforeseen'
+  return toldText(error) ?? SHARED_WORDS[getUiLang()][word]
+}
+
+/** For `catch`, where a file was written that a page asked for: it shows the sentence. */
+export function tellWriteFailure(error: unknown): never {
+  throw new ToldError(writeFailureText(error), { cause: error })
 }

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Nicht speichern',
     extModifiedMsg: 'Die Datei wurde von einem anderen Programm geändert.',
     extModifiedDetail: 'Trotzdem speichern und die Änderungen auf dem Datenträger überschreiben?',
-    errDiskFull: 'Auf dem Datenträger ist nicht genug Platz',
-    errNoAccess: 'Sie dürfen an diesen Ort nicht schreiben',
     errFolderGone: 'Der Ordner existiert nicht mehr. Speichern Sie das Dokument in einem anderen',
     errBadName: 'Eine Datei kann hier nicht so heißen. Wählen Sie einen anderen Namen',
     errUnsound:

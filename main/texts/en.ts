@@ -76,8 +76,6 @@ export const WORDS = {
     btnDontSave: "Don't Save",
     extModifiedMsg: 'The file has been modified by another program.',
     extModifiedDetail: 'Save anyway and overwrite the changes on disk?',
-    errDiskFull: 'There is not enough space on the disk',
-    errNoAccess: 'You are not allowed to write to this place',
     errFolderGone: 'The folder no longer exists. Save the document in another one',
     errBadName: 'A file cannot have this name here. Choose another one',
     errUnsound: 'The new version could not be read back, so your file was left as it was. Undo your last change and save again',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'No guardar',
     extModifiedMsg: 'Otro programa ha modificado el archivo.',
     extModifiedDetail: '¿Guardar de todos modos y sobrescribir los cambios del disco?',
-    errDiskFull: 'No hay suficiente espacio en el disco',
-    errNoAccess: 'No tiene permiso para escribir en esta ubicación',
     errFolderGone: 'La carpeta ya no existe. Guarde el documento en otra',
     errBadName: 'Un archivo no puede tener este nombre aquí. Elija otro',
     errUnsound:

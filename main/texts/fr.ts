@@ -96,8 +96,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Ne pas enregistrer',
     extModifiedMsg: 'Le fichier a été modifié par un autre programme.',
     extModifiedDetail: 'Enregistrer quand même et écraser les modifications sur le disque ?',
-    errDiskFull: "L'espace disque est insuffisant",
-    errNoAccess: "Vous n'êtes pas autorisé à écrire à cet emplacement",
     errFolderGone: "Le dossier n'existe plus. Enregistrez le document dans un autre dossier",
     errBadName: 'Un fichier ne peut pas porter ce nom à cet endroit. Choisissez-en un autre',
     errUnsound:

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Jangan Simpan',
     extModifiedMsg: 'File telah diubah oleh program lain.',
     extModifiedDetail: 'Tetap simpan dan timpa perubahan di disk?',
-    errDiskFull: 'Ruang disk tidak cukup',
-    errNoAccess: 'Anda tidak diizinkan menulis ke tempat ini',
     errFolderGone: 'Folder sudah tidak ada. Simpan dokumen di folder lain',
     errBadName: 'File tidak dapat memakai nama ini di sini. Pilih nama lain',
     errUnsound:

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Non salvare',
     extModifiedMsg: 'Il file è stato modificato da un altro programma.',
     extModifiedDetail: 'Salvare comunque e sovrascrivere le modifiche sul disco?',
-    errDiskFull: 'Lo spazio su disco non è sufficiente',
-    errNoAccess: 'Non hai il permesso di scrivere in questa posizione',
     errFolderGone: "La cartella non esiste più. Salva il documento in un'altra",
     errBadName: 'Un file non può avere questo nome qui. Scegline un altro',
     errUnsound:

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: '保存しない',
     extModifiedMsg: 'ファイルは別のプログラムによって変更されました。',
     extModifiedDetail: 'このまま保存して、ディスク上の変更を上書きしますか？',
-    errDiskFull: 'ディスクの空き容量が足りません',
-    errNoAccess: 'この場所に書き込む権限がありません',
     errFolderGone: 'フォルダーが存在しません。別のフォルダーに文書を保存してください',
     errBadName: 'この名前のファイルはここに保存できません。別の名前を指定してください',
     errUnsound: '新しい内容を読み戻せなかったため、ファイルは元のままです。直前の変更を元に戻してから、もう一度保存してください',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: '저장 안 함',
     extModifiedMsg: '다른 프로그램이 파일을 수정했습니다.',
     extModifiedDetail: '그래도 저장하여 디스크의 변경 사항을 덮어쓰시겠습니까?',
-    errDiskFull: '디스크 공간이 부족합니다',
-    errNoAccess: '이 위치에 쓸 권한이 없습니다',
     errFolderGone: '폴더가 더 이상 존재하지 않습니다. 다른 폴더에 문서를 저장하세요',
     errBadName: '여기에서는 파일에 이 이름을 사용할 수 없습니다. 다른 이름을 선택하세요',
     errUnsound: '새 버전을 다시 읽을 수 없어 파일을 그대로 두었습니다. 마지막 변경을 취소하고 다시 저장하세요',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Jangan Simpan',
     extModifiedMsg: 'Fail telah diubah oleh program lain.',
     extModifiedDetail: 'Simpan juga dan tulis ganti perubahan pada cakera?',
-    errDiskFull: 'Ruang cakera tidak mencukupi',
-    errNoAccess: 'Anda tidak dibenarkan menulis ke tempat ini',
     errFolderGone: 'Folder tidak lagi wujud. Simpan dokumen dalam folder lain',
     errBadName: 'Fail tidak boleh mempunyai nama ini di sini. Pilih nama lain',
     errUnsound: 'Versi baharu tidak dapat dibaca semula, jadi fail anda kekal seperti asal. Buat asal perubahan terakhir dan simpan semula',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Niet opslaan',
     extModifiedMsg: 'Het bestand is door een ander programma gewijzigd.',
     extModifiedDetail: 'Toch opslaan en de wijzigingen op de schijf overschrijven?',
-    errDiskFull: 'Er is niet genoeg schijfruimte',
-    errNoAccess: 'U mag niet naar deze plaats schrijven',
     errFolderGone: 'De map bestaat niet meer. Sla het document in een andere map op',
     errBadName: 'Een bestand kan hier niet zo heten. Kies een andere naam',
     errUnsound:

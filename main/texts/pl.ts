@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Nie zapisuj',
     extModifiedMsg: 'Plik został zmieniony przez inny program.',
     extModifiedDetail: 'Zapisać mimo to i zastąpić zmiany na dysku?',
-    errDiskFull: 'Na dysku jest za mało miejsca',
-    errNoAccess: 'Nie masz uprawnień do zapisu w tym miejscu',
     errFolderGone: 'Folder już nie istnieje. Zapisz dokument w innym',
     errBadName: 'Plik nie może mieć tutaj takiej nazwy. Wybierz inną',
     errUnsound: 'Nowej wersji nie udało się ponownie odczytać, dlatego plik pozostał bez zmian. Cofnij ostatnią zmianę i zapisz ponownie',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: 'Não guardar',
     extModifiedMsg: 'O ficheiro foi alterado por outro programa.',
     extModifiedDetail: 'Guardar mesmo assim e substituir as alterações no disco?',
-    errDiskFull: 'Não há espaço suficiente no disco',
-    errNoAccess: 'Não tem permissão para guardar neste local',
     errFolderGone: 'A pasta já não existe. Guarde o documento noutra',
     errBadName: 'Um ficheiro não pode ter este nome aqui. Escolha outro',
     errUnsound:

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: '不儲存',
     extModifiedMsg: '檔案已被其他程式修改。',
     extModifiedDetail: '仍要儲存並覆寫磁碟上的變更嗎？',
-    errDiskFull: '磁碟空間不足',
-    errNoAccess: '沒有寫入此位置的權限',
     errFolderGone: '資料夾已不存在，請將文件儲存到其他資料夾',
     errBadName: '此處的檔案不能使用這個名稱，請選擇其他名稱',
     errUnsound: '無法重新讀取新版本，因此您的檔案維持原樣。請復原上一次變更後再次儲存',

@@ -95,8 +95,6 @@ export const WORDS: HostWords = {
     btnDontSave: '不保存',
     extModifiedMsg: '文件已被其他程序修改。',
     extModifiedDetail: '仍要保存并覆盖磁盘上的更改吗？',
-    errDiskFull: '磁盘空间不足',
-    errNoAccess: '没有写入此位置的权限',
     errFolderGone: '该文件夹已不存在，请将文档保存到其他文件夹',
     errBadName: '此处的文件不能使用该名称，请选择其他名称',
     errUnsound: '新版本无法重新读取，因此您的文件保持原样。请撤销上一次更改后再次保存',

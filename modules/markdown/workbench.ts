@@ -9,7 +9,7 @@ import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive, longTask, openLink, type LongTask, pictureFailureText } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive, output, openLink, type LongTask, pictureFailureText } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -197,8 +197,8 @@ export class Workbench {
     'save-as': () => this.work.saveAs(),
     'export-docx': () => this.#exportDocx('save'),
     'open-in-docs': () => this.#exportDocx('openInDocs'),
-    'export-pdf': () => this.#exportTo('exportPdf', task => this.#printTo(pages => this.#options.api.exportPdf(pages), task)),
-    print: () => this.#exportTo('print', task => this.#printTo(pages => this.#options.api.print(pages), task)),
+    'export-pdf': () => output('exportPdf', task => this.#printTo(pages => this.#options.api.exportPdf(pages), task)),
+    print: () => output('print', task => this.#printTo(pages => this.#options.api.print(pages), task)),
   }
 
   /** Undo leads back to what was saved. */
@@ -224,7 +224,7 @@ export class Workbench {
 
   #exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
     const { api } = this.#options
-    return this.#exportTo('exportWord', async ({ signal, tell }) => {
+    return output('exportWord', async ({ signal, tell }) => {
       tell(0, 0)
       const { convertToDocx } = await import('./docx/convert')
       const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
@@ -232,15 +232,6 @@ export class Workbench {
       tell(1, 1)
       return api.exportDocx({ bytes, suggestedName: this.#exportName(), mode })
     })
-  }
-
-  async #exportTo(title: MarkdownTextKey, work: (task: LongTask) => Promise<ExportResult>): Promise<void> {
-    try {
-      const result = await longTask(this.#options.texts()(title), work)
-      if (result?.ok === false) this.#fail('exportFailed', result.error)
-    } catch (error) {
-      this.#fail('exportFailed', failureText(error))
-    }
   }
 
   /** That of the file, without its extension. */
@@ -373,7 +364,7 @@ export class Workbench {
     this.#goTo(place)
   }
 
-  #fail(text: 'openFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
+  #fail(text: 'openFailed' | 'pictureFailed', error: string): void {
     this.#options.showError(this.#options.texts()(text, { error }))
   }
 }

@@ -1,5 +1,6 @@
 export { startEditorPage } from './start-page'
 export { longTask, tellEnding, type LongTask } from './long-task/long-task'
+export { output } from './long-task/output'
 export { FindBar, type FindQuery, type FoundMatches } from './FindBar'
 export { EDITOR_STRINGS, type EditorKey } from './strings'
 export { USUAL_FONTS, fontOptions, sizeOptions, withOption } from './options'

@@ -1,4 +1,4 @@
-import { toldText } from '../../common'
+import { SYSTEM_FAILURES, errorCode, toldText } from '../../common'
 import { textsOf } from './locale'
 import { PAGE_WORDS } from './page-words'
 
@@ -7,5 +7,6 @@ export function failureText(error: unknown): string {
   const told = toldText(error)
   if (told !== undefined) return told
   console.error(error)
-  return textsOf(PAGE_WORDS)('unforeseen')
+  const code = errorCode(error) ?? ''
+  return textsOf(PAGE_WORDS)(code in SYSTEM_FAILURES ? SYSTEM_FAILURES[code as keyof typeof SYSTEM_FAILURES] : 'unforeseen')
 }

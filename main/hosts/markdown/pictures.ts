@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
-import { ToldError, imageTypeOf } from '../../../common'
+import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
 import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
@@ -12,24 +12,19 @@ import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
-import { writeFailureText } from '../../shell'
+import { tellWriteFailure } from '../../shell'
 
 /** Nothing when the user cancelled, or the document has no file yet. */
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
   if (path === undefined) return null
   const image = await pickWordPicture(shell, tMarkdown('dlgPickImage'))
-  return image === undefined ? null : copyImageIntoOwnedAssets(path, image).catch(failForUser)
+  return image === undefined ? null : copyImageIntoOwnedAssets(path, image).catch(tellWriteFailure)
 }
 
 export async function saveImage({ path }: MarkdownView, bytes: Uint8Array, extension: string): Promise<string | null> {
   const type = extension.toLowerCase()
   if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
-  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes).catch(failForUser)
-}
-
-/** He reads the message of the error. */
-function failForUser(error: unknown): never {
-  throw new ToldError(writeFailureText(error), { cause: error })
+  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes).catch(tellWriteFailure)
 }
 
 /** Nothing for what cannot be read or is of another kind. */

@@ -2,7 +2,7 @@
 
 import type { Page } from '../../../runtime/types'
 import { writeFileAtomic } from '../../files'
-import type { EditorShell } from '../../shell'
+import { tellWriteFailure, type EditorShell } from '../../shell'
 import { DOCUMENT } from './channels'
 import { tFiles } from './file-texts'
 import { openMade } from './generated-file'
@@ -25,7 +25,7 @@ export async function writePdf(
   const path = chosenPath || (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page))
   const pdf = path && (await longTask(page, makePdf))
   if (!path || !pdf) return undefined
-  await writeFileAtomic(path, pdf)
+  await writeFileAtomic(path, pdf).catch(tellWriteFailure)
   tellMade(page, [path])
   return path
 }

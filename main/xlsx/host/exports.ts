@@ -1,9 +1,8 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
-import { ToldError } from '../../../common'
 import type { Size } from '../../../runtime/types'
 import { printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../../hosts/shared'
-import { tm, type EditorShell, writeFailureText } from '../../shell'
+import { tm, type EditorShell, tellWriteFailure } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
 import type { CsvExportResult, CsvSaveChoice } from './channels'
@@ -61,11 +60,7 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
       readBack: bytes => readBackText(bytes, `\ufeff${request.content}`),
       whenChanged: async () => true,
     })
-  try {
-    await context.saves.take(path, write)
-  } catch (error) {
-    throw new ToldError(writeFailureText(error), { cause: error })
-  }
+  await context.saves.take(path, write).catch(tellWriteFailure)
   return { canceled: false, path }
 }
 

@@ -4,7 +4,7 @@ import type { Command } from 'prosemirror-state'
 import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
 import { type TextParams } from '../../../common'
-import { longTask, nextZoom, tellEnding, type Store } from '../../shared'
+import { longTask, nextZoom, output, tellEnding, type LongTask, type Store } from '../../shared'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt } from '../editing/input/select-contents'
 import { replacePicture } from '../editing/drawings'
@@ -53,14 +53,7 @@ export function createActions(options: ActionOptions) {
     const fitting = whole ? Math.min(wide, (clientHeight - MARGIN_PX) / height) : wide
     editor.setZoom(Math.min(ZOOM_RANGE[1], Math.max(ZOOM_RANGE[0], fitting)))
   }
-  const output = async (title: DocsKey, send: (html: string) => Promise<{ ok: boolean; error?: string }>): Promise<void> => {
-    try {
-      const reply = await longTask(words(title), async task => send(await printablePages(editor.printSource, session.title, task)))
-      if (reply?.error) showError(reply.error)
-    } catch (error) {
-      showError(failureText(error))
-    }
-  }
+  const pages = (task: LongTask): Promise<string> => printablePages(editor.printSource, session.title, task)
 
   const editHeader = (kind: 'header' | 'footer') => (): void =>
     enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
@@ -82,8 +75,8 @@ export function createActions(options: ActionOptions) {
     /** The focus goes back into the text. */
     run,
     words,
-    print: () => output('print', html => api.print({ html }, session.title)),
-    exportPdf: () => output('exportPdf', html => api.exportPdf(`${session.title}.docx`, { html })),
+    print: () => output('print', async task => api.print({ html: await pages(task) }, session.title)),
+    exportPdf: () => output('exportPdf', async task => api.exportPdf(`${session.title}.docx`, { html: await pages(task) })),
     editHeader,
     /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
     insertPageNumber: (text: string) =>

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
   placeholder: 'ابدأ الكتابة…',
   openFailed: 'تعذر فتح المستند: {error}',
-  exportFailed: 'تعذر تصدير المستند: {error}',
 }

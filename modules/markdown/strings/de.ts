@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
   placeholder: 'Hier schreiben…',
   openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
-  exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
 }

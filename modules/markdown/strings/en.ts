@@ -18,7 +18,6 @@ export const WORDS = {
   previewStuck: 'This text is too intricate for a preview. You can go on writing.',
   placeholder: 'Start writing…',
   openFailed: 'The document could not be opened: {error}',
-  exportFailed: 'The document could not be exported: {error}',
 }
 
 export type MarkdownStrings = Record<keyof typeof WORDS, string>

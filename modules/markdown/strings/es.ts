@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
   placeholder: 'Empieza a escribir…',
   openFailed: 'No se pudo abrir el documento: {error}',
-  exportFailed: 'No se pudo exportar el documento: {error}',
 }

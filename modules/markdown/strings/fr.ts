@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
   placeholder: 'Commencez à écrire…',
   openFailed: 'Impossible d’ouvrir le document : {error}',
-  exportFailed: 'Impossible d’exporter le document : {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
   placeholder: 'התחילו לכתוב…',
   openFailed: 'לא ניתן לפתוח את המסמך: {error}',
-  exportFailed: 'לא ניתן לייצא את המסמך: {error}',
 }

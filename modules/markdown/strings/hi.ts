@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'यह पाठ पूर्वावलोकन के लिए बहुत जटिल है। आप लिखना जारी रख सकते हैं।',
   placeholder: 'लिखना शुरू करें…',
   openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
-  exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
   placeholder: 'Mulai menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
-  exportFailed: 'Dokumen tidak dapat diekspor: {error}',
 }

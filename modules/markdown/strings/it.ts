@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
   placeholder: 'Inizia a scrivere…',
   openFailed: 'Impossibile aprire il documento: {error}',
-  exportFailed: 'Impossibile esportare il documento: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
   placeholder: 'ここに入力…',
   openFailed: '文書を開けませんでした: {error}',
-  exportFailed: '文書を書き出せませんでした: {error}',
 }

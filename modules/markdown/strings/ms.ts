@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
   placeholder: 'Mula menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
-  exportFailed: 'Dokumen tidak dapat dieksport: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
   placeholder: 'Begin met schrijven…',
   openFailed: 'Het document kan niet worden geopend: {error}',
-  exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
   placeholder: 'Zacznij pisać…',
   openFailed: 'Nie można otworzyć dokumentu: {error}',
-  exportFailed: 'Nie można wyeksportować dokumentu: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Este texto é demasiado complexo para a pré-visualização. Pode continuar a escrever.',
   placeholder: 'Comece a escrever…',
   openFailed: 'Não foi possível abrir o documento: {error}',
-  exportFailed: 'Não foi possível exportar o documento: {error}',
 }

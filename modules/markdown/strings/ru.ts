@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Этот текст слишком сложен для просмотра. Вы можете продолжать писать.',
   placeholder: 'Начните писать…',
   openFailed: 'Не удалось открыть документ: {error}',
-  exportFailed: 'Не удалось экспортировать документ: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'ข้อความนี้ซับซ้อนเกินกว่าจะแสดงตัวอย่างได้ คุณยังเขียนต่อได้',
   placeholder: 'เริ่มเขียน…',
   openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
-  exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
 }

@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: '此文字過於複雜，無法預覽。您可以繼續撰寫。',
   placeholder: '開始撰寫…',
   openFailed: '無法開啟文件：{error}',
-  exportFailed: '無法匯出文件：{error}',
 }

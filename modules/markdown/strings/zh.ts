@@ -20,5 +20,4 @@ export const WORDS: MarkdownStrings = {
   previewStuck: '此文本过于复杂，无法预览。您可以继续编写。',
   placeholder: '开始撰写…',
   openFailed: '无法打开文档：{error}',
-  exportFailed: '无法导出文档：{error}',
 }

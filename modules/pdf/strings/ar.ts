@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'الانتقال إلى صفحة',
   twoPages: 'صفحتان',
   turnView: 'تدوير العرض',
-  printFailed: 'تعذرت طباعة المستند: {error}',
   protectedFile: 'محمي: للقراءة فقط',
   signedTitle: 'هل تريد تغيير مستند موقّع؟',
   signedText: 'أي تغيير يبطل توقيع هذا المستند.',

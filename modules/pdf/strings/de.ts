@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Gehe zu Seite',
   twoPages: 'Zwei Seiten',
   turnView: 'Ansicht drehen',
-  printFailed: 'Das Dokument konnte nicht gedruckt werden: {error}',
   protectedFile: 'Geschützt: nur lesen',
   signedTitle: 'Ein signiertes Dokument ändern?',
   signedText: 'Eine Änderung macht die Signatur dieses Dokuments ungültig.',

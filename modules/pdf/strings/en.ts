@@ -6,7 +6,6 @@ export const WORDS = {
   goToPage: 'Go to page',
   twoPages: 'Two pages',
   turnView: 'Turn the view',
-  printFailed: 'The document could not be printed: {error}',
   protectedFile: 'Protected: read-only',
   signedTitle: 'Change a signed document?',
   signedText: 'Changing this document breaks its signature.',

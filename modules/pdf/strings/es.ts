@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ir a la página',
   twoPages: 'Dos páginas',
   turnView: 'Girar la vista',
-  printFailed: 'No se pudo imprimir el documento: {error}',
   protectedFile: 'Protegido: solo lectura',
   signedTitle: '¿Cambiar un documento firmado?',
   signedText: 'Cualquier cambio invalida la firma de este documento.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Aller à la page',
   twoPages: 'Deux pages',
   turnView: 'Tourner la vue',
-  printFailed: 'Le document n’a pas pu être imprimé : {error}',
   protectedFile: 'Protégé : lecture seule',
   signedTitle: 'Modifier un document signé ?',
   signedText: 'Toute modification invalide la signature de ce document.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'מעבר לעמוד',
   twoPages: 'שני עמודים',
   turnView: 'סיבוב התצוגה',
-  printFailed: 'לא ניתן להדפיס את המסמך: {error}',
   protectedFile: 'מוגן: לקריאה בלבד',
   signedTitle: 'לשנות מסמך חתום?',
   signedText: 'כל שינוי מבטל את החתימה של המסמך הזה.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'पृष्ठ पर जाएँ',
   twoPages: 'दो पृष्ठ',
   turnView: 'दृश्य घुमाएँ',
-  printFailed: 'दस्तावेज़ प्रिंट नहीं हो सका: {error}',
   protectedFile: 'सुरक्षित: केवल पढ़ने के लिए',
   signedTitle: 'हस्ताक्षरित दस्तावेज़ बदलें?',
   signedText: 'कोई भी बदलाव इस दस्तावेज़ का हस्ताक्षर अमान्य कर देता है।',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Buka halaman',
   twoPages: 'Dua halaman',
   turnView: 'Putar tampilan',
-  printFailed: 'Dokumen tidak dapat dicetak: {error}',
   protectedFile: 'Dilindungi: hanya baca',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Setiap perubahan membatalkan tanda tangan dokumen ini.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Vai alla pagina',
   twoPages: 'Due pagine',
   turnView: 'Ruota la vista',
-  printFailed: 'Impossibile stampare il documento: {error}',
   protectedFile: 'Protetto: sola lettura',
   signedTitle: 'Modificare un documento firmato?',
   signedText: 'Qualsiasi modifica invalida la firma di questo documento.',

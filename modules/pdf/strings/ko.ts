@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: '페이지로 이동',
   twoPages: '두 페이지',
   turnView: '보기 회전',
-  printFailed: '문서를 인쇄할 수 없습니다: {error}',
   protectedFile: '보호됨: 읽기 전용',
   signedTitle: '서명된 문서를 변경할까요?',
   signedText: '변경하면 이 문서의 서명이 무효가 됩니다.',

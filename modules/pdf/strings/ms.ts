@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Pergi ke halaman',
   twoPages: 'Dua halaman',
   turnView: 'Putar paparan',
-  printFailed: 'Dokumen tidak dapat dicetak: {error}',
   protectedFile: 'Dilindungi: baca sahaja',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Sebarang perubahan membatalkan tandatangan dokumen ini.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ga naar pagina',
   twoPages: 'Twee pagina’s',
   turnView: 'Weergave draaien',
-  printFailed: 'Het document kon niet worden afgedrukt: {error}',
   protectedFile: 'Beveiligd: alleen-lezen',
   signedTitle: 'Een ondertekend document wijzigen?',
   signedText: 'Elke wijziging maakt de handtekening van dit document ongeldig.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Przejdź do strony',
   twoPages: 'Dwie strony',
   turnView: 'Obróć widok',
-  printFailed: 'Nie udało się wydrukować dokumentu: {error}',
   protectedFile: 'Chroniony: tylko do odczytu',
   signedTitle: 'Zmienić podpisany dokument?',
   signedText: 'Każda zmiana unieważnia podpis tego dokumentu.',

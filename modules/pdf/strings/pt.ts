@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ir para a página',
   twoPages: 'Duas páginas',
   turnView: 'Rodar a vista',
-  printFailed: 'Não foi possível imprimir o documento: {error}',
   protectedFile: 'Protegido: só de leitura',
   signedTitle: 'Alterar um documento assinado?',
   signedText: 'Alterar este documento invalida a assinatura.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: 'Перейти к странице',
   twoPages: 'Две страницы',
   turnView: 'Повернуть вид',
-  printFailed: 'Не удалось напечатать документ: {error}',
   protectedFile: 'Защищено: только чтение',
   signedTitle: 'Изменить подписанный документ?',
   signedText: 'Любое изменение нарушит подпись этого документа.',

@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: '前往頁面',
   twoPages: '雙頁',
   turnView: '旋轉檢視',
-  printFailed: '無法列印文件：{error}',
   protectedFile: '受保護：唯讀',
   signedTitle: '要變更已簽署的文件嗎？',
   signedText: '變更此文件會使其簽章失效。',

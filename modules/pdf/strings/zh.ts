@@ -8,7 +8,6 @@ export const WORDS: PdfStrings = {
   goToPage: '转到页面',
   twoPages: '双页',
   turnView: '旋转视图',
-  printFailed: '无法打印文档：{error}',
   protectedFile: '受保护：只读',
   signedTitle: '更改已签名的文档？',
   signedText: '更改此文档会使其签名失效。',

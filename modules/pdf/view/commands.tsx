@@ -31,8 +31,7 @@ import {
   Undo2,
   X,
 } from 'lucide-react'
-import { textsOf, failureText } from '../../../page/strings'
-import { commandsOf, longTask, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { commandsOf, nextZoom, output, type CommandRow, type Observed } from '../../shared'
 import { editSelected } from '../in-place/editing'
 import { changedPage } from '../marking/changes'
 import type { MarkKind } from '../marking/marks'
@@ -118,14 +117,9 @@ export function pdfCommands(desk: PdfDesk) {
     const page = changedPage(before, marking.changes)
     if (page !== undefined && page !== now().page) view.change({ goal: { page } })
   }
-  const print = async (): Promise<void> => {
+  const print = (): Promise<void> => {
     finishNote()
-    try {
-      view.change({ failure: undefined })
-      await longTask(textsOf(PDF_STRINGS)('print'), () => api.print(desk.request()))
-    } catch (error) {
-      view.change({ failure: { text: 'printFailed', error: failureText(error) } })
-    }
+    return output('print', () => api.print(desk.request()))
   }
   return commandsOf(PDF_STRINGS, observed, {
     ...pageCommands(desk),

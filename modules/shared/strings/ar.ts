@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'إظهار في المجلد',
   sentToPrinter: 'تم إرسال المستند إلى الطابعة.',
   stillRunning: 'لا تزال عملية “{title}” جارية. انتظر حتى تنتهي أو أوقفها.',
+  exportFailed: 'تعذر تصدير المستند: {error}',
+  printFailed: 'تعذرت طباعة المستند: {error}',
   assistant: 'المساعد',
   addingPicture: 'جارٍ إضافة صورة…',
   replacePicture: 'استبدال الصورة',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Im Ordner anzeigen',
   sentToPrinter: 'Das Dokument wurde an den Drucker gesendet.',
   stillRunning: '„{title}“ läuft noch. Warten Sie das Ende ab, oder halten Sie den Vorgang an.',
+  exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
+  printFailed: 'Das Dokument konnte nicht gedruckt werden: {error}',
   assistant: 'Assistent',
   addingPicture: 'Ein Bild wird eingefügt…',
   replacePicture: 'Bild ersetzen',

@@ -58,6 +58,8 @@ export const WORDS = {
   showInFolder: 'Show in folder',
   sentToPrinter: 'The document has been sent to the printer.',
   stillRunning: '“{title}” is still running. Wait until it has finished, or stop it.',
+  exportFailed: 'The document could not be exported: {error}',
+  printFailed: 'The document could not be printed: {error}',
   assistant: 'Assistant',
   addingPicture: 'Adding a picture…',
   replacePicture: 'Replace picture',

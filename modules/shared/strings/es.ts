@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Mostrar en la carpeta',
   sentToPrinter: 'El documento se ha enviado a la impresora.',
   stillRunning: '«{title}» todavía está en curso. Espere a que termine o deténgalo.',
+  exportFailed: 'No se pudo exportar el documento: {error}',
+  printFailed: 'No se pudo imprimir el documento: {error}',
   assistant: 'Asistente',
   addingPicture: 'Añadiendo una imagen…',
   replacePicture: 'Sustituir imagen',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Afficher dans le dossier',
   sentToPrinter: 'Le document a été envoyé à l’imprimante.',
   stillRunning: '« {title} » est encore en cours. Attendez la fin ou arrêtez l’opération.',
+  exportFailed: 'Impossible d’exporter le document : {error}',
+  printFailed: 'Le document n’a pas pu être imprimé : {error}',
   assistant: 'Assistant',
   addingPicture: 'Ajout d’une image…',
   replacePicture: 'Remplacer l’image',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'הצגה בתיקייה',
   sentToPrinter: 'המסמך נשלח למדפסת.',
   stillRunning: 'הפעולה “{title}” עדיין מתבצעת. המתינו לסיומה או עצרו אותה.',
+  exportFailed: 'לא ניתן לייצא את המסמך: {error}',
+  printFailed: 'לא ניתן להדפיס את המסמך: {error}',
   assistant: 'העוזר',
   addingPicture: 'מוסיף תמונה…',
   replacePicture: 'החלפת תמונה',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'फ़ोल्डर में दिखाएँ',
   sentToPrinter: 'दस्तावेज़ प्रिंटर को भेज दिया गया।',
   stillRunning: '“{title}” अभी चल रहा है। पूरा होने तक प्रतीक्षा करें या इसे रोकें।',
+  exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
+  printFailed: 'दस्तावेज़ प्रिंट नहीं हो सका: {error}',
   assistant: 'सहायक',
   addingPicture: 'चित्र जोड़ा जा रहा है…',
   replacePicture: 'चित्र बदलें',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Tampilkan di folder',
   sentToPrinter: 'Dokumen telah dikirim ke printer.',
   stillRunning: '“{title}” masih berjalan. Tunggu hingga selesai atau hentikan.',
+  exportFailed: 'Dokumen tidak dapat diekspor: {error}',
+  printFailed: 'Dokumen tidak dapat dicetak: {error}',
   assistant: 'Asisten',
   addingPicture: 'Menambahkan gambar…',
   replacePicture: 'Ganti gambar',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Mostra nella cartella',
   sentToPrinter: 'Il documento è stato inviato alla stampante.',
   stillRunning: '“{title}” è ancora in corso. Attendi la fine oppure interrompi l’operazione.',
+  exportFailed: 'Impossibile esportare il documento: {error}',
+  printFailed: 'Impossibile stampare il documento: {error}',
   assistant: 'Assistente',
   addingPicture: 'Inserimento di un’immagine…',
   replacePicture: 'Sostituisci immagine',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'フォルダーで表示',
   sentToPrinter: '文書をプリンターに送信しました。',
   stillRunning: '「{title}」はまだ実行中です。終わるまで待つか、停止してください。',
+  exportFailed: '文書を書き出せませんでした: {error}',
+  printFailed: '文書を印刷できませんでした: {error}',
   assistant: 'アシスタント',
   addingPicture: '画像を追加しています…',
   replacePicture: '画像を置き換え',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: '폴더에서 보기',
   sentToPrinter: '문서를 프린터로 보냈습니다.',
   stillRunning: '“{title}” 작업이 아직 진행 중입니다. 끝날 때까지 기다리거나 중지하세요.',
+  exportFailed: '문서를 내보낼 수 없습니다: {error}',
+  printFailed: '문서를 인쇄할 수 없습니다: {error}',
   assistant: '도우미',
   addingPicture: '그림을 추가하는 중…',
   replacePicture: '그림 바꾸기',

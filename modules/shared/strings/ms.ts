@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Tunjukkan dalam folder',
   sentToPrinter: 'Dokumen telah dihantar ke pencetak.',
   stillRunning: '“{title}” masih berjalan. Tunggu sehingga selesai atau hentikannya.',
+  exportFailed: 'Dokumen tidak dapat dieksport: {error}',
+  printFailed: 'Dokumen tidak dapat dicetak: {error}',
   assistant: 'Pembantu',
   addingPicture: 'Menambah gambar…',
   replacePicture: 'Ganti gambar',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'In map tonen',
   sentToPrinter: 'Het document is naar de printer gestuurd.',
   stillRunning: '“{title}” is nog bezig. Wacht tot het klaar is of stop het.',
+  exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
+  printFailed: 'Het document kon niet worden afgedrukt: {error}',
   assistant: 'Assistent',
   addingPicture: 'Er wordt een afbeelding toegevoegd…',
   replacePicture: 'Afbeelding vervangen',

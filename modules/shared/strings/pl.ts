@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Pokaż w folderze',
   sentToPrinter: 'Dokument wysłano do drukarki.',
   stillRunning: 'Operacja „{title}” jeszcze trwa. Poczekaj na jej koniec albo ją zatrzymaj.',
+  exportFailed: 'Nie można wyeksportować dokumentu: {error}',
+  printFailed: 'Nie udało się wydrukować dokumentu: {error}',
   assistant: 'Asystent',
   addingPicture: 'Dodawanie obrazu…',
   replacePicture: 'Zastąp obraz',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Mostrar na pasta',
   sentToPrinter: 'O documento foi enviado para a impressora.',
   stillRunning: '«{title}» ainda está em curso. Aguarde até terminar ou pare a operação.',
+  exportFailed: 'Não foi possível exportar o documento: {error}',
+  printFailed: 'Não foi possível imprimir o documento: {error}',
   assistant: 'Assistente',
   addingPicture: 'A adicionar uma imagem…',
   replacePicture: 'Substituir imagem',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'Показать в папке',
   sentToPrinter: 'Документ отправлен на принтер.',
   stillRunning: 'Операция «{title}» ещё выполняется. Дождитесь её окончания или остановите её.',
+  exportFailed: 'Не удалось экспортировать документ: {error}',
+  printFailed: 'Не удалось напечатать документ: {error}',
   assistant: 'Ассистент',
   addingPicture: 'Добавляет изображение…',
   replacePicture: 'Заменить рисунок',

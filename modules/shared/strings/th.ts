@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: 'แสดงในโฟลเดอร์',
   sentToPrinter: 'ส่งเอกสารไปยังเครื่องพิมพ์แล้ว',
   stillRunning: '“{title}” ยังทำงานอยู่ โปรดรอจนเสร็จหรือหยุดการทำงาน',
+  exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
+  printFailed: 'พิมพ์เอกสารไม่ได้: {error}',
   assistant: 'ผู้ช่วย',
   addingPicture: 'กำลังเพิ่มรูปภาพ…',
   replacePicture: 'แทนที่รูปภาพ',

@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: '在資料夾中顯示',
   sentToPrinter: '文件已傳送到印表機。',
   stillRunning: '「{title}」仍在進行。請等待完成，或將其停止。',
+  exportFailed: '無法匯出文件：{error}',
+  printFailed: '無法列印文件：{error}',
   assistant: '助理',
   addingPicture: '正在新增圖片…',
   replacePicture: '取代圖片',

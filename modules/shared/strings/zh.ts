@@ -60,6 +60,8 @@ export const WORDS: EditorStrings = {
   showInFolder: '在文件夹中显示',
   sentToPrinter: '文档已发送到打印机。',
   stillRunning: '“{title}”仍在进行。请等待其完成或将其停止。',
+  exportFailed: '无法导出文档：{error}',
+  printFailed: '无法打印文档：{error}',
   assistant: '助手',
   addingPicture: '正在添加图片…',
   replacePicture: '替换图片',

@@ -55,7 +55,7 @@ import { insertStroke } from '../editing/drawn'
 import { insertMedia, insertPicture } from '../editing/media'
 import { canTurn } from '../deck/nodes'
 import { finishWork } from '../editing/open-deck'
-import { output } from '../editing/output'
+import { outputDeck } from '../editing/output'
 import { deleteSelected } from '../deck/selected'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../editing/text-formats'
@@ -339,11 +339,11 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => zoom(-1) },
     'zoom-fit': { text: 'fitWindow', shortcut: 'Control+0', run: () => canvas.change({ zoom: undefined }) },
     'zoom-100': { text: 'actualSize', run: () => canvas.change({ zoom: 1 }) },
-    'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => void output(desk, 'exportPdf', () => api.exportPdf()) },
+    'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => void outputDeck(desk, 'exportPdf', () => api.exportPdf()) },
     'export-images': {
       text: 'exportPictures',
       isUsable: hasSlide,
-      run: () => void output(desk, 'exportPictures', () => api.exportImages()),
+      run: () => void outputDeck(desk, 'exportPictures', () => api.exportImages()),
     },
     print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },

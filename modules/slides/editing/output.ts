@@ -1,13 +1,11 @@
 // Decks as files and on paper, made by the host.
 
-import { textsOf, failureText } from '../../../page/strings'
-import { longTask } from '../../shared'
-import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import { output } from '../../shared'
 import type { SlidesDesk } from '../desk/desk'
 import { finishWork } from './open-deck'
 
 /** With what is just being typed. */
-export async function output(desk: SlidesDesk, title: SlidesKey, write: () => Promise<unknown>): Promise<void> {
+export async function outputDeck(desk: SlidesDesk, title: Parameters<typeof output>[0], make: () => Promise<unknown>): Promise<void> {
   await finishWork(desk)
-  await longTask(textsOf(SLIDES_STRINGS)(title), write).catch(error => desk.editor.store.change({ refusal: failureText(error) }))
+  await output(title, make)
 }

@@ -22,7 +22,7 @@ import { SlideCanvas } from './SlideCanvas'
 import { saveByItself } from './autosave'
 import { closeLayouts } from '../editing/layout-view'
 import { openDeck } from '../editing/open-deck'
-import { output } from '../editing/output'
+import { outputDeck } from '../editing/output'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
 import { FormatPanel } from '../panel/FormatPanel'
@@ -145,7 +145,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             onClose={closeDialog}
             onPrint={options => {
               closeDialog()
-              void output(desk, 'print', () => api.print(options))
+              void outputDeck(desk, 'print', () => api.print(options))
             }}
           />
         )}

@@ -4,7 +4,7 @@ import { basename, extname, join } from 'node:path'
 import { writeFileAtomic } from '../../../files'
 import { longTask, printPdf, savePdf, tellMade, type LongTask } from '../../../hosts/shared'
 import { drawPdfPages } from '../../../pdf/drawn-pages'
-import { tm } from '../../../shell'
+import { tellWriteFailure, tm } from '../../../shell'
 import type { PrintOptions, SlideBundle } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import type { SlidePages } from '../../deck'
@@ -38,7 +38,7 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
   if (!pictures) return null
   const digits = pictures.length < 100 ? 2 : 3
   const paths = pictures.map((_, index) => join(folder, `${nameOf(view)}-${String(index + 1).padStart(digits, '0')}.png`))
-  for (const [index, path] of paths.entries()) await writeFileAtomic(path, pictures[index]!)
+  for (const [index, path] of paths.entries()) await writeFileAtomic(path, pictures[index]!).catch(tellWriteFailure)
   tellMade(view.page, paths)
   return paths
 }

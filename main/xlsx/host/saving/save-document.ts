@@ -6,7 +6,7 @@ import { extname } from 'node:path'
 import { ToldError } from '../../../../common'
 import type { ReadonlyBytes } from '../../../../common'
 import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, type KnownFile, type Replacement } from '../../../hosts/shared'
-import { tm, writeFailureText } from '../../../shell'
+import { tm, tellWriteFailure } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { RefusedError } from '../../package'
 import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
@@ -56,7 +56,7 @@ export async function saveDocument(
   } catch (error) {
     console.error('[sheets] a workbook could not be saved:', error)
     if (error instanceof RefusedError) return { canceled: true, refused: error.refusal }
-    throw new ToldError(writeFailureText(error), { cause: error })
+    tellWriteFailure(error)
   }
 }
 

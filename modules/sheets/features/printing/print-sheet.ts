@@ -1,10 +1,9 @@
 // The shown sheet as a PDF and on paper.
 
 import { ToldError } from '../../../../common'
-import { failureText } from '../../../../page/strings'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
 import { showMessage } from '../../../../page/ui'
-import { longTask, type LongTask } from '../../../shared'
+import { output, type LongTask } from '../../../shared'
 import { dateAndTime } from '../../entry/date-and-time'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'
@@ -50,11 +49,7 @@ async function send(
       scale: 1,
     })
   }
-  try {
-    await longTask(t(title), work, { isModal: true })
-  } catch (error) {
-    showMessage(t('notPrinted', { error: failureText(error) }))
-  }
+  await output(title, work, { isModal: true })
 }
 
 async function pagesHtml({ t }: Desk, surface: PrintSurface, { signal, tell }: LongTask): Promise<string> {

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'معاينة الصفحات',
   nothingToPrint: 'لا يوجد ما يُطبع في هذه الورقة.',
-  notPrinted: 'تعذر إنشاء الصفحات: {error}',
   tooManyPages: 'هذه صفحات كثيرة جدًا دفعة واحدة. اختر منطقة طباعة أصغر.',
   paper: 'الورق',
   'margins-normal': 'عادية',

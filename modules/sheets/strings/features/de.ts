@@ -144,7 +144,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Seitenvorschau',
   nothingToPrint: 'Auf diesem Blatt gibt es nichts zu drucken.',
-  notPrinted: 'Die Seiten konnten nicht erstellt werden: {error}',
   tooManyPages: 'Das sind zu viele Seiten auf einmal. Wählen Sie einen kleineren Druckbereich.',
   paper: 'Papier',
   'margins-normal': 'Normal',

@@ -142,7 +142,6 @@ export const WORDS = {
 
   pagePreview: 'Page preview',
   nothingToPrint: 'There is nothing to print on this sheet.',
-  notPrinted: 'The pages could not be made: {error}',
   tooManyPages: 'These are too many pages at once. Choose a smaller print area.',
   paper: 'Paper',
   'margins-normal': 'Normal',

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Vista previa',
   nothingToPrint: 'No hay nada que imprimir en esta hoja.',
-  notPrinted: 'No se pudieron crear las páginas: {error}',
   tooManyPages: 'Son demasiadas páginas a la vez. Elija un área de impresión más pequeña.',
   paper: 'Papel',
   'margins-normal': 'Normales',

@@ -145,7 +145,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Aperçu des pages',
   nothingToPrint: 'Il n’y a rien à imprimer sur cette feuille.',
-  notPrinted: 'Les pages n’ont pas pu être créées : {error}',
   tooManyPages: 'Cela fait trop de pages à la fois. Choisissez une zone d’impression plus petite.',
   paper: 'Papier',
   'margins-normal': 'Normales',

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'תצוגת עמודים',
   nothingToPrint: 'אין מה להדפיס בגיליון הזה.',
-  notPrinted: 'לא ניתן היה ליצור את העמודים: {error}',
   tooManyPages: 'אלה יותר מדי עמודים בבת אחת. יש לבחור אזור הדפסה קטן יותר.',
   paper: 'נייר',
   'margins-normal': 'רגילים',

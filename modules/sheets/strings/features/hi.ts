@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'पृष्ठ पूर्वावलोकन',
   nothingToPrint: 'इस शीट पर प्रिंट करने को कुछ नहीं है।',
-  notPrinted: 'पृष्ठ नहीं बन सके: {error}',
   tooManyPages: 'एक साथ इतने पृष्ठ बहुत ज़्यादा हैं। छोटा प्रिंट क्षेत्र चुनें।',
   paper: 'काग़ज़',
   'margins-normal': 'सामान्य',

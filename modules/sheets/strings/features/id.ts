@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pratinjau halaman',
   nothingToPrint: 'Tidak ada yang bisa dicetak di lembar ini.',
-  notPrinted: 'Halaman tidak dapat dibuat: {error}',
   tooManyPages: 'Halamannya terlalu banyak sekaligus. Pilih area cetak yang lebih kecil.',
   paper: 'Kertas',
   'margins-normal': 'Normal',

@@ -144,7 +144,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Anteprima delle pagine',
   nothingToPrint: 'Su questo foglio non c’è niente da stampare.',
-  notPrinted: 'Non è stato possibile creare le pagine: {error}',
   tooManyPages: 'Sono troppe pagine in una volta. Scegli un’area di stampa più piccola.',
   paper: 'Carta',
   'margins-normal': 'Normali',

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'ページのプレビュー',
   nothingToPrint: 'このシートには印刷するものがありません。',
-  notPrinted: 'ページを作成できませんでした: {error}',
   tooManyPages: '一度に作成するページが多すぎます。印刷範囲を小さくしてください。',
   paper: '用紙',
   'margins-normal': '標準',

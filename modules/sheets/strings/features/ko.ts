@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '페이지 미리 보기',
   nothingToPrint: '이 시트에는 인쇄할 내용이 없습니다.',
-  notPrinted: '페이지를 만들 수 없습니다: {error}',
   tooManyPages: '한 번에 만들 페이지가 너무 많습니다. 인쇄 영역을 줄이세요.',
   paper: '용지',
   'margins-normal': '보통',

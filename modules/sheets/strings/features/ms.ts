@@ -144,7 +144,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pratonton halaman',
   nothingToPrint: 'Tiada apa-apa untuk dicetak pada helaian ini.',
-  notPrinted: 'Halaman tidak dapat dibuat: {error}',
   tooManyPages: 'Terlalu banyak halaman sekali gus. Pilih kawasan cetak yang lebih kecil.',
   paper: 'Kertas',
   'margins-normal': 'Biasa',

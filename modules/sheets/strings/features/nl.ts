@@ -144,7 +144,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Paginavoorbeeld',
   nothingToPrint: 'Op dit blad valt niets af te drukken.',
-  notPrinted: 'De pagina’s konden niet worden gemaakt: {error}',
   tooManyPages: 'Dit zijn te veel pagina’s tegelijk. Kies een kleiner afdrukbereik.',
   paper: 'Papier',
   'margins-normal': 'Normaal',

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Podgląd stron',
   nothingToPrint: 'Na tym arkuszu nie ma nic do wydrukowania.',
-  notPrinted: 'Nie udało się utworzyć stron: {error}',
   tooManyPages: 'To za dużo stron naraz. Wybierz mniejszy obszar wydruku.',
   paper: 'Papier',
   'margins-normal': 'Normalne',

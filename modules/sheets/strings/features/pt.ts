@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pré-visualização',
   nothingToPrint: 'Não há nada para imprimir nesta folha.',
-  notPrinted: 'Não foi possível criar as páginas: {error}',
   tooManyPages: 'São demasiadas páginas de uma vez. Escolha uma área de impressão mais pequena.',
   paper: 'Papel',
   'margins-normal': 'Normais',

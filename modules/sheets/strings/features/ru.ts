@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Просмотр страниц',
   nothingToPrint: 'На этом листе нечего печатать.',
-  notPrinted: 'Не удалось создать страницы: {error}',
   tooManyPages: 'Слишком много страниц сразу. Выберите меньшую область печати.',
   paper: 'Бумага',
   'margins-normal': 'Обычные',

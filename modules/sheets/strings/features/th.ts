@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'ตัวอย่างหน้า',
   nothingToPrint: 'ไม่มีอะไรให้พิมพ์ในแผ่นงานนี้',
-  notPrinted: 'สร้างหน้าไม่ได้: {error}',
   tooManyPages: 'จำนวนหน้ามากเกินไปในครั้งเดียว เลือกพื้นที่พิมพ์ที่เล็กลง',
   paper: 'กระดาษ',
   'margins-normal': 'ปกติ',

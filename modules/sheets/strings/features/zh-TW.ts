@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '頁面預覽',
   nothingToPrint: '此工作表沒有可列印的內容。',
-  notPrinted: '無法產生頁面：{error}',
   tooManyPages: '一次產生的頁面過多。請選擇較小的列印範圍。',
   paper: '紙張',
   'margins-normal': '標準',

@@ -143,7 +143,6 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '页面预览',
   nothingToPrint: '此工作表没有可打印的内容。',
-  notPrinted: '无法生成页面：{error}',
   tooManyPages: '一次生成的页面过多。请选择较小的打印区域。',
   paper: '纸张',
   'margins-normal': '普通',
