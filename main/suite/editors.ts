@@ -30,7 +30,10 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
         defaultTemplate: async () => (await legalService()).templates.defaultTemplatePath(),
       })
     },
-    sheets: async shell => (await import('../xlsx/host')).createSheetsHost(shell),
+    sheets: async shell => {
+      const { lawyerAuthorName } = await import('../service')
+      return (await import('../xlsx/host')).createSheetsHost(shell, undefined, () => lawyerAuthorName(userData))
+    },
     slides: async shell => {
       const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { SystemFonts, fontFolders, installedFontPlaces }] =
         await Promise.all([import('../slides/host'), import('../fonts'), import('../fonts/system')])

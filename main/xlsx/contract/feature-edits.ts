@@ -86,11 +86,27 @@ export const workbookFilterStateSchema = z.strictObject({
 })
 export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>
 
+/** Added to a conversation. The id is one in braces, as the format has them. */
+export const noteAnswerSchema = z.strictObject({
+  id: z.string().regex(/^\{[0-9A-F-]{36}\}$/),
+  author: z.string().min(1).max(255),
+  date: z.iso.datetime(),
+  text: z.string().max(32_767),
+})
+
 /** All notes of a sheet. */
 export const workbookNoteStateSchema = z.strictObject({
   sheetId: nonEmptyText,
   notes: z
-    .array(z.strictObject({ row: rowIndex, column: columnIndex, author: z.string().max(255), text: z.string().max(32_767) }))
+    .array(
+      z.strictObject({
+        row: rowIndex,
+        column: columnIndex,
+        author: z.string().max(255),
+        text: z.string().max(32_767),
+        answers: z.array(noteAnswerSchema).max(1000).optional(),
+      }),
+    )
     .max(MAX_OPERATIONS),
 })
 export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>

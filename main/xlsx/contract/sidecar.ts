@@ -98,7 +98,7 @@ const sidecarRecalcResultSchema = z.strictObject({
 export type SidecarRecalcResult = z.infer<typeof sidecarRecalcResultSchema>
 
 /** The host alone knows the digest of the snapshot, whether the file may be written, and the system. */
-export const sidecarOpenResultSchema = workbookFileSchema.omit({ sha256: true, readOnly: true, region: true })
+export const sidecarOpenResultSchema = workbookFileSchema.omit({ sha256: true, readOnly: true, region: true, author: true })
 export type SidecarOpenResult = z.infer<typeof sidecarOpenResultSchema>
 
 /** What each command answers. Commands that are missing here answer nothing that matters. */

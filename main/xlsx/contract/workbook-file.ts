@@ -242,6 +242,8 @@ export const workbookFileSchema = z.strictObject({
   shortDateFormat: z.string().optional(),
   /** The country in which the system is used, as two letters: it tells what money is meant. */
   region: z.string().optional(),
+  /** Who works here, where he has told. */
+  author: z.string().optional(),
   /** Of a converted workbook the host adds those that the conversion answered. */
   warnings: z.array(workbookWarningSchema).optional(),
 })

@@ -11,6 +11,8 @@ import type { XlsxSidecarClient } from './sessions/sidecar-client'
 
 export interface SheetsContext {
   readonly shell: EditorShell
+  /** The name of whoever works here, where he has told it. */
+  readonly author: () => Promise<string | null> | string | null
   /** One for all tabs. */
   readonly helper: XlsxSidecarClient
   readonly copies: PrivateCopies

@@ -16,9 +16,15 @@ import { buildSheetsMenu } from './sheets-menu'
 import { XlsxSidecarClient } from './sessions/sidecar-client'
 import { tSheets } from './texts'
 
-export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(shell)): EditorHost {
+/** `author` answers the name of whoever works here. */
+export function createSheetsHost(
+  shell: EditorShell,
+  helperPath = builtHelper(shell),
+  author: SheetsContext['author'] = () => null,
+): EditorHost {
   const context: SheetsContext = {
     shell,
+    author,
     helper: new XlsxSidecarClient(helperPath),
     copies: new PrivateCopies(shell.runtime.program.folders.temporary),
     recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'sheets-autosave'), 'xlsx', path =>

@@ -74,3 +74,30 @@ test('a conversation goes with the note that stands for it', async () => {
   await saveInto(archive, notes())
   expect(archive.has(threads)).toBe(false)
 })
+
+test('an answer goes on with its conversation, in the name of who has written it', async () => {
+  const [threads, persons] = ['xl/threads.xml', 'xl/persons/person.xml']
+  const said = '<threadedComment ref="B1" personId="{a}" id="{1}"><text>Paid?</text></threadedComment>'
+  const archive = await openXlsx({
+    sheets: { Data: '' },
+    related: [['p', 'person', 'persons/person.xml']],
+    parts: {
+      [RELS]: relationshipsXml(['rId1', 'threadedComment', '../threads.xml']),
+      [threads]: `<ThreadedComments>${said}</ThreadedComments>`,
+      [persons]: '<personList><person displayName="Ana" id="{a}"/></personList>',
+    },
+  })
+  const answer = (id: string, author: string, text: string) => ({ id, author, date: '2026-03-01T10:00:00.00Z', text })
+  await saveInto(
+    archive,
+    notes({ ...note(0, 'a', 'tc={1}'), answers: [answer('{2}', 'Rui & Co', 'No <yet>'), answer('{3}', 'Ana', 'Now')] }),
+  )
+  const written = (id: string, person: string, text: string) =>
+    `<threadedComment ref="B1" dT="2026-03-01T10:00:00.00" personId="${person}" id="${id}" parentId="{1}"><text>${text}</text></threadedComment>`
+  expect(await archive.text(threads)).toBe(
+    `<ThreadedComments>${said}${written('{2}', '{2}', 'No &lt;yet&gt;')}${written('{3}', '{a}', 'Now')}</ThreadedComments>`,
+  )
+  expect(await archive.text(persons)).toContain(
+    '<person displayName="Rui &amp; Co" id="{2}" userId="Rui &amp; Co" providerId="None"/></personList>',
+  )
+})

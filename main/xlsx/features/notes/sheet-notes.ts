@@ -3,6 +3,7 @@
 import { element, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
 import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
 import { editWorksheetChild, toA1Address, RefusedError } from '../../package'
+import { writeAnswers } from './answers'
 import { commentsPartXml, type Note } from './comments-part'
 import { hasShapes, noteBoxesPartXml, replaceNoteBoxes } from './note-boxes'
 
@@ -65,6 +66,7 @@ async function dropConversations(editor: PackageEditor, worksheetPath: string, n
   const kept = new Set(notes.filter(({ author }) => author.startsWith(CONVERSATION)).map(({ row, column }) => toA1Address(row, column)))
   if (kept.size === 0) return editor.removePartOf(worksheetPath, path)
   await editor.change(path, xml => withoutElements(xml, 'threadedComment', conversation => !kept.has(rawAttr(conversation, 'ref') ?? '')))
+  await writeAnswers(editor, path, notes)
 }
 
 function freePath(editor: PackageEditor, before: string, after: string): string {

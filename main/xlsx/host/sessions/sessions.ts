@@ -32,7 +32,8 @@ export async function openSession(
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
-    return { session, file: { ...opened, sha256, readOnly: false, ...(region !== undefined && { region }) } }
+    const author = await context.author()
+    return { session, file: { ...opened, sha256, readOnly: false, ...(region !== undefined && { region }), ...(author && { author }) } }
   } catch (error) {
     await context.copies.remove(snapshotPath)
     throw error

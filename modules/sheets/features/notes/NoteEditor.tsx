@@ -45,8 +45,24 @@ export function setNote(desk: Desk, { row, column }: Place, text: string): void 
   changeFeature(desk, 'notes', notes => {
     const old = notes.find(note => note.row === row && note.column === column)
     const rest = notes.filter(note => note !== old)
-    // A conversation ends as a note that every program shows: newer ones would else bring back what it was before.
+    const answered = old && withAnswer(old, text, desk.editor.file.record.author ?? desk.t('author'))
+    if (answered) return [...rest, answered]
+    // A changed conversation ends as a note that every program shows: newer ones would else bring back what it was before.
     const author = old?.conversation === undefined ? (old?.author ?? '') : ''
     return text.trim() === '' ? rest : [...rest, { row, column, author, text }]
   })
+}
+
+/** Undefined when the user has not simply gone on below what was said. */
+function withAnswer(note: Note, text: string, author: string): Note | undefined {
+  const { conversation, answers = [] } = note
+  const added = conversation !== undefined && text.startsWith(`${conversation}\n`) ? text.slice(conversation.length).trim() : ''
+  if (added === '') return undefined
+  const answer = { id: `{${crypto.randomUUID().toUpperCase()}}`, author, date: new Date().toISOString(), text: added }
+  return {
+    ...note,
+    text: `${note.text}\n${author}: ${added}`,
+    conversation: `${conversation}\n${author}: ${added}`,
+    answers: [...answers, answer],
+  }
 }

@@ -1,7 +1,10 @@
-import type { WorksheetMetadata } from '../../../../main/xlsx/contract'
+import type { WorkbookNoteState, WorksheetMetadata } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
 
-export type Note = WorksheetMetadata['comments'][number]
+type Answer = NonNullable<WorkbookNoteState['notes'][number]['answers']>[number]
+
+/** `answers`: what the user has added to its conversation. */
+export type Note = WorksheetMetadata['comments'][number] & { answers?: readonly Answer[] }
 
 export const NOTES: Feature<readonly Note[]> = {
   inFile: ({ record }) => record.comments,
@@ -11,5 +14,8 @@ export const NOTES: Feature<readonly Note[]> = {
       return place ? { ...note, ...place } : []
     }),
   save: (notes, _, sheetId, { noteStates }) =>
-    void noteStates.push({ sheetId, notes: notes.map(({ conversation: _said, ...note }) => note) }),
+    void noteStates.push({
+      sheetId,
+      notes: notes.map(({ conversation: _said, answers, ...note }) => ({ ...note, ...(answers && { answers: [...answers] }) })),
+    }),
 }
