@@ -71,6 +71,8 @@ export interface TableCellModel {
 /** The lists by row have one entry for each of `rows`. */
 export interface TableModel {
   rows: TableCellModel[][]
+  /** Too deep in other tables to be read: one cell shows all of its text, which cannot be edited there. */
+  isTextAlone?: true
   /** Percent of the table's width, 100 in all. */
   colWidthsPct?: number[]
   colWidthsTwips?: number[]

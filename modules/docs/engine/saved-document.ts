@@ -123,8 +123,7 @@ class SourceElements {
 
   constructor(document: ParsedDocx, settled: Settlement | undefined, blocks: readonly SavedBlock[]) {
     this.#firstParts = firstPartsOf(blocks)
-    const sources = blocks.flatMap(block => ('source' in block && block.source !== undefined ? [block.source] : []))
-    this.#repeated = new Set(sources.filter((source, at) => sources.indexOf(source) !== at))
+    this.#repeated = repeatedSources(blocks)
     this.document = document
     this.#stories = [...document.stories.values()]
     this.#settled = settled
@@ -175,6 +174,15 @@ class SourceElements {
     if (text === undefined) throw new RangeError(`the document has no element ${source}`)
     return text
   }
+}
+
+function repeatedSources(blocks: readonly SavedBlock[]): ReadonlySet<Source> {
+  const [known, repeated] = [new Set<Source>(), new Set<Source>()]
+  for (const block of blocks) {
+    if (!('source' in block) || block.source === undefined) continue
+    ;(known.has(block.source) ? repeated : known).add(block.source)
+  }
+  return repeated
 }
 
 function firstPartsOf(blocks: readonly SavedBlock[]): ReadonlySet<SavedBlock> {

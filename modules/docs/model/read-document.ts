@@ -110,9 +110,10 @@ class BlockReader {
       rowHeightRules,
       rowRevisions,
       repeatHeaderRows,
+      isTextAlone = false,
       ...model
     } = table
-    const isLocked = this.#locked.has(source)
+    const isLocked = isTextAlone || this.#locked.has(source)
     const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
     const places = rows.map(cells => cells.map((_, index) => cells.slice(0, index).filter(cell => !cell.gridGap).length))
     const covered = coveredCells(rows)

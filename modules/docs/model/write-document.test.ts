@@ -412,3 +412,19 @@ test('a document without a paragraph can be written in', async () => {
     expect((await file.reopened()).xml).toContain(`<w:body>${p('The rent')}</w:body>`)
   }
 })
+
+test('of tables that are too deep in others, which show their text alone, nothing is edited, and all around them can be', async () => {
+  const table = (content: string): string => `<w:tbl><w:tr><w:tc>${content}</w:tc></w:tr></w:tbl>`
+  const nested = Array.from({ length: 12 }).reduce((inner: string, _, level) => table(inner + p(`level ${level}`)), p('inner'))
+  const file = await openFile(await docxBytes(nested))
+  const locked: string[] = []
+  let at = 0
+  file.state.doc.descendants((node, place) => {
+    if (node.text === 'level 4') at = place
+    if (node.attrs.isLocked) locked.push(node.textContent)
+    return !node.attrs.isLocked
+  })
+  expect(locked).toEqual(['innerlevel 0level 1level 2level 3'])
+  file.run((state, dispatch) => (dispatch!(state.tr.insertText('new ', at)), true))
+  expect((await file.reopened()).xml).toContain(nested.replace('level 4', 'new level 4'))
+})

@@ -27,5 +27,5 @@ export function flattenedTableModel(table: XNode): TableModel | undefined {
     for (const child of childrenOf(node).toReversed()) waiting.push(child)
   }
   if (paras.length === 0) return undefined
-  return { rows: [[{ paras, richParas: paras.map(text => ({ runs: text ? [{ text }] : [] })) }]], autoLayout: true }
+  return { rows: [[{ paras, richParas: paras.map(text => ({ runs: text ? [{ text }] : [] })) }]], isTextAlone: true, autoLayout: true }
 }

@@ -148,7 +148,7 @@ test('properties of the table and its rows', () => {
     rowRevisions: [{ kind: 'ins', author: 'A' }, null],
     rawTrPrs: expect.anything(),
   } satisfies Record<
-    keyof Omit<TableModel, 'colWidthsPct' | 'colWidthsTwips' | 'isFixedLayout' | 'widthPct' | 'cellMarTwips' | 'fill'>,
+    keyof Omit<TableModel, 'isTextAlone' | 'colWidthsPct' | 'colWidthsTwips' | 'isFixedLayout' | 'widthPct' | 'cellMarTwips' | 'fill'>,
     unknown
   >)
 
