@@ -56,7 +56,10 @@ export interface ChartAxis {
 export function axisXml({ name, id, crossing, side, isHidden = false, max, min, look = '', crosses, crossBetween }: ChartAxis): string {
   const scaling = `<c:scaling>${chartSettings({ orientation: 'minMax', max, min })}</c:scaling>`
   const place = chartSettings({ delete: isHidden ? 1 : 0, axPos: side })
-  return `<c:${name}>${chartSettings({ axId: id })}${scaling}${place}${look}${chartSettings({ crossAx: crossing, crosses, crossBetween })}</c:${name}>`
+  // Where an axis says nothing of them, some programs draw all that there can be.
+  const ticks = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
+  const crossings = chartSettings({ crossAx: crossing, crosses, crossBetween })
+  return `<c:${name}>${chartSettings({ axId: id })}${scaling}${place}${look}${ticks}${crossings}</c:${name}>`
 }
 
 /** By which a plot names its axes. */

@@ -70,10 +70,8 @@ const SECOND_CATEGORY_AXIS = 100_000_003
 const SECOND_VALUE_AXIS = 100_000_004
 const DEPTH_AXIS = 100_000_005
 
-// Where an axis says nothing of them, some programs draw all that there can be.
-const NO_TICKS = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
 const SECOND_AXES =
-  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max', look: NO_TICKS }) +
+  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
   axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
 const VIEW_OF_BARS = { rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 }
@@ -134,7 +132,7 @@ function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: 
       id: CATEGORY_AXIS,
       crossing: VALUE_AXIS,
       side: isSideways ? 'l' : 'b',
-      look: titleOf(axisTitles.category, isSideways) + NO_TICKS,
+      look: titleOf(axisTitles.category, isSideways),
     }) +
     axisXml({
       ...valueAxis,
@@ -142,7 +140,7 @@ function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: 
       id: VALUE_AXIS,
       crossing: CATEGORY_AXIS,
       side: isSideways ? 'b' : 'l',
-      look: (gridlines ? '<c:majorGridlines/>' : '') + titleOf(axisTitles.value, !isSideways) + NO_TICKS,
+      look: (gridlines ? '<c:majorGridlines/>' : '') + titleOf(axisTitles.value, !isSideways),
       // Areas reach from edge to edge, and points stand where they are measured.
       crossBetween: chartType === 'area' || chartType === 'scatter' ? 'midCat' : 'between',
     }) +

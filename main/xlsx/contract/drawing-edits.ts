@@ -21,7 +21,8 @@ const seriesChangeSchema = z
     index: z.int().min(0).max(255),
     name: name.optional(),
     valuesRef: reference,
-    values: values.optional(),
+    /** Null is a gap. */
+    values: z.array(z.number().nullable()).max(1000).optional(),
     categoriesRef: reference,
     categories: categories.optional(),
   })

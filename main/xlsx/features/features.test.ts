@@ -47,17 +47,17 @@ test('saves that real work makes, one after the other, leave whole workbooks wit
     [
       'a chart in place of another',
       [{ visualAdditions: [chart()] }, { visualEdits: [removed()], visualAdditions: [chart(9)] }],
-      'chart2 drawing2',
+      'chart2 drawing2 theme1',
     ],
     [
       'a picture for a chart',
       [{ visualAdditions: [chart()] }, { visualEdits: [removed()], visualAdditions: [picture()] }],
-      'drawing2 image1',
+      'drawing2 image1 theme1',
     ],
     [
       'one of two charts goes',
       [{ visualAdditions: [chart(), chart(9)] }, { visualEdits: [removed(1)], visualAdditions: [chart(9)] }],
-      'chart1 chart3 drawing1',
+      'chart1 chart3 drawing1 theme1',
     ],
     [
       'notes go from one sheet to another',
@@ -70,7 +70,7 @@ test('saves that real work makes, one after the other, leave whole workbooks wit
         { visualAdditions: [chart(), picture()], noteStates: [notes('Data', 2)], tableAdditions: [table(4)], hyperlinkEdits: [link] },
         { ...insertRows, visualAdditions: [chart(20)], noteStates: [notes('Data', 2, 12)], visualEdits: [removed(1)] },
       ],
-      'chart1 chart2 comments1 drawing1 table1 vmlDrawing1',
+      'chart1 chart2 comments1 drawing1 table1 theme1 vmlDrawing1',
     ],
     [
       'a sheet for another',
@@ -87,7 +87,7 @@ test('saves that real work makes, one after the other, leave whole workbooks wit
           },
         },
       ],
-      'chart2 drawing2',
+      'chart2 drawing2 theme1',
     ],
   ]
   for (const [what, saves, parts] of rows) {

@@ -4,12 +4,23 @@ import { Plus } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
 import { copiedRange } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
-import { Button, Segments, TextArea, TextField } from '../../../page/ui'
+import { Button, Checkbox, Field, Option, Segments, TextArea, TextField } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { CursorPopover } from './CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
-import { chartAt, dataOf, kindOf, setChart, withData, withKind, withPasted, type ChartData } from '../editing/objects/chart'
+import {
+  chartAt,
+  dataOf,
+  kindOf,
+  lookOf,
+  setChart,
+  withData,
+  withKind,
+  withLook,
+  withPasted,
+  type ChartData,
+} from '../editing/objects/chart'
 import { equationAt, ommlOf, putEquation } from '../editing/objects/equation'
 import { boxText, setBoxText } from '../editing/objects/text-box'
 import './objects.css'
@@ -71,6 +82,7 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
   if (!chart) return null
   if (!data) return <FixedChart editor={editor} onClose={onClose} />
   const kind = kindOf(chart)
+  const look = lookOf(chart)
   const put = (next: ChartData): void => void editor.run(setChart(withData(chart, next)))
   const setCell = (row: number, column: number, text: string): void => put(data.with(row, data[row]!.with(column, text)))
   const onPaste = (event: ClipboardEvent): void => {
@@ -91,6 +103,9 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
           onPick={picked => editor.run(setChart(withKind(chart, picked)))}
         />
         {!kind && <p>{t('chartKindFixed')}</p>}
+        <Field label={t('title')}>
+          <CellField text={look.title} label={t('title')} onText={title => editor.run(setChart(withLook(chart, { title })))} />
+        </Field>
         <table onPaste={onPaste}>
           <tbody>
             {data.map((row, at) => (
@@ -110,6 +125,10 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
             ))}
           </tbody>
         </table>
+        <Option>
+          <Checkbox checked={look.hasLabels} onChange={() => editor.run(setChart(withLook(chart, { hasLabels: !look.hasLabels })))} />
+          {t('dataLabels')}
+        </Option>
         <div className="chart-data-actions">
           <Button size="small" onClick={() => put([...data, data[0]!.map(() => '')])}>
             <Plus />

@@ -239,10 +239,13 @@ async function changeParts(
   for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
     await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }
-  if (!changes.themeState) return
+  const { themeState, visualAdditions = [] } = changes
+  // Without a theme, some programs draw neither the grid of a chart nor what has no colour of its own.
+  const addsChart = visualAdditions.some(({ chart, chartXml }) => chart !== undefined || chartXml !== undefined)
+  if (!themeState && !addsChart) return
   const themePath = await editor.relatedPart(WORKBOOK_PATH, 'theme')
   if (themePath === undefined) await addTheme(editor)
-  await editor.change(themePath ?? THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
+  if (themeState) await editor.change(themePath ?? THEME_PATH, xml => features.applyThemeState(xml, themeState))
 }
 
 /** New workbooks and converted ones have none. The number of its relationship may be promised to a new sheet, so it goes by a name. */

@@ -13,6 +13,7 @@ import {
   type DataField,
   type EditableType,
 } from '../../../../main/charts/edit'
+import { parseChartXml } from '../../../../main/charts/read'
 import { buildChartSpaceXml } from '../../../../main/charts/write'
 import { withBlock } from '../insert-block'
 import type { ShownDocument } from '../../records/messages'
@@ -47,7 +48,16 @@ export function withKind(chartXml: string, chartType: EditableType): string {
   return applyChartEdit(chartXml, { chartType })
 }
 
-/** Nothing for charts whose data are more than such a table. */
+export function lookOf(chartXml: string): { title: string; hasLabels: boolean } {
+  const { title = '', dataLabels = false } = parseChartXml(chartXml, undefined) ?? {}
+  return { title, hasLabels: dataLabels }
+}
+
+export function withLook(chartXml: string, { title, hasLabels }: { title?: string; hasLabels?: boolean }): string {
+  return applyChartEdit(chartXml, { title, dataLabels: hasLabels === undefined ? undefined : hasLabels ? 'value' : 'none' })
+}
+
+/** Nothing for the newer kinds of charts. */
 export function dataOf(chartXml: string): ChartData | undefined {
   const data = readChartData(chartXml)
   if (!data) return undefined

@@ -11,7 +11,7 @@ import type { Desk } from '../../desk/desk'
 import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { RangeField } from '../RangeField'
-import { referencesOf, setChartCells } from './chart-cells'
+import { referencesOf, setChartCells, typedValues, valuesIn } from './chart-cells'
 import { isRound, kindOf } from '../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
@@ -42,6 +42,12 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
   }
   const setSeries = (at: number, next: (series: ChartSeries) => ChartSeries): void =>
     change(now => ({ ...now, series: now.series.map((series, place) => (place === at ? next(series) : series)) }))
+  /** Charts that were copied from elsewhere bring their numbers; cells may take their place. */
+  const setValues = (at: number, text: string): void => {
+    const values = valuesIn(text)
+    if (values) setSeries(at, series => ({ ...series, values }))
+    else setCells(at + 1)(text)
+  }
   return (
     <PanelGroup title={t('data')} aside={canAdd && <IconButton size="small" icon={<Plus />} label={t('addSeries')} onClick={add} />}>
       {chart.series.map((series, at) => (
@@ -57,7 +63,13 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
           <Field label={t('name')}>
             <AppliedText value={series.name} maxLength={255} onApply={name => setSeries(at, one => renamed(one, name))} />
           </Field>
-          <RangeField desk={desk} label={t('values')} namesSheet value={series.valuesRef ?? ''} onApply={setCells(at + 1)} />
+          {series.valuesRef === undefined && series.values.length > 0 ? (
+            <Field label={t('values')}>
+              <AppliedText value={typedValues(series.values)} onApply={text => setValues(at, text)} />
+            </Field>
+          ) : (
+            <RangeField desk={desk} label={t('values')} namesSheet value={series.valuesRef ?? ''} onApply={setCells(at + 1)} />
+          )}
           {!isRound(kind) && (
             <PanelRow>
               <SeriesColour

@@ -1,5 +1,7 @@
 // The cells that a chart shows. They go by their place: first the categories, then the values of each series.
 
+import { numberSeparators } from '../../../../common'
+import { amountIn } from '../../../../main/charts/edit'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
@@ -22,6 +24,19 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
     series: chart.series.map((series, at) => (place === 0 || at === place - 1 ? { ...series, ...named, ...data } : series)),
   }))
   return true
+}
+
+/** Of a series that no cells hold, as its user types them. */
+export function typedValues(values: readonly number[]): string {
+  const { decimal } = numberSeparators()
+  return values.map(value => (Number.isNaN(value) ? '' : String(value).replace('.', decimal))).join('; ')
+}
+
+/** Nothing for a text that is no list of numbers. Between two marks there may be a gap. */
+export function valuesIn(text: string): number[] | undefined {
+  const parts = text.split(';').map(part => part.trim())
+  const values = parts.map(part => (part === '' ? Number.NaN : amountIn(part)))
+  return parts.some(part => part !== '') && values.every(value => value !== undefined) ? (values as number[]) : undefined
 }
 
 export function changeChart(editor: SheetsEditor, drawingId: string, change: (chart: ChartInfo) => ChartInfo): void {

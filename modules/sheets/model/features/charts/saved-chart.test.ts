@@ -51,6 +51,12 @@ test('a save is told what has changed of a chart, and nothing else', () => {
   }
 })
 
+test('numbers that no cells hold can be typed', () => {
+  const alone: ChartInfo = { ...COLUMNS, series: [{ name: 'Fees', categories: ['a', 'b'], values: [1, 2] }] }
+  const typed = { ...alone, series: [{ ...alone.series[0]!, values: [Number.NaN, 7.5] }] }
+  expect(chartChanges(alone, typed)).toEqual({ series: [{ index: 0, values: [null, 7.5] }] })
+})
+
 test('slices get the colours of the theme, but for those that have their own', () => {
   const pie = { ...withKind(COLUMNS, 'pie'), series: [{ ...FEES, pointColors: [{ index: 1, color: '#abcdef' }] }] }
   expect(newChart(pie, ['#000001', '#000002'])).toMatchObject({

@@ -101,7 +101,10 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
     const { name, values, valuesRef, categories, categoriesRef } = dataOf(one)
     const change = {
       ...(one.name !== old.name && { name }),
-      ...(one.valuesRef !== old.valuesRef && { values, ...(valuesRef && { valuesRef }) }),
+      ...((one.valuesRef !== old.valuesRef || (!valuesRef && one.values !== old.values)) && {
+        values: values.map(numberOrGap),
+        ...(valuesRef && { valuesRef }),
+      }),
       ...(one.categoriesRef !== old.categoriesRef && { categories, ...(categoriesRef && { categoriesRef }) }),
     }
     return Object.keys(change).length > 0 ? [{ index, ...change }] : []
@@ -123,6 +126,10 @@ function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefine
     explosionPct: (was.explosionPct ?? 0) === (now.explosionPct ?? 0) ? undefined : (now.explosionPct ?? 0),
     pointExplosions: moved.length > 0 ? byPosition(moved) : undefined,
   }
+}
+
+function numberOrGap(value: number): number | null {
+  return Number.isNaN(value) ? null : value
 }
 
 function dataOf({ name, values, valuesRef, categories, categoriesRef }: ChartSeries) {
