@@ -60,6 +60,7 @@ test('charts, pictures and shapes share the drawing that the first of them bring
     'xl/drawings/drawing2.xml',
     'xl/media/image1.jpeg',
     'xl/media/image1.png',
+    'xl/theme/theme1.xml',
     'xl/worksheets/_rels/sheet1.xml.rels',
     'xl/worksheets/_rels/sheet2.xml.rels',
   ])
