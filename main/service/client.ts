@@ -11,6 +11,8 @@ export interface CallOptions {
   timeoutMs?: number
   /** Of the sign-in in whose name this is asked. Nothing is sent when another one has taken its place. */
   token?: string
+  /** Ends the waiting. */
+  signal?: AbortSignal
 }
 
 const RESPONSE_TIMEOUT_MS = timeoutOf(process.env.KESTRO_RESPONSE_TIMEOUT_MS)
@@ -28,7 +30,7 @@ export class KestroClient {
     if (!token || token !== (call.token ?? token)) throw new KestroNotSignedInError()
     const headers = new Headers(options.headers)
     headers.set('Authorization', `Bearer ${token}`)
-    const response = await fetchWithTimeout(apiUrl(path), { ...options, headers }, call.timeoutMs)
+    const response = await fetchWithTimeout(apiUrl(path), { signal: call.signal, ...options, headers }, call.timeoutMs)
     if (response.status === 401) await this.tokens.endSession(token)
     return response
   }

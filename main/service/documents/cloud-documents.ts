@@ -123,7 +123,7 @@ export class CloudDocuments {
     if (!docId) return 'error'
     const result = await this.#answer('copy', account =>
       this.#downloading<{ status: 'copied' | 'canceled' }>(docId, async cancelled => {
-        const { url } = await readCurrentFile(account, docId)
+        const { url } = await readCurrentFile(account, docId, { signal: cancelled })
         const options = { tell: progressOf(docId, onProgress), cancelled }
         await account.turns.take(targetPath, () => download(account, url, targetPath, options))
         return { status: 'copied' }

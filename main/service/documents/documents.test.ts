@@ -136,6 +136,13 @@ test('a download without an end is refused, and the user can end one that takes 
   expect(await documents.openCloudDocument(lease.uuid, { onProgress: cancel })).toEqual({ status: 'canceled' })
   expect(await documents.downloadCopy(lease.uuid, target, cancel)).toBe('canceled')
   expect([textOf(target), readdirSync(dirname(target))]).toEqual(['old', ['Copy.docx']])
+
+  // Also when the service has not answered at all.
+  desk.service.faults.set('*', 'silent')
+  const opening = documents.openCloudDocument(lease.uuid)
+  await expect.poll(() => desk.service.server.busyConnections).toBeGreaterThan(0)
+  cancel()
+  expect(await opening).toEqual({ status: 'canceled' })
   await expect.poll(() => desk.service.server.busyConnections).toBe(0)
 })
 

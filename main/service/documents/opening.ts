@@ -25,7 +25,7 @@ export interface OpenOptions extends DownloadOptions {
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
   const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
   const lastCopy = lastCopyOf(account, docId)
-  const call = lastCopy && { timeoutMs: PATIENCE_WITH_COPY_MS }
+  const call = { signal: options.cancelled, ...(lastCopy && { timeoutMs: PATIENCE_WITH_COPY_MS }) }
   let knownName: string
   let current: CurrentFile
   try {
@@ -33,7 +33,7 @@ export async function openDocument(account: CloudAccount, docId: string, options
     if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
     current = await readCurrentFile(account, docId, call)
   } catch (error) {
-    if (!lastCopy || !isOutOfReach(error)) throw error
+    if (!lastCopy || options.cancelled?.aborted || !isOutOfReach(error)) throw error
     account.copies.remember({ ...lastCopy, ...project })
     return { status: 'opened', localPath: lastCopy.localPath }
   }

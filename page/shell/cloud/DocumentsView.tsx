@@ -180,8 +180,9 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     setError(undefined)
     setNotice(undefined)
   }
-  const run = async ({ id }: CloudDocumentEntry, failed: ShellKey, work: () => Promise<void>): Promise<void> => {
+  const run = async ({ id }: CloudDocumentEntry, failed: ShellKey, work: () => Promise<void>, isDownload = false): Promise<void> => {
     if (busyIds.has(id)) return
+    if (isDownload) setPercents(known => new Map(known).set(id, 0))
     setBusyIds(known => withItem(known, id, true))
     forget()
     try {
@@ -202,16 +203,26 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     notice,
     forget,
     open: entry =>
-      void run(entry, ERROR_KEYS.failed, async () => {
-        const answer = await kestroDocs.open(entry.id)
-        if (answer.status === 'error') setError(ERROR_KEYS[answer.code])
-        if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
-      }),
+      void run(
+        entry,
+        ERROR_KEYS.failed,
+        async () => {
+          const answer = await kestroDocs.open(entry.id)
+          if (answer.status === 'error') setError(ERROR_KEYS[answer.code])
+          if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
+        },
+        true,
+      ),
     download: entry =>
-      void run(entry, 'ktDocsDownloadFailed', async () => {
-        const { saved, canceled } = await kestroDocs.downloadCopy(entry.id)
-        if (!saved && !canceled) setNotice('ktDocsDownloadFailed')
-      }),
+      void run(
+        entry,
+        'ktDocsDownloadFailed',
+        async () => {
+          const { saved, canceled } = await kestroDocs.downloadCopy(entry.id)
+          if (!saved && !canceled) setNotice('ktDocsDownloadFailed')
+        },
+        true,
+      ),
     remove: entry =>
       void run(entry, 'ktDocsDeleteFailed', async () => {
         const { deleted } = await kestroDocs.delete(entry.id)

@@ -15,6 +15,7 @@ import { BackButton, EmptyBlock, formatDate, Notice, SectionView } from '../patt
 import { outcomeOf } from '../requests'
 import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
+import { whenDocumentsChange } from './use-cloud-documents'
 import './projects.css'
 
 const CONTEXT_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
@@ -174,15 +175,20 @@ function useContextOf(uuid: string): { context?: ServiceProjectContext; error?: 
   const [answer, setAnswer] = useState<{ context?: ServiceProjectContext; error?: ProjectFailureCode }>({})
   useEffect(() => {
     let isShown = true
-    kestroProjects.context(uuid).then(
-      result => isShown && setAnswer(result.ok ? { context: result.value } : { error: result.code }),
-      (failure: unknown) => {
-        console.error('A project of the service cannot be read.', failure)
-        if (isShown) setAnswer({ error: 'failed' })
-      },
-    )
+    const load = (): void => {
+      kestroProjects.context(uuid).then(
+        result => isShown && setAnswer(result.ok ? { context: result.value } : { error: result.code }),
+        (failure: unknown) => {
+          console.error('A project of the service cannot be read.', failure)
+          if (isShown) setAnswer({ error: 'failed' })
+        },
+      )
+    }
+    load()
+    const endListening = whenDocumentsChange(load)
     return () => {
       isShown = false
+      endListening()
     }
   }, [uuid])
   return answer

@@ -9,6 +9,12 @@ const SEARCH_AFTER_MS = 300
 /** What reads the lists again that are on show. */
 const reloads = new Set<() => void>()
 
+/** Answers what ends it. */
+export function whenDocumentsChange(reload: () => void): () => void {
+  reloads.add(reload)
+  return () => void reloads.delete(reload)
+}
+
 /** To be called after an upload. */
 export function documentsChanged(): void {
   for (const reload of reloads) reload()
@@ -60,11 +66,7 @@ export function useCloudDocuments(): CloudDocuments {
     }
   }, [load])
 
-  useEffect(() => {
-    const again = (): void => load(query)
-    reloads.add(again)
-    return () => void reloads.delete(again)
-  }, [load, query])
+  useEffect(() => whenDocumentsChange(() => load(query)), [load, query])
 
   const reload = (search: string): void => {
     setLoading(true)
