@@ -29,6 +29,10 @@ test('polygons of preset shapes follow their handles', () => {
     expect(rounded(presetPolygon(preset, w, h, adjust)), preset).toEqual(points)
   }
   expect(presetPolygon('star5', 100, 100, { adj: 60_000 })!).toHaveLength(20)
+  for (const star of ['star5', 'star6', 'star7', 'star10']) {
+    const points = rounded(presetPolygon(star, 100, 200))!
+    expect([Math.min(...points), Math.max(...points.filter((_, at) => at % 2 === 0)), Math.max(...points)], star).toEqual([0, 100, 200])
+  }
   expect(rounded(presetPolygon('lightningBolt', 216, 216))!.slice(0, 2)).toEqual([84.72, 0])
 })
 

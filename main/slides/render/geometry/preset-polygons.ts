@@ -408,8 +408,17 @@ function reversed(points: readonly number[]): number[] {
 function star(points: number, usual: number): Polygon {
   return frame => {
     const inner = Math.min(2 * frac(frame, 'adj', usual), 1)
-    return Array.from({ length: 2 * points }, (_, at) => onEllipse(frame, -90 + (at * 180) / points, at % 2 === 0 ? 1 : inner)).flat()
+    const corners = Array.from({ length: 2 * points }, (_, at) => onEllipse(frame, -90 + (at * 180) / points, at % 2 === 0 ? 1 : inner))
+    // Its tips reach all sides of the box.
+    const tips = corners.filter((_, at) => at % 2 === 0)
+    const [left, right] = bounds(tips.map(([x]) => x))
+    const [top, bottom] = bounds(tips.map(([, y]) => y))
+    return corners.flatMap(([x, y]) => [((x - left) / (right - left)) * frame.w, ((y - top) / (bottom - top)) * frame.h])
   }
+}
+
+function bounds(values: readonly number[]): [least: number, most: number] {
+  return [Math.min(...values), Math.max(...values)]
 }
 
 function gear(teeth: number, usual: number): Polygon {
