@@ -23,6 +23,8 @@ export interface ParagraphSpacing {
 export interface Bullet {
   type: 'none' | 'char' | 'number'
   char?: string
+  /** The part of a small picture that stands in the place of the character. */
+  picture?: string
   numType?: string
   startAt?: number
   /** As written, so it may name the theme's font. */

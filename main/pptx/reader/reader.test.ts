@@ -230,13 +230,32 @@ test('an empty paragraph keeps the size of its end, else that of its level', asy
   }
 })
 
-test('a picture in the place of a bullet is shown as a point', async () => {
+test('a picture in the place of a bullet is found by whoever names it, and is a point where it is missing', async () => {
+  const blip = '<a:buBlip><a:blip r:embed="rId2"/></a:buBlip>'
+  const item = (pPr: string): string => `<a:p><a:pPr>${pPr}</a:pPr><a:r><a:t>x</a:t></a:r></a:p>`
+  const rels = (name: string) => [{ kind: 'image', target: `../media/${name}.png` }]
   const { deck } = await openPptx(
     await pptxBytes({
-      slides: [shapeXml({ text: '<a:p><a:pPr><a:buBlip><a:blip r:embed="rId9"/></a:buBlip></a:pPr><a:r><a:t>x</a:t></a:r></a:p>' })],
+      slides: [
+        { shapes: shapeXml({ placeholder: 'idx="1"', text: item(blip) + item('') + item(blip.replace('2', '9')) }), rels: rels('own') },
+      ],
+      layout: {
+        shapes: shapeXml({ placeholder: 'idx="1"', text: `<a:bodyPr/><a:lstStyle><a:lvl1pPr>${blip}</a:lvl1pPr></a:lstStyle><a:p/>` }),
+        rels: rels('layout'),
+      },
+      parts: { 'ppt/media/own.png': new Uint8Array(1), 'ppt/media/layout.png': new Uint8Array(1) },
     }),
   )
-  expect(deck.slides[0]!.elements[0]).toMatchObject({ text: { paragraphs: [{ bullet: { type: 'char', char: '•' } }] } })
+  const point = { type: 'char', char: '•' }
+  expect(deck.slides[0]!.elements[0]).toMatchObject({
+    text: {
+      paragraphs: [
+        { bullet: { ...point, picture: 'ppt/media/own.png' } },
+        { bullet: { ...point, picture: 'ppt/media/layout.png' } },
+        { bullet: point },
+      ],
+    },
+  })
 })
 
 test('text takes the typeface of its script', async () => {

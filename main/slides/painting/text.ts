@@ -53,6 +53,7 @@ function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extr
 
 function runMarkup(run: TextRun, definitions: Definitions): string {
   const { x, baselineY: y, fontSizePx, widthPx, text, color } = run
+  if (run.picture !== undefined) return pictureMarkup(run)
   const isBlank = text.trim() === ''
   if (isBlank && !run.underline && !run.strike) return ''
   const fill = run.gradient ? gradientOf(run, definitions) : color
@@ -64,6 +65,10 @@ function runMarkup(run: TextRun, definitions: Definitions): string {
   const drawn = run.reflection ? withReflection(upright, REFLECTION, area, definitions) : upright
   if (!run.rotate90 && !run.rotate270) return drawn
   return element('g', { transform: `rotate(${run.rotate90 ? 90 : -90} ${short(x)} ${short(y - TURNED_ABOVE * fontSizePx)})` }, drawn)
+}
+
+function pictureMarkup({ picture, x, baselineY, widthPx: size }: TextRun): string {
+  return element('image', { href: picture, x, y: baselineY - size, width: size, height: size })
 }
 
 function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): string {

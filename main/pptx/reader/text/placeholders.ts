@@ -5,6 +5,7 @@ import { at, attr, childrenOf, findChild, findChildren, intAttr, nameOf, rootOf,
 import type { Sides } from '../../../office-graphics/paints'
 import type { ElementTransform, MasterTextStyles, PlaceholderEntry, PlaceholderMap, TextAnchor, TextStyle, Theme } from '../../model'
 import { parseXfrmNode } from '../transform'
+import type { MediaRels } from '../parse-context'
 import { parseLstStyleLevels } from './text-style'
 
 /** The `type` and `idx` of a slide's placeholder as written. */
@@ -34,9 +35,9 @@ const ANCHOR_MAP = new Map<string | undefined, TextAnchor>([
 ])
 
 /** Of a layout's or master's text; without XML there are none. */
-export function parsePlaceholderMap(xml: string, theme?: Theme): PlaceholderMap {
+export function parsePlaceholderMap(xml: string, theme?: Theme, media?: MediaRels): PlaceholderMap {
   const shapes = findChildren(at(rootOf(xml), 'p:cSld', 'p:spTree'), 'p:sp').slice(0, MOST_SHAPES)
-  return { entries: shapes.flatMap(shape => placeholderEntry(shape, theme) ?? []) }
+  return { entries: shapes.flatMap(shape => placeholderEntry(shape, theme, media) ?? []) }
 }
 
 export function placeholderRef(nonVisual: XNode): PlaceholderRef | undefined {
@@ -134,7 +135,7 @@ function kindOf({ type = 'body' }: PlaceholderRef): string {
   return FURNITURE_TYPES.includes(type) ? type : 'body'
 }
 
-function placeholderEntry(shape: XNode, theme: Theme | undefined): PlaceholderEntry | undefined {
+function placeholderEntry(shape: XNode, theme: Theme | undefined, media: MediaRels | undefined): PlaceholderEntry | undefined {
   const ref = placeholderRef(at(shape, 'p:nvSpPr'))
   if (!ref) return undefined
   const spPr = at(shape, 'p:spPr')
@@ -144,7 +145,7 @@ function placeholderEntry(shape: XNode, theme: Theme | undefined): PlaceholderEn
   const insets = ownInsets(bodyPr)
   const found = present<Omit<PlaceholderEntry, 'type' | 'idx'>>({
     transform: parseXfrmNode(findChild(spPr, 'a:xfrm')),
-    textStyle: parseLstStyleLevels(at(shape, 'p:txBody', 'a:lstStyle'), theme),
+    textStyle: parseLstStyleLevels(at(shape, 'p:txBody', 'a:lstStyle'), theme, media),
     anchor: anchorOf(bodyPr),
     insets: Object.keys(insets).length > 0 ? insets : undefined,
     fillSpPr: childrenOf(spPr).some(child => PLACEHOLDER_FILL_TAGS.includes(nameOf(child) ?? '')) ? spPr : undefined,

@@ -39,7 +39,7 @@ export function parseTextBody(
   inheritedInsets: Partial<Sides> = {},
 ): TextBody {
   const bodyPr = at(txBody, 'a:bodyPr')
-  const own = parseLstStyleLevels(at(txBody, 'a:lstStyle'), ctx.theme)
+  const own = parseLstStyleLevels(at(txBody, 'a:lstStyle'), ctx.theme, ctx.mediaRels)
   const fullChain = own ? [own, ...chain] : chain
   const shrink = findChild(bodyPr, 'a:normAutofit')
   const columns = intAttr(bodyPr, 'numCol') ?? 1
@@ -66,7 +66,7 @@ function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly Tex
   const line = findChild(pPr, 'a:lnSpc')
   const before = findChild(pPr, 'a:spcBef')
   const after = findChild(pPr, 'a:spcAft')
-  const bullet = bulletOf(pPr, node => resolveColorNode(node, ctx))
+  const bullet = bulletOf(pPr, node => resolveColorNode(node, ctx), ctx.mediaRels)
   const marL = intAttr(pPr, 'marL')
   const indent = intAttr(pPr, 'indent')
   const statesAlign = attr(pPr, 'algn') !== undefined

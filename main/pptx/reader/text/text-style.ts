@@ -4,6 +4,7 @@ import { joined, present, presentOrNone } from '../../../../common'
 import { at, attr, findChild, flagAttr, has, intAttr, rootOf, stated, thousandthsOf, type XNode } from '../../../office-graphics/xml'
 import type { Bullet, LevelStyle, MasterTextStyles, ParagraphSpacing, Shadow, TextAlign, TextStyle, Theme } from '../../model'
 import { parseShadow } from '../paint/effects'
+import type { MediaRels } from '../parse-context'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { resolveFontRef } from '../../../office-graphics/themes'
 
@@ -22,12 +23,12 @@ const SPACING_PAIRS = [
   ['spaceAfter', 'spaceAfterPct'],
 ] as const satisfies readonly (readonly [keyof ParagraphSpacing, keyof ParagraphSpacing])[]
 
-export function parseMasterTextStyles(masterXml: string, theme?: Theme): MasterTextStyles {
+export function parseMasterTextStyles(masterXml: string, theme?: Theme, media?: MediaRels): MasterTextStyles {
   const styles = at(rootOf(masterXml), 'p:txStyles')
   return present<MasterTextStyles>({
-    title: parseLstStyleLevels(at(styles, 'p:titleStyle'), theme),
-    body: parseLstStyleLevels(at(styles, 'p:bodyStyle'), theme),
-    other: parseLstStyleLevels(at(styles, 'p:otherStyle'), theme),
+    title: parseLstStyleLevels(at(styles, 'p:titleStyle'), theme, media),
+    body: parseLstStyleLevels(at(styles, 'p:bodyStyle'), theme, media),
+    other: parseLstStyleLevels(at(styles, 'p:otherStyle'), theme, media),
   })
 }
 
@@ -35,10 +36,11 @@ export function parseDefaultTextStyle(presentationXml: string, theme?: Theme): T
   return parseLstStyleLevels(at(rootOf(presentationXml), 'p:defaultTextStyle'), theme)
 }
 
-export function parseLstStyleLevels(list: XNode, theme: Theme | undefined): TextStyle | undefined {
+/** `media` is that of the part that holds the list. */
+export function parseLstStyleLevels(list: XNode, theme: Theme | undefined, media?: MediaRels): TextStyle | undefined {
   const levels = LEVELS.map(level => {
     const node = findChild(list, `a:lvl${level}pPr`)
-    return node && parseLvlPPr(node, theme)
+    return node && parseLvlPPr(node, theme, media)
   })
   return levels.some(level => level) ? { levels } : undefined
 }
@@ -81,10 +83,14 @@ export function spacingOf(spacing: XNode | undefined): { percent?: number; point
 }
 
 /** Nothing when the properties name no bullet; "none" when they switch it off. */
-export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) => string | undefined): Bullet | undefined {
+export function bulletOf(
+  properties: XNode,
+  colorOf: (node: XNode | undefined) => string | undefined,
+  media?: MediaRels,
+): Bullet | undefined {
   if (has(properties, 'a:buNone')) return { type: 'none' }
-  // In the place of a small picture.
-  const char = has(properties, 'a:buBlip') ? '•' : attr(at(properties, 'a:buChar'), 'char')
+  const picture = findChild(properties, 'a:buBlip')
+  const char = picture ? '•' : attr(at(properties, 'a:buChar'), 'char')
   const number = char ? undefined : findChild(properties, 'a:buAutoNum')
   if (!char && !number) return undefined
   const startAt = number && intAttr(number, 'startAt')
@@ -92,6 +98,7 @@ export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) =
   return present<Bullet>({
     type: char ? 'char' : 'number',
     char,
+    picture: picture && media?.get(attr(at(picture, 'a:blip'), 'r:embed') ?? ''),
     numType: number && attr(number, 'type'),
     startAt: startAt !== undefined && startAt > 1 ? startAt : undefined,
     font: attr(at(properties, 'a:buFont'), 'typeface') || undefined,
@@ -100,7 +107,7 @@ export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) =
   })
 }
 
-function parseLvlPPr(level: XNode, theme: Theme | undefined): LevelStyle | undefined {
+function parseLvlPPr(level: XNode, theme: Theme | undefined, media: MediaRels | undefined): LevelStyle | undefined {
   const run = at(level, 'a:defRPr')
   const size = intAttr(run, 'sz')
   const line = spacingOf(findChild(level, 'a:lnSpc'))
@@ -115,7 +122,7 @@ function parseLvlPPr(level: XNode, theme: Theme | undefined): LevelStyle | undef
     spaceBeforePct: before.percent,
     spaceAfter: after.points,
     spaceAfterPct: after.percent,
-    bullet: bulletOf(level, node => resolveColorNodeWithTheme(node, theme)),
+    bullet: bulletOf(level, node => resolveColorNodeWithTheme(node, theme), media),
     marL: intAttr(level, 'marL'),
     indent: intAttr(level, 'indent'),
     fontSize: size === undefined ? undefined : size / 100,

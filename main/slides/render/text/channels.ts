@@ -86,6 +86,8 @@ export interface TextRun {
   /** The marker of a list: a sign or a number. */
   isBullet?: true
   isNumber?: true
+  /** The address of a picture that is drawn in the place of the marker, as high as its letters. */
+  picture?: string
   /** Turned by so many degrees, clockwise, about the point that `TURNED_ABOVE` tells. */
   rotate90?: true
   rotate270?: true

@@ -10,6 +10,9 @@ import { layoutParagraph, type LineRoom, type ParagraphLine } from './lines'
 import { ListCounter, type ListMarker } from './list-markers'
 import type { TextSetting } from './setting'
 
+/** Of a picture before a paragraph, in sizes of its letters: as high as capitals. */
+const PICTURE_SIZE = 0.72
+
 export interface StackedText {
   lines: TextLine[]
   contentHeight: number
@@ -79,13 +82,14 @@ function paragraphFrame(
   paragraph: TextParagraph,
   columnWidth: number,
   marker: ListMarker | undefined,
-  { metrics, scale }: TextSetting,
+  setting: TextSetting,
 ): ParagraphFrame {
+  const { scale } = setting
   const { level = 0, align, marL: marLEmu = level * LEVEL_MARGIN_EMU, indent = 0 } = paragraph
   const marL = emuToPx(marLEmu, scale)
   const isMirrored = paraBaseRtl(paragraph)
   const firstX = Math.max(marL + emuToPx(indent, scale), 0)
-  const markerWidth = marker ? metrics.measure(marker.text, marker.style) : 0
+  const markerWidth = marker ? widthOf(marker, setting) : 0
   return {
     isMirrored,
     align: align ?? (isMirrored ? 'right' : undefined),
@@ -152,8 +156,12 @@ export function alignOffset(align: TextParagraph['align'], available: number, wi
   return align === 'center' ? (available - width) / 2 : align === 'right' ? available - width : 0
 }
 
+function widthOf({ text, style, picture }: ListMarker, { metrics }: TextSetting): number {
+  return picture === undefined ? metrics.measure(text, style) : PICTURE_SIZE * style.fontSizePx
+}
+
 function markerRun(
-  { text, style, color, isNumber }: ListMarker,
+  { text, style, color, isNumber, picture }: ListMarker,
   x: number,
   baselineY: number,
   frame: ParagraphFrame,
@@ -172,6 +180,7 @@ function markerRun(
     widthPx: frame.markerWidth,
     isBullet: true,
     ...(isNumber && { isNumber }),
+    ...(picture !== undefined && { picture }),
     ascentPx: metrics.metrics(style).ascent,
     ...(frame.isMirrored && { rtl: true }),
   }

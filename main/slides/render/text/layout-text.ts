@@ -32,7 +32,7 @@ const SHRINK_STEPS = [
 const LEAST_OF_SQUARE = 0.7
 
 export function layoutText(input: TextLayoutInput): TextLayout {
-  const { body, metrics, vp } = input
+  const { body, metrics, media, vp } = input
   if (body.vert === 'vert' || body.vert === 'vert270') return layoutTextRotated(input, body.vert, layoutText)
   const insets = insetsPx(input)
   const { width, height } = contentSize(input)
@@ -40,6 +40,7 @@ export function layoutText(input: TextLayoutInput): TextLayout {
   const isShrunk = autofit === 'shrink'
   const setting: TextSetting = {
     metrics,
+    media,
     scale: vp.scale,
     wrap: wrap !== false,
     fontScale: (isShrunk && body.fontScale) || 1,

@@ -12,6 +12,8 @@ export interface ListMarker {
   style: TextStyle
   color: string
   isNumber?: true
+  /** The address of what is drawn in the place of the text. */
+  picture?: string
 }
 
 const DEFAULT_BULLET = '•'
@@ -45,7 +47,8 @@ export class ListCounter {
     const style = bullet.sizePct ? { ...textStyle, fontSizePx: (textStyle.fontSizePx * bullet.sizePct) / 100 } : textStyle
     const color = bullet.color ?? first?.color ?? '#000000'
     if (bullet.type === 'number') return { text: formatAutoNum(count, bullet.numType), style, color, isNumber: true }
-    return { ...bulletOf(bullet, style, setting), color }
+    const picture = bullet.picture === undefined ? undefined : setting.media?.(bullet.picture)
+    return { ...bulletOf(bullet, style, setting), color, ...(picture !== undefined && { picture }) }
   }
 
   /** Numbers go on past deeper levels, and past empty paragraphs of their own. */

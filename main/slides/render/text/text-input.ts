@@ -4,6 +4,7 @@ import type { TextMetrics } from '../../../fonts/text-metrics'
 import type { Sides } from '../../../office-graphics/paints'
 import type { TextBody } from '../../../pptx/model'
 import { DEFAULT_BODY_INSETS } from '../../../pptx/reader'
+import type { MediaResolver } from '../paints'
 import type { RenderSides } from '../paints/channels'
 import { emuToPx } from '../placing'
 import type { Viewport } from '../placing/channels'
@@ -14,6 +15,7 @@ export interface TextLayoutInput {
   boxWidthPx: number
   boxHeightPx: number
   metrics: TextMetrics
+  media?: MediaResolver | undefined
   vp: Pick<Viewport, 'scale'>
   /** What the outline of the shape takes from each side, in pixels. */
   margins?: RenderSides

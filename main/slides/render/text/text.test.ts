@@ -104,6 +104,16 @@ test('tabs lead to the stops of their paragraph, else to those that lie an inch 
   }
 })
 
+test('a picture before a paragraph is as high as its capitals, and gives way to a point where it cannot be shown', () => {
+  const item = paragraph('x', { marL: 190_500, indent: -190_500, bullet: { type: 'char', char: '•', picture: 'a.png' } })
+  const media = (path: string): string => `shown:${path}`
+  for (const options of [{ media }, {}]) {
+    const [marker, text] = layout([item], options).lines[0]!.runs
+    expect(marker).toMatchObject('media' in options ? { picture: 'shown:a.png', widthPx: expect.closeTo(14.4) } : { text: '•', widthPx: 10 })
+    expect(text!.x).toBe(20)
+  }
+})
+
 test('lists are numbered by level, in the formats of presentations', () => {
   const item = (level: number, numType?: string, startAt?: number): TextParagraph =>
     paragraph('x', { level, bullet: { type: 'number', numType, startAt } })

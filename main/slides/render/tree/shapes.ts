@@ -41,7 +41,7 @@ export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics,
     adjust: adjust && { ...adjust },
     ...(isConnector ? { line: connectorLine(presetGeometry, element, box, vp) } : outlineOf(element, box)),
     ...resolveEffects(element, vp),
-    text: layoutShapeText(element, box, { vp, metrics }),
+    text: layoutShapeText(element, box, { vp, metrics, media }),
   })
   return scene3d && !isConnector ? inScene(node, scene3d, vp) : node
 }
@@ -50,14 +50,14 @@ export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics,
 export function layoutShapeText(
   { text: body, presetGeometry, customGeometry, adjust, transform: { flipH, flipV } }: ShapeElement,
   { w, h }: Pick<RenderBox, 'w' | 'h'>,
-  { vp, metrics }: Pick<RenderContext, 'metrics'> & { vp: Pick<Viewport, 'scale'> },
+  { vp, metrics, media }: Pick<RenderContext, 'metrics' | 'media'> & { vp: Pick<Viewport, 'scale'> },
   refitAutofit = false,
 ): TextLayout | undefined {
   if (!body || body.paragraphs.length === 0) return undefined
   const free = customGeometry ? undefined : textMargins(presetGeometry, w, h, adjust)
   // The outline is mirrored, its text is not: upside down it is turned instead.
   const margins = free && flipH !== flipV ? { ...free, l: free.r, r: free.l } : free
-  return layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, margins, refitAutofit })
+  return layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, media, vp, margins, refitAutofit })
 }
 
 function inScene(node: ShapeNode, scene: Scene3D, { scale }: Viewport): ShapeNode {

@@ -123,8 +123,8 @@ class TextLayouts {
     if (!body || body.paragraphs.length === 0) return undefined
     const known = this.#measured.get(cell)
     if (known?.w === w && known.h === h) return known.layout
-    const { metrics, vp } = this.context
-    const layout = layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, trimEdgeSpacing: true })
+    const { metrics, media, vp } = this.context
+    const layout = layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, media, vp, trimEdgeSpacing: true })
     this.#measured.set(cell, { w, h, layout })
     return layout
   }
