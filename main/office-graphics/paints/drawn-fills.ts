@@ -2,6 +2,7 @@
 // is below full; lengths are pixels, angles clockwise from the right.
 
 import { emuToPx, rotToDeg } from '../geometry'
+import { naturalSize, type PictureSize } from '../pictures'
 import type { Fill, GradientFill, ImageFill } from './paints'
 
 export type RenderFill = NoRenderFill | SolidRenderFill | GradientRenderFill | ImageRenderFill | PatternRenderFill
@@ -41,9 +42,9 @@ export interface ImageRenderFill extends ImageAdjustments {
   /** Fractions of the box, inwards from its sides. */
   fillRect?: RenderSides
   tile?: {
-    /** Pixels of the viewport for each pixel of the picture. */
-    scaleX: number
-    scaleY: number
+    /** Of one tile. */
+    widthPx: number
+    heightPx: number
     txPx: number
     tyPx: number
     algn: string
@@ -76,10 +77,12 @@ export interface PatternRenderFill {
 }
 
 /** Gives the picture of a part as a data URL, or nothing when it cannot be shown. */
-export type MediaResolver = (mediaRef: string) => string | undefined
+export interface MediaResolver {
+  (mediaRef: string): string | undefined
+  /** In pixels of 1/96 inch, where the address does not hold the picture itself. */
+  sizeOf?: (mediaRef: string) => PictureSize | undefined
+}
 
-/** Tiled pictures are 144 dots to the inch, unless their size says otherwise. */
-const TILE_SCALE = 96 / 144
 const PATTERN_CELL = 8
 
 export function resolveFill(fill: Fill | undefined, { scale }: { scale: number }, media?: MediaResolver): RenderFill {
@@ -112,6 +115,7 @@ function gradientFill(fill: GradientFill): GradientRenderFill {
 function imageFill(fill: ImageFill, scale: number, media?: MediaResolver): ImageRenderFill {
   const { mediaRef, mode, alpha, fillRect, duotone, lum, clrChange, tile } = fill
   const dataUrl = media?.(mediaRef)
+  const size = tile && (media?.sizeOf?.(mediaRef) ?? naturalSize(dataUrl ?? ''))
   return {
     kind: 'image',
     ...(dataUrl !== undefined && { dataUrl }),
@@ -121,10 +125,10 @@ function imageFill(fill: ImageFill, scale: number, media?: MediaResolver): Image
     ...(duotone && { duotone }),
     ...(lum && { lum }),
     ...(clrChange && { clrChange }),
-    ...(tile && {
+    ...(size && {
       tile: {
-        scaleX: scale * TILE_SCALE * tile.sx,
-        scaleY: scale * TILE_SCALE * tile.sy,
+        widthPx: scale * size.width * tile.sx,
+        heightPx: scale * size.height * tile.sy,
         txPx: emuToPx(tile.tx, scale),
         tyPx: emuToPx(tile.ty, scale),
         algn: tile.algn,

@@ -24,6 +24,20 @@ const START_LENGTH = 16
 const HEAD_LENGTH = 87_380
 const BASE64_MARK = ';base64,'
 
+const PIXELS_PER_INCH = 96
+const CM_PER_INCH = 2.54
+/** Less is no resolution, but a mistake. */
+const LEAST_DENSITY = 10
+const JPEG_START = 0xffd8
+const APPLICATION_DATA = 0xe0
+/** "JFIF" */
+const JFIF = 0x4a464946
+const PNG_START = 0x89504e47
+/** "pHYs" */
+const DENSITY = 0x70485973
+/** "IDAT" */
+const PIXELS = 0x49444154
+
 /** In pixels. Nothing for files that are damaged or of other kinds. */
 export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, START_LENGTH))
@@ -38,10 +52,45 @@ export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
   }
 }
 
-export function dataUrlSize(dataUrl: string): PictureSize | undefined {
+/** In pixels of 1/96 inch, by the resolution that the file tells. A text is a data URL. */
+export function naturalSize(picture: Uint8Array | string): PictureSize | undefined {
+  const bytes = typeof picture === 'string' ? headOf(picture) : picture
+  const size = bytes && pictureSize(bytes)
+  if (!size) return undefined
+  const scale = PIXELS_PER_INCH / (dotsPerInch(new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)) ?? PIXELS_PER_INCH)
+  return { width: size.width * scale, height: size.height * scale }
+}
+
+function headOf(dataUrl: string): Uint8Array | undefined {
   const mark = dataUrl.indexOf(BASE64_MARK)
   const start = mark + BASE64_MARK.length
-  return mark < 0 ? undefined : pictureSize(fromBase64(dataUrl.slice(start, start + HEAD_LENGTH)))
+  return mark < 0 ? undefined : fromBase64(dataUrl.slice(start, start + HEAD_LENGTH))
+}
+
+/** Of a JPEG or PNG that tells it. */
+function dotsPerInch(view: DataView): number | undefined {
+  const found = view.getUint16(0) === JPEG_START ? jpegDensity(view) : pngDensity(view)
+  return found !== undefined && found >= LEAST_DENSITY ? found : undefined
+}
+
+function jpegDensity(view: DataView): number | undefined {
+  for (const { marker, at } of jpegSegments(view)) {
+    if (marker !== APPLICATION_DATA || view.getUint32(at) !== JFIF) continue
+    const unit = view.getUint8(at + 7)
+    return unit === 0 ? undefined : view.getUint16(at + 8) * (unit === 2 ? CM_PER_INCH : 1)
+  }
+  return undefined
+}
+
+/** It stands before the pixels. */
+function pngDensity(view: DataView): number | undefined {
+  if (view.getUint32(0) !== PNG_START) return undefined
+  for (let at = 8; at + 17 <= view.byteLength; at += 12 + view.getUint32(at)) {
+    const kind = view.getUint32(at + 4)
+    if (kind === PIXELS) return undefined
+    if (kind === DENSITY) return view.getUint8(at + 16) === 1 ? (view.getUint32(at + 8) * CM_PER_INCH) / 100 : undefined
+  }
+  return undefined
 }
 
 function jpegSize(view: DataView): PictureSize | undefined {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { coverCrop, pictureSize, withoutOrientation } from '.'
+import { coverCrop, naturalSize, pictureSize, withoutOrientation } from '.'
 
 const ascii = (text: string): number[] => Array.from(Buffer.from(text, 'latin1'))
 const file = (...parts: (number | number[])[]): Uint8Array => new Uint8Array(parts.flat())
@@ -25,6 +25,24 @@ test('the size of a picture stands in the head of its file', () => {
     [file(ascii('<svg/>')), undefined],
   ] as const) {
     expect(pictureSize(bytes)).toEqual(size && { width: size[0], height: size[1] })
+  }
+})
+
+test('a picture is as large as its resolution says', () => {
+  const frame = [0xff, 0xc0, 0, 11, 8, 0, 200, 1, 44, 1, 1, 0x11, 0, 0xff, 0xd9]
+  const jpeg = (unit: number, density: number) =>
+    file([0xff, 0xd8, 0xff, 0xe0, 0, 16], ascii('JFIF\0'), [1, 1, unit, 0, density, 0, density, 0, 0], frame)
+  const png = (...density: number[]) =>
+    file([0x89], ascii('PNG\r\n\x1A\n'), [0, 0, 0, 13], ascii('IHDR'), [0, 0, 1, 44, 0, 0, 0, 200, 8, 2, 0, 0, 0, 0, 0, 0, 0], density)
+  const perMetre = [0, 0, 0x1d, 0x87]
+  for (const [picture, width] of [
+    [jpeg(1, 192), 150],
+    [jpeg(2, 38), 298],
+    [jpeg(0, 1), 300],
+    [png(0, 0, 0, 9, ...ascii('pHYs'), ...perMetre, ...perMetre, 1, 0, 0, 0, 0), 150],
+    [png(0, 0, 0, 9, ...ascii('IDAT'), 0, 0, 0, 0, 0, 0, 0, 0, 0), 300],
+  ] as const) {
+    expect(Math.round(naturalSize(picture)!.width)).toBe(width)
   }
 })
 

@@ -1,6 +1,5 @@
 // Fills as the colours, gradients and patterns of SVG.
 
-import { dataUrlSize } from '../pictures'
 import type { GradientRenderFill, ImageAdjustments, ImageRenderFill, PatternRenderFill, RenderFill, RenderGradient } from '../paints'
 import type { Definitions } from './definitions'
 import { element, moved, pointList, short } from './markup'
@@ -78,9 +77,8 @@ function stopsOf(stops: RenderGradient['stops']): string {
 function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, definitions: Definitions): string {
   const { fillRect = { l: 0, t: 0, r: 0, b: 0 }, alpha, tile } = fill
   const common = { href: dataUrl, preserveAspectRatio: 'none', opacity: alpha, filter: adjustmentFilter(fill, definitions) }
-  const size = tile && dataUrlSize(dataUrl)
-  if (tile && size) {
-    const [width, height] = [size.width * tile.scaleX, size.height * tile.scaleY]
+  if (tile) {
+    const { widthPx: width, heightPx: height } = tile
     const patternTransform = moved(
       tile.txPx + (w - width) * share(tile.algn, 'l', 'r'),
       tile.tyPx + (h - height) * share(tile.algn, 't', 'b'),

@@ -1,6 +1,8 @@
 // The slides of a deck as its pages were given them. What nobody changed is not laid out again.
 
+import { forReading } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
+import { naturalSize } from '../../office-graphics/pictures'
 import { parseSlideFromArchive } from '../../pptx'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type SlideElement } from '../../pptx/model'
 import { patchedElementXml, slideDurableId } from '../../pptx/writer'
@@ -99,7 +101,9 @@ export class DeckDrawings {
       const elements = drawnElements(source)
       const options = {
         fitWidthPx: widthPx,
-        media: (path: string) => this.options.addressOf(path, source.path),
+        media: Object.assign((path: string) => this.options.addressOf(path, source.path), {
+          sizeOf: (path: string) => naturalSize(forReading(archive.readBytes(path)!)),
+        }),
         today: todayForUser(),
         ...(index >= 0 && { slideNo: index + 1 }),
         ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),

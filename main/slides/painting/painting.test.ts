@@ -49,7 +49,7 @@ test('a browser shows lines, shadows, reflections and fills as the slide says', 
   const stroke = (compound: RenderStroke['compound']): Partial<ShapeNode> => ({
     stroke: { color: '#0000FF', widthPx: 30, widthPt: 22.5, compound },
   })
-  const tile = { scaleX: 1, scaleY: 1, txPx: 0, tyPx: 0, algn: 'r' }
+  const tile = { widthPx: 40, heightPx: 40, txPx: 0, tyPx: 0, algn: 'r' }
   const stops = ['#FF0000', '#0000FF'].map((color, pos) => ({ pos, color }))
   const shadow = { color: '#0000FF', blurPx: 0, distPx: 10, dirDeg: 180, offsetX: -10, offsetY: 0, inner: true } as const
   // Each in a red box of 50 pixels, with the colours at some places of it.

@@ -2,7 +2,7 @@
 
 import type { DiagramDisplay, DocTextbox, DrawingDisplay } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
-import { dataUrlSize } from '../../../main/office-graphics/pictures'
+import { naturalSize } from '../../../main/office-graphics/pictures'
 import { textMargins } from '../../../main/slides/render/geometry'
 import { colour, cssText, emuPixels, type Css } from './css'
 import { cornerOf, drawnLine, drawnOutline, outlineOf } from './drawn-outline'
@@ -93,7 +93,7 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
 
 /** A picture that is repeated, as large as its file says. */
 function drawnTiles({ fillTile, fillImageDataUrl: url = '', tileScale = 1 }: DocTextbox): HTMLElement | undefined {
-  const size = fillTile && url.startsWith('data:image/') ? dataUrlSize(url) : undefined
+  const size = fillTile && url.startsWith('data:image/') ? naturalSize(url) : undefined
   if (!size) return undefined
   const tiles = document.createElement('div')
   tiles.style.background = `url("${url}") 0 0 / ${size.width * tileScale}px ${size.height * tileScale}px`

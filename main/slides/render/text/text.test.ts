@@ -109,7 +109,9 @@ test('a picture before a paragraph is as high as its capitals, and gives way to 
   const media = (path: string): string => `shown:${path}`
   for (const options of [{ media }, {}]) {
     const [marker, text] = layout([item], options).lines[0]!.runs
-    expect(marker).toMatchObject('media' in options ? { picture: 'shown:a.png', widthPx: expect.closeTo(14.4) } : { text: '•', widthPx: 10 })
+    expect(marker).toMatchObject(
+      'media' in options ? { picture: 'shown:a.png', widthPx: expect.closeTo(14.4) } : { text: '•', widthPx: 10 },
+    )
     expect(text!.x).toBe(20)
   }
 })
