@@ -5,8 +5,9 @@ import { readTyped } from '../entry/typed-value'
 import { addressIn, wholeAddress } from './links'
 import { shownFormula, typedFormula } from '../features/operands'
 import { wordsOfFunction } from './function-words'
+import { argumentsOf } from './functions'
 import { namedCells, transposedFormula, withNextMarks } from './references'
-import { englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
+import { englishFunction, englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
 import { withEqualsSign } from '../entry/signed-formula'
 import { resultFormat } from './result-format'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
@@ -203,6 +204,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   const portuguese = valueWriting('pt', 'dd/mm/yyyy')
   expect(['Falso', '#n/d', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, '#N/A', 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO', 'SOMARQUAD'])
+  expect(localFunctionsBeginningWith('').filter(name => !argumentsOf(englishFunction(name)))).toEqual([])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')

@@ -55,9 +55,11 @@ interface Piece extends Token {
   isInBrackets: boolean
 }
 
+/** Those that can be calculated: of some only the younger form is. */
 export function localFunctionsBeginningWith(start: string): string[] {
+  if (getUiLang() !== 'pt') return []
   const wanted = start.toUpperCase()
-  return getUiLang() === 'pt' ? [...LOCAL_NAMES.values()].filter(name => name.startsWith(wanted)) : []
+  return [...LOCAL_NAMES].flatMap(([english, name]) => (name.startsWith(wanted) && argumentsOf(english) ? name : []))
 }
 
 export function localFunction(english: string): string {
