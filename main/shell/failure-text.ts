@@ -22,11 +22,14 @@ export function writeFailureText(error: unknown): string {
   return text ? translate(getUiLang(), text) : failureText(error)
 }
 
-/** The sentence that came with it, else that something unexpected has happened. */
+/** The sentence that came with it, else that something unexpected has happened. The rest is for the log. */
 export function failureText(error: unknown): string {
+  const told = toldText(error)
+  if (told !== undefined) return told
   const code = errorCode(error) ?? ''
-  const word = code in SYSTEM_FAILURES ? SYSTEM_FAILURES[code as keyof typeof SYSTEM_FAILURES] : 'unforeseen'
-  return toldText(error) ?? SHARED_WORDS[getUiLang()][word]
+  if (code in SYSTEM_FAILURES) return SHARED_WORDS[getUiLang()][SYSTEM_FAILURES[code as keyof typeof SYSTEM_FAILURES]]
+  console.error('[main] not foreseen:', error)
+  return SHARED_WORDS[getUiLang()].unforeseen
 }
 
 /** For `catch`, where a file was written that a page asked for: it shows the sentence. */
