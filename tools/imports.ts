@@ -202,7 +202,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics', 'main/slides/render/geometry'],
-  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
+  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics', 'main/service/records'],
   'modules/docs': [
     ...MODULE,
     'main/charts',

@@ -26,7 +26,6 @@ import type { LibrarySearchInput, LibrarySearchResult } from './records/drafting
 import type { RegistryLimits } from './records/limits'
 import type {
   Playbook,
-  PlaybookFindingState,
   PlaybookResult,
   PlaybookReviewRequest,
   PlaybookReviewTask,
@@ -201,7 +200,6 @@ export const KESTRO_PLAYBOOK = channelTable('kestro-playbook', {
     review: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
     task: form<(id: number) => PlaybookResult<PlaybookReviewTask>>(),
     tasks: form<(limit?: number) => PlaybookResult<PlaybookReviewTask[]>>(),
-    findingState: form<(taskId: number, ruleId: string, state: PlaybookFindingState) => PlaybookResult<PlaybookReviewTask>>(),
     /** Rules made from a contract's text, not yet saved. */
     draft: form<(text: string, documentName: string, side: string) => PlaybookResult<PlaybookInput>>(),
   },

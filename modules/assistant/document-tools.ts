@@ -13,12 +13,32 @@ export interface AssistantDocument {
   tellPlace?: () => string | Promise<string>
   /** At the cursor. Missing where the document takes no pictures; fails with words for the model. */
   insertPicture?: (picture: File) => Promise<void>
+  /** What a review has found stands beside its clauses. Missing where the document cannot show or change it. */
+  showFindings?: (review: ReviewedContract) => void
   /** What else the model may call. */
   tools?: readonly AssistantTool[]
   /** What can be chosen for the next answer, under the question. `ask` asks a question. */
   choices?: (ask: (question: string) => void) => ReactNode
   /** An answer has ended, however it did. What this gives stands below it: what was changed, and the way back. */
   endAnswer?: () => ReactNode
+}
+
+/** A contract, as it stands against the rules of a playbook. */
+export interface ReviewedContract {
+  playbook: string
+  findings: readonly ReviewFinding[]
+  /** The service remembers what has become of it. */
+  settle: (finding: ReviewFinding, state: 'applied' | 'dismissed') => void
+}
+
+export interface ReviewFinding {
+  id: string
+  title: string
+  /** How the clause must read. */
+  position: string
+  /** Of the clause; missing where the contract has none. */
+  quote?: string
+  isGrave: boolean
 }
 
 /** The answer for which a tool works. */

@@ -2,8 +2,10 @@
 // and public web pages.
 
 import type { AssistantApi } from '../../bridge'
+import { textOf } from '../../common'
+import type { PlaybookReviewTask } from '../../main/service/records/playbooks'
 import type { Texts } from '../../page/strings'
-import type { AssistantDocument, AssistantTool } from './document-tools'
+import type { AssistantDocument, AssistantTool, ReviewedContract } from './document-tools'
 import type { AssistantKey } from './strings'
 
 export interface ServiceToolOptions {
@@ -77,10 +79,14 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     {
       name: 'review_contract',
       description:
-        'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first, with the clause and what to write instead, and offer to put that into the text.',
+        'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first. In a Word document each stands beside its clause, with a button that puts the fix into the text; elsewhere say what to write instead.',
       inputSchema: argumentsOf({ playbook_id: { type: 'integer', description: 'As list_playbooks gives it' } }),
-      run: async ({ playbook_id: playbookId }, { stopped }) =>
-        review(api, { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }, stopped),
+      run: async ({ playbook_id: playbookId }, { stopped }) => {
+        const request = { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }
+        const reviewed = await review(api, request, stopped)
+        if (reviewed.ok && document.showFindings) await showFindings(api, document.showFindings, request.playbookId, reviewed.value)
+        return told(reviewed)
+      },
     },
     {
       name: 'check_company',
@@ -183,7 +189,11 @@ function told(result: { ok: true; value: unknown } | { ok: false; code: string }
   return JSON.stringify(result.value)
 }
 
-async function review(api: AssistantApi, request: Parameters<AssistantApi['reviewText']>[0], stopped: AbortSignal): Promise<string> {
+async function review(
+  api: AssistantApi,
+  request: Parameters<AssistantApi['reviewText']>[0],
+  stopped: AbortSignal,
+): ReturnType<AssistantApi['reviewResult']> {
   let result = await api.reviewText(request)
   let failures = 0
   for (let look = 0; look < REVIEW_LOOKS && !stopped.aborted && result.ok && ['queued', 'running'].includes(result.value.status); look++) {
@@ -192,5 +202,32 @@ async function review(api: AssistantApi, request: Parameters<AssistantApi['revie
     failures = next.ok || next.code !== 'offline' ? 0 : failures + 1
     if (failures === 0 || failures === FAILED_LOOKS) result = next
   }
-  return told(result)
+  return result
+}
+
+/** The service words its findings as it likes; the rules of the playbook tell the position to hold. */
+async function showFindings(
+  api: AssistantApi,
+  show: (review: ReviewedContract) => void,
+  playbookId: number,
+  { id: taskId, playbookTitle, findings = [] }: PlaybookReviewTask,
+): Promise<void> {
+  const playbook = await api.readPlaybook(playbookId)
+  const rules = new Map(playbook.ok ? playbook.value.rules.map(rule => [rule.id, rule]) : [])
+  show({
+    playbook: playbookTitle,
+    findings: findings.flatMap(({ ruleId, state, verdict, quote, title }) => {
+      const rule = rules.get(ruleId)
+      if (!rule || state !== 'open' || verdict === 'ok') return []
+      const words = textOf(quote).trim()
+      return {
+        id: ruleId,
+        title: textOf(title) || rule.title,
+        position: rule.position,
+        isGrave: verdict === 'redline',
+        ...(words && { quote: words }),
+      }
+    }),
+    settle: (finding, state) => void api.findingState(taskId, finding.id, state),
+  })
 }

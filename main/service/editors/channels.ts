@@ -13,7 +13,14 @@ import type {
   LibrarySearchResult,
 } from '../records/drafting'
 import type { FileTemplateEntry, FileTemplateInput, FileTemplateMeta, FileTemplateResult } from '../records/file-templates'
-import type { PlaybookResult, PlaybookReviewRequest, PlaybookReviewTask, PlaybookSummary } from '../records/playbooks'
+import type {
+  Playbook,
+  PlaybookFindingState,
+  PlaybookResult,
+  PlaybookReviewRequest,
+  PlaybookReviewTask,
+  PlaybookSummary,
+} from '../records/playbooks'
 import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext } from '../records/projects'
 import type { RegistryCheckOutcome, RegistryResult } from '../records/registry'
 import type { ToolScrapeResult } from '../records/tools'
@@ -77,9 +84,12 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     cancelRegistryCheck: form<(token: string) => void>(),
 
     listPlaybooks: form<() => PlaybookResult<PlaybookSummary[]>>(),
+    readPlaybook: form<(id: number) => PlaybookResult<Playbook>>(),
     /** Begins a review; how it goes is asked for by its number. */
     reviewText: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
     reviewResult: form<(taskId: number) => PlaybookResult<PlaybookReviewTask>>(),
+    /** What has become of a finding of a review. */
+    findingState: form<(taskId: number, ruleId: string, state: PlaybookFindingState) => PlaybookResult<PlaybookReviewTask>>(),
 
     /** Interest rates by date, as the service tells them. */
     keyRates: form<() => unknown>(),

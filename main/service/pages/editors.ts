@@ -3,10 +3,12 @@
 import { parse } from 'node:path'
 import { getUiLang, recordOf, textOf } from '../../../common'
 import {
+  KESTRO_INPUT_MAX,
   documentId,
   draftingStartInput,
   fileTemplateId,
   fileTemplateInput,
+  label,
   librarySearchInput,
   projectUuid,
   registryCheckInput,
@@ -17,7 +19,7 @@ import type { Page } from '../../../runtime/types'
 import { chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
 import { isReadableKestroFile } from '../paths'
-import { keyRates, listPlaybooks, reviewTask } from '../playbooks'
+import { getPlaybook, keyRates, listPlaybooks, reviewTask, setFindingState } from '../playbooks'
 import type { DocumentTextResult } from '../records/document-text'
 import type { DraftingProgress } from '../records/drafting'
 import type { FileTemplateResult } from '../records/file-templates'
@@ -152,8 +154,12 @@ export function answerToolRequests(desk: ServiceDesk): void {
     }),
 
     listPlaybooks: () => listPlaybooks(client),
+    readPlaybook: taken([numberOf], (_, id) => getPlaybook(client, id)),
     reviewText: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     reviewResult: taken([numberOf], (_, taskId) => reviewTask(client, taskId)),
+    findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
+      setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),
+    ),
 
     keyRates: () => keyRates(client),
   })

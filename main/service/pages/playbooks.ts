@@ -15,7 +15,6 @@ import {
   removePlaybook,
   reviewTask,
   savePlaybook,
-  setFindingState,
   startReview,
   updatePlaybook,
 } from '../playbooks'
@@ -40,9 +39,6 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
     review: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     task: taken([numberOf], (_, id) => reviewTask(client, id)),
     tasks: taken([countOf], (_, limit = TASKS) => listReviewTasks(client, limit)),
-    findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
-      setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),
-    ),
     draft: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, documentName, side) =>
       text.length > PLAYBOOK_INPUT_MAX.reviewText ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
     ),

@@ -11,7 +11,7 @@ import { liveWords, wordsOfPiece } from '../model/live-text'
 import type { PieceFields } from '../records/runs'
 import { allStories, bodyOf, storyKind, storyOf } from '../model/stories'
 import type { Change } from '../editing/review/changes'
-import { entriesOf, type Entry } from '../editing/review/entries'
+import { entriesOf, type StoredEntry } from '../editing/review/entries'
 
 /** What the editor knows of its document. */
 export interface ToldDocument {
@@ -112,7 +112,7 @@ export function wordsIn(doc: Node): (piece: Node) => string {
   }
 }
 
-function toldEntry(document: ToldDocument, entry: Entry): string {
+function toldEntry(document: ToldDocument, entry: StoredEntry): string {
   const place = toldClause(document, entry.from)
   if ('change' in entry) return `- ${signed(entry.change)}, ${place}: ${toldChange(entry.change)}`
   const { comment, answers } = entry

@@ -6,7 +6,7 @@ import type { DocsEditor } from '../editing/editor'
 import { settleChanges, settled } from '../editing/tracking/settle-changes'
 import { allowPart } from '../layout/live-story'
 import type { ViewState } from './view-state'
-import { currentEntry, entriesOf, neighbourEntry, reachOf, type Entry } from '../editing/review/entries'
+import { currentEntry, entriesOf, neighbourEntry, reachOf, withFindings, type Entry } from '../editing/review/entries'
 
 /** There is something to decide or to answer. Comments may stand on pages that are not read yet. */
 export function isReviewed({ view, shown }: DocsEditor): boolean {
@@ -23,7 +23,8 @@ export class Review {
   }
 
   get entries(): readonly Entry[] {
-    return entriesOf(this.#state.doc, this.#editor.shown.comments)
+    const { doc } = this.#state
+    return withFindings(entriesOf(doc, this.#editor.shown.comments), doc, this.#view.snapshot.reviewed)
   }
 
   get current(): Entry | undefined {

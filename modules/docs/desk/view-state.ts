@@ -1,5 +1,6 @@
 // What is open around the document, and what is going on with it.
 
+import type { ReviewedContract } from '../../assistant'
 import { Store } from '../../shared'
 
 /** What opens over the document. */
@@ -32,6 +33,8 @@ export interface ViewState {
   isReviewing: boolean
   /** Of these the one that was gone to last. */
   entry: string | undefined
+  /** What a playbook has found and nobody has settled yet. */
+  reviewed: ReviewedContract | undefined
   /** A new comment is written on what is selected. */
   isCommenting: boolean
   /** The pointer draws on the pages. */
@@ -49,6 +52,7 @@ export function createViewState(): Store<ViewState> {
     askedGroup: undefined,
     isReviewing: false,
     entry: undefined,
+    reviewed: undefined,
     isCommenting: false,
     isDrawing: false,
     isDark: false,

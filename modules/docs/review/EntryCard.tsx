@@ -5,19 +5,21 @@ import { useLayoutEffect } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton } from '../../../page/ui'
 import type { CommentRecord } from '../../../main/docx'
-import { CommentField, WrittenAt } from '../../shared'
+import { CommentField, WrittenAt, useStore } from '../../shared'
 import { addComment, answerComment, commentsOf, deleteComment, resolveComment } from '../editing/comments'
 import { commentElementId } from '../model/comment-ranges'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import { ChangeWords } from './ChangeWords'
 import { markWords } from './mark-words'
-import type { ChangeEntry, CommentEntry, Entry } from '../editing/review/entries'
+import type { ChangeEntry, CommentEntry, Entry, FindingEntry } from '../editing/review/entries'
 
 export function EntryCard({ desk, entry }: { desk: DocsDesk; entry: Entry }) {
   return (
     <div className="review-card">
-      {'change' in entry ? <ChangeCard desk={desk} entry={entry} /> : <CommentCard desk={desk} entry={entry} />}
+      {'change' in entry && <ChangeCard desk={desk} entry={entry} />}
+      {'comment' in entry && <CommentCard desk={desk} entry={entry} />}
+      {'finding' in entry && <FindingCard desk={desk} entry={entry} />}
     </div>
   )
 }
@@ -39,6 +41,32 @@ function ChangeCard({ desk: { editor, review }, entry: { change } }: { desk: Doc
           <Button size="small" onClick={() => review.decideCurrent(false)}>
             <X />
             {t('reject')}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function FindingCard({ desk: { editor, view }, entry: { finding, playbook } }: { desk: DocsDesk; entry: FindingEntry }) {
+  const t = useStrings(DOCS_STRINGS)
+  const reviewed = useStore(view, snapshot => snapshot.reviewed)
+  return (
+    <>
+      <Signature person={editor.people.numberOf(playbook)} author={playbook} date={undefined} />
+      <p dir="auto">
+        <strong>{finding.title}</strong>
+      </p>
+      <p dir="auto">{finding.position}</p>
+      {reviewed && (
+        <div className="comment-actions">
+          <Button size="small" onClick={() => reviewed.settle(finding, 'applied')}>
+            <Check />
+            {t('putFix')}
+          </Button>
+          <Button size="small" onClick={() => reviewed.settle(finding, 'dismissed')}>
+            <X />
+            {t('dismiss')}
           </Button>
         </div>
       )}

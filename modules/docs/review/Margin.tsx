@@ -10,7 +10,7 @@ import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import { EntryCard, NewComment } from './EntryCard'
 import { EntryLine } from './EntryLine'
-import type { Entry } from '../editing/review/entries'
+import { authorOf, type Entry } from '../editing/review/entries'
 import { stack } from './stack'
 import './review.css'
 
@@ -115,7 +115,7 @@ function seenWidth({ book, canvas }: DocsEditor): number {
 }
 
 function personOf({ people }: DocsEditor, entry: Entry): number {
-  return people.numberOf('change' in entry ? entry.change.author : entry.comment.author)
+  return people.numberOf(authorOf(entry))
 }
 
 /** The line from the card to its text ends at the edge of the text. */

@@ -7,7 +7,7 @@ import { CommandButton, CommandItem, useStore } from '../../shared'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import { changeText } from './ChangeWords'
-import type { Entry } from '../editing/review/entries'
+import { authorOf, type Entry } from '../editing/review/entries'
 import { useEntries } from './use-entries'
 
 /** Keeps its place while the document is opened. */
@@ -32,10 +32,9 @@ export function ReviewBar({ desk }: { desk: DocsDesk }) {
   /** Where the user has come to, for those who do not see it. */
   const saidOf = (entry: Entry): string => {
     const number = editor.clauses.at(doc, entry.from)
-    const [author, words] =
-      'change' in entry ? [entry.change.author, changeText(editor, entry.change, t)] : [entry.comment.author, entry.comment.text]
+    const words = 'change' in entry ? changeText(editor, entry.change, t) : 'finding' in entry ? entry.finding.title : entry.comment.text
     const place = t('countOf', { current: entries.indexOf(entry) + 1, total })
-    return [place, number && t('clauseNumber', { number }), author, words].filter(Boolean).join(', ')
+    return [place, number && t('clauseNumber', { number }), authorOf(entry), words].filter(Boolean).join(', ')
   }
   return (
     <div data-region="bar">

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { useDeferredValue } from 'react'
 import { useStore } from '../../shared'
 import type { DocsDesk } from '../desk/desk'
-import { currentEntry, entriesOf, type Entry } from '../editing/review/entries'
+import { currentEntry, entriesOf, withFindings, type Entry } from '../editing/review/entries'
 
 interface ReviewedNow {
   /** Which has these entries. It may be a key behind the editor, whose frames do not wait for them. */
@@ -13,8 +13,8 @@ interface ReviewedNow {
 
 /** What there is to review, and which of it the cursor is at. */
 export function useEntries({ editor, view }: DocsDesk): ReviewedNow {
-  const chosen = useStore(view, ({ entry }) => entry)
+  const { entry: chosen, reviewed } = useStore(view, snapshot => snapshot)
   const state = useDeferredValue(useStore(editor, snapshot => snapshot.state))
-  const entries = entriesOf(state.doc, editor.shown.comments)
+  const entries = withFindings(entriesOf(state.doc, editor.shown.comments), state.doc, reviewed)
   return { doc: state.doc, entries, current: currentEntry(entries, state, chosen) }
 }

@@ -150,7 +150,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
         (editor && side === 'assistant' && (
           <AssistantSide
             api={api}
-            document={assistantDocument({ editor, name: session.title, t, onSuggested: () => view.change({ isReviewing: true }) })}
+            document={assistantDocument({ api, editor, name: session.title, view, t })}
             onClose={() => view.change({ side: undefined })}
           />
         ))

@@ -1,11 +1,14 @@
-// What there is to review, in the order of the text: changes, and comments with their answers.
+// What there is to review, in the order of the text: changes, comments with their answers, and what a playbook has found.
 
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
+import { loosely } from '../../../../common'
 import type { CommentRecord } from '../../../../main/docx'
+import type { ReviewFinding, ReviewedContract } from '../../../assistant'
 import { commentsOf } from '../comments'
 import { commentElementId, commentIdsOf } from '../../model/comment-ranges'
 import type { Range } from '../tracking/tracked-tables'
+import { liveWords } from '../../model/live-text'
 import { oncePerNode } from '../../model/once-per-node'
 import { changesOf, type Change } from './changes'
 
@@ -18,17 +21,60 @@ interface Place {
 
 export type ChangeEntry = Place & { change: Change }
 export type CommentEntry = Place & { comment: CommentRecord; answers: readonly CommentRecord[] }
-export type Entry = ChangeEntry | CommentEntry
+/** Changes and comments are a part of the document, findings are not. */
+export type StoredEntry = ChangeEntry | CommentEntry
+export type FindingEntry = Place & { finding: ReviewFinding; playbook: string }
+export type Entry = StoredEntry | FindingEntry
 
-const known = new WeakMap<Node, readonly Entry[]>()
+/** Fewer may stand anywhere. */
+const FEWEST_LETTERS = 8
 
-export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly Entry[] {
+const known = new WeakMap<Node, readonly StoredEntry[]>()
+
+export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly StoredEntry[] {
   const old = known.get(doc)
   if (old) return old
-  const changes = changesOf(doc).map((change, index): Entry => ({ id: `change-${index}`, from: change.from, to: change.to, change }))
+  const changes = changesOf(doc).map((change, index): StoredEntry => ({ id: `change-${index}`, from: change.from, to: change.to, change }))
   const entries = [...changes, ...commentEntries(doc, commentsOf(doc, stored))].toSorted((a, b) => a.from - b.from || a.to - b.to)
   known.set(doc, entries)
   return entries
+}
+
+/** Beside the words that they quote; at the beginning, where the contract lacks a clause. */
+export function withFindings(entries: readonly StoredEntry[], doc: Node, review: ReviewedContract | undefined): readonly Entry[] {
+  if (!review || review.findings.length === 0) return entries
+  const beginning = { from: 1, to: 1 }
+  const found = review.findings.map((finding): FindingEntry => {
+    const place = (finding.quote && placeOfWords(doc, finding.quote)) || beginning
+    return { id: `finding-${finding.id}`, ...place, finding, playbook: review.playbook }
+  })
+  return [...entries, ...found].toSorted((a, b) => a.from - b.from || a.to - b.to)
+}
+
+/** Services quote a sentence or a few, of which the first may have changed by now. */
+function placeOfWords(doc: Node, quote: string): Pick<Place, 'from' | 'to'> | undefined {
+  for (const words of [quote, ...quote.split(/[.;\n]/)].map(part => loosely(part).trim())) {
+    const place = words.length >= FEWEST_LETTERS ? paragraphWith(doc, words) : undefined
+    if (place) return place
+  }
+  return undefined
+}
+
+function paragraphWith(doc: Node, words: string): Pick<Place, 'from' | 'to'> | undefined {
+  let found: Pick<Place, 'from' | 'to'> | undefined
+  doc.descendants((node, at) => {
+    if (!found && node.isTextblock && looseWords(node)[0].includes(words)) found = { from: at + 1, to: at + 1 + node.content.size }
+    return !found && !node.isTextblock
+  })
+  return found
+}
+
+const looseWords = oncePerNode((paragraph): [string] => [loosely(liveWords(paragraph))])
+
+/** What a playbook finds is said by the playbook. */
+export function authorOf(entry: Entry): string {
+  if ('finding' in entry) return entry.playbook
+  return 'change' in entry ? entry.change.author : entry.comment.author
 }
 
 /** What a decision on it touches: the cells of a column, else what lies between its places. */
@@ -56,7 +102,7 @@ export function neighbourEntry(entries: readonly Entry[], state: EditorState, cu
   return step > 0 ? (entries.find(({ from }) => from >= head) ?? entries[0]) : (entries.findLast(({ to }) => to <= head) ?? entries.at(-1))
 }
 
-function commentEntries(doc: Node, comments: readonly CommentRecord[]): Entry[] {
+function commentEntries(doc: Node, comments: readonly CommentRecord[]): StoredEntry[] {
   if (comments.length === 0) return []
   const places = new Map<string, { from: number; to: number }>()
   doc.forEach((block, offset) => {
