@@ -13,6 +13,35 @@ let signedIn: SignedInProgram | undefined
 beforeAll(async () => void (signedIn = await startSignedIn()))
 afterAll(() => signedIn?.stop())
 
+test('what a playbook finds stands beside its clause, and a press puts the fix into the text as a tracked change', async () => {
+  const { program, service } = signedIn!
+  const playbook = service.firm.playbooks.find(({ title }) => title === 'Supply: our terms')!
+  const say = (...deltas: object[]): string =>
+    `${deltas.map(delta => `data: ${JSON.stringify({ choices: [{ index: 0, delta }] })}\n\n`).join('')}data: [DONE]\n\n`
+  const call = { index: 0, id: '1', type: 'function', function: { name: 'review_contract', arguments: `{"playbook_id":${playbook.id}}` } }
+  const fix = [{ old: 'without limit', new: 'up to a tenth of the price' }]
+  const answers = [say({ tool_calls: [call] }), say({ content: 'Two deviations.' }), say({ content: JSON.stringify(fix) })]
+  service.routes.set('POST /api/office/ai/chat/completions', (_, response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' }).end(answers.shift())
+  })
+  const path = join(testFolder(), 'Supply.docx')
+  writeFileSync(path, await docxBytes(p('Goods come by ship.') + p('The penalty for late delivery is due without limit.')))
+  const page = await program.open(path)
+  await page.getByRole('button', { name: 'Assistant' }).click()
+  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('Review it')
+  await program.press('Enter')
+
+  const beside = page.getByRole('region', { name: 'Changes and comments' })
+  const states = () => service.firm.reviews.at(-1)!.findings!.map(({ ruleId, state }) => `${ruleId} ${state}`)
+  await beside.getByText('Payment').waitFor()
+  await beside.getByRole('button', { name: 'Dismiss' }).click()
+  await expect.poll(states).toContain('payment dismissed')
+  await beside.getByText('Penalty for late delivery').waitFor()
+  await beside.getByRole('button', { name: 'Put into the text' }).click()
+  await page.locator('.inserted', { hasText: 'up to a tenth of the price' }).waitFor()
+  await expect.poll(states).toContain('penalty applied')
+})
+
 test('a playbook follows its source, and keeps what a colleague has saved meanwhile', async () => {
   const { home, service } = signedIn!
   const stored = service.firm.playbooks.find(({ title }) => title === 'Supply: our terms')!
@@ -41,33 +70,4 @@ test('a playbook follows its source, and keeps what a colleague has saved meanwh
   await home.getByRole('searchbox').fill('cláusula penal')
   await press('Search')
   await home.getByText('Supremo Tribunal de Justiça').first().waitFor()
-})
-
-test('what a playbook finds stands beside its clause, and a press puts the fix into the text as a tracked change', async () => {
-  const { program, service } = signedIn!
-  const playbook = service.firm.playbooks.find(({ title }) => title === 'Supply: our terms')!
-  const say = (...deltas: object[]): string =>
-    `${deltas.map(delta => `data: ${JSON.stringify({ choices: [{ index: 0, delta }] })}\n\n`).join('')}data: [DONE]\n\n`
-  const call = { index: 0, id: '1', type: 'function', function: { name: 'review_contract', arguments: `{"playbook_id":${playbook.id}}` } }
-  const fix = [{ old: 'without limit', new: 'up to a tenth of the price' }]
-  const answers = [say({ tool_calls: [call] }), say({ content: 'Two deviations.' }), say({ content: JSON.stringify(fix) })]
-  service.routes.set('POST /api/office/ai/chat/completions', (_, response) => {
-    response.writeHead(200, { 'Content-Type': 'text/event-stream' }).end(answers.shift())
-  })
-  const path = join(testFolder(), 'Supply.docx')
-  writeFileSync(path, await docxBytes(p('Goods come by ship.') + p('The penalty for late delivery is due without limit.')))
-  const page = await program.open(path)
-  await page.getByRole('button', { name: 'Assistant' }).click()
-  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('Review it')
-  await program.press('Enter')
-
-  const beside = page.getByRole('region', { name: 'Changes and comments' })
-  const states = () => service.firm.reviews.at(-1)!.findings!.map(({ ruleId, state }) => `${ruleId} ${state}`)
-  await beside.getByText('Payment').waitFor()
-  await beside.getByRole('button', { name: 'Dismiss' }).click()
-  await expect.poll(states).toContain('payment dismissed')
-  await beside.getByText('Penalty for late delivery').waitFor()
-  await beside.getByRole('button', { name: 'Put into the text' }).click()
-  await page.locator('.inserted', { hasText: 'up to a tenth of the price' }).waitFor()
-  await expect.poll(states).toContain('penalty applied')
 })
