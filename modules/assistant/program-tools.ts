@@ -108,14 +108,14 @@ function textArguments(needed: Record<string, string>, others: Record<string, st
   return { type: 'object', properties: Object.fromEntries(properties) as object, required: Object.keys(needed) }
 }
 
-interface Written {
+export interface Written {
   type: string
   title: string
   text: string
   isTracked: boolean
 }
 
-async function handOver(api: AssistantApi, { type, title, text, isTracked }: Written): Promise<string> {
+export async function handOver(api: AssistantApi, { type, title, text, isTracked }: Written): Promise<string> {
   const kind = type as 'docx' | 'pdf' | 'md' | 'xlsx' | 'csv'
   const isHtml = kind === 'docx' || kind === 'pdf'
   // A Word document that the user goes on with belongs to the same matter.

@@ -1,3 +1,5 @@
+// @vitest-environment happy-dom
+
 import { expect, test, vi } from 'vitest'
 import type { AssistantApi } from '../../bridge'
 import { serviceTools } from './service-tools'
@@ -58,4 +60,20 @@ test('a draft tells which part is being written', async () => {
   }
   await run('draft_long_document', { instructions: 'A lease' }, { onDraftingProgress, startDrafting })
   expect([say.mock.calls, listeners.size]).toEqual([[['draftingPart']], 0])
+})
+
+test('interest follows the reference rates, and its table becomes a document', async () => {
+  const keyRates = async () => ({
+    rates: [
+      { from: '2026-06-06', percent: 4 },
+      { from: '2026-01-01', percent: 5 },
+    ],
+  })
+  const createDocument = vi.fn(async () => ({ ok: true }) as const)
+  const annex = { title: 'Interest', headings: ['No', 'From', 'To', 'Days', 'Owed', 'Rate', 'Interest'] }
+  const input = { amount: 36_500, from: '2026-06-01', to: '2026-06-10', points_above_reference: 1, annex }
+  const answer = await run('calculate_interest', input, { keyRates, createDocument, tabProject: async () => null })
+  expect(answer).toContain('"total":55')
+  expect(JSON.stringify(createDocument.mock.calls)).toMatch(/<td>5<\/td><td>36,500.00<\/td><td>6 %<\/td><td>30.00<\/td>/)
+  await expect(run('calculate_interest', input, { keyRates: async () => null })).rejects.toThrow('Ask the user for the rate')
 })

@@ -6,6 +6,7 @@ import { textOf } from '../../common'
 import type { PlaybookReviewTask } from '../../main/service/records/playbooks'
 import type { Texts } from '../../page/strings'
 import type { AssistantDocument, AssistantTool, ReviewedContract } from './document-tools'
+import { interestTool } from './interest-tool'
 import type { AssistantKey } from './strings'
 
 export interface ServiceToolOptions {
@@ -149,6 +150,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       inputSchema: { type: 'object', properties: {} },
       run: async () => JSON.stringify(await api.keyRates()),
     },
+    interestTool(api),
   ]
   return tools.map(tool => ({ ...tool, label, run: (input, answer) => Promise.race([tool.run(input, answer), endOf(answer.stopped)]) }))
 }

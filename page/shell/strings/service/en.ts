@@ -173,10 +173,9 @@ export const WORDS = {
   ktOnbFeatCompare: 'Compare revisions',
   ktOnbFeatCompareDesc: 'What the other side changed — as a redlined document.',
   ktOnbFeatCalc: 'Legal calculations',
-  ktOnbFeatCalcDesc: 'Default interest, penalty clauses and court fees — by formula, with a table for the annex.',
+  ktOnbFeatCalcDesc: 'Default interest and penalty clauses — by formula, with a table for the annex.',
   ktOnbFeatCalcPt: 'Legal calculations',
-  ktOnbFeatCalcPtDesc:
-    'Civil and commercial default interest, the compulsory pecuniary sanction, rents, penalty clauses and court fees — by formula, with a table for the annex.',
+  ktOnbFeatCalcPtDesc: 'Default interest and penalty clauses — by formula, with a table for the annex.',
   ktOnbMattersTitle: 'Your matters at hand',
   ktOnbMattersSubtitle: 'Open a document from a {service} matter — your edits go back to it as a new version.',
   ktOnbTrustTitle: 'Your documents stay in your account',
@@ -196,8 +195,7 @@ export const WORDS = {
   ktNtFeatCounterparty: 'Counterparty checks on official registries: Registo Comercial, VIES, Portal Citius',
   ktNtFeatPlaybooks: 'Contract review against playbooks',
   ktNtFeatCompare: 'Comparison of versions as tracked changes',
-  ktNtFeatCalc:
-    'Legal calculations: civil and commercial default interest, the compulsory pecuniary sanction, rents, penalty clauses and court fees',
+  ktNtFeatCalc: 'Legal calculations: default interest and penalty clauses',
   ktNtFeatLibrary: 'Precedent library',
   ktNtFeatScans: 'Text recognition of scans',
   ktNtRightsHolder: 'Rights holder',

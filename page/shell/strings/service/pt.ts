@@ -175,10 +175,9 @@ export const WORDS: ServiceStrings = {
   ktOnbFeatCompare: 'Comparar versões',
   ktOnbFeatCompareDesc: 'O que a outra parte alterou — num documento com as alterações marcadas.',
   ktOnbFeatCalc: 'Cálculos jurídicos',
-  ktOnbFeatCalcDesc: 'Juros de mora, cláusulas penais e taxas de justiça — por fórmula, com uma tabela para o anexo.',
+  ktOnbFeatCalcDesc: 'Juros de mora e cláusulas penais — por fórmula, com uma tabela para o anexo.',
   ktOnbFeatCalcPt: 'Cálculos jurídicos',
-  ktOnbFeatCalcPtDesc:
-    'Juros de mora civis e comerciais, sanção pecuniária compulsória, rendas, cláusulas penais e taxas de justiça — por fórmula, com uma tabela para o anexo.',
+  ktOnbFeatCalcPtDesc: 'Juros de mora e cláusulas penais — por fórmula, com uma tabela para o anexo.',
   ktOnbMattersTitle: 'Os seus processos à mão',
   ktOnbMattersSubtitle: 'Abra um documento de um processo do {service} — as suas alterações voltam para lá como nova versão.',
   ktOnbTrustTitle: 'Os seus documentos ficam na sua conta',
@@ -198,8 +197,7 @@ export const WORDS: ServiceStrings = {
   ktNtFeatCounterparty: 'Verificação de contrapartes nos registos oficiais: Registo Comercial, VIES, Portal Citius',
   ktNtFeatPlaybooks: 'Revisão de contratos por playbook',
   ktNtFeatCompare: 'Comparação de versões com controlo de alterações',
-  ktNtFeatCalc:
-    'Cálculos jurídicos: juros de mora civis e comerciais, sanção pecuniária compulsória, rendas, cláusula penal e taxa de justiça',
+  ktNtFeatCalc: 'Cálculos jurídicos: juros de mora e cláusula penal',
   ktNtFeatLibrary: 'Biblioteca de precedentes',
   ktNtFeatScans: 'Reconhecimento de texto em digitalizações',
   ktNtRightsHolder: 'Titular dos direitos',
