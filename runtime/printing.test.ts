@@ -85,11 +85,24 @@ test.runIf(process.platform === 'linux')('documents are printed in the fonts of 
   }
 })
 
+test('who stops the work waits no longer, and the next document is printed', async () => {
+  const stopping = new AbortController()
+  const html = `<p>${'Long. '.repeat(1_000_000)}</p>`
+  const stopped = printing.toPdf(html, { signal: stopping.signal })
+  setTimeout(() => stopping.abort(new Error('enough')), 100)
+  await expect(stopped).rejects.toThrow('enough')
+  expect(
+    Buffer.from(await printing.toPdf('<p>Next</p>'))
+      .subarray(0, 4)
+      .toString(),
+  ).toBe('%PDF')
+})
+
 test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies and pages, and a word where there is none', async () => {
   vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
   install('lpstat', '[ "$1" = -e ] || exit 0')
-  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).toBe(false)
-  expect(shown.splice(0)).toMatchObject([{ message: ENGLISH.noPrinter }])
+  expect([await printing.hasPrinter(undefined), await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')]).toEqual([false, false])
+  expect(shown.splice(0)).toMatchObject(Array(2).fill({ message: ENGLISH.noPrinter }))
 
   install('lpstat', 'if [ "$1" = -e ]; then echo Office; echo Hall; else echo "system default destination: Hall"; fi')
   install('lp', `printf '%s\\n' "$@" > '${folder}/said'; for file; do :; done; cat "$file" >> '${folder}/said'`)

@@ -8,7 +8,7 @@ import type { OwnDialogs } from './dialogs'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
 import { runProgram } from './run-program'
 import type { RuntimeTexts } from './texts'
-import type { PdfOptions, Printing } from './types'
+import type { AppWindow, PdfOptions, Printing } from './types'
 
 export interface PrintingOptions {
   /** A folder with fonts for the documents, beside those of the system. */
@@ -23,6 +23,11 @@ export interface PrintingOptions {
 export interface OwnPrinting extends Printing {
   /** Ends the browser if it runs. */
   end(): Promise<void>
+}
+
+interface Printers {
+  names: string[]
+  usual?: string
 }
 
 interface Printer {
@@ -61,6 +66,15 @@ export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_
     if (folder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
+  /** Without one the user is told so. */
+  const printersOrWord = async (window: AppWindow | undefined): Promise<Printers | undefined> => {
+    const printers = await findPrinters()
+    if (printers.names.length > 0) return printers
+    const { noPrinter, noPrinterHelp } = texts()
+    await dialogs.message(window, { type: 'information', message: noPrinter, detail: noPrinterHelp })
+    return undefined
+  }
+
   return {
     async toPdf(html, options = {}) {
       clearTimeout(idle)
@@ -80,14 +94,12 @@ export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_
       }
     },
 
+    hasPrinter: async window => process.platform === 'win32' || (await printersOrWord(window)) !== undefined,
+
     async toPaper(window, pdf, title) {
       if (process.platform === 'win32') return printByViewer(pdf, openPath)
-      const { noPrinter, noPrinterHelp } = texts()
-      const printers = await findPrinters()
-      if (printers.names.length === 0) {
-        await dialogs.message(window, { type: 'information', message: noPrinter, detail: noPrinterHelp })
-        return false
-      }
+      const printers = await printersOrWord(window)
+      if (!printers) return false
       const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual })
       if (!order) return false
       const folder = await mkdtemp(join(tmpdir(), 'printing-'))
@@ -157,7 +169,7 @@ async function printByViewer(pdf: Uint8Array, openPath: PrintingOptions['openPat
 }
 
 /** None where the system has no print program. */
-async function findPrinters(): Promise<{ names: string[]; usual?: string }> {
+async function findPrinters(): Promise<Printers> {
   const ask = (...args: string[]): Promise<string> =>
     runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: 10_000 }).catch(() => '')
   const [names, usual] = await Promise.all([ask('-e'), ask('-d')])

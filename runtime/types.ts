@@ -380,6 +380,8 @@ export interface Margins {
 export interface Printing {
   /** Prints a whole HTML document with its scripts off, no network and backgrounds on. */
   toPdf(html: string, options?: PdfOptions): Promise<Uint8Array>
+  /** For work that ends on paper and takes a while: false, after a message, when there is no printer. */
+  hasPrinter(window: AppWindow | undefined): Promise<boolean>
   /** Asks for a printer and prints. False when the user cancelled; fails when the system refuses. */
   toPaper(window: AppWindow | undefined, pdf: Uint8Array, title: string): Promise<boolean>
 }

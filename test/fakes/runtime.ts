@@ -222,6 +222,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
         if (html === 'endless') await new Promise(() => undefined)
         return new TextEncoder().encode('%PDF-1.7\n')
       },
+      hasPrinter: async () => true,
       toPaper: async () => true,
     },
     secrets: {

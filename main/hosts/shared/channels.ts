@@ -11,6 +11,8 @@ export interface TaskProgress {
 
 export const DOCUMENT = channelTable('document', {
   requests: {
+    /** Asked before pages are made for a printer. False, after a message, when there is none. */
+    mayPrint: form<() => boolean>(),
     /** In the system's file manager: what `filesMade` told last. */
     showMade: form<() => void>(),
   },

@@ -47,9 +47,10 @@ export function tellMade(page: Page, paths: readonly string[]): void {
   page.push(DOCUMENT.events.filesMade, [...paths])
 }
 
-export function answerLongTasks({ channels, desktop }: Pick<Runtime, 'channels' | 'desktop'>): void {
+export function answerLongTasks({ channels, desktop, printing }: Pick<Runtime, 'channels' | 'desktop' | 'printing'>): void {
   answerPages(channels, DOCUMENT, ANY_PAGE, {
     stopTask: page => running.get(page)?.forEach(controller => controller.abort()),
+    mayPrint: page => printing.hasPrinter(page.window),
     showMade: async page => {
       const path = made.get(page)
       if (path !== undefined) await desktop.reveal(path)

@@ -29,6 +29,7 @@ beforeEach(() => {
     onFilesMade: listener => ((host.files = listener), () => undefined),
     onPrinted: () => () => undefined,
     stopTask: host.stopTask,
+    mayPrint: async () => true,
     showMade: host.showMade,
   })
   render(

@@ -16,6 +16,7 @@ export interface LongTaskApi {
   onPrinted(listener: () => void): () => void
   stopTask(): void
   showMade(): Promise<void>
+  mayPrint(): Promise<boolean>
 }
 
 export interface LongTask {
@@ -99,6 +100,11 @@ export function stopTask(): void {
 /** The word with which work ends that has made no files. */
 export function tellEnding(ending: string): void {
   longTasks.change({ ...NOTHING, ending })
+}
+
+/** Before anybody waits for pages that no printer takes. */
+export async function mayPrint(): Promise<boolean> {
+  return (await host?.mayPrint()) ?? true
 }
 
 export function showMade(): void {

@@ -4,7 +4,7 @@ import { ToldError } from '../../../common'
 import { failureText, textsOf } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { EDITOR_STRINGS } from '../strings'
-import { longTask, type LongTask } from './long-task'
+import { longTask, mayPrint, type LongTask } from './long-task'
 
 type Title = 'exportPdf' | 'exportWord' | 'exportPictures' | 'print'
 
@@ -13,6 +13,7 @@ const t = textsOf(EDITOR_STRINGS)
 /** The user is told of a failure, which `make` throws or answers; without an error he has thought better of it. */
 export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: { isModal: boolean }): Promise<void> {
   try {
+    if (title === 'print' && !(await mayPrint())) return
     const { ok = true, error } = ((await longTask(t(title), make, options)) ?? {}) as { ok?: boolean; error?: string }
     if (!ok && error !== undefined) throw new ToldError(error)
   } catch (error) {
