@@ -83,11 +83,14 @@ class Counter {
     if (value !== null && value !== '') this.#counted.count++
     if (typeof value !== 'number') return
     const { numberFormat } = style
-    // Among dates and amounts, the sum is no date.
-    if (this.#counted.numbers === 0 || (isDateFormat(this.#counted.numberFormat) && !isDateFormat(numberFormat)))
-      this.#counted.numberFormat = numberFormat
-    this.#counted.numbers++
-    this.#counted.sum += value
+    const counted = this.#counted
+    const [isDate, areDates] = [isDateFormat(numberFormat), counted.numbers > 0 && isDateFormat(counted.numberFormat)]
+    // Beside amounts, dates are their headings and the like.
+    if (isDate && !areDates && counted.numbers > 0) return
+    if (areDates && !isDate) Object.assign(counted, { numbers: 0, sum: 0 })
+    if (counted.numbers === 0) counted.numberFormat = numberFormat
+    counted.numbers++
+    counted.sum += value
   }
 
   /** Binary fractions add up to digits that nobody has typed. */

@@ -1,7 +1,9 @@
 // A sum of the numbers above the active cell, or before it. Selected columns get theirs at once.
 
-import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import type { CellArea } from '../../../main/xlsx/contract'
+import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
+import { isDateFormat } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { filteredOut } from '../book/filters-now'
@@ -35,33 +37,38 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
 async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellArea[]> {
   if (isOneCell(area) || isWholeColumns(area) || isWholeRows(area)) return []
   const { startRow, endRow, startColumn, endColumn } = area
-  const valuesOf = async (row: number): Promise<CellScalar[]> => {
+  const cellsOf = async (row: number): Promise<Cell[]> => {
     for await (const { cells } of readRows(editor.book, editor.sheet, { ...area, startRow: row, endRow: row })) {
-      return cells.flatMap(({ cell }) => cell.value ?? [])
+      return cells.flatMap(({ cell }) => (cell.value === null ? [] : cell))
     }
     return []
   }
-  const sumRow = (await valuesOf(endRow)).length === 0 ? endRow : (await valuesOf(endRow + 1)).length === 0 ? endRow + 1 : undefined
+  const sumRow = (await cellsOf(endRow)).length === 0 ? endRow : (await cellsOf(endRow + 1)).length === 0 ? endRow + 1 : undefined
   if (sumRow === undefined) return []
-  const first = await valuesOf(startRow)
-  const hasNames = first.length > 0 && first.every(value => typeof value === 'string')
+  const first = await cellsOf(startRow)
+  // Months are names, too: added up, they would be some forty thousand each.
+  const hasNames = first.length > 0 && first.every(({ value, style }) => typeof value === 'string' || isDateFormat(style.numberFormat))
   const firstRow = hasNames ? startRow + 1 : startRow
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
   const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
   return numbers.flatMap(one => (one ? [firstRow < sumRow ? { ...one, startRow: firstRow } : one] : []))
 }
 
-/** The unbroken run of numbers that ends before a cell. */
+/** The unbroken run of numbers that ends before a cell. Dates are none beside amounts. */
 async function numbersUpTo({ book, sheet }: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
   const end = place[along]
   let first = end
+  let areDates: boolean | undefined
   for (let from = end; from > 0 && first === from;) {
     from = Math.max(0, from - CELLS_AT_ONCE)
-    const numbers = new Set<number>()
+    /** By place, whether it is a date. */
+    const numbers = new Map<number, boolean>()
     for await (const { row, cells } of readRows(book, sheet, areaOf({ ...place, [along]: from }, { ...place, [along]: first - 1 }))) {
-      for (const { column, cell } of cells) if (typeof cell.value === 'number') numbers.add({ row, column }[along])
+      for (const { column, cell } of cells)
+        if (typeof cell.value === 'number') numbers.set({ row, column }[along], isDateFormat(cell.style.numberFormat))
     }
-    while (numbers.has(first - 1)) first--
+    areDates ??= numbers.get(end - 1)
+    while (numbers.has(first - 1) && numbers.get(first - 1) === areDates) first--
   }
   return first === end ? undefined : areaOf({ ...place, [along]: first }, { ...place, [along]: end - 1 })
 }

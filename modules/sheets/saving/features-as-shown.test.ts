@@ -283,6 +283,21 @@ test('a chart of a short list shows its amounts, not its dates', async () => {
   ])
 })
 
+test('months above amounts are their names: no chart shows them as values, and no sum counts them', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('months.xlsx', await buildXlsx({ sheets: { Data: '' } })))
+  const months = [45_658, 45_689].map((value, at) => ({ row: 0, column: at + 1, content: { value }, style: { numberFormat: 'mmm-yy' } }))
+  const clients = ['Silva', 'Costa', 'Ng'].map((value, at) => ({ row: at + 1, column: 0, content: { value } }))
+  const amounts = [1, 2, 3].flatMap(row => [1, 2].map(column => ({ row, column, content: { value: row * column } })))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [...months, ...clients, ...amounts]))
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 3, endColumn: 2 }] })
+  const chart = await chartOfCells(editor, 'column', 'Series')
+  expect(chart?.series.map(({ name, values, categories }) => [name, values, categories])).toEqual([
+    ['Jan-25', [1, 2, 3], ['Silva', 'Costa', 'Ng']],
+    ['Feb-25', [2, 4, 6], ['Silva', 'Costa', 'Ng']],
+  ])
+  expect(await figuresOf(editor, () => true)).toMatchObject({ count: 11, sum: 18, average: 3 })
+})
+
 test('points stand where the numbers in their cells say, however these are written', async () => {
   const rows = [1, 2].map(row => `<row r="${row}"><c r="A${row}" s="1"><v>${row * 1000.5}</v></c><c r="B${row}"><v>${row}</v></c></row>`)
   const styles =

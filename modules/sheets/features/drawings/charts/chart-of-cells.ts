@@ -29,11 +29,11 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
   const hasNumbers = ({ cells }: Line, from: number): boolean => cells.slice(from).some(cell => typeof cell?.value === 'number')
   const numbers = lines.filter(line => hasNumbers(line, 0))
   // Beside amounts, dates are what they belong to.
-  const amounts = numbers.filter(line => !isDateLine(line))
+  const amounts = numbers.filter(line => !isDateLine(line) || isNamedByDate(line))
   const numeric = amounts.length > 0 ? amounts : numbers
   if (numeric.length === 0) return undefined
-  const hasNames =
-    numeric.every(({ cells }) => typeof cells[0]?.value === 'string' || (cells[0]?.value ?? null) === null) && numeric[0]!.cells.length > 1
+  const isNamed = (line: Line): boolean => typeof (line.cells[0]?.value ?? '') === 'string' || isNamedByDate(line)
+  const hasNames = numeric.every(isNamed) && numeric[0]!.cells.length > 1
   const start = hasNames ? 1 : 0
   const categories = lines.find(line => !numeric.includes(line) && line.cells.some(cell => cell && cell.value !== null))
   const isScatter = kind === 'scatter' && numeric.length > 1
@@ -120,6 +120,11 @@ function rowsOf(area: CellArea, columns: readonly Line[]): Line[] {
     area: { ...area, startRow: area.startRow + at, endRow: area.startRow + at },
     cells: columns.map(({ cells }) => cells[at]),
   }))
+}
+
+/** Amounts of a month below it, say. */
+function isNamedByDate(line: Line): boolean {
+  return isDateLine({ ...line, cells: line.cells.slice(0, 1) }) && hasAmounts(line)
 }
 
 /** Below a heading, which may be a date itself. */
