@@ -74,6 +74,8 @@ export interface PlaceholderEntry {
   transform?: ElementTransform
   textStyle?: TextStyle
   anchor?: TextAnchor
+  /** As written. */
+  vert?: string
   insets?: Partial<Sides>
   /** The shape properties, where they hold a fill. */
   fillSpPr?: XNode

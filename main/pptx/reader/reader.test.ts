@@ -230,6 +230,17 @@ test('an empty paragraph keeps the size of its end, else that of its level', asy
   }
 })
 
+test('a text runs as its layout wants it, or as it says itself', async () => {
+  const ph = (bodyPr: string, idx = 1): string => shapeXml({ placeholder: `idx="${idx}"`, text: `${bodyPr}<a:p/>` })
+  const { deck } = await openPptx(
+    await pptxBytes({
+      slides: [ph('<a:bodyPr/>') + ph('<a:bodyPr vert="horz"/>') + ph('<a:bodyPr vert="vert270"/>')],
+      layout: { shapes: ph('<a:bodyPr vert="eaVert"/>') },
+    }),
+  )
+  expect(deck.slides[0]!.elements.map(el => 'text' in el && el.text?.vert)).toEqual(['eaVert', undefined, 'vert270'])
+})
+
 test('a picture in the place of a bullet is found by whoever names it, and is a point where it is missing', async () => {
   const blip = '<a:buBlip><a:blip r:embed="rId2"/></a:buBlip>'
   const item = (pPr: string): string => `<a:p><a:pPr>${pPr}</a:pPr><a:r><a:t>x</a:t></a:r></a:p>`

@@ -1,11 +1,12 @@
-// Texts that were edited still fit: shapes that follow their text get its height, and texts that shrink get their size anew.
+// Texts that were edited still fit: shapes that follow their text get its size, and texts that shrink get their size anew.
 
 import type { TextMetrics } from '../../fonts/text-metrics'
 import { EMU_PER_PX } from '../../office-graphics/geometry'
 import { runTxn, setTextScale, type OpRecord } from '../../pptx/edit'
-import type { OpenedDeck, ShapeElement, Slide } from '../../pptx/model'
+import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TextAlign } from '../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../pptx/writer'
 import { layoutShapeText } from '../render'
+import type { TextLayout } from '../render/text/channels'
 
 const FITTING = ['setText', 'setFont', 'setParagraphFormat', 'setTextBodyProps']
 /** Less is nothing that anybody sees, and no reason to change a file. */
@@ -27,9 +28,9 @@ function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metric
   const layout = layoutShapeText(element, { w, h }, { vp: { scale: 1 }, metrics }, true)
   if (!text || !layout) return
   if (text.autofit === 'resize') {
-    const needed = layout.contentHeight + layout.insets.t + layout.insets.b
-    if (Math.abs(needed - h) < SMALLEST_CHANGE_PX) return
-    const box = { ...transform.offset, cy: Math.max(Math.round(needed * EMU_PER_PX), 1) }
+    const needed = { w: text.wrap || text.vert ? w : lineWidth(layout), h: layout.contentHeight + layout.insets.t + layout.insets.b }
+    if (Math.abs(needed.w - w) < SMALLEST_CHANGE_PX && Math.abs(needed.h - h) < SMALLEST_CHANGE_PX) return
+    const box = grownBox(transform, needed, text.paragraphs[0]?.align)
     const target = { slide: slideDurableId(slide), el: element.id }
     runTxn(opened, { ops: [{ op: 'setTransform', target, box, rotDeg: transform.rot / 60_000 }], now: new Date() })
   } else if (text.autofit === 'shrink') {
@@ -39,4 +40,24 @@ function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metric
       setTextScale(opened, slide, element, fontScale, lnSpcReduction)
     }
   }
+}
+
+/** A text that never breaks needs the width of its longest line. */
+function lineWidth({ lines, insets, contentHeight }: TextLayout): number {
+  const runs = lines.flatMap(line => line.runs)
+  const left = Math.min(...runs.map(({ x }) => x))
+  const right = Math.max(...runs.map(({ x, widthPx }) => x + widthPx))
+  // An empty one must still be found.
+  return (runs.length > 0 ? Math.max(right - left, contentHeight) : contentHeight) + insets.l + insets.r
+}
+
+/** The upper edge stays where it is, and the side at which the lines begin, however the box is turned. */
+function grownBox({ offset, rot }: ElementTransform, { w, h }: { w: number; h: number }, align: TextAlign = 'left'): Offset {
+  const [cx, cy] = [w, h].map(length => Math.max(Math.round(length * EMU_PER_PX), 1)) as [number, number]
+  const share = align === 'center' ? 0 : align === 'right' ? -0.5 : 0.5
+  const [right, down] = [share * (cx - offset.cx), 0.5 * (cy - offset.cy)]
+  const angle = (rot / 60_000 / 180) * Math.PI
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const middle = { x: offset.x + offset.cx / 2 + right * cos - down * sin, y: offset.y + offset.cy / 2 + right * sin + down * cos }
+  return { x: Math.round(middle.x - cx / 2), y: Math.round(middle.y - cy / 2), cx, cy }
 }

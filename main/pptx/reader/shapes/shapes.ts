@@ -13,7 +13,7 @@ import {
   placeholderStyleChain,
   resolvePlaceholderAnchor,
   resolvePlaceholderFillSpPr,
-  resolvePlaceholderInsets,
+  resolvePlaceholderBody,
   resolvePlaceholderTransform,
   type PlaceholderRef,
 } from '../text/placeholders'
@@ -90,7 +90,7 @@ function textOfShape(sp: XNode, txBody: XNode, placeholder: PlaceholderRef | und
   const chain: TextStyle[] = color ? [ofAllLevels({ color })] : []
   if (placeholder) chain.push(...placeholderStyleChain(ctx, ctx.masterTextStyles, placeholder))
   else if (ctx.defaultTextStyle) chain.push(ctx.defaultTextStyle)
-  const text = parseTextBody(txBody, ctx, chain, placeholder && resolvePlaceholderInsets(ctx, placeholder))
+  const text = parseTextBody(txBody, ctx, chain, placeholder && resolvePlaceholderBody(ctx, placeholder))
   const anchor = text.anchor ?? (placeholder && resolvePlaceholderAnchor(ctx, placeholder))
   return anchor ? { ...text, anchor } : text
 }

@@ -66,10 +66,10 @@ export function resolvePlaceholderAnchor(layers: PlaceholderLayers, ref: Placeho
   return layout?.anchor ?? master?.anchor
 }
 
-/** Side by side: the layout's win. */
-export function resolvePlaceholderInsets(layers: PlaceholderLayers, ref: PlaceholderRef): Partial<Sides> {
+/** The room around the text, side by side, and its direction: the layout's win. */
+export function resolvePlaceholderBody(layers: PlaceholderLayers, ref: PlaceholderRef): Pick<PlaceholderEntry, 'insets' | 'vert'> {
   const { layout, master } = placeholdersBehind(layers, ref)
-  return { ...master?.insets, ...layout?.insets }
+  return present({ insets: { ...master?.insets, ...layout?.insets }, vert: layout?.vert ?? master?.vert })
 }
 
 /** The layer tells whose picture relationships a picture fill goes by. */
@@ -147,6 +147,7 @@ function placeholderEntry(shape: XNode, theme: Theme | undefined, media: MediaRe
     transform: parseXfrmNode(findChild(spPr, 'a:xfrm')),
     textStyle: parseLstStyleLevels(at(shape, 'p:txBody', 'a:lstStyle'), theme, media),
     anchor: anchorOf(bodyPr),
+    vert: attr(bodyPr, 'vert'),
     insets: Object.keys(insets).length > 0 ? insets : undefined,
     fillSpPr: childrenOf(spPr).some(child => PLACEHOLDER_FILL_TAGS.includes(nameOf(child) ?? '')) ? spPr : undefined,
     presetGeom: prst && prst !== 'rect' ? present({ prst, avLstRaw: findChild(geometry, 'a:avLst') }) : undefined,

@@ -17,7 +17,16 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import type { Sides } from '../../../office-graphics/paints'
-import type { ParagraphProperties, ParagraphProperty, ParagraphSource, TextBody, TextParagraph, TextRun, TextStyle } from '../../model'
+import type {
+  ParagraphProperties,
+  ParagraphProperty,
+  ParagraphSource,
+  PlaceholderEntry,
+  TextBody,
+  TextParagraph,
+  TextRun,
+  TextStyle,
+} from '../../model'
 import { resolveColorNode } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { anchorOf, ownInsets } from './placeholders'
@@ -36,7 +45,7 @@ export function parseTextBody(
   txBody: XNode,
   ctx: ParseContext,
   chain: readonly TextStyle[],
-  inheritedInsets: Partial<Sides> = {},
+  inherited: Partial<Pick<PlaceholderEntry, 'insets' | 'vert'>> = {},
 ): TextBody {
   const bodyPr = at(txBody, 'a:bodyPr')
   const own = parseLstStyleLevels(at(txBody, 'a:lstStyle'), ctx.theme, ctx.mediaRels)
@@ -46,12 +55,12 @@ export function parseTextBody(
   return present<TextBody>({
     paragraphs: findChildren(txBody, 'a:p').map((paragraph, index) => parseParagraph(paragraph, ctx, fullChain, index)),
     anchor: anchorOf(bodyPr),
-    insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...ownInsets(bodyPr) },
+    insets: { ...DEFAULT_BODY_INSETS, ...inherited.insets, ...ownInsets(bodyPr) },
     autofit: shrink ? 'shrink' : has(bodyPr, 'a:spAutoFit') ? 'resize' : 'none',
     fontScale: shrink && positive(fraction(shrink, 'fontScale')),
     lnSpcReduction: shrink && positive(fraction(shrink, 'lnSpcReduction')),
     wrap: attr(bodyPr, 'wrap') !== 'none',
-    vert: verticalOf(bodyPr),
+    vert: verticalOf(bodyPr, inherited.vert),
     ...(columns > 1 && { numCol: columns, spcCol: intAttr(bodyPr, 'spcCol') ?? 0 }),
     extrusion3d: extrusionOf(bodyPr, ctx),
   })
@@ -131,8 +140,9 @@ function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] 
 }
 
 /** Of a body or a table cell. */
-export function verticalOf(properties: XNode): TextBody['vert'] {
-  return VERTICAL.find(vert => vert === attr(properties, 'vert'))
+export function verticalOf(properties: XNode, inherited?: string): TextBody['vert'] {
+  const own = attr(properties, 'vert') ?? inherited
+  return VERTICAL.find(vert => vert === own)
 }
 
 function positive(value: number | undefined): number | undefined {

@@ -51,6 +51,21 @@ test('a box that follows its text grows with it, a text that shrinks gets smalle
   expect(((await nodes(shrunk))[0] as ShapeNode).text!.fontScale).toBeLessThan(0.7)
 })
 
+test('a box whose text never breaks is as wide as its lines, and stays where they begin', async () => {
+  const line = await openDeck(text('<a:spAutoFit/>').replace('<a:bodyPr>', '<a:bodyPr wrap="none">'))
+  const boxOf = async (): Promise<[x: number, w: number]> => {
+    const [{ box }] = (await nodes(line)) as [ShapeNode]
+    return [box.x, box.w]
+  }
+  await line.edit({ ...longText, paragraphs: [{ runs: [{ text: 'One' }] }] })
+  const [x, width] = await boxOf()
+  expect([x, width < 80]).toEqual([100, true])
+  await line.edit({ op: 'setParagraphFormat', target: longText.target, format: { align: 'right' } })
+  await line.edit(longText)
+  const [left, long] = await boxOf()
+  expect(left + long).toBeCloseTo(x + width, 0)
+})
+
 test('what only the program knows is added: who comments, and layouts that every deck can have', async () => {
   const tab = await openDeck()
   await tab.edit({ op: 'addComment', target: { slide: 's_1' }, text: 'Too long', author: 'Somebody else' })

@@ -239,7 +239,7 @@ test('turned text breaks along the height of its box; upright text stands in col
   // Each is turned about the point 16 pixels above its baseline.
   expect(places('aaaaaa bbbb', 'vert')).toEqual(['aaaaaa 46 16', 'bbbb 22 16'])
   expect(places('aaaaaa bbbb', 'vert270')).toEqual(['aaaaaa 4 116', 'bbbb 28 116'])
-  expect(places('漢 ab', 'eaVert')).toEqual(['漢 33 16', 'ab 48 56'])
+  expect(places('漢 ab', 'eaVert')).toEqual(['漢 33 16', 'ab 48 46'])
   expect(places('ab', 'wordArtVert')).toEqual(['a 7 16', 'b 7 36'])
   expect(layout('漢漢漢漢漢漢', { body: { vert: 'eaVert' } }).lines.map(line => line.runs.length)).toEqual([5, 1])
 })

@@ -62,7 +62,9 @@ function paragraphColumns(
   if (marker) writer.addMarker(marker)
   for (const token of tokenizeParagraph(paragraph, setting)) {
     if (token.kind === 'break') writer.endColumn(token.look.blank.srcRunIdx)
-    else if (token.kind === 'word' && !isStacked) writer.addTurned(token.text, token.look, tokenWidth(token, setting))
+    // Blanks lie on their side, too: upright ones would be as long as a letter is high.
+    else if (!isStacked && (token.kind === 'word' || token.text.trim() === ''))
+      writer.addTurned(token.text, token.look, tokenWidth(token, setting))
     else for (const character of graphemes(token.text)) writer.addUpright(character, token.look)
   }
   const columns = writer.finish()
