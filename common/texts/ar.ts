@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'فاصل صفحات',
   pageSetup: 'إعداد الصفحة',
   wordCount: 'عدد الكلمات',
+  compareRevisions: 'مقارنة النسخ',
 
   zoomIn: 'تكبير',
   zoomOut: 'تصغير',

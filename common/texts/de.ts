@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Seitenumbruch',
   pageSetup: 'Seite einrichten',
   wordCount: 'Wörter zählen',
+  compareRevisions: 'Fassungen vergleichen',
 
   zoomIn: 'Vergrößern',
   zoomOut: 'Verkleinern',

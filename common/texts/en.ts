@@ -67,6 +67,7 @@ export const WORDS = {
   pageBreak: 'Page break',
   pageSetup: 'Page setup',
   wordCount: 'Word count',
+  compareRevisions: 'Compare revisions',
 
   zoomIn: 'Zoom in',
   zoomOut: 'Zoom out',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Salto de página',
   pageSetup: 'Configurar página',
   wordCount: 'Contar palabras',
+  compareRevisions: 'Comparar versiones',
 
   zoomIn: 'Acercar',
   zoomOut: 'Alejar',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Saut de page',
   pageSetup: 'Mise en page',
   wordCount: 'Statistiques',
+  compareRevisions: 'Comparer les versions',
 
   zoomIn: 'Zoom avant',
   zoomOut: 'Zoom arrière',

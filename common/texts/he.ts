@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'מעבר עמוד',
   pageSetup: 'הגדרת עמוד',
   wordCount: 'ספירת מילים',
+  compareRevisions: 'השוואת גרסאות',
 
   zoomIn: 'הגדלה',
   zoomOut: 'הקטנה',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'पृष्ठ विराम',
   pageSetup: 'पृष्ठ सेटअप',
   wordCount: 'शब्द गणना',
+  compareRevisions: 'संस्करणों की तुलना करें',
 
   zoomIn: 'ज़ूम इन करें',
   zoomOut: 'ज़ूम आउट करें',

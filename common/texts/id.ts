@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Pemisah halaman',
   pageSetup: 'Penyiapan halaman',
   wordCount: 'Jumlah kata',
+  compareRevisions: 'Bandingkan versi',
 
   zoomIn: 'Perbesar',
   zoomOut: 'Perkecil',

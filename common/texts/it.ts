@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Interruzione di pagina',
   pageSetup: 'Imposta pagina',
   wordCount: 'Conteggio parole',
+  compareRevisions: 'Confronta versioni',
 
   zoomIn: 'Ingrandisci',
   zoomOut: 'Riduci',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: '改ページ',
   pageSetup: 'ページ設定',
   wordCount: '文字カウント',
+  compareRevisions: '版を比較',
 
   zoomIn: '拡大',
   zoomOut: '縮小',

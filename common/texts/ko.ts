@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: '페이지 나누기',
   pageSetup: '페이지 설정',
   wordCount: '단어 개수',
+  compareRevisions: '버전 비교',
 
   zoomIn: '확대',
   zoomOut: '축소',

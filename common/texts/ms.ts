@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Pemisah halaman',
   pageSetup: 'Persediaan halaman',
   wordCount: 'Kiraan perkataan',
+  compareRevisions: 'Bandingkan versi',
 
   zoomIn: 'Zum masuk',
   zoomOut: 'Zum keluar',

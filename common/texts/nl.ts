@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Pagina-einde',
   pageSetup: 'Pagina-instelling',
   wordCount: 'Woorden tellen',
+  compareRevisions: 'Versies vergelijken',
 
   zoomIn: 'Inzoomen',
   zoomOut: 'Uitzoomen',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Podział strony',
   pageSetup: 'Ustawienia strony',
   wordCount: 'Liczba wyrazów',
+  compareRevisions: 'Porównaj wersje',
 
   zoomIn: 'Powiększ',
   zoomOut: 'Pomniejsz',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Quebra de página',
   pageSetup: 'Configurar página',
   wordCount: 'Contagem de palavras',
+  compareRevisions: 'Comparar versões',
 
   zoomIn: 'Ampliar',
   zoomOut: 'Reduzir',

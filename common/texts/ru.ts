@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'Разрыв страницы',
   pageSetup: 'Параметры страницы',
   wordCount: 'Статистика',
+  compareRevisions: 'Сравнение редакций',
 
   zoomIn: 'Увеличить',
   zoomOut: 'Уменьшить',

@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: 'ตัวแบ่งหน้า',
   pageSetup: 'ตั้งค่าหน้ากระดาษ',
   wordCount: 'นับจำนวนคำ',
+  compareRevisions: 'เปรียบเทียบฉบับ',
 
   zoomIn: 'ซูมเข้า',
   zoomOut: 'ซูมออก',

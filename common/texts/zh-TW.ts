@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: '分頁符號',
   pageSetup: '版面設定',
   wordCount: '字數統計',
+  compareRevisions: '比較版本',
 
   zoomIn: '放大',
   zoomOut: '縮小',

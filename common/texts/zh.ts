@@ -67,6 +67,7 @@ export const WORDS: SharedWords = {
   pageBreak: '分页符',
   pageSetup: '页面设置',
   wordCount: '字数统计',
+  compareRevisions: '比较版本',
 
   zoomIn: '放大',
   zoomOut: '缩小',

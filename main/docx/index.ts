@@ -41,6 +41,7 @@ export type {
   TableModel,
   TabStop,
 } from './model'
+export { compareDocx, type Comparison } from './compare/compare-docx'
 export { parseDocx } from './read/parse-docx'
 export { themedFormat, type ThemedFormat } from './read/formats/character-format'
 export { annotatedText } from './read/docx-remarks'

@@ -79,6 +79,8 @@ export const HOME = channelTable('home', {
     revealPath: form<(path: string) => void>('home:reveal-path'),
     renameFile: form<(path: string, newName: string) => RenameResult>('home:rename-file'),
     duplicateFile: form<(path: string) => void>('home:duplicate-file'),
+    /** With one file, the user chooses the other version; a new tab shows what has changed between the two. */
+    compareFiles: form<(paths: string[]) => void>('home:compare-files'),
     /** Fails with a message that names the files which could not be moved to the trash. */
     deleteFiles: form<(paths: string[]) => void>('home:delete-files'),
     openTrash: form<() => void>('home:open-trash'),

@@ -48,6 +48,9 @@ export function answerHomeRequests(shell: Shell): void {
     deleteFiles: checked([paths], async (page, deleted) => {
       if (isShellPage(shell, page)) await deleteFiles(shell, deleted)
     }),
+    compareFiles: checked([paths], (page, compared) => {
+      if (isShellPage(shell, page)) shell.events.emit('comparisonWanted', compared)
+    }),
     openTrash: () => desktop.openTrash(),
 
     newDoc: newDocument('docs'),

@@ -43,6 +43,8 @@ export interface ShellParts {
 export interface Happenings {
   /** In the Help menu. */
   updatesWanted: []
+  /** Of one or two Word documents. */
+  comparisonWanted: [paths: string[]]
   /** By whatever way; also when a tab showed it already. */
   opened: [path: string]
   /** A new document; it is not told as `opened`, also when it has a file already. */

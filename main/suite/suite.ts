@@ -15,7 +15,16 @@ import type { LegalService } from '../service'
 import { SERVICE_OBJECTS } from '../service/channels'
 import { UPDATE_SETTING } from '../update/channels'
 import { USAGE } from '../usage/channels'
-import { Shell, answerHomeRequests, answerNoticesRequests, answerTabRequests, installContextMenu, launch, openLinksOutside } from '../shell'
+import {
+  Shell,
+  answerHomeRequests,
+  answerNoticesRequests,
+  answerTabRequests,
+  installContextMenu,
+  launch,
+  openLinksOutside,
+  tm,
+} from '../shell'
 import { KESTRO_NOTICES } from '../shell/help/channels'
 import { HOME, PAGE, PRESSES, TABS } from '../shell/channels'
 import { editorEntries } from './editors'
@@ -85,6 +94,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   answerChatRequests(runtime, projects, given, page => shell.tabOfView(page)?.filePath)
   const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))
+  shell.events.on('comparisonWanted', paths => void compareFiles(shell, paths))
   installContextMenu(runtime)
   openLinksOutside(runtime)
 
@@ -92,4 +102,9 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   program.quitting.listen(() => void shell.stopEditors())
   program.allWindowsClosed.listen(() => void program.quit())
   return { shell, services }
+}
+
+async function compareFiles(shell: Shell, paths: readonly string[]): Promise<void> {
+  const { compareFiles: compare } = await import('../hosts/docs')
+  await compare(shell, shell.window, paths).catch(error => shell.showError(tm('errOpenFailed'), error))
 }

@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'فتح مستند',
     errNotDocx: '‏«{name}» ليس مستند Word',
     errWrongPassword: 'كلمة المرور غير صحيحة',
+    olderVersion: 'أي النسختين أقدم؟',
+    olderVersionDetail: 'تُفتح النسخة الأخرى مع كل ما تغيّر منذ ذلك الحين في شكل تغييرات متعقَّبة.',
+    errCompareProtected: 'المستند «{name}» محمي بكلمة مرور. لا يمكن مقارنة سوى المستندات التي ليست لها كلمة مرور',
+    comparedAccepted: 'التغييرات المتعقَّبة الموجودة أصلاً في النسختين تُعدّ مقبولة.',
+    comparedSame: 'النسختان متطابقتان.',
+    comparisonStopped: 'أُوقفت المقارنة',
   },
   docsMenu: {
     menuNewDoc: 'مستند جديد',

@@ -127,6 +127,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Dokument öffnen',
     errNotDocx: '„{name}“ ist kein Word-Dokument',
     errWrongPassword: 'Das Kennwort ist falsch',
+    olderVersion: 'Welche Fassung ist die ältere?',
+    olderVersionDetail: 'Die andere öffnet sich mit allem, was sich seither geändert hat, als nachverfolgten Änderungen.',
+    errCompareProtected: '„{name}“ hat ein Kennwort. Vergleichen lassen sich nur Dokumente ohne Kennwort',
+    comparedAccepted: 'Nachverfolgte Änderungen, die schon in den Fassungen standen, gelten als angenommen.',
+    comparedSame: 'Die beiden Fassungen sind gleich.',
+    comparisonStopped: 'Der Vergleich wurde angehalten',
   },
   docsMenu: {
     menuNewDoc: 'Neues Dokument',

@@ -106,6 +106,12 @@ export const WORDS = {
     dlgOpenDoc: 'Open Document',
     errNotDocx: '“{name}” is not a Word document',
     errWrongPassword: 'The password is incorrect',
+    olderVersion: 'Which version is the older one?',
+    olderVersionDetail: 'The other one opens with everything that has changed since then as tracked changes.',
+    errCompareProtected: '“{name}” has a password. Only documents without one can be compared',
+    comparedAccepted: 'Tracked changes that the versions already had count as accepted.',
+    comparedSame: 'The two versions are the same.',
+    comparisonStopped: 'The comparison was stopped',
   },
   docsMenu: {
     menuNewDoc: 'New Document',

@@ -126,6 +126,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Abrir documento',
     errNotDocx: '«{name}» no es un documento de Word',
     errWrongPassword: 'La contraseña es incorrecta',
+    olderVersion: '¿Qué versión es la más antigua?',
+    olderVersionDetail: 'La otra se abre con todo lo que ha cambiado desde entonces como cambios registrados.',
+    errCompareProtected: '«{name}» tiene contraseña. Solo se pueden comparar documentos sin contraseña',
+    comparedAccepted: 'Los cambios registrados que ya tenían las versiones se consideran aceptados.',
+    comparedSame: 'Las dos versiones son iguales.',
+    comparisonStopped: 'La comparación se ha detenido',
   },
   docsMenu: {
     menuNewDoc: 'Nuevo documento',

@@ -128,6 +128,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Ouvrir un document',
     errNotDocx: "« {name} » n'est pas un document Word",
     errWrongPassword: 'Le mot de passe est incorrect',
+    olderVersion: 'Quelle version est la plus ancienne ?',
+    olderVersionDetail: 'L’autre s’ouvre avec tout ce qui a changé depuis sous forme de modifications suivies.',
+    errCompareProtected: '« {name} » a un mot de passe. Seuls les documents sans mot de passe peuvent être comparés',
+    comparedAccepted: 'Les modifications suivies que les versions contenaient déjà sont considérées comme acceptées.',
+    comparedSame: 'Les deux versions sont identiques.',
+    comparisonStopped: 'La comparaison a été arrêtée',
   },
   docsMenu: {
     menuNewDoc: 'Nouveau document',

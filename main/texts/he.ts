@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'פתיחת מסמך',
     errNotDocx: '‏”{name}“ אינו מסמך Word',
     errWrongPassword: 'הסיסמה שגויה',
+    olderVersion: 'איזו גרסה ישנה יותר?',
+    olderVersionDetail: 'הגרסה האחרת תיפתח עם כל מה שהשתנה מאז כשינויים במעקב.',
+    errCompareProtected: 'למסמך “{name}” יש סיסמה. אפשר להשוות רק מסמכים ללא סיסמה',
+    comparedAccepted: 'שינויים במעקב שכבר היו בגרסאות נחשבים מאושרים.',
+    comparedSame: 'שתי הגרסאות זהות.',
+    comparisonStopped: 'ההשוואה נעצרה',
   },
   docsMenu: {
     menuNewDoc: 'מסמך חדש',

@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'दस्तावेज़ खोलें',
     errNotDocx: '“{name}” Word दस्तावेज़ नहीं है',
     errWrongPassword: 'पासवर्ड गलत है',
+    olderVersion: 'कौन-सा संस्करण पुराना है?',
+    olderVersionDetail: 'दूसरा संस्करण खुलेगा, जिसमें उसके बाद के सभी बदलाव ट्रैक किए गए परिवर्तनों के रूप में दिखेंगे।',
+    errCompareProtected: '“{name}” में पासवर्ड है। केवल बिना पासवर्ड वाले दस्तावेज़ों की तुलना की जा सकती है',
+    comparedAccepted: 'संस्करणों में पहले से मौजूद ट्रैक किए गए परिवर्तन स्वीकृत माने जाते हैं।',
+    comparedSame: 'दोनों संस्करण समान हैं।',
+    comparisonStopped: 'तुलना रोक दी गई',
   },
   docsMenu: {
     menuNewDoc: 'नया दस्तावेज़',

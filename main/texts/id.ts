@@ -126,6 +126,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Buka Dokumen',
     errNotDocx: '“{name}” bukan dokumen Word',
     errWrongPassword: 'Kata sandi salah',
+    olderVersion: 'Versi mana yang lebih lama?',
+    olderVersionDetail: 'Versi lainnya dibuka dengan semua yang berubah sejak itu sebagai perubahan terlacak.',
+    errCompareProtected: '“{name}” memiliki kata sandi. Hanya dokumen tanpa kata sandi yang dapat dibandingkan',
+    comparedAccepted: 'Perubahan terlacak yang sudah ada dalam versi dianggap diterima.',
+    comparedSame: 'Kedua versi sama.',
+    comparisonStopped: 'Perbandingan dihentikan',
   },
   docsMenu: {
     menuNewDoc: 'Dokumen Baru',

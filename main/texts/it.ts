@@ -126,6 +126,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Apri documento',
     errNotDocx: '“{name}” non è un documento Word',
     errWrongPassword: 'La password non è corretta',
+    olderVersion: 'Qual è la versione più vecchia?',
+    olderVersionDetail: 'L’altra si apre con tutto ciò che è cambiato da allora come revisioni.',
+    errCompareProtected: '«{name}» ha una password. Si possono confrontare solo documenti senza password',
+    comparedAccepted: 'Le revisioni già presenti nelle versioni valgono come accettate.',
+    comparedSame: 'Le due versioni sono uguali.',
+    comparisonStopped: 'Il confronto è stato interrotto',
   },
   docsMenu: {
     menuNewDoc: 'Nuovo documento',

@@ -125,6 +125,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: '文書を開く',
     errNotDocx: '「{name}」は Word 文書ではありません',
     errWrongPassword: 'パスワードが正しくありません',
+    olderVersion: '古い方の版はどちらですか?',
+    olderVersionDetail: 'もう一方の版が開き、その後のすべての変更が変更履歴として表示されます。',
+    errCompareProtected: '「{name}」にはパスワードがあります。比較できるのはパスワードのない文書だけです',
+    comparedAccepted: '元の版に含まれていた変更履歴は、承諾済みとして扱われます。',
+    comparedSame: '2つの版に違いはありません。',
+    comparisonStopped: '比較を中止しました',
   },
   docsMenu: {
     menuNewDoc: '新規文書',

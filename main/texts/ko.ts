@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: '문서 열기',
     errNotDocx: '“{name}”은(는) Word 문서가 아닙니다',
     errWrongPassword: '암호가 올바르지 않습니다',
+    olderVersion: '어느 버전이 더 오래된 것입니까?',
+    olderVersionDetail: '다른 버전이 열리며 그 이후의 모든 변경 내용이 추적된 변경으로 표시됩니다.',
+    errCompareProtected: '“{name}”에는 암호가 있습니다. 암호가 없는 문서만 비교할 수 있습니다',
+    comparedAccepted: '버전에 이미 있던 추적된 변경은 적용된 것으로 봅니다.',
+    comparedSame: '두 버전은 같습니다.',
+    comparisonStopped: '비교가 중지되었습니다',
   },
   docsMenu: {
     menuNewDoc: '새 문서',

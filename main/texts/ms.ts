@@ -125,6 +125,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Buka Dokumen',
     errNotDocx: '“{name}” bukan dokumen Word',
     errWrongPassword: 'Kata laluan tidak betul',
+    olderVersion: 'Versi manakah yang lebih lama?',
+    olderVersionDetail: 'Versi yang satu lagi dibuka dengan semua yang berubah sejak itu sebagai perubahan yang dijejaki.',
+    errCompareProtected: '“{name}” mempunyai kata laluan. Hanya dokumen tanpa kata laluan boleh dibandingkan',
+    comparedAccepted: 'Perubahan yang dijejaki yang sudah ada dalam versi dianggap diterima.',
+    comparedSame: 'Kedua-dua versi adalah sama.',
+    comparisonStopped: 'Perbandingan dihentikan',
   },
   docsMenu: {
     menuNewDoc: 'Dokumen Baharu',

@@ -126,6 +126,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Document openen',
     errNotDocx: '‘{name}’ is geen Word-document',
     errWrongPassword: 'Het wachtwoord is onjuist',
+    olderVersion: 'Welke versie is de oudste?',
+    olderVersionDetail: 'De andere wordt geopend met alles wat sindsdien is gewijzigd als bijgehouden wijzigingen.',
+    errCompareProtected: '“{name}” heeft een wachtwoord. Alleen documenten zonder wachtwoord kunnen worden vergeleken',
+    comparedAccepted: 'Bijgehouden wijzigingen die de versies al hadden, gelden als geaccepteerd.',
+    comparedSame: 'De twee versies zijn gelijk.',
+    comparisonStopped: 'De vergelijking is gestopt',
   },
   docsMenu: {
     menuNewDoc: 'Nieuw document',

@@ -125,6 +125,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Otwórz dokument',
     errNotDocx: '„{name}” nie jest dokumentem programu Word',
     errWrongPassword: 'Hasło jest nieprawidłowe',
+    olderVersion: 'Która wersja jest starsza?',
+    olderVersionDetail: 'Druga otworzy się ze wszystkim, co się od tego czasu zmieniło, w postaci prześledzonych zmian.',
+    errCompareProtected: '„{name}” ma hasło. Porównać można tylko dokumenty bez hasła',
+    comparedAccepted: 'Prześledzone zmiany, które były już w wersjach, uznaje się za zaakceptowane.',
+    comparedSame: 'Obie wersje są takie same.',
+    comparisonStopped: 'Porównywanie zostało zatrzymane',
   },
   docsMenu: {
     menuNewDoc: 'Nowy dokument',

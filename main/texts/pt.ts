@@ -126,6 +126,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Abrir documento',
     errNotDocx: '«{name}» não é um documento do Word',
     errWrongPassword: 'A palavra-passe está incorreta',
+    olderVersion: 'Qual é a versão mais antiga?',
+    olderVersionDetail: 'A outra abre-se com tudo o que mudou desde então como alterações registadas.',
+    errCompareProtected: '«{name}» tem palavra-passe. Só é possível comparar documentos sem palavra-passe',
+    comparedAccepted: 'As alterações registadas que as versões já tinham contam como aceites.',
+    comparedSame: 'As duas versões são iguais.',
+    comparisonStopped: 'A comparação foi interrompida',
   },
   docsMenu: {
     menuNewDoc: 'Novo documento',

@@ -125,6 +125,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'Открыть документ',
     errNotDocx: '«{name}» не является документом Word',
     errWrongPassword: 'Неверный пароль',
+    olderVersion: 'Какая редакция более ранняя?',
+    olderVersionDetail: 'Другая откроется со всеми последующими изменениями в виде исправлений.',
+    errCompareProtected: 'Документ «{name}» защищён паролем. Сравнивать можно только документы без пароля',
+    comparedAccepted: 'Исправления, которые уже были в редакциях, считаются принятыми.',
+    comparedSame: 'Редакции не различаются.',
+    comparisonStopped: 'Сравнение остановлено',
   },
   docsMenu: {
     menuNewDoc: 'Новый документ',

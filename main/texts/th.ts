@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: 'เปิดเอกสาร',
     errNotDocx: '“{name}” ไม่ใช่เอกสาร Word',
     errWrongPassword: 'รหัสผ่านไม่ถูกต้อง',
+    olderVersion: 'ฉบับใดเก่ากว่า?',
+    olderVersionDetail: 'อีกฉบับจะเปิดขึ้นพร้อมทุกสิ่งที่เปลี่ยนไปหลังจากนั้นเป็นการเปลี่ยนแปลงที่ติดตาม',
+    errCompareProtected: '“{name}” มีรหัสผ่าน เปรียบเทียบได้เฉพาะเอกสารที่ไม่มีรหัสผ่าน',
+    comparedAccepted: 'การเปลี่ยนแปลงที่ติดตามซึ่งมีอยู่ในฉบับเดิมถือว่ายอมรับแล้ว',
+    comparedSame: 'ทั้งสองฉบับเหมือนกัน',
+    comparisonStopped: 'หยุดการเปรียบเทียบแล้ว',
   },
   docsMenu: {
     menuNewDoc: 'เอกสารใหม่',

@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: '開啟文件',
     errNotDocx: '「{name}」不是 Word 文件',
     errWrongPassword: '密碼不正確',
+    olderVersion: '哪個版本較舊？',
+    olderVersionDetail: '另一個版本將會開啟，此後的所有變更都顯示為追蹤修訂。',
+    errCompareProtected: '「{name}」有密碼。只能比較沒有密碼的文件',
+    comparedAccepted: '版本中原有的追蹤修訂視為已接受。',
+    comparedSame: '兩個版本相同。',
+    comparisonStopped: '比較已停止',
   },
   docsMenu: {
     menuNewDoc: '新增文件',

@@ -124,6 +124,12 @@ export const WORDS: HostWords = {
     dlgOpenDoc: '打开文档',
     errNotDocx: '“{name}”不是 Word 文档',
     errWrongPassword: '密码不正确',
+    olderVersion: '哪个版本较旧？',
+    olderVersionDetail: '另一个版本将打开，此后的所有更改都显示为修订。',
+    errCompareProtected: '“{name}”有密码。只能比较没有密码的文档',
+    comparedAccepted: '版本中原有的修订视为已接受。',
+    comparedSame: '两个版本相同。',
+    comparisonStopped: '比较已停止',
   },
   docsMenu: {
     menuNewDoc: '新建文档',

@@ -123,6 +123,7 @@ const home: Partial<HomeApi> = {
   deleteFiles: async paths => {
     files = files.filter(file => !paths.includes(file.path))
   },
+  compareFiles: async () => openTab('docs', 'Compared'),
   duplicateFile: async path => {
     const original = files.find(file => file.path === path)!
     const name = original.name.replace(/(\.\w+)?$/, ' copy$1')

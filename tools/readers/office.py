@@ -34,6 +34,7 @@ ABOUT_CELL = (
 SLIDE_CONTENT = (("tables", TABLE + "table"), ("pictures", DRAW + "image"), ("objects", DRAW + "object"))
 MARKS = {TEXT + "tab": "\t", TEXT + "line-break": "\n"}
 DUBLIN_CORE = "{http://purl.org/dc/elements/1.1/}"
+NOTE = TEXT + "note"
 SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", DUBLIN_CORE + "creator", DUBLIN_CORE + "date")
 
 
@@ -162,9 +163,21 @@ def flat_workbook(document, out):
     return ElementTree.parse(out).getroot()
 
 
-def text_of(desktop, path, out):
+def settle(document, decision):
+    """Accepts or rejects all tracked changes, as the user does by the menu."""
+    frame = document.CurrentController.Frame
+    # The dispatcher belongs to the program, not to this script.
+    helper = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.DispatchHelper", context)
+    command = {"accepted": "Accept", "rejected": "Reject"}[decision]
+    helper.executeDispatch(frame, f".uno:{command}AllTrackedChanges", "", 0, ())
+    document.TextFields.refresh()
+
+
+def text_of(desktop, path, out, decision=None):
     document = opened(desktop, path)
     try:
+        if decision is not None:
+            settle(document, decision)
         # Plain text would leave out notes, comments and text boxes.
         export = settings(FilterName="OpenDocument Text Flat XML", Overwrite=True)
         document.storeToURL(uno.systemPathToFileUrl(out), export)
@@ -173,11 +186,16 @@ def text_of(desktop, path, out):
         document.close(True)
     root = ElementTree.parse(out).getroot()
     pieces = []
+    if decision is not None:
+        # The program forgets the tracked changes of all notes but the first when it reads them.
+        for parent in [element for element in root.iter() if element.find(NOTE) is not None]:
+            for note in parent.findall(NOTE):
+                note.remove(note.find(TEXT + "note-body"))
     # Headers and footers belong to the page styles.
     for part in ("master-styles", "body"):
         collect(root.find(OFFICE + part), pieces)
-    # A comment stands where its range begins, which may be a few words further on in a text that says the same.
-    for comment in root.iter(OFFICE + "annotation"):
+    # A comment stands where its range begins, which may be a few words further on in a text that says the same. No change of it is tracked.
+    for comment in root.iter(OFFICE + "annotation") if decision is None else ():
         for child in comment:
             collect(child, pieces)
     return {"text": "".join(pieces), "pages": pages}
@@ -228,6 +246,8 @@ with tempfile.TemporaryDirectory() as folder:
         try:
             if question == ["print"]:
                 answer = printed(desktop, path, folder)
+            elif question in (["accepted"], ["rejected"]):
+                answer = text_of(desktop, path, os.path.join(folder, "text.fodt"), *question)
             elif question and question[0] == "cells":
                 answer = {"cells": cells_of(desktop, path, *question[1:])}
             elif question:

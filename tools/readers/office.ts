@@ -91,6 +91,11 @@ export class Office {
     return { text: text!, pages: pages! }
   }
 
+  /** The text once the program has accepted or rejected all tracked changes. */
+  async settledTextOf(bytes: Uint8Array, decision: 'accepted' | 'rejected'): Promise<string> {
+    return (await this.#ask(bytes, 'docx', [decision])).text!
+  }
+
   async slidesOf(bytes: Uint8Array): Promise<OfficeSlide[]> {
     return (await this.#ask(bytes, 'pptx')).slides!
   }

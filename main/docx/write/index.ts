@@ -9,7 +9,7 @@ export {
 } from './paragraph/edit-properties'
 export { withWholeFormat } from './paragraph/whole-format'
 export { buildBlankDocx } from './blank-document'
-export { generateTableModelXml } from './table/table'
+export { TCPR_ORDER, generateTableModelXml } from './table/table'
 export {
   editCell,
   editPartChange,
@@ -28,10 +28,12 @@ export { buildAnchoredTextboxParagraphXml } from './drawing/text-box'
 export { editDrawing } from './drawing/edit-drawing'
 export { pictureXml, type SaveImage } from './drawing/picture'
 export { type LevelEdit, type ListLevel } from './list-levels'
-export { type NumberingEdits } from './numbering'
+export { BLANK_NUMBERING_XML, type NumberingEdits } from './numbering'
 export { type DocxSaveOptions, type FinalBlock, type HeaderReference, type SectionEdit } from './save/options'
+export { blockRevisionXml, recordInline } from './revisions/record-block'
+export { uniqueRevisionIds } from './revisions/revision-ids'
 export { rejectDeletions, settleRevisions } from './revisions/settle-revisions'
-export { withoutReferences } from './save/sections'
+export { addReferences, withoutReferences } from './save/sections'
 export { saveDocx } from './save/save-docx'
 export { type StyleMerge } from './save/style-merge'
 export { type StyleUpsert } from './save/style-upserts'

@@ -65,6 +65,8 @@ export type NewDocContent = AiDocContent | WholeDocument
 export interface WholeDocument {
   title?: string
   document: Uint8Array
+  /** A sentence for the user, who sees it once the document is open. */
+  remark?: string
 }
 
 /** Refused without an error: the user cancelled. */
@@ -152,6 +154,7 @@ export type DocsCommand =
   | 'font-dialog'
   | 'paragraph-dialog'
   | 'word-count'
+  | 'compare'
   | 'ai-proofread'
   | 'shortcuts'
 
@@ -217,6 +220,9 @@ export const DOCS = channelTable('docs', {
 
     /** After a press: what the clipboard holds comes as if by its keys. */
     paste: form<() => void>(),
+
+    /** The user names the other version; a new tab then shows what has changed between the two. */
+    compare: form<(name: string, bytes: Uint8Array) => void>(),
 
     /** Lets the user choose a printer. Refused without an error: the user cancelled. */
     print: form<(pages: PrintablePages, title: string) => { ok: boolean; error?: string }>(),

@@ -31,6 +31,8 @@ export interface DocsView {
   readonly content?: AiDocContent
   /** A document without a file may begin as a copy of this one, under this name. */
   readonly model?: { path: string; title: string }
+  /** It shows what has changed between two versions. */
+  readonly versions?: ComparedVersions
   /** What the page began with, by which a save tells what was malformed before. */
   opened?: ReadonlyBytes
   /** Names the document among the recovery copies until it has a file. */
@@ -42,15 +44,28 @@ export interface DocsView {
   menuState: MenuState
 }
 
+/** A file, or what a page has given of its document. */
+export interface Version {
+  name: string
+  path?: string
+  bytes?: ReadonlyBytes
+}
+
+export interface ComparedVersions {
+  old: Version
+  now: Version
+}
+
 /** What tabs of new documents are opened with. */
 export interface NewDocument {
   content?: AiDocContent
+  versions?: ComparedVersions
   /** Of one that an earlier session has left unsaved. */
   draftName?: string
 }
 
 export function createDocsView(page: View, { path, title = '', source, content: document }: DocumentStart): DocsView {
-  const { content, draftName = newDraftName(title || parse(path ?? '').name) } = (document ?? {}) as NewDocument
+  const { content, versions, draftName = newDraftName(title || parse(path ?? '').name) } = (document ?? {}) as NewDocument
   return {
     page,
     path,
@@ -58,6 +73,7 @@ export function createDocsView(page: View, { path, title = '', source, content: 
     stage: 'empty',
     content,
     ...(source !== undefined && { model: { path: source, title } }),
+    ...(versions && { versions }),
     draftName,
     files: new WritableFiles(),
     exports: new WritableFiles(),

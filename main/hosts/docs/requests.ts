@@ -25,6 +25,7 @@ import { pasteAfterPress, pickWordPicture, tFiles, titleOfDraft } from '../share
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
+import { compareWithFile, comparedDocument } from './comparison'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
 import { copyImageToClipboard, readPickedImage } from './pictures'
@@ -68,7 +69,9 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     documentDefaults: async () => ({ ...activeBrand().documentDefaults, ...(await documentDefaults?.()) }),
     aiContent: async view => {
       if (view.path) return null
-      const content = await beginningOf(view, defaultTemplate)
+      const content = view.versions
+        ? await comparedDocument(view, view.versions, (await author?.()) ?? activeBrand().productName)
+        : await beginningOf(view, defaultTemplate)
       if (content && 'document' in content) view.opened = content.document
       return content
     },
@@ -114,6 +117,8 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     copyImage: checked([text, bytes, optional(text)], (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta)),
 
     paste: ({ page }) => pasteAfterPress(page),
+
+    compare: checked([text, bytes], ({ page }, name, document) => compareWithFile(shell, page.window, { name, bytes: document })),
 
     print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),

@@ -77,6 +77,14 @@ export function createActions(options: ActionOptions) {
     words,
     print: () => output('print', async task => api.print({ html: await pages(task) }, session.title)),
     exportPdf: () => output('exportPdf', async task => api.exportPdf(`${session.title}.docx`, { html: await pages(task) })),
+    /** With all that is not saved. */
+    compare: async () => {
+      try {
+        await api.compare(`${session.title}.docx`, (await editor.read()).content)
+      } catch (error) {
+        showError(failureText(error))
+      }
+    },
     editHeader,
     /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
     insertPageNumber: (text: string) =>

@@ -319,6 +319,7 @@ export function menuCommands(parts: CommandParts & { commands: DocsCommands }): 
     'save-as-template': actions.open('save-template'),
     'export-pdf': () => void actions.exportPdf(),
     print: () => void actions.print(),
+    compare: () => void actions.compare(),
     'insert-table': () => actions.run(actions.insertTable(3, 3)),
     'page-setup': actions.adjust('document', 'page'),
     'inspect-document': actions.adjust('document', 'sending'),

@@ -5,7 +5,7 @@ import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
 import { fileNameOf, ToldError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
-import { DocumentWork, Store, type Reading, type SaveReply, type SaveTarget } from '../../shared'
+import { DocumentWork, Store, tellEnding, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { goOnFrom } from '../editing/beginning'
 import { untilComposed } from '../editing/input/composing'
 import type { DocsEditor } from '../editing/editor'
@@ -174,6 +174,7 @@ export class DocsSession {
       const model = written && 'document' in written ? written.document : undefined
       this.#written = written && 'html' in written ? written : undefined
       this.#givenTitle = written?.title
+      if (written && 'remark' in written && written.remark) tellEnding(written.remark)
       // Without a title it is what every new document begins with.
       this.#isBornUnsaved = kept !== null || written?.title !== undefined
       this.store.change({

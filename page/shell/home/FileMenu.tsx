@@ -1,9 +1,22 @@
 // The menu of one file.
 
-import { CloudUpload, Copy, CopyPlus, ExternalLink, Folder, FolderInput, FolderOpen, ListX, Pencil, Trash2 } from 'lucide-react'
+import {
+  CloudUpload,
+  Copy,
+  CopyPlus,
+  ExternalLink,
+  Folder,
+  FolderInput,
+  FolderOpen,
+  GitCompareArrows,
+  ListX,
+  Pencil,
+  Trash2,
+} from 'lucide-react'
 import type { ProjectSummary } from '../../../main/projects/channels'
 import { useI18n } from '../strings'
 import { Menu, MenuItem, MenuLine, Submenu } from '../../ui'
+import { isWordDocument } from './file-texts'
 import type { FileCommands } from './file-commands'
 
 export interface FileMenuProps {
@@ -37,6 +50,11 @@ export function FileMenu(props: FileMenuProps) {
       <MenuItem icon={<Copy />} onPick={() => commands.copyPath(path)}>
         {t('copyPath')}
       </MenuItem>
+      {isWordDocument(path) && (
+        <MenuItem icon={<GitCompareArrows />} onPick={() => commands.compare([path])}>
+          {t('compareRevisions')}
+        </MenuItem>
+      )}
       {onSendToService && (
         <MenuItem icon={<CloudUpload />} onPick={onSendToService}>
           {t('ktDocsSaveToCloud')}

@@ -9,6 +9,7 @@ import { SendFolderDialog } from '../cloud'
 import { DeleteDialog } from './DeleteDialog'
 import { FileArea } from './FileArea'
 import { FileMenu } from './FileMenu'
+import { isWordDocument } from './file-texts'
 import { Greeting, anyQuestion } from './Greeting'
 import { ProjectPanel } from './ProjectPanel'
 import { QuickCards } from './QuickCards'
@@ -30,6 +31,7 @@ export function Home() {
     <SelectionBar
       count={selectedPaths.length}
       onRemove={projectId === undefined ? () => home.removeFromList(selectedPaths) : undefined}
+      onCompare={selectedPaths.length === 2 && selectedPaths.every(isWordDocument) ? () => commands.compare(selectedPaths) : undefined}
       targets={home.otherProjects}
       onMove={targetId => {
         home.selectNothing()

@@ -1,6 +1,6 @@
 // What can be done to the selected files, in place of the list's own tools.
 
-import { FolderInput, ListX, Trash2 } from 'lucide-react'
+import { FolderInput, GitCompareArrows, ListX, Trash2 } from 'lucide-react'
 import type { ProjectSummary } from '../../../main/projects/channels'
 import { useI18n } from '../strings'
 import { Button, MenuButton } from '../../ui'
@@ -10,6 +10,8 @@ export interface SelectionBarProps {
   count: number
   /** For the recent and starred lists. */
   onRemove?: () => void
+  /** For two Word documents. */
+  onCompare?: () => void
   /** Where the files can be moved. */
   targets: readonly ProjectSummary[]
   onMove: (projectId: string) => void
@@ -17,7 +19,7 @@ export interface SelectionBarProps {
   onCancel: () => void
 }
 
-export function SelectionBar({ count, onRemove, targets, onMove, onDelete, onCancel }: SelectionBarProps) {
+export function SelectionBar({ count, onRemove, onCompare, targets, onMove, onDelete, onCancel }: SelectionBarProps) {
   const { t } = useI18n()
   return (
     <div className="selection-bar" role="toolbar" aria-label={t('selectedCount', { n: count })}>
@@ -26,6 +28,12 @@ export function SelectionBar({ count, onRemove, targets, onMove, onDelete, onCan
         <Button size="small" look="quiet" onClick={onRemove}>
           <ListX aria-hidden />
           {t('removeFromList')}
+        </Button>
+      )}
+      {onCompare && (
+        <Button size="small" look="quiet" onClick={onCompare}>
+          <GitCompareArrows aria-hidden />
+          {t('compareRevisions')}
         </Button>
       )}
       {targets.length > 0 && (

@@ -16,6 +16,8 @@ export interface FileCommands {
   reveal: (path: string) => void
   copyPath: (path: string) => void
   toggleStar: (path: string) => void
+  /** Two versions of a Word document, or one: then the user is asked for the other. */
+  compare: (paths: readonly string[]) => void
   /** As a new document of the user's account; a copy of a document as its next version. */
   sendToService: (entry: RecentEntry) => void
   duplicate: (path: string) => void
@@ -36,6 +38,7 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
     open: path => void tellFailure(ruVadaze.openPath(path)),
     reveal: path => void tellFailure(ruVadaze.revealPath(path)),
     copyPath: path => void tellFailure(navigator.clipboard.writeText(path)),
+    compare: paths => void tellFailure(ruVadaze.compareFiles([...paths])),
     toggleStar: path => void run(ruVadaze.toggleStar(path)),
     sendToService: entry => void sendToService(entry, t),
     duplicate: path => void run(ruVadaze.duplicateFile(path)),

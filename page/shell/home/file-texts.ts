@@ -38,3 +38,8 @@ export function formatModified(mtimeMs: number, t: Texts<ShellKey>, locale: stri
 function midnightOf(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()
 }
+
+/** The only kind whose versions can be compared. */
+export function isWordDocument(path: string): boolean {
+  return /\.docx$/i.test(path)
+}

@@ -89,6 +89,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
     ]),
     tidyMenu(tMenu('menuTools'), [
       ...command('word-count', tMenu('menuWordCount')),
+      ...command('compare', tMenu('menuCompare')),
       SEPARATOR,
       ...command('ai-proofread', tMenu('menuAiProofread')),
     ]),

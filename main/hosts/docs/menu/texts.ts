@@ -38,6 +38,7 @@ const SHARED = makeTables(lang => {
     menuFont: `${words.font}…`,
     menuParagraph: `${words.paragraph}…`,
     menuWordCount: `${words.wordCount}…`,
+    menuCompare: `${words.compareRevisions}…`,
     menuShortcuts: words.shortcuts,
   }
 })

@@ -1,0 +1,167 @@
+// What a comparison shows, and what the document that it makes must have. That nothing is lost or added is held by real documents
+// (`test/corpus/docx-comparison.test.ts`).
+
+import { expect, test } from 'vitest'
+import { openFile } from '../../../test/fakes/docs-file'
+import { shownText } from '../../../test/fakes/docs-document'
+import { docxBytes } from '../../../test/fakes/docx'
+import { ZipArchive } from '../../files/zip'
+import { compareDocx } from './compare-docx'
+
+const CHANGE = { author: 'Ana', date: '2027-01-01T09:00:00Z' }
+
+const paragraph = (text: string, properties = ''): string => `<w:p>${properties}<w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+const body = (text: string): string =>
+  text
+    .split('\n')
+    .map(line => (line.startsWith('|') ? `<w:tr>${cells(line)}</w:tr>` : paragraph(line)))
+    .join('')
+    .replace(/(?:<w:tr>.*?<\/w:tr>)+/g, rows => `<w:tbl><w:tblPr/><w:tblGrid/>${rows}</w:tbl>`)
+const cells = (line: string): string =>
+  line
+    .slice(1, -1)
+    .split('|')
+    .map(text => `<w:tc><w:tcPr/>${paragraph(text)}</w:tc>`)
+    .join('')
+
+const compared = async (old: string, now: string): Promise<string> => {
+  const { bytes } = await compareDocx(await docxBytes(old), await docxBytes(now), CHANGE)
+  return shownText({ doc: (await openFile(bytes)).state.doc })
+}
+
+test('changes are told as somebody would have made them', async () => {
+  const clause = 'The lessee pays the rent on the first day of each month.'
+  const other = 'Works of repair are borne by the lessor alone.'
+  for (const [old, now, expected] of [
+    // Whole words, and numbers as one.
+    ['a rent of 1.250,00 euros', 'a rent of 1.180,50 euros', 'a rent of [-1.250,00-][+1.180,50+] euros'],
+    // What happens to stay between other words goes with them.
+    ['the old house in a small town', 'the new flat in a large city', 'the [-old house in a small town-][+new flat in a large city+]'],
+    [`${clause}\n${other}`, `${clause}\nIt may be paid in cash.\n${other}`, `${clause}\n[+It may be paid in cash.+]¶+\n${other}`],
+    [`${clause}\n${other}`, other, `[-${clause}-]¶-\n${other}`],
+    // The last paragraph stays one.
+    [`${clause}\n${other}`, clause, `${clause}¶-\n[-${other}-]`],
+    [clause, `${clause}\n${other}`, `${clause}¶+\n[+${other}+]`],
+    // Cut in two, and joined.
+    [`${clause} ${other}\nEnd`, `${clause}\n${other}\nEnd`, `${clause}[- -]¶+\n${other}\nEnd`],
+    [`${clause}\n${other}\nEnd`, `${clause} ${other}\nEnd`, `${clause}¶-\n[+ +]${other}\nEnd`],
+  ] as const)
+    expect(await compared(body(old), body(now)), now).toBe(expected)
+})
+
+test('rows and columns of a table are new or gone as such, and all other cells are compared', async () => {
+  const old = '|Item|Who pays|Euros|\n|Water|the lessee|20,00|\n|Power|the lessee|60,00|\nEnd'
+  for (const [now, rows, expected] of [
+    [
+      '|Item|Who pays|Euros|\n|Water|the lessor|25,00|\n|Power|the lessee|60,00|\nEnd',
+      '',
+      'Water\nthe [-lessee-][+lessor+]\n[-20,00-][+25,00+]\nPower',
+    ],
+    ['|Item|Who pays|Euros|\n|Power|the lessee|60,00|\nEnd', 'del', '[-Water-]¶-\n[-the lessee-]¶-\n[-20,00-]¶-\nPower'],
+    ['|Item|Euros|\n|Water|20,00|\n|Power|60,00|\nEnd', 'cellDel', 'Item\n[-Who pays-]¶-\nEuros\nWater\n[-the lessee-]¶-\n20,00'],
+  ] as const) {
+    const { bytes } = await compareDocx(await docxBytes(body(old)), await docxBytes(body(now)), CHANGE)
+    const { state, xml } = await openFile(bytes)
+    expect(shownText({ doc: state.doc })).toContain(expected)
+    if (rows === 'del') expect(xml).toMatch(/<w:trPr><w:del /)
+    expect(xml.includes('<w:cellDel ')).toBe(rows === 'cellDel')
+  }
+})
+
+test('a clause that stands elsewhere was moved', async () => {
+  const clauses = [
+    'Disputes belong before the courts of Lisbon.',
+    'The rent is due on the first day.',
+    'No works without consent of the lessor.',
+  ]
+  const [old, now] = [clauses, [...clauses.slice(1), clauses[0]!]].map(lines => body([...lines, 'End'].join('\n')))
+  const { bytes } = await compareDocx(await docxBytes(old!), await docxBytes(now!), CHANGE)
+  const { xml } = await openFile(bytes)
+  const moves = Array.from(xml.matchAll(/<w:(moveFrom|moveTo)RangeStart [^>]*w:name="(\w+)"/g), ([, way, name]) => [way, name])
+  expect(moves).toEqual([
+    ['moveFrom', moves[0]![1]],
+    ['moveTo', moves[0]![1]],
+  ])
+  expect(xml).not.toMatch(/<w:(?:ins|del) /)
+})
+
+test('formats are told apart by what they say, and the old ones are kept', async () => {
+  const run = (properties: string): string => `<w:p><w:r><w:rPr>${properties}</w:rPr><w:t>Rent</w:t></w:r></w:p>`
+  for (const [old, now, isSame] of [
+    ['<w:b/><w:sz w:val="22"/>', '<w:b w:val="true"/><w:sz w:val="22"/><w:lang w:val="pt-PT"/>', true],
+    ['<w:b/>', '<w:b w:val="0"/>', false],
+  ] as const) {
+    const compared = await compareDocx(await docxBytes(run(old)), await docxBytes(run(now)), CHANGE)
+    expect(compared.isSame).toBe(isSame)
+    const { xml } = await openFile(compared.bytes)
+    expect(xml.includes(`<w:rPr>${old}</w:rPr></w:rPrChange>`)).toBe(!isSame)
+  }
+})
+
+test('what only the old version has comes along: its styles, lists, notes, pictures and addresses', async () => {
+  const rels = (...targets: [kind: string, target: string][]): string =>
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${targets
+      .map(([kind, target], index) => {
+        const mode = target.includes(':') ? ' TargetMode="External"' : ''
+        const type = `http://schemas.openxmlformats.org/officeDocument/2006/relationships/${kind}`
+        return `<Relationship Id="rId${index + 1}" Type="${type}" Target="${target}"${mode}/>`
+      })
+      .join('')}</Relationships>`
+  const styles = (...names: string[]): string =>
+    `<w:styles>${names.map((name, index) => `<w:style w:type="paragraph" w:styleId="${index + 1}"><w:name w:val="${name}"/></w:style>`).join('')}</w:styles>`
+  const numbering = (text: string): string =>
+    `<w:numbering><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:lvlText w:val="${text}"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const notes = (text: string): string => `<w:footnotes><w:footnote w:id="1">${paragraph(text)}</w:footnote></w:footnotes>`
+  const types =
+    '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="png" ContentType="image/png"/></Types>'
+  const picture = '<w:r><w:drawing><wp:inline><wp:docPr id="1" name="a"/><a:blip r:embed="rId4"/></wp:inline></w:drawing></w:r>'
+  const list = '<w:pPr><w:pStyle w:val="1"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>'
+  const common = (style: string, number: string, note: string) => ({
+    '[Content_Types].xml': types,
+    'word/styles.xml': styles(style),
+    'word/numbering.xml': numbering(number),
+    'word/footnotes.xml': notes(note),
+  })
+  const structure: [string, string][] = [
+    ['styles', 'styles.xml'],
+    ['numbering', 'numbering.xml'],
+    ['footnotes', 'footnotes.xml'],
+  ]
+  const old = await docxBytes(
+    `<w:p>${list}${picture}<w:r><w:t>Only the old version says this.</w:t></w:r><w:r><w:footnoteReference w:id="1"/></w:r><w:hyperlink r:id="rId5"><w:r><w:t>here</w:t></w:r></w:hyperlink></w:p>${paragraph('End')}`,
+    {
+      ...common('Old clause', '%1)', 'An old note'),
+      'word/_rels/document.xml.rels': rels(...structure, ['image', 'media/image1.png'], ['hyperlink', 'https://old.example/']),
+      'word/media/image1.png': new Uint8Array([1, 2, 3]),
+    },
+  )
+  const now = await docxBytes(
+    `<w:p>${list}<w:r><w:t>Something else stands there now, in other words.</w:t></w:r><w:r><w:footnoteReference w:id="1"/></w:r></w:p>${paragraph('End')}`,
+    {
+      ...common('New clause', '%1.', 'A new note'),
+      'word/_rels/document.xml.rels': rels(...structure, ['image', 'media/image1.png']),
+      'word/media/image1.png': new Uint8Array([4, 5, 6]),
+    },
+  )
+
+  const { bytes } = await compareDocx(old, now, CHANGE)
+  const zip = ZipArchive.open(bytes)
+  const text = async (path: string): Promise<string> => (await zip.text(path)) ?? ''
+  const [deleted = ''] = /<w:p>(?:(?!<\/w:p>).)*Only the old.*?<\/w:p>/.exec(await text('word/document.xml')) ?? []
+  const valueIn = (xml: string, pattern: RegExp): string => pattern.exec(xml)?.[1] ?? 'nothing'
+  const relationships = await text('word/_rels/document.xml.rels')
+  const targetOf = (id: string): string => valueIn(relationships, new RegExp(`Id="${id}"[^>]*Target="([^"]*)"`))
+
+  expect(await text('word/styles.xml')).toContain(
+    `w:styleId="${valueIn(deleted, /<w:pStyle w:val="([\w-]+)/)}"><w:name w:val="Old clause"/>`,
+  )
+  const number = new RegExp(`<w:num w:numId="${valueIn(deleted, /<w:numId w:val="(\d+)/)}"><w:abstractNumId w:val="([0-9]+)"`)
+  const definition = valueIn(await text('word/numbering.xml'), number)
+  expect(await text('word/numbering.xml')).toContain(
+    `<w:abstractNum w:abstractNumId="${definition}"><w:lvl w:ilvl="0"><w:lvlText w:val="%1)"/>`,
+  )
+  expect(await zip.bytes(`word/${targetOf(valueIn(deleted, /r:embed="(\w+)/))}`)).toEqual(new Uint8Array([1, 2, 3]))
+  expect(targetOf(valueIn(deleted, /<w:hyperlink r:id="(\w+)/))).toBe('https://old.example/')
+  const note = new RegExp(`<w:footnote w:id="${valueIn(deleted, /<w:footnoteReference w:id="(\d+)/)}">.*?An old note`)
+  expect(await text('word/footnotes.xml')).toMatch(note)
+})

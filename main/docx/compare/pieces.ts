@@ -1,0 +1,207 @@
+// What stands in a line, cut into the pieces that are compared: words, and whatever else has its place among them.
+
+import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
+import { rawAttr, readAttr, splitElement, splitXmlChildren, startTagOf, type XmlChild } from '../../office-graphics/markup'
+import { contentOf } from './properties'
+
+/** A text with one format: its `w:rPr`, or nothing. */
+export interface Stretch {
+  text: string
+  format: string
+}
+
+/** Pieces with the same key are the same. */
+export type Piece = { key: string } & (
+  | { kind: 'word'; stretches: Stretch[] }
+  /** A tab, a picture, the number of a note: one thing in a run. */
+  | { kind: 'thing'; xml: string; format: string }
+  /** A formula, or a whole field with its runs. */
+  | { kind: 'whole'; xml: string }
+  /** A link or a control. What is in it is compared by itself. */
+  | { kind: 'holder'; open: string; close: string; content: XmlChild[] }
+  /** The beginning or the end of a field that reaches over several paragraphs: both versions have it, or the paragraphs are no pair. */
+  | { kind: 'joint'; xml: string }
+  /** A bookmark or a comment begins or ends here. No change of that is ever tracked. */
+  | { kind: 'tag'; xml: string }
+)
+
+/** What an element is, whatever the ids are that one version has for it. */
+export type Identity = (xml: string) => string
+
+/** Words of scripts without blanks are not known, so each of their letters stands for itself. */
+const WORD =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]|(?:(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])[\p{L}\p{M}\p{N}])+(?:[.,'’/-][\p{L}\p{M}\p{N}]+)*|\s+|[^]/gu
+const TAGS = /^w:(?:bookmark|comment|perm|customXml\w+|move\w+)(?:Range)?(?:Start|End)$/
+/** They hold runs and say nothing of them. */
+const THIN = ['w:smartTag', 'w:customXml']
+/** Every program finds their results anew, page by page. */
+const FOUND_ANEW = /^\s*(?:PAGE|NUMPAGES|SECTIONPAGES|SECTION|DATE|TIME)\b/i
+
+/** One child of a run in a run of its own, or an element beside runs. */
+interface Unit {
+  name: string
+  /** Of a child of a run. */
+  format?: string
+  xml: string
+}
+
+export function piecesOf(content: readonly XmlChild[], identity: Identity): Piece[] {
+  const units = unitsOf(content)
+  const pieces: Piece[] = []
+  let text: Stretch[] = []
+  const endText = (): void => {
+    // There may be more than a call takes at once.
+    for (const word of wordsOf(text)) pieces.push(word)
+    text = []
+  }
+  for (let index = 0; index < units.length; index++) {
+    const unit = units[index]!
+    if (unit.name === 'w:t') {
+      text.push({ text: shownText(unit.xml), format: unit.format ?? '' })
+      continue
+    }
+    endText()
+    if (unit.name === 'w:fldChar') {
+      const end = endOfField(units, index)
+      const field = units.slice(index, end + 1)
+      pieces.push(fieldPiece(field, isWholeField(field), identity))
+      index = end
+    } else pieces.push(pieceOf(unit, identity))
+  }
+  endText()
+  return pieces
+}
+
+export function runXml(content: string, format = ''): string {
+  return `<w:r>${format}${content}</w:r>`
+}
+
+export function textXml(text: string): string {
+  return `<w:t xml:space="preserve">${escapeXmlText(text)}</w:t>`
+}
+
+/** Blanks around a text count only where it says so. */
+function shownText(xml: string): string {
+  const text = decodeXmlEntities(contentOf(xml))
+  return rawAttr(startTagOf(xml), 'xml:space') === 'preserve' ? text : text.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, '')
+}
+
+/** Simple fields have no place in a tracked change; those with a beginning and an end do. */
+export function withPlainFields(xml: string): string {
+  return xml.includes('<w:fldSimple') ? xml.replace(/<w:fldSimple(\s[^<>]*?)?(\/?)>|<\/w:fldSimple>/g, fieldTag) : xml
+}
+
+function fieldTag(tag: string, _attributes: string | undefined, isEmpty: string | undefined): string {
+  const mark = (type: string): string => runXml(`<w:fldChar w:fldCharType="${type}"/>`)
+  if (tag.startsWith('</')) return mark('end')
+  const instruction = runXml(`<w:instrText xml:space="preserve">${rawAttr(tag, 'w:instr') ?? ''}</w:instrText>`)
+  return mark('begin') + instruction + mark('separate') + (isEmpty ? mark('end') : '')
+}
+
+function unitsOf(content: readonly XmlChild[]): Unit[] {
+  return content.flatMap(({ name, xml }): Unit[] => {
+    if (THIN.includes(name)) return unitsOf(splitXmlChildren(contentOf(xml)).filter(child => !child.name.endsWith('Pr')))
+    if (name === 'w:fldSimple') return [{ name, xml }]
+    if (name !== 'w:r') return name === 'w:pPr' ? [] : [{ name, xml }]
+    const children = splitElement(xml, 'w:r')?.children ?? []
+    const format = children[0]?.name === 'w:rPr' ? children.shift()!.xml : ''
+    return children.map(child => ({ ...child, format }))
+  })
+}
+
+function wordsOf(stretches: readonly Stretch[]): Piece[] {
+  const words =
+    stretches
+      .map(({ text }) => text)
+      .join('')
+      .match(WORD) ?? []
+  let at = 0
+  let from = 0
+  return words.map(word => {
+    const parts: Stretch[] = []
+    for (let left = word.length; left > 0;) {
+      const { text, format } = stretches[at]!
+      const part = text.slice(from, from + left)
+      if (part) parts.push({ text: part, format })
+      left -= part.length
+      from += part.length
+      if (from === text.length) [at, from] = [at + 1, 0]
+    }
+    return { kind: 'word', key: word, stretches: parts }
+  })
+}
+
+function pieceOf({ name, format, xml }: Unit, identity: Identity): Piece {
+  if (name === 'w:commentReference') return { kind: 'tag', key: name, xml: runXml(xml, format) }
+  if (format !== undefined) return { kind: 'thing', key: identity(xml), xml, format }
+  if (TAGS.test(name)) return { kind: 'tag', key: name, xml }
+  const holder = holderOf(name, xml, identity)
+  return holder ?? { kind: 'whole', key: name === 'w:fldSimple' ? fieldKey(withPlainFields(xml), identity) : identity(xml), xml }
+}
+
+function holderOf(name: string, xml: string, identity: Identity): Piece | undefined {
+  if (name === 'w:hyperlink') {
+    const open = startTagOf(xml)
+    const place = ['r:id', 'w:anchor', 'w:docLocation'].map(attribute => identity(` ${attribute}="${rawAttr(open, attribute) ?? ''}"`))
+    return open.endsWith('/>')
+      ? undefined
+      : { kind: 'holder', key: `link ${place.join(' ')}`, open, close: '</w:hyperlink>', content: splitXmlChildren(contentOf(xml)) }
+  }
+  const content = name === 'w:sdt' ? splitElement(xml, name)?.children.find(child => child.name === 'w:sdtContent')?.xml : undefined
+  if (!content || contentOf(content) === '') return undefined
+  const at = xml.indexOf(content)
+  const open = xml.slice(0, at) + startTagOf(content)
+  return {
+    kind: 'holder',
+    key: `control ${controlName(xml)}`,
+    open,
+    close: '</w:sdtContent></w:sdt>',
+    content: splitXmlChildren(contentOf(content)),
+  }
+}
+
+export function controlName(sdt: string): string {
+  return ['w:tag', 'w:alias'].map(name => readAttr(new RegExp(`<${name}\\s[^<>]*>`).exec(sdt)?.[0], 'w:val') ?? '').join(' ')
+}
+
+function fieldType({ name, xml }: Unit): string | undefined {
+  return name === 'w:fldChar' ? rawAttr(xml, 'w:fldCharType') : undefined
+}
+
+/** Of a field that goes on in the next paragraph, its beginning: all before its result. */
+function endOfField(units: readonly Unit[], from: number): number {
+  if (fieldType(units[from]!) !== 'begin') return from
+  let depth = 0
+  let resultAt: number | undefined
+  for (let index = from; index < units.length; index++) {
+    const type = fieldType(units[index]!)
+    if (type === 'begin') depth++
+    else if (type === 'separate' && depth === 1) resultAt ??= index
+    else if (type === 'end' && --depth === 0) return index
+  }
+  return resultAt ?? units.length - 1
+}
+
+function isWholeField(units: readonly Unit[]): boolean {
+  return fieldType(units[0]!) === 'begin' && fieldType(units.at(-1)!) === 'end'
+}
+
+function fieldPiece(units: readonly Unit[], isWhole: boolean, identity: Identity): Piece {
+  const xml = units.map(unit => (unit.format === undefined ? unit.xml : runXml(unit.xml, unit.format))).join('')
+  return isWhole ? { kind: 'whole', key: fieldKey(xml, identity), xml } : { kind: 'joint', key: jointKey(xml), xml }
+}
+
+function fieldKey(xml: string, identity: Identity): string {
+  const instruction = instructionOf(xml)
+  return `field ${FOUND_ANEW.test(instruction) ? instruction.trim() : identity(xml)}`
+}
+
+/** The beginnings and ends of fields in a text that go on beyond it. */
+export function jointKey(xml: string): string {
+  const types = Array.from(xml.matchAll(/<w:fldChar\s[^<>]*>/g), ([tag]) => rawAttr(tag, 'w:fldCharType'))
+  return `${types.join(' ')} ${instructionOf(xml).trim()}`
+}
+
+function instructionOf(xml: string): string {
+  return Array.from(xml.matchAll(/<w:instrText(?:\s[^<>]*)?>([^<]*)</g), ([, text]) => decodeXmlEntities(text!)).join('')
+}

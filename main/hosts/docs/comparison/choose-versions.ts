@@ -1,0 +1,54 @@
+// Two versions, from wherever the user names them: then a new tab shows what has changed between them.
+
+import { basename, dirname, join } from 'node:path'
+import type { AppWindow } from '../../../../runtime/types'
+import { tm, type EditorShell } from '../../../shell'
+import { readFileStatus } from '../../shared'
+import type { ComparedVersions, NewDocument, Version } from '../docs-view'
+import { tDocs } from '../texts'
+import { titleOfVersions } from './compared-document'
+
+/** With one file, the user chooses the other. */
+export async function compareFiles(shell: EditorShell, window: AppWindow | undefined, paths: readonly string[]): Promise<void> {
+  const [first, second] = paths.map(path => ({ name: basename(path), path }))
+  if (first) await compare(shell, window, first, second)
+}
+
+/** `document` is what a page shows of its document, with all that is not saved. */
+export function compareWithFile(shell: EditorShell, window: AppWindow, document: Version): Promise<void> {
+  return compare(shell, window, document)
+}
+
+async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, given?: Version): Promise<void> {
+  const second = given ?? (await chooseFile(shell))
+  const versions = second && (await inOrder(shell, window, first, second))
+  if (!versions) return
+  await shell.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
+}
+
+async function chooseFile(shell: EditorShell): Promise<Version | undefined> {
+  const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
+  const [path] = await shell.openDialog({ title: tm('compareRevisions'), filters })
+  return path === undefined ? undefined : { name: basename(path), path }
+}
+
+/** Only the user knows which came first: a file that was sent back may bear any date. */
+async function inOrder(
+  { runtime }: EditorShell,
+  window: AppWindow | undefined,
+  first: Version,
+  second: Version,
+): Promise<ComparedVersions | undefined> {
+  const times = await Promise.all([first, second].map(async ({ path }) => (path && (await readFileStatus(path))?.mtimeMs) || Infinity))
+  const isSameName = first.name === second.name
+  const answer = await runtime.dialogs.message(window, {
+    type: 'question',
+    message: tDocs('olderVersion'),
+    detail: tDocs('olderVersionDetail'),
+    buttons: [...[first, second].map(({ name, path }) => (isSameName && path ? join(basename(dirname(path)), name) : name)), tm('cancel')],
+    defaultButton: times[1]! < times[0]! ? 1 : 0,
+    cancelButton: 2,
+  })
+  if (answer > 1) return undefined
+  return answer === 0 ? { old: first, now: second } : { old: second, now: first }
+}

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { docxToText } from '../../../docx'
+import { encryptOfficeFile } from '../../../files/office-encryption'
+import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { compareFiles } from '.'
+
+let desk: DocsDesk
+beforeEach(async () => void (desk = await openDocsDesk({ author: () => 'Ana' })))
+afterEach(() => desk.dispose())
+
+/** The tab that has opened last. */
+const newTab = (): DocsTab => desk.tabOf(desk.runtime.windows.pages().at(-1)!)
+
+test('what a page shows is compared with a file, in a new tab named after both', async () => {
+  const [mine, theirs] = [desk.file('lease.docx', await documentWith('Rent')), desk.file('lease (2).docx', await documentWith('The rent'))]
+  const tab = await desk.openTab(mine)
+  // The second button names the file: it is the newer one, so the page's is the older.
+  desk.runtime.answers.open.push([theirs])
+  desk.runtime.answers.message.push(0)
+  await tab.ask('compare', 'lease.docx', await documentWith('Rent, unsaved'))
+  expect(desk.shell.tabs().at(-1)).toMatchObject({ title: 'lease – lease (2)', active: true })
+  const made = await newTab().ask('aiContent')
+  expect(made).toMatchObject({ title: 'lease – lease (2)' })
+  const { document } = made as { document: Uint8Array }
+  expect(await docxToText(document)).toContain('The rent')
+})
+
+test('versions without a difference, and with a password, are told in a sentence', async () => {
+  const [one, other] = [desk.file('a.docx', await documentWith('Rent')), desk.file('b.docx', await documentWith('Rent'))]
+  desk.runtime.answers.message.push(1)
+  await compareFiles(desk.shell, desk.shell.window, [one, other])
+  expect(await newTab().ask('aiContent')).toMatchObject({ title: 'b – a', remark: 'The two versions are the same.' })
+
+  const secret = desk.file('secret.docx', await encryptOfficeFile(await documentWith('Rent'), 'word'))
+  desk.runtime.answers.message.push(0)
+  await compareFiles(desk.shell, desk.shell.window, [one, secret])
+  await expect(newTab().ask('aiContent')).rejects.toThrow('“secret.docx” has a password')
+})
+
+test('nothing opens when the user names no other version, or does not say which is older', async () => {
+  const path = desk.file('a.docx', await documentWith('Rent'))
+  desk.runtime.answers.open.push([], [path])
+  desk.runtime.answers.message.push(2)
+  await compareFiles(desk.shell, desk.shell.window, [path])
+  await compareFiles(desk.shell, desk.shell.window, [path])
+  await vi.waitFor(() => expect(desk.runtime.answers.message).toEqual([]))
+  expect(desk.shell.tabs().filter(({ kind }) => kind === 'docs')).toEqual([])
+})

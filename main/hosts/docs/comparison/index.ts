@@ -1,0 +1,2 @@
+export { compareFiles, compareWithFile } from './choose-versions'
+export { comparedDocument } from './compared-document'
