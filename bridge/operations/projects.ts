@@ -16,6 +16,5 @@ export function projectOperations(link: PageLink) {
     renameProject: (id: string, name: string) => projects.renameProject({ id, name }),
     deleteProject: (id: string) => projects.deleteProject({ id }),
     moveFile: (filePath: string, projectId: string) => projects.moveFile({ filePath, projectId }),
-    getTimeline: async (projectId: string, limit?: number) => itemsOf(await projects.getTimeline({ projectId, limit })),
   }
 }

@@ -55,17 +55,6 @@ export interface LoadedChat {
 
 export type NewChatRecord = Pick<ChatRecord, 'role' | 'text' | 'tools' | 'attachments'>
 
-export interface TimelineEntry {
-  /** Empty when no file of the project has this chat. */
-  filePath: string
-  fileName: string
-  chatId: string
-  ts: string
-  role: string
-  preview: string
-  seq: number
-}
-
 /** What the page of an editor may ask: the chat is always that of the document that it shows. */
 export const CHAT = channelTable('chat', {
   requests: {
@@ -84,7 +73,5 @@ export const PROJECTS = channelTable('project', {
     renameProject: form<(request: { id: string; name: string }) => void>('project:rename'),
     deleteProject: form<(request: { id: string }) => void>('project:delete'),
     moveFile: form<(request: { filePath: string; projectId: string }) => void>('project:move-file'),
-    /** Newest first; 20 when no limit is given. */
-    getTimeline: form<(request: { projectId: string; limit?: number }) => TimelineEntry[]>('project:timeline'),
   },
 })

@@ -3,9 +3,9 @@
 
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { KnownFiles, isStateFileDamaged, readStateFile, writeStateFile } from '../files'
-import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary, TimelineEntry } from './channels'
+import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary } from './channels'
 import { ChatFiles, type ChatMessage } from './chat-files'
 import { ProjectError, isStoreId } from './errors'
 
@@ -23,9 +23,6 @@ interface ProjectIndex {
 const DEFAULT_ID = 'default'
 const DEFAULT_NAME = 'Default Project'
 const CHAT_LIMIT = 200
-const TIMELINE_LIMIT = 20
-const TIMELINE_RECORDS_PER_CHAT = 200
-const PREVIEW_CHARS = 120
 /** Before the ids of chats about documents without a file. */
 const UNSAVED = 'unsaved-'
 const DRAFT_DAYS = 60
@@ -252,21 +249,6 @@ export class ProjectStore {
     } catch (error) {
       console.error('[project-store] clearChat failed:', error)
     }
-  }
-
-  /** What was said in all chats of the project, newest first. */
-  getProjectTimeline(projectId: string, limit = TIMELINE_LIMIT): TimelineEntry[] {
-    const index = this.#readIndex()
-    const members = Object.keys(index.fileMap).filter(path => index.fileMap[path] === projectId)
-    const pathOfChat = new Map(members.map(path => [this.#chatIdForPath(index, path), path]))
-    const entries = this.#chats.list(projectId).flatMap(({ chatId }) => {
-      const filePath = pathOfChat.get(chatId) ?? ''
-      const chat = { chatId, filePath, fileName: filePath ? basename(filePath) : chatId }
-      return this.#chats
-        .load({ projectId, chatId }, TIMELINE_RECORDS_PER_CHAT)
-        .records.map(({ ts, role, text, seq }) => ({ ...chat, ts, role, preview: text.slice(0, PREVIEW_CHARS), seq }))
-    })
-    return entries.sort((a, b) => (a.ts === b.ts ? b.seq - a.seq : a.ts < b.ts ? 1 : -1)).slice(0, limit)
   }
 
   /**

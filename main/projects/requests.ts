@@ -1,6 +1,6 @@
 // Answers the requests about local projects and chats. What the store refuses reaches the page as a failure with its text.
 
-import { list, listOf, optional, record, recordOf, text, textOf, wholeNumber } from '../../common'
+import { list, listOf, optional, record, recordOf, text, textOf } from '../../common'
 import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import type { Page, Runtime } from '../../runtime/types'
 import type { GivenFiles } from '../files'
@@ -57,9 +57,6 @@ export function answerProjectRequests({ channels }: Runtime, store: ProjectStore
     deleteProject: checked([record({ id: text })], (_, { id }) => store.deleteProject(id)),
     moveFile: checked([record({ filePath: text, projectId: text })], (_, { filePath, projectId }) =>
       store.moveFileToProject(filePath, projectId),
-    ),
-    getTimeline: checked([record<{ projectId: string; limit?: number }>({ projectId: text, limit: optional(wholeNumber) })], (_, request) =>
-      store.getProjectTimeline(request.projectId, request.limit),
     ),
   })
 }

@@ -200,8 +200,6 @@ export const KESTRO_PLAYBOOK = channelTable('kestro-playbook', {
     review: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
     task: form<(id: number) => PlaybookResult<PlaybookReviewTask>>(),
     tasks: form<(limit?: number) => PlaybookResult<PlaybookReviewTask[]>>(),
-    /** Rules made from a contract's text, not yet saved. */
-    draft: form<(text: string, documentName: string, side: string) => PlaybookResult<PlaybookInput>>(),
   },
 })
 

@@ -90,6 +90,17 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       },
     },
     {
+      name: 'draft_playbook',
+      description:
+        'Makes a playbook from the open contract: its clauses become the rules by which other contracts are reviewed. Use it only when the user asks for one.',
+      inputSchema: argumentsOf({ side: { ...TEXT, description: 'For whom the rules are, as the contract calls him, such as "Supplier"' } }),
+      run: async ({ side }) => {
+        const made = await api.draftPlaybook(await document.readText(), document.name, String(side))
+        if (!made.ok) return told(made)
+        return `"${made.value.title}" has ${made.value.rules.length} rules. It is the user's own, and he can change it under "Playbooks" on the home screen.`
+      },
+    },
+    {
       name: 'check_company',
       description:
         'Looks a company up in the public registers: its status, insolvency, enforcement and who signs for it. It takes some minutes and counts against the user’s checks, so do it only when he asks for it.',

@@ -2,7 +2,7 @@
 // whatever is installed for letters that they lack.
 
 import { readFontFile, unlessUnreadable } from '../disk'
-import { fontCoversText, hasWideLetters } from '../embedding'
+import { fontCoversText } from '../embedding'
 import type { SystemFonts } from '../system'
 
 export interface EditFace {
@@ -74,12 +74,6 @@ export class EditFonts {
   /** The families that can be chosen here. */
   listEditFonts(): string[] {
     return Object.keys(FACES).filter(font => this.#load(font, 'regular'))
-  }
-
-  /** Whether some font has all letters of `text`, not necessarily the one that is named. */
-  canDrawText(text: string, face: EditFace = {}): boolean {
-    const drawn = text.replaceAll('\n', '')
-    return !hasWideLetters(text) && (this.editFontFor(drawn, face) ?? this.fallbackFontFor(drawn)) !== undefined
   }
 
   /** The face, or the regular one of its family, whichever has all letters first. */

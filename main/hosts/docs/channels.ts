@@ -185,14 +185,11 @@ export const DOCS = channelTable('docs', {
     openWithPassword: form<(path: string, password: string) => PasswordOpenReply>(),
     /** For the next save; null takes the password away. Without a path: of the document that has no file yet. */
     setPassword: form<(path: string | null, password: string | null) => Ok>(),
-    passwordRevision: form<() => number>(),
     /**
      * The hash by which a document knows the password that it asks for before it may be changed. `like` is what the document says of its
      * own: the hashes are equal when the passwords are. Fails for hashes that no program makes today.
      */
     passwordHash: form<(password: string, like?: Omit<DocumentPasswordHash, 'hash'>) => DocumentPasswordHash>(),
-    /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
-    discardPasswords: form<(revision: number) => Ok>(),
 
     /**
      * An autosave asks the user nothing. `missing` are words on the page that the bytes lack: the file then stays as it is, and the bytes are

@@ -18,10 +18,6 @@ export interface DocPasswordSnapshot {
 
 let lastRevision = 0
 
-export function currentDocPasswordIntentRevision(): number {
-  return lastRevision
-}
-
 export class DocPasswords {
   /** What the files on disk have now; those without a password are missing. */
   readonly #filePasswords = new Map<string, string>()
@@ -45,10 +41,6 @@ export class DocPasswords {
   /** The document is to get its first password, with the next save. */
   awaitsFirstPassword(path: string | null): boolean {
     return Boolean(this.#intents.get(path)?.password) && (path === null || !this.#filePasswords.has(path))
-  }
-
-  discardDocPasswordIntents(upToRevision: number): void {
-    for (const [path, { revision }] of this.#intents) if (revision <= upToRevision) this.#intents.delete(path)
   }
 
   snapshotDocPassword(sourcePath: string | null): DocPasswordSnapshot {

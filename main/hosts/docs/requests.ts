@@ -24,7 +24,6 @@ import { tm } from '../../shell'
 import { pasteAfterPress, pickWordPicture, tFiles, titleOfDraft } from '../shared'
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
-import { currentDocPasswordIntentRevision } from './doc-passwords'
 import { compareWithFile, comparedDocument } from './comparison'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
@@ -90,13 +89,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     openPath: checked([text], (view, path) => loadDocx(context, view, path)),
     openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, path, password)),
     setPassword: checked([nullable(text), nullable(text)], (view, path, password) => ({ ok: setPassword(view, path, password) })),
-    passwordRevision: view => (isClosed(view) ? -1 : currentDocPasswordIntentRevision()),
     passwordHash: checked([text, optional(hashKind)], (_, password, like) => hashDocumentPassword(password, like)),
-    discardPasswords: checked([wholeNumber], (view, revision) => {
-      if (isClosed(view) || revision < 0) return { ok: false }
-      view.passwords.discardDocPasswordIntents(revision)
-      return { ok: true }
-    }),
 
     save: checked([text, bytes, optional(flag), optional(text)], (view, path, content, isAutosave = false, missing) =>
       saveDocument(context, view, path, { bytes: content, missing }, isAutosave),

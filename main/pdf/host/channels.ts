@@ -7,8 +7,6 @@ import type {
   ChangedPageRequest,
   PageImageEntry,
   PageImageRequest,
-  PagePreviewRequest,
-  PdfEditFace,
   PdfSaveRequest,
   PdfSkips,
   PdfStaticFormFill,
@@ -124,15 +122,11 @@ export const PDF = channelTable('pdf', {
     checkTextEdits: form<(edits: PdfTextEdit[]) => PdfTextEditCheck[]>(),
     /** The families that text can be set in. */
     listEditFonts: form<() => string[]>(),
-    /** Whether some font has all letters, not necessarily the one that is named. */
-    canDrawText: form<(text: string, face?: PdfEditFace) => boolean>(),
     listPageImages: form<() => PageImageEntry[]>(),
     /** A PNG; nothing when no picture is there. */
     drawPageImage: form<(request: PageImageRequest) => Uint8Array | undefined>(),
     /** With changes that are not saved, and why some of them cannot be. */
     drawChangedPage: form<(request: ChangedPageRequest) => ChangedPage>(),
-    /** A PNG; nothing when there is nothing to draw. */
-    drawPagePreview: form<(request: PagePreviewRequest) => Uint8Array | undefined>(),
 
     /** What is written on the picture of a page, a PNG; nothing where this computer has no program that reads. */
     readScan: form<(picture: Uint8Array) => ScanText | undefined>(),

@@ -1,18 +1,9 @@
 // What the page asks about its document before it edits texts and pictures.
 
-import { flag, list, number, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { list, number, optional, record, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
 import { KeptWorker } from '../../files'
-import type {
-  ChangedPageRequest,
-  PageImageRequest,
-  PagePreviewRequest,
-  PdfAnnotDelete,
-  PdfEditFace,
-  PdfImageEdit,
-  PdfRect,
-  PdfTextEdit,
-} from '../edit/channels'
+import type { ChangedPageRequest, PageImageRequest, PdfAnnotDelete, PdfImageEdit, PdfRect, PdfTextEdit } from '../edit/channels'
 import type { PdfView } from './context'
 import type { PageContentJobs, PageContentStart } from './page-content.worker'
 
@@ -27,7 +18,6 @@ const edits = <Edit extends { pageIndex: number }>(): Check<Edit[]> =>
     record({ pageIndex: wholeNumber })(value)
     return value as Edit
   })
-const face = record<PdfEditFace>({ font: optional(text), bold: optional(flag), italic: optional(flag) })
 const image = record<PageImageRequest>({ pageIndex: wholeNumber, rect, scale: optional(number) })
 const changedPage = record<ChangedPageRequest>({
   pageIndex: wholeNumber,
@@ -35,14 +25,6 @@ const changedPage = record<ChangedPageRequest>({
   annotDeletes: optional(edits<PdfAnnotDelete>()),
   textEdits: optional(edits<PdfTextEdit>()),
   imageEdits: optional(edits<PdfImageEdit>()),
-})
-const preview = record<PagePreviewRequest>({
-  pageIndex: wholeNumber,
-  excludeRects: list(rect),
-  excludeAnnots: optional(edits<PdfAnnotDelete>()),
-  clip: record({ x: number, y: number, width: number, height: number }),
-  pxWidth: number,
-  rotate: wholeNumber,
 })
 
 /** Somebody who edits asks every few seconds. */
@@ -56,11 +38,7 @@ export function pageContent(given: () => PageContentStart): KeptWorker<PageConte
 export const ANSWERS_ABOUT_CONTENT = {
   checkTextEdits: checked([edits<PdfTextEdit>()], ({ content }: PdfView, asked: PdfTextEdit[]) => content.call('checkTextEdits', asked)),
   listEditFonts: ({ content }: PdfView) => content.call('listEditFonts'),
-  canDrawText: checked([text, optional(face)], ({ content }: PdfView, words: string, wanted?: PdfEditFace) =>
-    content.call('canDrawText', words, wanted),
-  ),
   listPageImages: ({ content }: PdfView) => content.call('listPageImages'),
   drawPageImage: checked([image], ({ content }: PdfView, request: PageImageRequest) => content.call('drawPageImage', request)),
   drawChangedPage: checked([changedPage], ({ content }: PdfView, request: ChangedPageRequest) => content.call('drawChangedPage', request)),
-  drawPagePreview: checked([preview], ({ content }: PdfView, request: PagePreviewRequest) => content.call('drawPagePreview', request)),
 }

@@ -2,8 +2,8 @@
 
 import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
-import { checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument, type PdfTools } from '../edit'
-import type { ChangedPageRequest, PageImageRequest, PagePreviewRequest, PdfEditFace, PdfTextEdit } from '../edit/channels'
+import { checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument, type PdfTools } from '../edit'
+import type { ChangedPageRequest, PageImageRequest, PdfTextEdit } from '../edit/channels'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import { PdfFile } from '../pdfium'
 
@@ -24,9 +24,7 @@ const jobs = {
   listPageImages: () => inDocument(listPageImages),
   drawPageImage: (request: PageImageRequest) => inDocument(document => drawPageImage(document, request)),
   drawChangedPage: (request: ChangedPageRequest) => inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request)),
-  drawPagePreview: (request: PagePreviewRequest) => inDocument(document => drawPagePreview(document, request)),
   listEditFonts: () => fonts.listEditFonts(),
-  canDrawText: (text: string, face?: PdfEditFace) => fonts.canDrawText(text, face),
 }
 
 /** The document is opened anew for each question, which takes a moment: most of them change what they look at. */

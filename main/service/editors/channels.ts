@@ -88,6 +88,8 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     /** Begins a review; how it goes is asked for by its number. */
     reviewText: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
     reviewResult: form<(taskId: number) => PlaybookResult<PlaybookReviewTask>>(),
+    /** `side`: for whom its rules are, as the contract calls him. */
+    draftPlaybook: form<(text: string, documentName: string, side: string) => PlaybookResult<Playbook>>(),
     /** What has become of a finding of a review. */
     findingState: form<(taskId: number, ruleId: string, state: PlaybookFindingState) => PlaybookResult<PlaybookReviewTask>>(),
 

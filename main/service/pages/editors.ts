@@ -26,7 +26,7 @@ import type { FileTemplateResult } from '../records/file-templates'
 import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { DocumentTextOptions } from '../texts'
 import { readWebPage } from '../web-reader'
-import { reviewFor } from './playbooks'
+import { draftFrom, reviewFor } from './playbooks'
 import { NOT_FOUND, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
@@ -157,6 +157,9 @@ export function answerToolRequests(desk: ServiceDesk): void {
     readPlaybook: taken([numberOf], (_, id) => getPlaybook(client, id)),
     reviewText: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     reviewResult: taken([numberOf], (_, taskId) => reviewTask(client, taskId)),
+    draftPlaybook: taken([textOf, textOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, name, side) =>
+      draftFrom(desk, text, name, side),
+    ),
     findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
       setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),
     ),

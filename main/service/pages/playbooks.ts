@@ -18,7 +18,7 @@ import {
   startReview,
   updatePlaybook,
 } from '../playbooks'
-import type { PlaybookResult, PlaybookReviewTask } from '../records/playbooks'
+import type { Playbook, PlaybookResult, PlaybookReviewTask } from '../records/playbooks'
 import { asGiven, countOf, numberOf, shaped, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
@@ -39,9 +39,6 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
     review: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     task: taken([numberOf], (_, id) => reviewTask(client, id)),
     tasks: taken([countOf], (_, limit = TASKS) => listReviewTasks(client, limit)),
-    draft: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, documentName, side) =>
-      text.length > PLAYBOOK_INPUT_MAX.reviewText ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
-    ),
   })
 }
 
@@ -61,4 +58,11 @@ export function reviewFor(desk: ServiceDesk, page: Page, input: unknown): Promis
 
 function nameOf(value: unknown): string {
   return label(value, KESTRO_INPUT_MAX.documentName)
+}
+
+/** Rules made from a contract, kept as a playbook of the user's own: he looks through them where all playbooks are. */
+export async function draftFrom(desk: ServiceDesk, text: string, documentName: string, side: string): Promise<PlaybookResult<Playbook>> {
+  if (text.length > PLAYBOOK_INPUT_MAX.reviewText) return TOO_LONG
+  const draft = await draftPlaybook(desk.client, { text, documentName: nameOf(documentName), side })
+  return draft.ok ? savePlaybook(desk.client, playbookInput({ ...draft.value, scope: 'personal' })) : draft
 }
