@@ -49,9 +49,21 @@ async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellA
   // Months are names, too: added up, they would be some forty thousand each.
   const hasNames = first.length > 0 && first.every(({ value, style }) => typeof value === 'string' || isDateFormat(style.numberFormat))
   const firstRow = hasNames ? startRow + 1 : startRow
+  if (firstRow < sumRow) return columnsOfNumbers(editor, { ...area, startRow: firstRow, endRow: sumRow - 1 })
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
   const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
-  return numbers.flatMap(one => (one ? [firstRow < sumRow ? { ...one, startRow: firstRow } : one] : []))
+  return numbers.flatMap(one => one ?? [])
+}
+
+/** Also those with gaps. Beside amounts, nobody wants a sum of dates. */
+async function columnsOfNumbers({ book, sheet }: SheetsEditor, area: CellArea): Promise<CellArea[]> {
+  const [amounts, dates] = [new Set<number>(), new Set<number>()]
+  for await (const { cells } of readRows(book, sheet, area)) {
+    for (const { column, cell } of cells)
+      if (typeof cell.value === 'number') (isDateFormat(cell.style.numberFormat) ? dates : amounts).add(column)
+  }
+  const columns = [...(amounts.size > 0 ? amounts : dates)].toSorted((a, b) => a - b)
+  return columns.map(column => ({ ...area, startColumn: column, endColumn: column }))
 }
 
 /** The unbroken run of numbers that ends before a cell. Dates are none beside amounts. */

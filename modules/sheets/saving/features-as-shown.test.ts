@@ -296,6 +296,13 @@ test('months above amounts are their names: no chart shows them as values, and n
     ['Feb-25', [2, 4, 6], ['Silva', 'Costa', 'Ng']],
   ])
   expect(await figuresOf(editor, () => true)).toMatchObject({ count: 11, sum: 18, average: 3 })
+  // An empty cell takes no column its sum.
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 3, column: 1, content: { value: null } }]))
+  await insertSum(editor, { open: () => undefined, commit: () => true, snapshot: { isOpen: false } } as unknown as CellEntry)
+  expect(editor.snapshot.selection.ranges.map(({ startRow, startColumn }) => [startRow, startColumn])).toEqual([
+    [4, 1],
+    [4, 2],
+  ])
 })
 
 test('points stand where the numbers in their cells say, however these are written', async () => {
