@@ -116,9 +116,9 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     },
     {
       name: 'list_forms',
-      description: 'Lists the firm’s own forms, whose structure a long document can follow.',
+      description: 'Lists the firm’s own forms, whose structure a long document can follow, and the templates that the service has.',
       inputSchema: { type: 'object', properties: {} },
-      run: async () => JSON.stringify(await api.structureTemplates()),
+      run: async () => JSON.stringify({ forms: await api.structureTemplates(), gallery: await api.documentTemplates() }),
     },
     {
       name: 'draft_long_document',

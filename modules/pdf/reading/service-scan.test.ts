@@ -10,6 +10,7 @@ function scanWith(answer: DocumentTextResult) {
     documentText: vi.fn(async (_path: string, options?: { consent?: boolean }) => (options?.consent ? read(['Rent', 'Due']) : answer)),
     retryDocumentText: vi.fn(async () => read(['Rent', 'Due'])),
     cancelDocumentText: vi.fn(async () => undefined),
+    onDocumentTextProgress: () => () => undefined,
   }
   return { api, scan: new ServiceScan(api, () => '/lease.pdf') }
 }

@@ -12,8 +12,6 @@ interface ServiceScanState {
   round: number
 }
 
-/** Most refusals come at once, and need no word before them. */
-const SILENT_MS = 500
 /** Whoever is signed out, or has stopped it, knows why nothing comes. */
 const SAID: readonly DocumentTextErrorCode[] = ['signed-out', 'cancelled']
 
@@ -22,7 +20,7 @@ export class ServiceScan {
   #pages: Promise<readonly string[] | undefined> | undefined
 
   constructor(
-    private readonly api: Pick<PdfApi, 'documentText' | 'retryDocumentText' | 'cancelDocumentText'>,
+    private readonly api: Pick<PdfApi, 'documentText' | 'retryDocumentText' | 'cancelDocumentText' | 'onDocumentTextProgress'>,
     private readonly path: () => string,
   ) {}
 
@@ -51,8 +49,10 @@ export class ServiceScan {
   }
 
   async #follow(reading: ReturnType<PdfApi['documentText']>): Promise<readonly string[] | undefined> {
-    const timer = setTimeout(() => this.store.change({ state: 'reading' }), SILENT_MS)
-    const result = await reading.finally(() => clearTimeout(timer))
+    const endHearing = this.api.onDocumentTextProgress(({ path, phase }) => {
+      if (path === this.path() && ['uploading', 'processing'].includes(phase)) this.store.change({ state: 'reading' })
+    })
+    const result = await reading.finally(endHearing)
     if (result.ok) {
       this.store.change({ state: undefined })
       return result.value.pages ?? [result.value.text]
