@@ -38,6 +38,8 @@ interface Printer {
 const A4 = { width: 8.27, height: 11.69 }
 const NOTHING = '<span></span>'
 const IDLE_MS = 60_000
+/** Of documents and of their PDFs, in letters and bytes. */
+const PIECE = 2_000_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
 
@@ -136,13 +138,15 @@ async function printIn(browser: Session, targetId: string, html: string, options
   const page = browser.child(sessionId)
   await page.send('Page.enable')
   await page.send('Emulation.setScriptExecutionDisabled', { value: true })
-  const { frameTree } = await page.send('Page.getFrameTree')
+  await page.send('Runtime.evaluate', { expression: 'document.open()' })
   const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
-  await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
+  for (const piece of piecesOf(html)) await page.send('Runtime.evaluate', { expression: `document.write(${JSON.stringify(piece)})` })
+  await page.send('Runtime.evaluate', { expression: 'document.close()' })
   await loaded
   const { width, height } = paper ?? A4
   const { top, bottom, left, right } = typeof margin === 'number' ? { top: margin, bottom: margin, left: margin, right: margin } : margin
-  const { data } = await page.send('Page.printToPDF', {
+  const { stream } = await page.send('Page.printToPDF', {
+    transferMode: 'ReturnAsStream',
     printBackground: true,
     preferCSSPageSize: !paper,
     paperWidth: width,
@@ -157,7 +161,29 @@ async function printIn(browser: Session, targetId: string, html: string, options
     // In the place of a missing one the browser would print the date and the address.
     ...((header || footer) && { displayHeaderFooter: true, headerTemplate: header ?? NOTHING, footerTemplate: footer ?? NOTHING }),
   })
-  return Buffer.from(data, 'base64')
+  return readStream(page, stream!)
+}
+
+/** This process goes on between them, and a browser that is sent more than 100 MB at once hangs up. */
+function* piecesOf(text: string): Generator<string> {
+  for (let from = 0; from < text.length;) {
+    // No letter of two units is cut in half.
+    const isCut = /[\ud800-\udbff]/.test(text.charAt(from + PIECE - 1))
+    const to = from + PIECE + (isCut ? 1 : 0)
+    yield text.slice(from, to)
+    from = to
+  }
+}
+
+async function readStream(page: Session, handle: string): Promise<Uint8Array> {
+  const pieces: Buffer[] = []
+  for (let isEnd = false; !isEnd;) {
+    const { data, eof } = await page.send('IO.read', { handle, size: PIECE })
+    pieces.push(Buffer.from(data, 'base64'))
+    isEnd = eof
+  }
+  await page.send('IO.close', { handle })
+  return Buffer.concat(pieces)
 }
 
 /** Windows prints PDFs only through the program that shows them. The file stays as long as that one needs it. */

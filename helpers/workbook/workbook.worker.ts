@@ -14,6 +14,6 @@ answerJobs({
   read_range: (request: SidecarRequests['read_range']) => workbook.readRange(request),
   read_cells: async (request: SidecarRequests['read_cells']) => JSON.stringify(await workbook.readCells(request)),
   read_sheet: (request: SidecarRequests['read_sheet']) => workbook.readSheet(request),
-  read_formula_cells: (request: SidecarRequests['read_formula_cells']) => workbook.readFormulaCells(request),
+  read_formula_cells: async (request: SidecarRequests['read_formula_cells']) => JSON.stringify(await workbook.readFormulaCells(request)),
   read_media: (request: SidecarRequests['read_media']) => workbook.readMedia(request),
 })

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive, type ZipEntry } from '../../main/files/zip'
-import type { SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
+import type { SidecarOpenResult, WorkbookCellRecord, WorkbookFormulaCellsResult, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { updateCsv } from '../../main/xlsx/csv'
 import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
 import { convertWorkbook } from '../../main/xlsx/host/sessions/convert-workbook'
@@ -268,7 +268,7 @@ test.runIf(files.length > 0)('calculated anew without a change, formulas give th
     const path = corpusPath('xlsx', file)
     const { sessionId, sheets } = await client.request('open', { path, locale: 'en' })
     for (const { id, name } of sheets) {
-      const stored = await client.request('read_formula_cells', { sessionId, sheetId: id })
+      const stored = JSON.parse(await client.request('read_formula_cells', { sessionId, sheetId: id })) as WorkbookFormulaCellsResult
       const range = { startRow: 0, endRow: 1599, startColumn: 0, endColumn: 59 }
       const { cells } = await client.request('recalc_cells', { path, edits: [], reads: [{ sheet: name, range }] })
       const results = new Map(cells.map(cell => [`${cell.row},${cell.column}`, cell.number ?? cell.formatted]))

@@ -4,7 +4,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { WorkbookCellRecord } from '../../main/xlsx/contract'
+import type { WorkbookCellRecord, WorkbookFormulaCellsResult } from '../../main/xlsx/contract'
 import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
@@ -56,7 +56,8 @@ class SavedWorkbook {
       const before = await this.#office.cellsOf(readFileSync(this.#source), 'xlsx')
       const formulas = new Map<string, Map<string, WorkbookCellRecord>>()
       for (const { id, name } of sheets) {
-        const { cells } = await this.#client.request('read_formula_cells', { sessionId, sheetId: id })
+        const stored = await this.#client.request('read_formula_cells', { sessionId, sheetId: id })
+        const { cells } = JSON.parse(stored) as WorkbookFormulaCellsResult
         formulas.set(name, new Map(cells.map(cell => [`${cell.row},${cell.column}`, cell])))
       }
       const isVolatile = [...formulas.values()].some(cells => [...cells.values()].some(({ formula = '' }) => VOLATILE.test(formula)))

@@ -189,13 +189,12 @@ export type WorkbookSheetResult = z.infer<typeof workbookSheetResultSchema>
 export const workbookFormulaCellsRequestSchema = z.strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText })
 export type WorkbookFormulaCellsRequest = z.infer<typeof workbookFormulaCellsRequestSchema>
 
-export const workbookFormulaCellsResultSchema = z.strictObject({
-  cells: list(workbookCellRecordSchema),
-  indexingComplete: z.boolean(),
+export interface WorkbookFormulaCellsResult {
+  cells: WorkbookCellRecord[]
+  indexingComplete: boolean
   /** The sheet has more formula cells than the list carries. */
-  truncated: z.boolean(),
-})
-export type WorkbookFormulaCellsResult = z.infer<typeof workbookFormulaCellsResultSchema>
+  truncated: boolean
+}
 
 export const workbookRecalcRequestSchema = z
   .strictObject({

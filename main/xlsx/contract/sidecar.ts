@@ -5,7 +5,6 @@ import { z } from 'zod'
 import { workbookMediaResultSchema, type WorkbookMediaRequest } from './media'
 import {
   recalculatedCellFields,
-  workbookFormulaCellsResultSchema,
   workbookRangeResultSchema,
   workbookSheetResultSchema,
   type CellRange,
@@ -40,6 +39,7 @@ export interface SidecarRequests {
   /** Cells alone. The answer is the text of `PackedCells`: it goes to the page as it is. */
   read_cells: WorkbookRangeRequest
   read_sheet: WorkbookSheetRequest
+  /** The text of `WorkbookFormulaCellsResult`, for the same reason. */
   read_formula_cells: WorkbookFormulaCellsRequest
   read_media: WorkbookMediaRequest
   close: { sessionId: string }
@@ -107,7 +107,7 @@ export const SIDECAR_RESULTS = {
   read_range: workbookRangeResultSchema,
   read_cells: z.string(),
   read_sheet: workbookSheetResultSchema,
-  read_formula_cells: workbookFormulaCellsResultSchema,
+  read_formula_cells: z.string(),
   read_media: workbookMediaResultSchema,
   convert_workbook: convertResultSchema,
   recalc_cells: sidecarRecalcResultSchema,

@@ -8,7 +8,6 @@ import type {
   WorkbookExportPdfRequest,
   WorkbookFile,
   WorkbookFormulaCellsRequest,
-  WorkbookFormulaCellsResult,
   WorkbookMediaRequest,
   WorkbookMediaResult,
   WorkbookPivotDefinition,
@@ -77,7 +76,8 @@ export const SHEETS = channelTable('sheets', {
     readCells: form<(request: WorkbookRangeRequest) => Uint8Array>(),
     /** What belongs to a sheet beside its cells. */
     readSheet: form<(request: WorkbookSheetRequest) => WorkbookSheetResult>(),
-    readFormulaCells: form<(request: WorkbookFormulaCellsRequest) => WorkbookFormulaCellsResult>(),
+    /** The text of `WorkbookFormulaCellsResult`, as bytes too. */
+    readFormulaCells: form<(request: WorkbookFormulaCellsRequest) => Uint8Array>(),
     /** Calculates over the session's cells and the given edits, which no save has to have written. */
     recalculate: form<(request: WorkbookRecalcRequest) => WorkbookRecalcResult>(),
     readMedia: form<(request: WorkbookMediaRequest) => WorkbookMediaResult>(),

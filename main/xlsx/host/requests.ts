@@ -56,9 +56,9 @@ export function answerSheetsRequests(context: SheetsContext): void {
       sessionOf(view, request.sessionId)
       return helper.request('read_sheet', request)
     }),
-    readFormulaCells: checked([checkOf(workbookFormulaCellsRequestSchema)], (view, request) => {
+    readFormulaCells: checked([checkOf(workbookFormulaCellsRequestSchema)], async (view, request) => {
       sessionOf(view, request.sessionId)
-      return helper.request('read_formula_cells', request)
+      return Buffer.from(await helper.request('read_formula_cells', request))
     }),
     readMedia: checked([checkOf(workbookMediaRequestSchema)], (view, request) => {
       sessionOf(view, request.sessionId)

@@ -18,6 +18,7 @@ import type { CellContent, Sheet, Workbook } from '../model/workbook'
 import { isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
+import { readFormulaCells } from './formula-cells'
 
 export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
 
@@ -326,7 +327,7 @@ export class Calculation {
     const { api, book } = this.#options
     this.#fileCountsShown ??= Promise.all(
       book.file.sheets.map(async ({ id }) => {
-        const { cells } = await api.readFormulaCells({ sessionId: this.#file.sessionId, sheetId: id })
+        const cells = await readFormulaCells(api, { sessionId: this.#file.sessionId, sheetId: id })
         return cells.some(({ formula = '' }) => COUNTS_SHOWN.test(formula))
       }),
     ).then(answers => answers.includes(true))

@@ -10,6 +10,7 @@ import { withFeature } from '../model/edits/features'
 import { featureOf } from '../model/features'
 import type { Follower, Place } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
+import { readFormulaCells } from '../book/formula-cells'
 
 export type FormulaEdits = readonly { sheetId: string; edits: readonly CellEdit[] }[]
 
@@ -32,7 +33,7 @@ export function rewrittenFormulas(
         if (value.content?.formula) add(row, column, book.formula(sheet, value.content.formula))
       }
       if (sheet.source !== undefined) {
-        const { cells } = await api.readFormulaCells({ sessionId: file.sessionId, sheetId: sheet.source })
+        const cells = await readFormulaCells(api, { sessionId: file.sessionId, sheetId: sheet.source })
         for (const { row, column, formula } of cells) {
           if (formula === undefined || sheet.cells.get(row, column)?.content) continue
           add(row, column, book.formula(sheet, { text: formula, steps: 0 }))

@@ -8,6 +8,7 @@ import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
+import { readFormulaCells } from '../book/formula-cells'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -30,7 +31,7 @@ test('results are stored as they are, without what their format shows around the
   editor.close()
   const reopened = await openSheetsEditor(desk, path)
   const { sessionId, sheets: saved } = reopened.file
-  const { cells } = await reopened.api.readFormulaCells({ sessionId, sheetId: saved[0]!.id })
+  const cells = await readFormulaCells(reopened.api, { sessionId, sheetId: saved[0]!.id })
   expect(cells.map(({ value }) => value)).toEqual(['open', '#DIV/0!', true, '2'])
   reopened.close()
 })
@@ -66,7 +67,7 @@ test('formulas of many values and their results come back as they are, and go wi
 
   const second = await openSheetsEditor(desk, path)
   expect(await shown(second)).toEqual(['Costa,4', 'Ng', 'Silva'])
-  const { cells } = await second.api.readFormulaCells({ sessionId: second.file.sessionId, sheetId: second.sheet.id })
+  const cells = await readFormulaCells(second.api, { sessionId: second.file.sessionId, sheetId: second.sheet.id })
   expect(cells.map(({ spillRef, value }) => [spillRef, value])).toEqual([
     ['C1:C3', 'Costa'],
     ['D1', 4],

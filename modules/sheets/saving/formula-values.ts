@@ -7,6 +7,7 @@ import type { ResultSize } from '../book/results'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
+import { readFormulaCells } from '../book/formula-cells'
 
 type SavedResults = Pick<WorkbookSaveRequest, 'formulaValues' | 'hasAllResults'>
 
@@ -88,7 +89,7 @@ async function formulaPlaces({ api, file }: SheetsEditor, { cells, rows, columns
   }
   for (const { row, column, value } of cells) if (value.content?.formula) add(row, column, {})
   if (source === undefined) return places
-  const { cells: stored } = await api.readFormulaCells({ sessionId: file.sessionId, sheetId: source })
+  const stored = await readFormulaCells(api, { sessionId: file.sessionId, sheetId: source })
   for (const { row, column, value, arrayRef, spillRef } of stored) {
     if (!cells.get(row, column)?.content)
       add(row, column, { stored: value, size: sizeOf(arrayRef ?? spillRef), isFixed: arrayRef !== undefined })

@@ -3,6 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { UnsoundFileError, forReading, getUiLang, type ReadonlyBytes } from '../../../../common'
 import { readBackText, sha256Hex } from '../../../hosts/shared'
+import type { WorkbookFormulaCellsResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
@@ -32,7 +33,8 @@ export async function csvBytes(
   const { sheetId } = csv!
   const isGone = !session.sheetNames.has(sheetId) || sheetOps.some(op => op.kind === 'remove-sheet' && op.sheetId === sheetId)
   if (!file || isGone) return markedUtf8(csvContent)
-  const { cells: formulas } = await helper.request('read_formula_cells', { sessionId: session.id, sheetId })
+  const stored = await helper.request('read_formula_cells', { sessionId: session.id, sheetId })
+  const { cells: formulas } = JSON.parse(stored) as WorkbookFormulaCellsResult
   const isItsOwn = (change: { sheetId: string }): boolean => change.sheetId === sheetId
   const changes = {
     ops: structuralOps.filter(isItsOwn),
