@@ -1,5 +1,6 @@
 // One page: its place in the window's frame document, its process, and its link to this process.
 
+import { channel } from 'node:diagnostics_channel'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
@@ -51,6 +52,9 @@ export interface KeyPress {
 }
 
 const BINDING = 'tellMain'
+
+/** Tells a probe what the process does for whom. */
+const HEARD = channel('page-message')
 
 /**
  * Heard in a world of its own, whose objects the page's scripts cannot reach. Whatever they do, the event of a real key or button
@@ -133,7 +137,7 @@ export class LivePage implements View {
     this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
     this.#wire = createWire<FromPage, ToPage>({
       sendText: text => void this.#evaluate(`hearMain(${JSON.stringify(text)})`),
-      receive: message => this.#receive(message),
+      receive: message => HEARD.runStores(message, () => this.#receive(message)),
       firstParcel: 0,
     })
   }

@@ -130,7 +130,9 @@ export async function startAgain(options: ProgramOptions): Promise<number | null
 
 function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProcess {
   const { userData, main = join(ROOT, 'build/main/start.js'), launcher, env, arguments: words = [] } = options
-  const [command, ...before] = launcher ? [launcher] : [process.execPath, '--import', ENDS_WITH_TEST, '--enable-source-maps', main]
+  const [command, ...before] = launcher
+    ? [launcher]
+    : [process.execPath, '--import', ENDS_WITH_TEST, '--import', join(ROOT, 'test/fakes/held-up/probe.mjs'), '--enable-source-maps', main]
   // It passes over what the browser of an earlier start still removes.
   if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
   return spawn(command, [...before, ...words], {
