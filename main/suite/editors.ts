@@ -31,6 +31,9 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
       })
     },
     sheets: async shell => {
+      // In parts, between which the program goes on: what is loaded at once is worked through at one go.
+      await import('../xlsx/contract')
+      await import('../xlsx/csv')
       const { lawyerAuthorName } = await import('../service')
       return (await import('../xlsx/host')).createSheetsHost(shell, undefined, () => lawyerAuthorName(userData))
     },

@@ -8,7 +8,6 @@ import {
   type WorkbookRecalcResult,
 } from '../../contract'
 import { getUiLang } from '../../../../common'
-import { parsePivotDefinition } from '../../features'
 import { checkOf } from '../check-of'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { readArchiveEntryText } from './read-entry'
@@ -56,5 +55,7 @@ export async function readPivotDefinition(
 ): Promise<WorkbookPivotDefinition> {
   const { snapshotPath } = sessionOf(view, sessionId)
   const [table, cache] = await Promise.all([path, cachePath].map(entry => readArchiveEntryText(snapshotPath, entry)))
+  // They take a twentieth of a second to load.
+  const { parsePivotDefinition } = await import('../../features')
   return checkOf(workbookPivotDefinitionSchema)(parsePivotDefinition(table!, cache!))
 }
