@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
-import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
+import { ChartEditError, EDITABLE_TYPES, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
 import { withUsualPrefix } from '../../main/charts/parts'
 import { chartChangeProblems } from '../fakes/chart-changes'
 import { chartProblems } from '../fakes/chart-schema'
@@ -19,7 +19,7 @@ const CHANGES: ChartEdit[] = [
   { grouping: 'clustered' },
   { gapWidthPct: 30 },
   { explosionPct: 5, pointExplosions: { 1: 20 } },
-  ...(['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const).map(chartType => ({ chartType })),
+  ...EDITABLE_TYPES.map(chartType => ({ chartType })),
   { seriesSet: [{ name: 'N', values: [1, 2], valuesRef: 'S!A1:A2', categories: ['a', 'b'] }] },
   { series: [{ index: 0, name: 'N', values: [1, 2], categories: ['1', '2'] }] },
 ]

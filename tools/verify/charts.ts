@@ -1,6 +1,7 @@
 // Every chart of the corpus, as we draw it and as an office program of others does: their pictures side by side, and by name what only
 // one of them shows, texts and colours. Then the same charts in a document, a workbook and a presentation, as the program itself exports
-// them, beside the slides: what is the same chart has to look so everywhere.
+// them, beside the slides: what is the same chart has to look so everywhere. Each file also takes a change of each of its charts, which
+// has to leave the rest as it was.
 
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
@@ -15,6 +16,7 @@ import { openPptx } from '../../main/pptx'
 import { parseTheme } from '../../main/pptx/reader'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { chartChangeProblems } from '../../test/fakes/chart-changes'
 import { PAGE, deckOf, documentOf, workbookOf, type Charts } from '../drawn/chart-files'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import type { Office } from '../readers/office'
@@ -86,6 +88,7 @@ export async function verify(office: Office): Promise<string[]> {
           const charts = await chartsOf(kind, file).catch(() => undefined)
           if (!charts || charts.parts.length === 0) continue
           try {
+            problems.push(...(await chartChangeProblems(file, readCorpusFile(kind, file))).map(problem => `${file}: ${problem}`))
             const bytes = await deckOf(charts)
             const opened = await openPptx(bytes)
             const [ours, { pdf }] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])

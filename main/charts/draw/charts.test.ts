@@ -583,3 +583,21 @@ test('series beyond the accents of the theme have shades of their own', () => {
   expect(colors(6)[0]).toBe('#4472C4')
   expect(new Set(colors(18)).size).toBe(18)
 })
+
+test('groups of categories stand beyond them, below columns and beside bars', () => {
+  const categoryGroups = [
+    { label: '2025', start: 0 },
+    { label: '2026', start: 2 },
+  ]
+  const shown = (barDir: 'col' | 'bar') => {
+    const { labels } = draw({ barDir, categories: ['a', 'b', 'c', 'd'], series: series([1, 2, 3, 4]), categoryGroups })
+    const of = (text: string) => labels.find(label => label.text === text)!
+    return { first: of('2025'), second: of('2026'), category: of('a') }
+  }
+  const [columns, bars] = [shown('col'), shown('bar')]
+  expect(columns.first.y).toBeGreaterThan(columns.category.y)
+  expect(columns.second.x).toBeGreaterThan(columns.first.x)
+  expect(bars.first.x).toBeLessThan(bars.category.x)
+  expect(bars.second.y).toBeLessThan(bars.first.y)
+  expect(bars.first.rotationDeg).toBe(-90)
+})

@@ -31,8 +31,8 @@ export interface ChartEdit {
   series?: readonly SeriesChange[]
 }
 
-/** The types that a chart can be turned into, and out of. */
-export const EDITABLE_TYPES = ['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const
+/** The types that a chart can be turned into, and out of. The last are columns and a line. */
+export const EDITABLE_TYPES = ['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'combo'] as const
 export type EditableType = (typeof EDITABLE_TYPES)[number]
 
 export interface SeriesChange {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ChartEditError, applyChartEdit, type ChartEdit } from '.'
+import { ChartEditError, EDITABLE_TYPES, applyChartEdit, readChartData, type ChartEdit } from '.'
 import { chartProblems } from '../../../test/fakes/chart-schema'
 import { buildChartXml, type NewChart } from '../write'
 
@@ -20,10 +20,7 @@ const PLACES = ['center', 'inside-end', 'outside-end'] as const
 const CHANGES: [change: ChartEdit, refused: string][] = [
   [{ title: 'New' }, ''],
   ...(['none', 'right'] as const).map((legend): [ChartEdit, string] => [{ legend }, '']),
-  ...(['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const).map((chartType): [ChartEdit, string] => [
-    { chartType },
-    'scatter radar combo',
-  ]),
+  ...EDITABLE_TYPES.map((chartType): [ChartEdit, string] => [{ chartType }, 'scatter radar']),
   ...PLACES.map((dataLabelPosition): [ChartEdit, string] => [{ dataLabelPosition, dataLabelFormat: '0.0' }, '']),
   [{ dataLabels: 'category-percent' }, ''],
   [{ axisTitles: { category: 'X', value: 'Y' } }, 'pie doughnut'],
@@ -299,6 +296,18 @@ test('on a scatter chart, what is said of the values goes to the axis that stand
   ])
 })
 
+test('columns and a line become each other kind and come back, with their data and colours', () => {
+  const combined = chart('combo', { axisTitles: { value: 'Fees' } })
+  for (const chartType of ['column', 'line', 'area', 'bar'] as const) {
+    const plain = applyChartEdit(combined, { chartType })
+    expect(plain.match(/<c:\w+Chart>/g), chartType).toHaveLength(1)
+    expect(plain.match(/<c:(?:cat|val)Ax>/g)).toHaveLength(2)
+    const again = applyChartEdit(plain, { chartType: 'combo' })
+    for (const xml of [plain, again]) expect(readChartData(xml)).toEqual(readChartData(combined))
+    expect(again.match(/srgbClr val="\w+"/g)).toEqual(combined.match(/srgbClr val="\w+"/g))
+  }
+})
+
 test('a change that the chart has no place for says so', () => {
   const plots = (...names: string[]): string =>
     `<c:chartSpace><c:plotArea>${names.map(name => `<c:${name}><c:axId val="1"/></c:${name}>`).join('')}</c:plotArea></c:chartSpace>`
@@ -307,7 +316,7 @@ test('a change that the chart has no place for says so', () => {
     [plots('barChart'), { title: 'N' }, 'Chart part has no c:chart element.'],
     [plots('barChart'), { dataLabels: 'value' }, 'This chart has no series to label.'],
     [plots('barChart'), { seriesColors: { 2: '#000000' } }, 'Chart has no series with index 2.'],
-    [plots('barChart', 'lineChart'), { chartType: 'pie' }, 'Combo charts cannot be converted.'],
+    [plots('barChart', 'lineChart'), { chartType: 'pie' }, 'This chart has no series to convert.'],
     // Without its axes the other plot would damage the file.
     [plots('barChart', 'stockChart'), { chartType: 'pie' }, 'Combo charts cannot be converted.'],
     [plots('stockChart'), { chartType: 'pie' }, 'This chart type cannot be converted.'],

@@ -7,18 +7,34 @@ import {
   editFirst,
   element,
   firstTagAttr,
+  rawAttr,
+  readRoot,
   setAttrs,
   withoutElements,
+  type MarkupElement,
 } from '../../office-graphics/markup'
 import { applySplices } from '../../office-graphics/xml'
-import type { ChartEdit, EditableType } from './chart-edit'
-import { LINE_WIDTH_EMU, PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, plotEndXml, plotStartXml, withUsualPrefix } from '../parts'
+import type { EditableType } from './chart-edit'
+import {
+  LINE_WIDTH_EMU,
+  PLOT_OF,
+  SECOND_AXES,
+  axisIdsXml,
+  axisXml,
+  chartSettings,
+  isRound,
+  plotEndXml,
+  plotStartXml,
+  secondLineXml,
+  withUsualPrefix,
+} from '../parts'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { FILLS } from './points'
-import { LABELS_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
+import { LABELS_ORDER, PLOT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
-type ChartType = NonNullable<ChartEdit['chartType']>
+/** Of a chart with one plot. */
+type ChartType = Exclude<EditableType, 'combo'>
 
 const CONVERTIBLE = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart']
 const REFUSALS = {
@@ -40,22 +56,66 @@ const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explos
 /** What only series on axes have. Their own colour is among it: it would paint all slices alike. */
 const OF_AXES = ['c:spPr', 'c:pictureOptions', 'c:trendline', 'c:errBars']
 
-/** What the chart can be turned out of. Nothing for kinds that stay what they are, and for several in one chart. */
+/** What the chart can be turned out of. Nothing for kinds that stay what they are. */
 export function convertibleType(chartXml: string): EditableType | undefined {
   const xml = withUsualPrefix(chartXml)
-  const plots = plotNames(xml)
-  const [plot] = plots
-  if (plots.length !== 1 || !plot || !CONVERTIBLE.includes(plot)) return undefined
+  const [plot, ...others] = plotNames(xml)
+  if (!plot || !CONVERTIBLE.includes(plot)) return undefined
+  if (others.length > 0) return [plot, ...others].every(name => HAS_AXES.has(name)) ? 'combo' : undefined
   if (plot === 'c:barChart') return firstTagAttr(xml, 'c:barDir', 'val') === 'bar' ? 'bar' : 'column'
   return plot.slice('c:'.length, -'Chart'.length) as EditableType
 }
 
-export function convertChartType(chartXml: string, type: ChartType): string {
-  const converted = editOnlyPlot(chartXml, CONVERTIBLE, REFUSALS, (plotXml, plot) => {
+export function convertChartType(chartXml: string, type: EditableType): string {
+  if (type === 'combo') return convertibleType(chartXml) === 'combo' ? chartXml : withLine(convertChartType(chartXml, 'column'))
+  const converted = editOnlyPlot(inOnePlot(chartXml, PLOT_OF[type]), CONVERTIBLE, REFUSALS, (plotXml, plot) => {
     if (plot !== PLOT_OF[type]) return convertedPlot(plotXml, plot, type)
     return editFirst(plotXml, 'c:barDir', direction => setAttrs(direction, { val: type === 'bar' ? 'bar' : 'col' }))
   })
   return isRound(type) ? withoutElements(converted, AXES) : converted
+}
+
+/** The last series becomes a line with axes of its own. */
+function withLine(chartXml: string): string {
+  return editFirst(chartXml, 'c:plotArea', area => {
+    const columns = [...new ElementFinder(area).all('c:ser')]
+    const last = columns.at(-1)
+    const axis = readRoot(area)?.children.findLast(({ name }) => AXES.includes(name))
+    if (columns.length < 2 || !last || !axis) throw new ChartEditError('Columns and a line take two series.')
+    const line = fittingSeries(area.slice(last.from, last.to), 'c:barChart', 'c:lineChart', undefined)
+    const plotTo = area.indexOf('</c:barChart>') + '</c:barChart>'.length
+    return applySplices(area, [
+      { from: last.from, to: last.to, insert: '' },
+      { from: plotTo, to: plotTo, insert: secondLineXml(line) },
+      { from: axis.to, to: axis.to, insert: SECOND_AXES },
+    ])
+  })
+}
+
+/** Combined charts, such as columns and a line, keep the axes of their first plot. */
+function inOnePlot(chartXml: string, target: string): string {
+  return editFirst(chartXml, 'c:plotArea', area => {
+    const children = readRoot(area)?.children ?? []
+    const textOf = ({ from, to }: MarkupElement): string => area.slice(from, to)
+    const plots = children.filter(({ name }) => name.endsWith('Chart'))
+    const [first, ...others] = plots
+    if (!first || others.length === 0 || !plots.every(({ name }) => HAS_AXES.has(name))) return area
+    const kept = plots.find(({ name }) => name === target) ?? first
+    const grouping = firstTagAttr(textOf(kept), 'c:grouping', 'val')
+    const series = plots.flatMap(plot =>
+      childrenNamed(textOf(plot), 'c:ser').map(one => (plot.name === kept.name ? one : fittingSeries(one, plot.name, kept.name, grouping))),
+    )
+    const axes = childrenNamed(textOf(first), 'c:axId')
+    const isLeft = (axis: MarkupElement): boolean =>
+      AXES.includes(axis.name) && !axes.some(id => rawAttr(id, 'val') === firstTagAttr(textOf(axis), 'c:axId', 'val'))
+    const bare = withoutChildren(textOf(kept), ['c:ser', 'c:axId'])
+    const plot = addChildren(addChildren(bare, PLOT_ORDER, 'c:ser', series.join('')), PLOT_ORDER, 'c:axId', axes.join(''))
+    const gone = children.filter(child => plots.includes(child) || isLeft(child))
+    return applySplices(
+      area,
+      gone.map(({ from, to }) => ({ from, to, insert: from === first.from ? plot : '' })),
+    )
+  })
 }
 
 /** With its axes behind it, where the old plot had none. */

@@ -27,11 +27,13 @@ export {
 } from './new-series'
 export {
   PLOT_OF,
+  SECOND_AXES,
   admitsLabelPosition,
   isRound,
   isStacked,
   plotEndXml,
   plotStartXml,
+  secondLineXml,
   type ChartGrouping,
   type PlainChartType,
 } from './plots'

@@ -1,6 +1,6 @@
 // What distinguishes the plots of a chart.
 
-import { chartSettings } from './chart-markup'
+import { axisIdsXml, axisXml, chartSettings } from './chart-markup'
 
 /** The types that a user can choose and that one plot shows. */
 export type PlainChartType = 'column' | 'bar' | 'line' | 'area' | 'pie' | 'doughnut' | 'radar' | 'scatter'
@@ -28,6 +28,14 @@ const LABEL_POSITIONS = new Map([
   ['c:lineChart', ['ctr', 'l', 'r', 't', 'b']],
   ['c:scatterChart', ['ctr', 'l', 'r', 't', 'b']],
 ])
+
+const SECOND_CATEGORY_AXIS = 100_000_003
+const SECOND_VALUE_AXIS = 100_000_004
+
+/** Of the line in a combined chart. They stand behind those of the columns. */
+export const SECOND_AXES =
+  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
+  axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
 export function isStacked(grouping: string | undefined): grouping is 'stacked' | 'percentStacked' {
   return grouping === 'stacked' || grouping === 'percentStacked'
@@ -81,4 +89,9 @@ export function plotEndXml(
     default:
       return ''
   }
+}
+
+/** What a combined chart has beside its columns. */
+export function secondLineXml(series: string): string {
+  return `<c:lineChart>${plotStartXml('line')}${series}${plotEndXml('line')}${axisIdsXml(SECOND_CATEGORY_AXIS, SECOND_VALUE_AXIS)}</c:lineChart>`
 }

@@ -5,6 +5,7 @@ import { XML_DECLARATION } from '../../office-graphics/package'
 import {
   CHART_NAMESPACES,
   PLOT_OF,
+  SECOND_AXES,
   type PlainChartType,
   axisIdsXml,
   axisXml,
@@ -17,6 +18,7 @@ import {
   plotEndXml,
   plotStartXml,
   pointXml,
+  secondLineXml,
   seriesColorXml,
   seriesDataXml,
   seriesStartXml,
@@ -66,13 +68,7 @@ export interface NewSeries extends SeriesData {
 
 const CATEGORY_AXIS = 100_000_001
 const VALUE_AXIS = 100_000_002
-const SECOND_CATEGORY_AXIS = 100_000_003
-const SECOND_VALUE_AXIS = 100_000_004
 const DEPTH_AXIS = 100_000_005
-
-const SECOND_AXES =
-  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
-  axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
 const VIEW_OF_BARS = { rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 }
 const VIEW_OF_PIE = { rotX: 30, rotY: 0, rAngAx: 0, perspective: 30 }
@@ -92,7 +88,8 @@ export function buildChartXml(chart: NewChart): string {
   const { title, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
   const type = chart.chartType === 'combo' ? 'column' : chart.chartType
   const line = chart.chartType === 'combo' && series.length > 1 ? series.at(-1) : undefined
-  const plots = plotXml(chart, type, line ? series.slice(0, -1) : series) + (line ? linePlotXml(line, series.length - 1) : '')
+  const plots =
+    plotXml(chart, type, line ? series.slice(0, -1) : series) + (line ? secondLineXml(seriesXml(line, series.length - 1, 'line')) : '')
   const axes = isRound(type) ? '' : axesXml(chart) + (line ? SECOND_AXES : '')
   const content = [
     title ? chartTitleXml(title) : '',
@@ -115,11 +112,6 @@ function plotXml(chart: NewChart, type: PlainChartType, series: readonly NewSeri
   const axes = isRound(type) ? [] : [CATEGORY_AXIS, VALUE_AXIS, ...(isSolid ? [DEPTH_AXIS] : [])]
   const all = series.map((one, index) => seriesXml(one, index, type)).join('')
   return `<${plot}>${plotStartXml(type, grouping)}${all}${labels}${plotEndXml(type, grouping, chart)}${axisIdsXml(...axes)}</${plot}>`
-}
-
-function linePlotXml(series: NewSeries, index: number): string {
-  const axes = axisIdsXml(SECOND_CATEGORY_AXIS, SECOND_VALUE_AXIS)
-  return `<c:lineChart>${plotStartXml('line')}${seriesXml(series, index, 'line')}${plotEndXml('line')}${axes}</c:lineChart>`
 }
 
 /** A scatter chart has two axes of values. */

@@ -44,7 +44,7 @@ export const workbookChartEditSchema = z
   .strictObject({
     chartPath: z.string().regex(/^xl\/charts\/[\w.-]+\.xml$/),
     title: name.optional(),
-    chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'doughnut']).optional(),
+    chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'combo']).optional(),
     seriesColors: z.record(position, hexColorSchema).optional(),
     legend: z.enum(LEGEND_PLACES).optional(),
     dataLabels: z.enum(DATA_LABELS).optional(),

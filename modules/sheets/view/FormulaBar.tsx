@@ -24,6 +24,8 @@ export function FormulaBar({ desk }: { desk: Desk }) {
   const { entry } = desk
   const text = useRef<HTMLDivElement>(null)
   const isOpen = useStore(entry, snapshot => snapshot.isOpen)
+  // The text is that of the cell behind it.
+  const hasDrawing = useStore(desk.editor, ({ drawing }) => drawing !== undefined)
 
   useEffect(() => {
     const { editor, completion } = desk
@@ -64,7 +66,7 @@ export function FormulaBar({ desk }: { desk: Desk }) {
         />
       </div>
       <div className="formula-field">
-        <div ref={text} className="formula-text" />
+        <div ref={text} className={hasDrawing && !isOpen ? 'formula-text is-hidden' : 'formula-text'} />
         <EntryHelp desk={desk} place="bar" />
       </div>
       <div className="formula-edge" onPointerDown={dragEdge} />

@@ -61,6 +61,8 @@ const NO_LABELS = 6
 const WIDEST_NAMES = 0.35
 const EDGE = 1e-6
 const THINNEST_GRID = 0.75
+/** The outer level of labels, in sizes of the labels. */
+const GROUPS = 1.6
 
 export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes: Axes, wishes: PlotWishes = {}): Frame {
   const { x, y, second, isSideways = false } = axes
@@ -82,7 +84,7 @@ export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes
   if (others) drawAxis(pen, plot, others)
   drawAxis(pen, plot, categories)
   for (const axis of all) drawTitle(pen, plot, legend, axis)
-  if (!isSideways && showsLabels(x.axis)) drawCategoryGroups(model, pen, plot, categories.labels!.height)
+  if (showsLabels(categories.scale.axis)) drawCategoryGroups(model, pen, plot, categories)
   return { plot, depth }
 }
 
@@ -125,7 +127,9 @@ function layout(
   const taken = (list: readonly PlacedAxis[], side: Side, extent: (axis: PlacedAxis) => number): number =>
     list.reduce((sum, axis) => sum + (titleSide(axis) === side ? (axis.title?.room ?? 0) : 0) + (axis.side === side ? extent(axis) : 0), 0)
   const uprights = axes.filter(({ isUpright }) => isUpright)
-  const widthOf = ({ scale }: PlacedAxis): number => (hasRoom(scale.axis) ? widestOf(pen, scale) + scale.look.size * GAP : 0)
+  const groupsOf = (scale: Scale): number => (categoryGroups && scale === axes[1]!.scale ? scale.look.size * GROUPS : 0)
+  const widthOf = ({ scale }: PlacedAxis): number =>
+    hasRoom(scale.axis) ? widestOf(pen, scale) + scale.look.size * GAP + groupsOf(scale) : 0
   const left = pad + legend.left + Math.max(taken(uprights, 'start', widthOf), NO_LABELS)
   const right = pad + legend.right + Math.max(taken(uprights, 'end', widthOf), labelSize * 0.7)
   const free = Math.max(box.w - left - right, 10)
@@ -141,8 +145,7 @@ function layout(
     return { ...axis, labels, ...(axis.side === 'inside' && !fitsInside && { side: 'start', isAbove: false }) }
   })
   const lying = all.filter(({ isUpright }) => !isUpright)
-  const heightOf = ({ scale: { axis, look }, labels }: PlacedAxis): number =>
-    hasRoom(axis) ? labels!.height + (categoryGroups ? look.size * 1.5 : 0) : 0
+  const heightOf = ({ scale, labels }: PlacedAxis): number => (hasRoom(scale.axis) ? labels!.height + groupsOf(scale) : 0)
   // Half of a label reaches beyond the end of its axis.
   const least = uprights.some(({ scale }) => hasRoom(scale.axis)) ? labelSize * 0.6 : 0
   const top = pad + legend.top + Math.max(taken(lying, 'end', heightOf), least)
@@ -228,14 +231,24 @@ function drawTitle(pen: ChartPen, plot: Rect, { room: legend }: Legend, { title,
 }
 
 /** The outer level of labels, with a line between neighbours. */
-function drawCategoryGroups({ categoryGroups = [], categories, catAxis }: ChartModel, pen: ChartPen, plot: Rect, height: number): void {
-  const { catLabelSize: size, catLabelColor: color } = pen
-  const bottom = plot.y + plot.h
-  const slot = plot.w / categories.length
-  const edge = (category: number): number => plot.x + (catAxis?.reversed ? categories.length - category : category) * slot
+function drawCategoryGroups({ categoryGroups = [], categories }: ChartModel, pen: ChartPen, plot: Rect, axis: PlacedAxis): void {
+  const { scale, isUpright, labels } = axis
+  const { size, color } = scale.look
+  const shareOf = (category: number): number => (scale.axis?.reversed ? categories.length - category : category) / categories.length
+  const inner = isUpright ? widestOf(pen, scale) + size * GAP : labels!.height
+  const [x, y] = [plot.x - inner - size * GROUPS, plot.y + plot.h + inner + size * GROUPS]
+  const lineColor = scale.axis?.lineColor ?? '#888888'
   for (const [index, { label, start }] of categoryGroups.entries()) {
-    const end = categoryGroups[index + 1]?.start ?? categories.length
-    pen.label(label, (edge(start) + edge(end)) / 2, bottom + height + size * 0.35, { size, color, align: 'center' })
-    if (start > 0) pen.axisLine(edge(start), bottom, edge(start), bottom + height + size * 1.5, catAxis?.lineColor ?? '#888888', 1)
+    const [from, to] = [shareOf(start), shareOf(categoryGroups[index + 1]?.start ?? categories.length)]
+    const middle = (from + to) / 2
+    if (isUpright) {
+      const top = (share: number): number => plot.y + plot.h * (1 - share)
+      pen.label(label, x, top(middle) + pen.width(label, size) / 2, { size, color, rotationDeg: -90 })
+      if (start > 0) pen.axisLine(x, top(from), plot.x, top(from), lineColor, 1)
+    } else {
+      const left = (share: number): number => plot.x + plot.w * share
+      pen.label(label, left(middle), y - size * 1.15, { size, color, align: 'center' })
+      if (start > 0) pen.axisLine(left(from), plot.y + plot.h, left(from), y, lineColor, 1)
+    }
   }
 }

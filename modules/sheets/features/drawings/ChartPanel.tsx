@@ -1,6 +1,6 @@
 // Everything that can be changed of the selected chart. What a chart of its kind cannot have is absent.
 
-import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartPie, Donut } from 'lucide-react'
+import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartNoAxesCombined, ChartPie, Donut } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { EDITABLE_TYPES, type EditableType } from '../../../../main/charts/edit'
@@ -33,6 +33,7 @@ const KIND_ICONS: Record<EditableType, ReactNode> = {
   area: <ChartArea />,
   pie: <ChartPie />,
   doughnut: <Donut />,
+  combo: <ChartNoAxesCombined />,
 }
 const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 
@@ -51,7 +52,12 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
           <Segments
             label={t('chartType')}
             value={kind as EditableType}
-            options={EDITABLE_TYPES.map(value => ({ value, label: t(`chart-${value}`), icon: KIND_ICONS[value] }))}
+            options={EDITABLE_TYPES.map(value => ({
+              value,
+              label: t(`chart-${value}`),
+              icon: KIND_ICONS[value],
+              isDisabled: value === 'combo' && chart.series.length < 2,
+            }))}
             onPick={next => change(now => withKind(now, next))}
           />
         )}

@@ -28,11 +28,17 @@ export function withKind(chart: ChartInfo, kind: EditableType): ChartInfo {
   const [before, isSlices] = [kindOf(chart), isRound(kind)]
   const stacking = grouping === 'stacked' || grouping === 'percentStacked' ? grouping : undefined
   const labels = { ...rest, ...(!isSlices && { dataLabels: chart.dataLabels === 'none' ? 'none' : chart.dataLabels && 'value' }) }
-  const series = chart.series.map(({ color, explosionPct, pointExplosions, ...one }) => ({
+  const line = kind === 'combo' ? chart.series.length - 1 : undefined
+  const series = chart.series.map(({ color, explosionPct, pointExplosions, plot: _plot, isOnSecondAxis: _axis, ...one }, at) => ({
     ...one,
+    ...(at === line && { plot: 1, isOnSecondAxis: true }),
     ...(isSlices ? { ...(explosionPct && { explosionPct }), ...(pointExplosions && { pointExplosions }) } : color && { color }),
   }))
-  const common = { ...(isSlices ? rest : labels), chartTypes: [isBars(kind) ? 'bar' : kind], series } as ChartInfo
+  const common = {
+    ...(isSlices ? rest : labels),
+    chartTypes: [isBars(kind) ? 'bar' : kind, ...(line === undefined ? [] : ['line'])],
+    series,
+  } as ChartInfo
   if (isSlices) return { ...common, ...(kind === 'doughnut' && { holeSizePct }) }
   return {
     ...common,
