@@ -5,7 +5,7 @@ import { answerWorkerCall, reportProgress } from '../../files'
 import { installedFonts, type FontPlaces, type SystemFonts } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
-import { findOcrEngine } from '../recognition'
+import { engineOfTexts, findOcrEngine } from '../recognition'
 import { rebuildDocx } from '../to-docx'
 import { rebuildPptx } from '../to-pptx'
 import { rebuildXlsx } from '../to-xlsx'
@@ -16,6 +16,8 @@ export interface ConversionRequest {
   fonts: FontPlaces
   /** Where programs of our own for text recognition lie. */
   ocrFolder: string
+  /** What is known of the words of scans, by page: for machines without such a program. */
+  scanTexts?: readonly string[]
   /** Of the user, whose documents are likely to be written in it. */
   lang: Lang
 }
@@ -43,10 +45,13 @@ const FORMATS = {
 } satisfies Record<string, { reading: object; readsScans: boolean; rebuild: Rebuild }>
 
 const jobs = {
-  async convert(pdf: Uint8Array, { format, password, fonts: places, ocrFolder, lang }: ConversionRequest): Promise<ConvertedPdf> {
+  async convert(
+    pdf: Uint8Array,
+    { format, password, fonts: places, ocrFolder, scanTexts, lang }: ConversionRequest,
+  ): Promise<ConvertedPdf> {
     const { reading, readsScans, rebuild } = FORMATS[format]
     const pdfium = await startInstalledPdfium()
-    const ocr = readsScans ? findOcrEngine(ocrFolder, lang) : undefined
+    const ocr = readsScans ? (findOcrEngine(ocrFolder, lang) ?? (scanTexts && engineOfTexts(scanTexts))) : undefined
     const onProgress = (done: number, total: number) => reportProgress([done, total])
     const document = extractIrDocument(pdf, {
       ...reading,

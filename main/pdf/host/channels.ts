@@ -134,6 +134,8 @@ export const PDF = channelTable('pdf', {
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportUnsaved: form<(isUnsaved: boolean) => void>(),
+    /** The service has read the scans of the file: by page. Exports have their words then. */
+    reportScanTexts: form<(texts: string[]) => void>(),
   },
   events: {
     command: form<PdfCommand>(),

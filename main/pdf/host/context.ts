@@ -41,6 +41,8 @@ export interface PdfView {
   file: KnownFile
   /** As the page told it last. */
   isUnsaved: boolean
+  /** What the service has read on the scanned pages of this file. */
+  scanTexts?: readonly string[]
   /** Looks into `bytes` for the page. Closed whenever they change, and with the page. */
   readonly content: KeptWorker<PageContentJobs>
 }

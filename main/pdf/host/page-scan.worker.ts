@@ -16,7 +16,7 @@ const jobs = {
   readScan(picture: Uint8Array, lang: Lang): ScanText | undefined {
     if (!engines.has(lang)) engines.set(lang, findOcrEngine(ocrFolder, lang))
     const read = engines.get(lang)
-    return read && textOfScan(read(picture, { widthPt: 0, heightPt: 0 }) ?? { lines: [] })
+    return read && textOfScan(read(picture, { index: 0, widthPt: 0, heightPt: 0 }) ?? { lines: [] })
   },
 }
 

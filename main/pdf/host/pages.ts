@@ -36,6 +36,7 @@ export async function changePages(
       if (!changed || !(await writePdf(context, view, changed.bytes))) return { ok: false }
       const { bytes, inserted } = changed
       view.bytes = bytes
+      view.scanTexts = undefined
       view.content.close()
       view.hasSaved = view.isEarlierKept = false
       return { ok: true, inserted, formFills: findStaticFormFills(bytes) }

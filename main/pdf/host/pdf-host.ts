@@ -112,6 +112,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     ...ANSWERS_ABOUT_CONTENT,
     readScan: answerScans(scans),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
+    reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })
 }
 

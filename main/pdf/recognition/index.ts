@@ -1,2 +1,3 @@
 export { findOcrEngine } from './find-engine'
+export { engineOfTexts } from './known-texts'
 export type { OcrResult } from '../layout'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readHelperOutput } from './helper'
+import { engineOfTexts } from './known-texts'
 import { readTesseractTable } from './tesseract'
 
 test('what programs for text recognition answer', () => {
@@ -55,4 +56,15 @@ test('lines of one size are equally high, whatever letters they have', () => {
   expect(heights).toEqual([139, 139, 139, 65])
   // As far apart as their baselines.
   expect(lines.map(({ box }) => Math.round((1 - box.y0) * 1000))).toEqual([244, 444, 644, 823])
+})
+
+test('known words fill their page from its top, within its margins', () => {
+  const page = { widthPt: 600, heightPt: 800 }
+  const read = engineOfTexts(['', `Lease\n\n${'The tenant pays the rent. '.repeat(400)}`])
+  expect(read(new Uint8Array(), { index: 0, ...page })).toBeUndefined()
+  const { lines } = read(new Uint8Array(), { index: 1, ...page })!
+  expect(lines[0]).toMatchObject({ text: 'Lease', box: { x0: 0.12, y1: 0.91 } })
+  expect(Math.min(...lines.map(({ box }) => box.y0))).toBeGreaterThan(0.08)
+  expect(Math.max(...lines.map(({ box }) => box.x1))).toBeLessThan(0.881)
+  expect(lines.map(({ text }) => text).join(' ')).toHaveLength(6 + 400 * 26 - 1)
 })

@@ -11,6 +11,7 @@ function scanWith(answer: DocumentTextResult) {
     retryDocumentText: vi.fn(async () => read(['Rent', 'Due'])),
     cancelDocumentText: vi.fn(async () => undefined),
     onDocumentTextProgress: () => () => undefined,
+    reportScanTexts: vi.fn(),
   }
   return { api, scan: new ServiceScan(api, () => '/lease.pdf') }
 }

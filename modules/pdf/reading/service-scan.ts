@@ -20,7 +20,10 @@ export class ServiceScan {
   #pages: Promise<readonly string[] | undefined> | undefined
 
   constructor(
-    private readonly api: Pick<PdfApi, 'documentText' | 'retryDocumentText' | 'cancelDocumentText' | 'onDocumentTextProgress'>,
+    private readonly api: Pick<
+      PdfApi,
+      'documentText' | 'retryDocumentText' | 'cancelDocumentText' | 'onDocumentTextProgress' | 'reportScanTexts'
+    >,
     private readonly path: () => string,
   ) {}
 
@@ -54,8 +57,10 @@ export class ServiceScan {
     })
     const result = await reading.finally(endHearing)
     if (result.ok) {
+      const pages = result.value.pages ?? [result.value.text]
+      this.api.reportScanTexts(pages)
       this.store.change({ state: undefined })
-      return result.value.pages ?? [result.value.text]
+      return pages
     }
     const { code } = result
     this.store.change({ state: code === 'needs-consent' ? 'asked' : SAID.includes(code) ? undefined : 'failed' })

@@ -94,7 +94,12 @@ export class PdfExports {
     return (await shell.closeDocument(path)) ? path : undefined
   }
 
-  async #convert(format: OfficeFormat, { page, path }: PdfView, running: AbortController, task: LongTask): Promise<ConvertedPdf> {
+  async #convert(
+    format: OfficeFormat,
+    { page, path, scanTexts }: PdfView,
+    running: AbortController,
+    task: LongTask,
+  ): Promise<ConvertedPdf> {
     const { shell, fonts } = this.#context
     const signal = AbortSignal.any([running.signal, task.signal])
     const cancelled = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
@@ -108,6 +113,7 @@ export class PdfExports {
       format,
       fonts,
       ocrFolder: join(shell.runtime.program.folders.resources, 'ocr'),
+      scanTexts,
       lang: getUiLang(),
       signal,
       onProgress: task.tell,
