@@ -1,7 +1,6 @@
 // The page turns its document into a Word file or into pages to print. Here they are written, opened and printed.
 
 import { readFile } from 'node:fs/promises'
-import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
 import { printPdf, tellMade, writePdf, type LongTask } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
@@ -75,7 +74,7 @@ async function reported(work: () => Promise<string | undefined>): Promise<Export
     const path = await work()
     return path === undefined ? { ok: true, canceled: true } : { ok: true, path }
   } catch (error) {
-    console.error('[markdown] an export failed:', errorText(error))
+    console.error('[markdown] an export failed:', error)
     return { ok: false, error: writeFailureText(error) }
   }
 }
