@@ -463,6 +463,7 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     [45_660, 1000, 'open', '1.234'],
     [45_731, 2000.25, 'paid', '05/03/2025'],
     [46_000, 12.5, 'Silva, Lda', '>1000,4'],
+    [45_717, 1, 'Mar 2025', 'Mar 2025'],
   ]
   const rows = invoices.map((row, at) => {
     const cells = row.map((value, column) => {
@@ -482,6 +483,8 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['COUNTIF(B2:B5,">1000.4")', '0'],
     ['SUM(COUNTIF(B2:B5,{">1000,4","<20,5"}))', '3'],
     ['COUNTIF(C2:C5,C5)', '1'],
+    ['COUNTIF(A2:C6,"mar/25")+COUNTIF(C2:C6,"Mar 2025")', '2'],
+    ['COUNTIF(C2:C6,"<>Mar 2025")', '4'],
     ['MAXIFS(B2:B5,A2:A5,"<01/03/2025")', '1000'],
     ['DATEVALUE("05/03/2025")+DATEVALUE(D4)', '91442'],
     ['"05/03/2025"+0', '45721'],

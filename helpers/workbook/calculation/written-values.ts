@@ -7,6 +7,8 @@ import { isMany } from './each-value'
 import { TEXT_LITERAL, readReference } from './given'
 
 const CRITERIA = new Set('COUNTIF SUMIF AVERAGEIF COUNTIFS SUMIFS AVERAGEIFS MAXIFS MINIFS'.split(' '))
+const DATES = new Set(['date', 'day', 'month'])
+const EQUAL_TO = /^\s*"=?([^"<>=]+)"\s*$/
 const CONDITION = /^(<>|[<>]=?|=|)(.+)$/s
 const LITERAL = /"((?:[^"]|"")*)"/g
 const CONSTANT = String.raw`(?:"(?:[^"]|"")*"|-?[\d.]+)`
@@ -21,13 +23,15 @@ export function withWrittenValues(formula: string, writing: ValueWriting): strin
 }
 
 /**
- * A condition in quotes as the engine reads it. Cells may also have a number as a text: `asText` finds those.
+ * A condition in quotes as the engine reads it. Cells may also have a number or a month as a text: `asText` finds those.
  */
 export function readCondition(written: string, writing: ValueWriting): { criterion: string; asText?: string } {
   const criterion = written.replace(/^\s*"([^"]*)"\s*&\s*"([^"]*)"\s*$/, '"$1$2"')
   if (!CONSTANTS.test(criterion)) return { criterion }
   const read = criterion.replaceAll(LITERAL, (whole, text: string) => englishCondition(text.replaceAll('""', '"'), writing) ?? whole)
-  const hasText = /^\s*"=?[-+]?[\d.,\s]+"\s*$/.test(criterion) && /[,\s]/.test(criterion.trim()) && read !== criterion
+  const isNumber = /^\s*"=?[-+]?[\d.,\s]+"\s*$/.test(criterion) && /[,\s]/.test(criterion.trim())
+  const isMonth = readValue(EQUAL_TO.exec(criterion)?.[1] ?? '', writing)?.kind === 'month'
+  const hasText = (isNumber || isMonth) && read !== criterion
   return { criterion: read, ...(hasText && { asText: criterion }) }
 }
 
@@ -66,7 +70,8 @@ function readLater(criterion: string, decimal: string): string {
 function englishCondition(text: string, writing: ValueWriting): string | undefined {
   const [, sign = '', rest = ''] = CONDITION.exec(text) ?? []
   const found = readValue(rest, writing)
-  if (found) return found.kind === 'day' ? undefined : `"${sign}${found.value}"`
+  // What differs from a month differs from its text: most cells have that.
+  if (found) return found.kind === 'day' || (found.kind === 'month' && sign === '<>') ? undefined : `"${sign}${found.value}"`
   // "1.5" is a text where decimals follow a comma. With a space behind it the engine takes it for one, too.
   return /[<>]/.test(sign) && sign !== '<>' && Number(rest) ? `"${text} "` : undefined
 }
@@ -83,7 +88,7 @@ function dateOf({ given: [text = ''] }: Call, writing: ValueWriting): string | u
   const literal = TEXT_LITERAL.exec(text)?.[1]
   if (literal === undefined) return forEach(text, one => `IF(ISTEXT(${one}),INT(VALUE(SUBSTITUTE(${one},".","/"))),#VALUE!)`)
   const found = readValue(literal, writing)
-  return `(${found?.kind === 'date' || found?.kind === 'day' ? Math.floor(found.value) : '#VALUE!'})`
+  return `(${found && DATES.has(found.kind) ? Math.floor(found.value) : '#VALUE!'})`
 }
 
 function forEach(text: string, write: (one: string) => string): string {

@@ -21,8 +21,8 @@ export interface ValueWriting {
 
 export interface ReadValue {
   value: number
-  /** A day is a date without a year: it might also be the number of a clause or a file. */
-  kind: 'number' | 'date' | 'day' | 'time'
+  /** A day is a date without a year: it might also be the number of a clause or a file. A month is the date of its first day. */
+  kind: 'number' | 'date' | 'day' | 'month' | 'time'
   /** What the writing tells of the number's format, for cells that have none. */
   numberFormat?: string
 }
@@ -118,7 +118,7 @@ function readDate(text: string, writing: ValueWriting): ReadValue | undefined {
   const serial = counted === undefined || !writing.date1904 ? counted : counted - DAYS_TO_1904
   // The sheet's first day, or later.
   if (serial === undefined || serial < (writing.date1904 ? 0 : 1)) return undefined
-  if (monthOfYear) return { kind: 'date', value: serial, numberFormat: monthOfYear.numberFormat }
+  if (monthOfYear) return { kind: 'month', value: serial, numberFormat: monthOfYear.numberFormat }
   const [kind, date] = found.year === undefined ? (['day', DAY_AND_MONTH] as const) : (['date', writing.shortDate] as const)
   return { kind, value: serial + (time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
 }

@@ -7,7 +7,7 @@ export function byMonths(days: readonly string[], writing: ValueWriting, format:
   const months = new Map<string, string[]>()
   for (const day of days) {
     const found = readValue(day, writing)
-    const month = found?.kind === 'date' ? formatValue(found.value, 'mmmm yyyy', format) : day
+    const month = found?.kind === 'date' || found?.kind === 'month' ? formatValue(found.value, 'mmmm yyyy', format) : day
     const known = months.get(month)
     if (known) known.push(day)
     else months.set(month, [day])

@@ -216,7 +216,8 @@ function ListFields({ desk, rule, onChange }: RuleFieldsProps) {
   const [text, setText] = useState(lines)
   const apply = (): void => {
     const values = text
-      .split('\n')
+      // Other programs want semicolons between them.
+      .split(/[\n;]/)
       .map(line => line.trim())
       .filter(Boolean)
     const joined = values.join(',')
