@@ -57,6 +57,8 @@ export interface SheetPlace {
 const KEPT_TEXT = 200_000_000
 const WORKBOOK_PATH = 'xl/workbook.xml'
 
+const USUAL_TEXTS = 'xl/sharedStrings.xml'
+
 export class OpenWorkbook {
   readonly pack: WorkbookPackage
   readonly sheets: readonly SheetPlace[]
@@ -197,7 +199,8 @@ export class OpenWorkbook {
 
   /** Their part, as it is. */
   async sharedTexts(): Promise<string> {
-    const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
+    // Where the relationship was lost, the cells had better not lose their texts, too.
+    const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target ?? USUAL_TEXTS
     return (path === undefined ? undefined : await this.pack.text(path)) ?? ''
   }
 
@@ -220,7 +223,8 @@ export class OpenWorkbook {
 
   async #load(path: string): Promise<Worksheet> {
     const sheet = await this.pack.parsed(path, readWorksheet)
-    if (!sheet) throw damaged(`${path} is missing`)
+    // Relationships of a damaged workbook may lead to other parts, which would look like empty sheets.
+    if (!sheet?.frame?.name.endsWith('sheet')) throw damaged(`${path} is ${sheet ? 'no sheet' : 'missing'}`)
     return sheet
   }
 

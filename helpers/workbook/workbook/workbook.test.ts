@@ -343,3 +343,13 @@ test('a sheet tells of all its rows and rules at once', async () => {
   ])
   expect(sheet.merges).toEqual([])
 })
+
+test('a workbook whose relationships are damaged shows no empty sheets for its full ones', async () => {
+  const sheets = { A: '<row r="1"><c r="A1" t="s"><v>0</v></c></row>' }
+  const sharedStrings = '<si><t>Rent</t></si>'
+  const withoutTexts = relationshipsXml(['rId1', 'worksheet', 'worksheets/sheet1.xml'])
+  const read = await readSheet({ sheets, sharedStrings, parts: { 'xl/_rels/workbook.xml.rels': withoutTexts } })
+  expect(read.cells.map(({ value }) => value)).toEqual(['Rent'])
+  const elsewhere = relationshipsXml(['rId1', 'worksheet', 'workbook.xml'])
+  await expect(describe({ sheets, parts: { 'xl/_rels/workbook.xml.rels': elsewhere } })).rejects.toMatchObject({ code: 'damaged' })
+})

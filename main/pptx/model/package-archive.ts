@@ -17,6 +17,8 @@ export interface PresentationInfo {
   size: SlideSize
   /** In the order of the presentation; the parts need not exist. */
   slidePaths: readonly string[]
+  /** As the presentation lists them, also those whose part nobody knows. */
+  slideCount: number
 }
 
 export interface SlideChain {
@@ -129,7 +131,11 @@ export class PackageArchive {
     if (this.#presentation?.presentation !== presentation || this.#presentation.rels !== rels) {
       const targets = presentation.slideRelIds.flatMap(id => rels.get(id)?.target ?? [])
       const slidePaths = targets.map(target => resolveRelTarget(PRESENTATION_PATH, target))
-      this.#presentation = { presentation, rels, info: { size: presentation.size, slidePaths } }
+      this.#presentation = {
+        presentation,
+        rels,
+        info: { size: presentation.size, slidePaths, slideCount: presentation.slideRelIds.length },
+      }
     }
     return this.#presentation.info
   }

@@ -1,6 +1,6 @@
 // The bytes of a file to an opened presentation.
 
-import { PackageArchive, type OpenedDeck, type Slide } from '../model'
+import { DeckError, PackageArchive, type OpenedDeck, type Slide } from '../model'
 import { buildDecorations } from './decorations'
 import { lateSlide } from './late-slide'
 import { parseSlide, slideFrame } from './parse-slide'
@@ -31,6 +31,9 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
 }
 
 function openedDeck(archive: PackageArchive): OpenedDeck {
-  const { size, slidePaths } = archive.readPresentation()
-  return { deck: { size: { ...size }, slides: slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? []) }, archive }
+  const { size, slideCount, slidePaths } = archive.readPresentation()
+  const slides = slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? [])
+  // It would look like an empty one, and be saved so.
+  if (slides.length === 0 && slideCount > 0) throw new DeckError('malformed-presentation', `pptx: none of ${slideCount} slides is there`)
+  return { deck: { size: { ...size }, slides }, archive }
 }
