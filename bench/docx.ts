@@ -13,6 +13,7 @@ import {
   type ParagraphBlock,
 } from '../main/docx'
 import { ZipArchive } from '../main/files/zip'
+import { readBackPackage } from '../main/office-graphics/package'
 import { xmlParser } from '../main/office-graphics/xml'
 import { measure, measureInTurns, row } from '../tools/measure'
 
@@ -31,14 +32,16 @@ export async function bench(): Promise<void> {
   const blocks = withOneChange(document.blocks)
   const saved = await saveDocx(document, blocks)
   const words = { body: wordsOf(document.blocks), beside: [] }
-  const [save, readBack] = (await measureInTurns(
+  const [save, readBack, wordsBack] = (await measureInTurns(
     () => saveDocx(document, blocks),
+    () => readBackPackage(saved, { bytes }),
     () => missingWords(saved, words),
-  )) as [number, number]
+  )) as [number, number, number]
   row('unzip, parse the XML once, zip', least)
   row('parseDocx', parse, least, 3)
   row('saveDocx with one changed paragraph', save, least, 2)
-  row('reading the saved words back', readBack, save, 0.25)
+  row('reading the saved package back', readBack, save, 0.25)
+  row('reading the saved words back', wordsBack, save, 0.25)
 }
 
 async function unzipParseZip(bytes: Uint8Array): Promise<unknown> {

@@ -2,7 +2,7 @@
 
 import { UnsoundFileError, forReading, errorText, type ReadonlyBytes } from '../../../common'
 import { ZipArchive, type ZipEntry } from '../../files/zip'
-import { xmlFault } from '../xml'
+import { isSoundChange, xmlFault } from '../xml'
 
 export interface PackageBefore {
   /** The bytes of the file that was opened, as they lie on disk: what the program kept of them may have been changed by mistake. */
@@ -76,8 +76,10 @@ async function readPart(archive: ZipArchive, { path, isFolder }: ZipEntry, old: 
   } catch (cause) {
     throw new UnsoundFileError('unreadable', errorText(cause), { cause })
   }
-  const fault = text === undefined ? undefined : xmlFault(text)
-  if (fault === undefined) return
+  if (text === undefined) return
   const oldText = await old?.text(path).catch(() => undefined)
+  if (oldText !== undefined && isSoundChange(oldText, text)) return
+  const fault = xmlFault(text)
+  if (fault === undefined) return
   if (oldText === undefined || xmlFault(oldText) === undefined) throw new UnsoundFileError('unreadable', `${path}: ${fault}`)
 }

@@ -80,6 +80,11 @@ export function xmlFault(xml: string): string | undefined {
   return hasRoot ? undefined : 'no root'
 }
 
+export function hasForbidden(text: string): boolean {
+  FORBIDDEN.lastIndex = 0
+  return FORBIDDEN.test(text)
+}
+
 function nextForbidden(xml: string): number {
   return FORBIDDEN.exec(xml)?.index ?? -1
 }
@@ -92,7 +97,7 @@ function endOfAside(xml: string, tag: number): number | undefined {
   return end <= 0 ? undefined : end + close.length
 }
 
-interface StartTag {
+export interface StartTag {
   name: string
   declared: string[]
   used: string[]
@@ -103,7 +108,7 @@ interface StartTag {
 const NONE: string[] = []
 
 /** Character by character, since a large sheet has millions of them. */
-function readStartTag(xml: string, from: number): StartTag | string {
+export function readStartTag(xml: string, from: number): StartTag | string {
   let at = from
   let colon = -1
   for (let code = xml.charCodeAt(at); !(code <= 32 || code === SLASH || code === GREATER); code = xml.charCodeAt(++at)) {

@@ -7,12 +7,15 @@ import {
   collectTopNodes,
   deepXmlParser,
   escapeXmlText,
+  isSoundChange,
   parseFontTable,
   serializeXNode,
   textOf,
+  xmlFault,
   xmlParser,
   type XNode,
 } from '.'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
 
 const root = (xml: string): XNode => xmlParser.parse(xml).at(-1)!
 
@@ -91,4 +94,25 @@ test('splices are made together, in any order, and never over each other', () =>
   ]
   expect(applySplices('abcdef', splices)).toBe('a1dEf')
   expect(() => applySplices('abcdef', [...splices, { from: 2, to: 2, insert: '' }])).toThrow()
+})
+
+test('a change is called sound only where the whole text still is', () => {
+  const old = '<w:a xmlns:w="x"><w:p w:k="1">one &amp; two</w:p><w:p><w:r/><w:r>three</w:r></w:p><?mark x?></w:a><?end?>'
+  const sound = (changed: string): boolean => isSoundChange(old, changed)
+  expect(sound(old.replace('three', 'four'))).toBe(true)
+  expect(sound(old.replace('<w:r/>', '<w:r><w:t xmlns:v="y" v:k="1"/></w:r><w:r/>'))).toBe(true)
+  const pieces = ['<w:p>', '</w:p>', '<w:r/>', '</w:a>', '<w:a>', '&', '<', '>', '"', ' w:k="2"', '<v:r/>', '<!--', '-->', '\0', 'text']
+  const found = { sound: 0, others: 0 }
+  for (let seed = 0; seed < 3000; seed++) {
+    const random = numbersFrom(seed)
+    const at = random(old.length)
+    const inserted = Array.from({ length: random(3) }, () => pieces[random(pieces.length)]).join('')
+    const changed = old.slice(0, at) + inserted + old.slice(at + random(2) * random(30))
+    if (!sound(changed)) found.others++
+    else {
+      found.sound++
+      expect(xmlFault(changed), changed).toBe(undefined)
+    }
+  }
+  expect(found.sound).toBeGreaterThan(100)
 })
