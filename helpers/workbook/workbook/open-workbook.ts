@@ -284,7 +284,9 @@ function readSheetPlaces(part: Element, relationships: readonly Relationship[]):
   return children(child(part, 'sheets'), 'sheet').flatMap(({ attributes }, index) => {
     const { name, sheetId, state } = attributes
     const relationship = relationships.find(({ id }) => id === attributes[':id'])
-    if (!name || !relationship) return []
+    // Modules of old macros are listed, and have no part.
+    if (!name || !attributes[':id']) return []
+    if (!relationship) throw damaged(`nobody knows where the sheet "${name}" is`)
     const hidden = state === 'hidden' || state === 'veryHidden'
     return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target }]
   })

@@ -33,7 +33,9 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
 function openedDeck(archive: PackageArchive): OpenedDeck {
   const { size, slideCount, slidePaths } = archive.readPresentation()
   const slides = slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? [])
-  // It would look like an empty one, and be saved so.
-  if (slides.length === 0 && slideCount > 0) throw new DeckError('malformed-presentation', `pptx: none of ${slideCount} slides is there`)
+  // Without a word the others would look like the whole, and be saved so.
+  if (slidePaths.length < slideCount || (slides.length === 0 && slideCount > 0)) {
+    throw new DeckError('malformed-presentation', `pptx: only ${slides.length} of ${slideCount} slides can be found`)
+  }
   return { deck: { size: { ...size }, slides }, archive }
 }

@@ -41,7 +41,7 @@ test('a presentation that cannot be cut, or has no slides to find, is refused wi
     [{ 'ppt/slides/slide1.xml': '<p:spTree><p:sp>' }, 'slide xml: unterminated <p:spTree>'],
     [{ 'ppt/presentation.xml': '<p:other/>' }, 'pptx: malformed presentation.xml'],
     [{ 'ppt/presentation.xml': '<p:presentation>' }, 'pptx: malformed presentation.xml'],
-    [{ 'ppt/_rels/presentation.xml.rels': '<Relationships/>' }, 'pptx: none of 2 slides is there'],
+    [{ 'ppt/_rels/presentation.xml.rels': '<Relationships/>' }, 'pptx: only 0 of 2 slides can be found'],
   ] as const) {
     const error = await slidesOf({ slides: ['', ''], parts }).catch((thrown: unknown) => thrown)
     expect(error, message).toBeInstanceOf(DeckError)

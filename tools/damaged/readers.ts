@@ -1,0 +1,115 @@
+// How the program reads each kind of file. Each answers how many letters it has found, or so many things as the file has no letters.
+
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ImageData } from '@napi-rs/canvas'
+import { parseDocx, type DocBlock } from '../../main/docx'
+import { unlessUnreadable } from '../../main/fonts/disk'
+import { extractFace, faceOffsets, parseFaceAdvances, parseFaceMetrics, readFaceNames } from '../../main/fonts/sfnt'
+import { createMarkdown } from '../../main/hosts/markdown/language'
+import { drawMetafile, drawTiff } from '../../main/office-graphics/metafile'
+import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
+import { openPptx } from '../../main/pptx'
+import { buildRenderSlide } from '../../main/slides/render'
+import { csvToXlsxBuffer, decodeCsvBuffer } from '../../main/xlsx/csv'
+import { XlsxSidecarClient } from '../../main/xlsx/host'
+import { convertWorkbook } from '../../main/xlsx/host/sessions/convert-workbook'
+import { OpenPdf } from '../../modules/pdf/engine/open-pdf'
+import { TOOLS } from '../../test/fakes/pictures'
+
+export interface Read {
+  letters: number
+  /** The user is told that something is missing. */
+  isTold?: boolean
+}
+
+export type Reader = (bytes: Uint8Array) => Promise<Read>
+
+const folder = (): string => mkdtempSync(join(tmpdir(), 'damaged-'))
+const SHOWN = { startRow: 0, endRow: 200, startColumn: 0, endColumn: 40 }
+
+export const READERS: Record<string, () => Promise<Reader> | Reader> = {
+  docx: () => async bytes => {
+    const { blocks, isCutOff = false } = await parseDocx(bytes)
+    return { letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0), isTold: isCutOff }
+  },
+  pptx: () => async bytes => {
+    const { deck } = await openPptx(bytes)
+    const slides = deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 }))
+    return { letters: JSON.stringify(slides).length }
+  },
+  xlsx: () => {
+    const place = folder()
+    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!)
+    return async bytes => read(client, place, bytes)
+  },
+  xls: () => {
+    const place = folder()
+    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!)
+    return async bytes => {
+      const [path, targetPath] = [join(place, 'old.xls'), join(place, 'new.xlsx')]
+      writeFileSync(path, bytes)
+      await convertWorkbook(client.binaryPath, { path, targetPath })
+      return readPath(client, targetPath)
+    }
+  },
+  pdf: async () => {
+    // Of browsers.
+    Object.assign(globalThis, { ImageData })
+    const pdfium = await startInstalledPdfium()
+    return async bytes => {
+      const pdf = new OpenPdf(pdfium, bytes, undefined)
+      try {
+        const { pages } = pdf.describe()
+        pdf.draw(0, 1, [])
+        return { letters: pages.slice(0, 50).reduce((sum, _, page) => sum + pdf.readText(page).text.length, 0) }
+      } finally {
+        pdf.close()
+      }
+    }
+  },
+  md: () => {
+    const markdown = createMarkdown()
+    return async bytes => ({ letters: markdown.render(Buffer.from(bytes).toString()).length })
+  },
+  csv: () => async bytes => ({ letters: (await csvToXlsxBuffer(decodeCsvBuffer(bytes).text, 'Sheet', 'dd/mm/yyyy')).length }),
+  ttf: () => async bytes => {
+    const readAt = (at: number, length: number): Buffer => Buffer.from(bytes.subarray(at, at + length))
+    for (const offset of unlessUnreadable(() => faceOffsets(readAt)) ?? []) {
+      unlessUnreadable(() => readFaceNames(readAt, offset))
+      unlessUnreadable(() => parseFaceMetrics(readAt, offset))
+      unlessUnreadable(() => parseFaceAdvances(readAt, offset, { withSymbols: true }))
+      unlessUnreadable(() => extractFace(bytes, offset))
+    }
+    return { letters: 0 }
+  },
+  picture: () => async bytes => {
+    const isTiff = /^(?:II|MM)/.test(String.fromCharCode(...bytes.subarray(0, 2)))
+    const draw = async () => (isTiff ? drawTiff(bytes, TOOLS) : drawMetafile(bytes, TOOLS, { width: 480, height: 480, scale: 1 }))
+    // The program shows an empty frame then, whatever it was.
+    const drawn = await draw().catch(() => undefined)
+    return { letters: drawn ? 1 : 0 }
+  },
+}
+
+function lettersIn(block: DocBlock): number {
+  if ('runs' in block) return block.runs.reduce((sum, { text }) => sum + text.length, 0)
+  return 'table' in block ? JSON.stringify(block.table).length : 0
+}
+
+async function read(client: XlsxSidecarClient, place: string, bytes: Uint8Array): Promise<Read> {
+  const path = join(place, 'book.xlsx')
+  writeFileSync(path, bytes)
+  return readPath(client, path)
+}
+
+async function readPath(client: XlsxSidecarClient, path: string): Promise<Read> {
+  const { sessionId, sheets } = await client.request('open', { path, locale: 'en' })
+  try {
+    const ranges = await Promise.all(sheets.map(({ id }) => client.request('read_range', { sessionId, sheetId: id, range: SHOWN })))
+    return { letters: JSON.stringify(ranges.map(({ cells }) => cells)).length }
+  } finally {
+    await client.close(sessionId)
+  }
+}
