@@ -5,8 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ImageData } from '@napi-rs/canvas'
 import { parseDocx, type DocBlock } from '../../main/docx'
-import { unlessUnreadable } from '../../main/fonts/disk'
-import { extractFace, faceOffsets, parseFaceAdvances, parseFaceMetrics, readFaceNames } from '../../main/fonts/sfnt'
+import { SystemFonts } from '../../main/fonts/system'
 import { createMarkdown } from '../../main/hosts/markdown/language'
 import { drawMetafile, drawTiff } from '../../main/office-graphics/metafile'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
@@ -14,7 +13,6 @@ import { openPptx } from '../../main/pptx'
 import { buildRenderSlide } from '../../main/slides/render'
 import { csvToXlsxBuffer, decodeCsvBuffer } from '../../main/xlsx/csv'
 import { XlsxSidecarClient } from '../../main/xlsx/host'
-import { convertWorkbook } from '../../main/xlsx/host/sessions/convert-workbook'
 import { OpenPdf } from '../../modules/pdf/engine/open-pdf'
 import { TOOLS } from '../../test/fakes/pictures'
 
@@ -50,7 +48,7 @@ export const READERS: Record<string, () => Promise<Reader> | Reader> = {
     return async bytes => {
       const [path, targetPath] = [join(place, 'old.xls'), join(place, 'new.xlsx')]
       writeFileSync(path, bytes)
-      await convertWorkbook(client.binaryPath, { path, targetPath })
+      await client.request('convert_workbook', { path, targetPath })
       return readPath(client, targetPath)
     }
   },
@@ -74,15 +72,19 @@ export const READERS: Record<string, () => Promise<Reader> | Reader> = {
     return async bytes => ({ letters: markdown.render(Buffer.from(bytes).toString()).length })
   },
   csv: () => async bytes => ({ letters: (await csvToXlsxBuffer(decodeCsvBuffer(bytes).text, 'Sheet', 'dd/mm/yyyy')).length }),
-  ttf: () => async bytes => {
-    const readAt = (at: number, length: number): Buffer => Buffer.from(bytes.subarray(at, at + length))
-    for (const offset of unlessUnreadable(() => faceOffsets(readAt)) ?? []) {
-      unlessUnreadable(() => readFaceNames(readAt, offset))
-      unlessUnreadable(() => parseFaceMetrics(readAt, offset))
-      unlessUnreadable(() => parseFaceAdvances(readAt, offset, { withSymbols: true }))
-      unlessUnreadable(() => extractFace(bytes, offset))
+  ttf: () => {
+    const place = folder()
+    return async bytes => {
+      writeFileSync(join(place, 'font.ttf'), bytes)
+      const fonts = new SystemFonts({ folders: [place] })
+      const { byFamily } = fonts.getFontIndex()
+      for (const [family, faces] of byFamily) {
+        for (const face of faces) fonts.faceBytes(face)
+        fonts.advanceWidths(family, 'The rent is due', 12)
+      }
+      fonts.findFontCovering('rent')
+      return { letters: 0 }
     }
-    return { letters: 0 }
   },
   picture: () => async bytes => {
     const isTiff = /^(?:II|MM)/.test(String.fromCharCode(...bytes.subarray(0, 2)))

@@ -105,6 +105,10 @@ test('names that have become cells of larger sheets stay names', () => {
   )
 })
 
+test('a sheet with zeros where the disk has lost a piece is no empty one', async () => {
+  await expect(convert([[0]])).rejects.toMatchObject({ code: 'damaged' })
+})
+
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {
   const folder = mkdtempSync(join(tmpdir(), 'conversion-'))
   try {

@@ -15,6 +15,21 @@ const LOSSES = new Map<number, WorkbookWarning>([
 /** Groups, lines, boxes, texts, drawn lines, and whatever can be pressed or filled in. Lists belong to filters as well. */
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
 
+const END = 0x0a
+
+/** Where the disk has lost a piece, there are zeros. The reader takes them for the end, and the sheet for an empty one. */
+export function hasHole(stream: Buffer): boolean {
+  let isInSheet = false
+  for (let at = 0; at + 4 <= stream.length;) {
+    const [type, length] = [stream.readUInt16LE(at), stream.readUInt16LE(at + 2)]
+    if (type === BOF) isInSheet = true
+    else if (type === END) isInSheet = false
+    else if (type === 0 && length === 0 && isInSheet) return true
+    at += 4 + length
+  }
+  return false
+}
+
 export function findLosses(stream: Buffer): WorkbookWarning[] {
   const found = new Set<WorkbookWarning>()
   for (let at = 0; at + 4 <= stream.length;) {
