@@ -47,7 +47,8 @@ function shapeOf(drawing: PdfStroke | PdfBox | PdfLine): Shape {
     }
     case 'ellipse':
       return { subtype: 'Circle', lines: ellipse(drawing.rect), points: drawing.rect }
-    default:
+    case 'line':
+    case 'arrow':
       return straightLine(drawing)
   }
 }

@@ -109,8 +109,9 @@ function textRule(operator: string | undefined, text: string, anchor: string): C
       return { type: operator, content: formulas(`ISERROR(${anchor})`) }
     case 'notContainsErrors':
       return { type: operator, content: formulas(`NOT(ISERROR(${anchor}))`) }
+    default:
+      throw new CfEditError(`Unsupported text operator "${operator ?? ''}".`)
   }
-  throw new CfEditError(`Unsupported text operator "${operator ?? ''}".`)
 }
 
 function colorScaleRule({ config }: PageRule): CfRule {

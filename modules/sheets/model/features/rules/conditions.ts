@@ -94,8 +94,9 @@ export function compares(operator: string | undefined, value: CellScalar, [first
       const isBetween = order(first) * order(second) <= 0
       return isBetween === (operator === 'between')
     }
+    default:
+      return false
   }
-  return false
 }
 
 function textHolds(ruleType: string, value: CellScalar, text: string): boolean {
