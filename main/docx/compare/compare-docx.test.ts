@@ -68,6 +68,13 @@ test('rows and columns of a table are new or gone as such, and all other cells a
   }
 })
 
+test('a bookmark where somebody has written last parts no word', async () => {
+  const run = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const mark = '<w:bookmarkStart w:id="0" w:name="_GoBack"/><w:bookmarkEnd w:id="0"/>'
+  const now = `<w:p>${run('A para')}${mark}${run('graph')}</w:p>`
+  expect(await compared(body('A short paragraph'), now)).toBe('A [-short -]paragraph')
+})
+
 test('a clause that stands elsewhere was moved', async () => {
   const clauses = [
     'Disputes belong before the courts of Lisbon.',

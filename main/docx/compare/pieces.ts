@@ -49,15 +49,23 @@ export function piecesOf(content: readonly XmlChild[], identity: Identity): Piec
   const units = unitsOf(content)
   const pieces: Piece[] = []
   let text: Stretch[] = []
+  let tags: Tag[] = []
+  let length = 0
   const endText = (): void => {
     // There may be more than a call takes at once.
-    for (const word of wordsOf(text)) pieces.push(word)
-    text = []
+    for (const piece of withTags(wordsOf(text), tags)) pieces.push(piece)
+    ;[text, tags, length] = [[], [], 0]
   }
   for (let index = 0; index < units.length; index++) {
     const unit = units[index]!
     if (unit.name === 'w:t') {
       text.push({ text: shownText(unit.xml), format: unit.format ?? '' })
+      length += text.at(-1)!.text.length
+      continue
+    }
+    const tag = tagPiece(unit)
+    if (tag) {
+      tags.push({ at: length, piece: tag })
       continue
     }
     endText()
@@ -70,6 +78,23 @@ export function piecesOf(content: readonly XmlChild[], identity: Identity): Piec
   }
   endText()
   return pieces
+}
+
+interface Tag {
+  /** After so many letters. */
+  at: number
+  piece: Piece
+}
+
+/** Programs leave a bookmark wherever somebody has written last, which parts no word. */
+function* withTags(words: readonly Piece[], tags: readonly Tag[]): Generator<Piece> {
+  let [at, next] = [0, 0]
+  for (const word of words) {
+    for (; next < tags.length && tags[next]!.at <= at; next++) yield tags[next]!.piece
+    yield word
+    at += word.key.length
+  }
+  for (; next < tags.length; next++) yield tags[next]!.piece
 }
 
 export function runXml(content: string, format = ''): string {
@@ -131,10 +156,13 @@ function wordsOf(stretches: readonly Stretch[]): Piece[] {
   })
 }
 
-function pieceOf({ name, format, xml }: Unit, identity: Identity): Piece {
+function tagPiece({ name, format, xml }: Unit): Piece | undefined {
   if (name === 'w:commentReference') return { kind: 'tag', key: name, xml: runXml(xml, format) }
+  return TAGS.test(name) ? { kind: 'tag', key: name, xml } : undefined
+}
+
+function pieceOf({ name, format, xml }: Unit, identity: Identity): Piece {
   if (format !== undefined) return { kind: 'thing', key: identity(xml), xml, format }
-  if (TAGS.test(name)) return { kind: 'tag', key: name, xml }
   const holder = holderOf(name, xml, identity)
   return holder ?? { kind: 'whole', key: name === 'w:fldSimple' ? fieldKey(withPlainFields(xml), identity) : identity(xml), xml }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { docxToText } from '../../../docx'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { DOCUMENT } from '../../shared/channels'
 import { compareFiles } from '.'
 
 let desk: DocsDesk
@@ -35,6 +36,17 @@ test('versions without a difference, and with a password, are told in a sentence
   desk.runtime.answers.message.push(0)
   await compareFiles(desk.shell, desk.shell.window, [one, secret])
   await expect(newTab().ask('aiContent')).rejects.toThrow('“secret.docx” has a password')
+})
+
+test('the user can stop a comparison', async () => {
+  const paths = ['a.docx', 'b.docx'].map(async name => desk.file(name, await documentWith(name)))
+  desk.runtime.answers.message.push(0)
+  await compareFiles(desk.shell, desk.shell.window, await Promise.all(paths))
+  const tab = newTab()
+  const ending = expect(tab.ask('aiContent')).rejects.toThrow('The comparison was stopped')
+  await vi.waitFor(() => expect(tab.page.pushed.map(({ channel }) => channel)).toContain(DOCUMENT.events.taskProgress))
+  desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
+  await ending
 })
 
 test('nothing opens when the user names no other version, or does not say which is older', async () => {
