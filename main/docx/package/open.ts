@@ -6,7 +6,7 @@ import { TagCursor, openTag } from '../../office-graphics/markup'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { resolveMainDocumentPath } from './relationships'
-import { moveToUsualPaths } from './usual-paths'
+import { moveToUsualPaths, settleLetterCase } from './usual-paths'
 
 const MAX_ZIP_PARTS = 10_000
 const MAX_PART_UNCOMPRESSED_BYTES = 536_870_912
@@ -90,6 +90,7 @@ async function openPackage(bytes: ReadonlyBytes): Promise<{ zip: ZipArchive; tex
   const zip = ZipArchive.open(bytes)
   assertZipWithinLimits(zip)
   const texts = await normalizeOoxmlParts(zip)
+  await settleLetterCase(zip)
   await moveToUsualPaths(zip)
   return { zip, texts }
 }

@@ -100,6 +100,26 @@ test('parts of other names get the usual ones, with all that leads to them', asy
   })
 })
 
+test('names of parts mean the same in any letter case', async () => {
+  const relationships = '<Relationships><Relationship Id="a" Type="x/header" Target="Headers/H1.xml"/></Relationships>'
+  const zip = packageOf({
+    '[content_types].xml': '<Types><Override PartName="/Word/Document.xml" ContentType="d"/></Types>',
+    'Word/Document.xml': 'text',
+    'Word/_Rels/Document.xml.rels': relationships,
+    'word/headers/h1.xml': 'header',
+    'WORD/HEADERS/_RELS/H1.XML.RELS': '<Relationships/>',
+  })
+  const opened = await loadDocxZip(await zip.write())
+  const texts = await Promise.all(opened.entries().map(async ({ path }) => [path, await opened.text(path)]))
+  expect(Object.fromEntries(texts)).toEqual({
+    '[Content_Types].xml': '<Types><Override PartName="/word/document.xml" ContentType="d"/></Types>',
+    'word/document.xml': 'text',
+    'word/_rels/document.xml.rels': relationships,
+    'word/Headers/H1.xml': 'header',
+    'word/Headers/_rels/H1.xml.rels': '<Relationships/>',
+  })
+})
+
 test('a package that declares too much is refused before anything is unpacked', () => {
   const zip = new ZipArchive()
   for (let part = 0; part < 10_000; part++) zip.set(`${part}.xml`, '')

@@ -4,7 +4,7 @@
 import type { ZipArchive } from '../../files/zip'
 import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../office-graphics/package'
 import { readAttr, setAttrs } from '../../office-graphics/markup'
-import { parseRels, resolveMainDocumentPath } from './relationships'
+import { MAIN_DOCUMENT, parseRels, resolveMainDocumentPath } from './relationships'
 
 /** By the last word of the relationship's type. */
 const USUAL_PATHS = new Map([
@@ -37,6 +37,39 @@ export async function moveToUsualPaths(zip: ZipArchive): Promise<void> {
       readAttr(tag, 'PartName') === `/${path}` ? setAttrs(tag, { PartName: `/${usual}` }) : tag,
     )
   }
+}
+
+/** Names of parts are the same in any letter case, but everybody here looks for them as relationships write them. */
+export async function settleLetterCase(zip: ZipArchive): Promise<void> {
+  const names = new Map(zip.entries().map(({ path }) => [path.toLowerCase(), path]))
+  const settle = async (path: string): Promise<void> => {
+    const name = names.get(path.toLowerCase())
+    if (name === undefined || name === MAIN_DOCUMENT || zip.has(path)) return
+    await move(zip, name, path)
+    names.set(path.toLowerCase(), path)
+    await editTags(zip, CONTENT_TYPES_PATH, tag =>
+      readAttr(tag, 'PartName') === `/${name}` ? setAttrs(tag, { PartName: `/${path}` }) : tag,
+    )
+  }
+  const settled = new Set<string>()
+  const settleBelow = async (owner: string): Promise<void> => {
+    if (settled.has(owner)) return
+    settled.add(owner)
+    await settle(relsPathFor(owner))
+    // Whoever needs damaged ones tells of it.
+    const relationships = await parseRels(zip, relsPathFor(owner)).catch(() => undefined)
+    for (const { target, targetMode } of relationships?.values() ?? []) {
+      if (targetMode === 'External') continue
+      const path = resolveRelTarget(owner, target)
+      await settle(path)
+      await settleBelow(path)
+    }
+  }
+  await settle(CONTENT_TYPES_PATH)
+  await settle(MAIN_DOCUMENT)
+  await settleBelow('')
+  // Some packages do without the relationships of the whole.
+  await settleBelow(MAIN_DOCUMENT)
 }
 
 async function move(zip: ZipArchive, from: string, to: string): Promise<void> {
