@@ -77,7 +77,7 @@ test('no more points are drawn than there are pixels, and the highest is among t
 })
 
 test('numbers are written as cells show them', () => {
-  expect([1234567, -1500, 2.5, -0, 1e-7].map(fmtNum)).toEqual(['1,234,567', '-1,500', '2.5', '0', '1e-7'])
+  expect([1234567, -1500, 2.5, -0, 1e-7].map(fmtNum)).toEqual(['1234567', '-1500', '2.5', '0', '1e-7'])
   for (const [value, code, text] of [
     [0.256, '0.0%', '25.6%'],
     [1234.5, '#,##0.00', '1,234.50'],
@@ -104,7 +104,7 @@ test('numbers have the signs of the language, also in formats', () => {
   setUiLang('pt')
   const written = [fmtNum(1234567), fmtNum(2.5), fmtDataLabel(1234.5, '#,##0.00'), fmtDataLabel(0.256, '0.0%')]
   setUiLang(before)
-  expect(written).toEqual(['1.234.567', '2,5', '1.234,50', '25,6%'])
+  expect(written).toEqual(['1234567', '2,5', '1.234,50', '25,6%'])
 })
 
 test('legends on either side lie over no other text and no bar', () => {

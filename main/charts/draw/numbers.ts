@@ -10,10 +10,9 @@ const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?$/
 const MOST_DECIMALS = 100
 const THOUSANDS = /\B(?=(?:\d{3})+(?!\d))/g
 
+/** Without a format, no program groups the digits. */
 export function fmtNum(value: number): string {
-  const [whole = '', rest] = String(value + 0).split('.')
-  const grouped = whole.replace(THOUSANDS, ',')
-  return local(rest === undefined ? grouped : `${grouped}.${rest}`)
+  return local(String(value + 0))
 }
 
 /** As cells show it. */

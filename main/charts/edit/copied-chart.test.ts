@@ -30,6 +30,11 @@ test('a chart without its cells shows the same', () => {
   expect(readChartCells(alone)).toEqual([])
   expect(readChartData(alone)).toEqual(readChartData(xml))
   expect(readAnyChart(alone, { colors: {} })).toEqual(readAnyChart(xml, { colors: {} }))
+  // So does a title that a cell tells.
+  const cell = '<c:tx><c:strRef><c:f>S!A1</c:f><c:strCache><c:pt idx="0"><c:v>Fees &amp; tax</c:v></c:pt></c:strCache></c:strRef></c:tx>'
+  const look = '<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz="2000"/></a:pPr><a:endParaRPr/></a:p></c:txPr>'
+  const told = xml.replace(/<c:title>.*?<\/c:title>/, `<c:title>${cell}${look}</c:title>`)
+  expect(readAnyChart(withoutCells(told), { colors: {} })).toMatchObject({ title: 'Fees & tax', titlePt: 20 })
   // Only cells have levels, so each label says all of them.
   const level = (...texts: string[]): string =>
     `<c:lvl>${texts.map((text, at) => (text ? `<c:pt idx="${at}"><c:v>${text}</c:v></c:pt>` : '')).join('')}</c:lvl>`

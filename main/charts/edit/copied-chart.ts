@@ -1,9 +1,10 @@
 // A chart on the clipboard: the text of its part for our editors, a table of its data for all other programs.
 
-import { elementsOf, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
-import { decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
+import { elementsOf, findElements, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
+import { applySplices, decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
 import { textDataXml, withUsualPrefix } from '../parts'
 import { readChartData } from './chart-data'
+import { withoutTitleCell } from './titles'
 
 export interface CopiedChart {
   xml: string
@@ -56,6 +57,11 @@ export function takeCopiedCharts(html: string): { charts: CopiedChart[]; rest: s
 
 /** The chart keeps its values, and no longer names the cells that they come from. */
 export function withoutCells(chartXml: string): string {
+  const titles = findElements(chartXml, 'c:title')
+  const titled = applySplices(
+    chartXml,
+    titles.map(({ from, to }) => ({ from, to, insert: withoutTitleCell(chartXml.slice(from, to)) })),
+  )
   return REFERENCES.reduce(
     (xml, name) =>
       xml.replace(new RegExp(`<${name}>.*?</${name}>`, 'gs'), (reference, at: number) => {
@@ -66,7 +72,7 @@ export function withoutCells(chartXml: string): string {
         const kind = name === 'c:numRef' ? 'num' : 'str'
         return `<c:${kind}Lit>${stored.replaceAll(/^<[^>]*>|<[^>]*>$/g, '')}</c:${kind}Lit>`
       }),
-    chartXml,
+    titled,
   )
 }
 

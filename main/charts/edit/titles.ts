@@ -1,13 +1,13 @@
 // The titles of a chart and of its axes.
 
-import { addChildren, editChild, findElements } from '../../office-graphics/markup'
-import { applySplices, escapeXmlText } from '../../office-graphics/xml'
+import { addChildren, editChild, findElements, firstElement } from '../../office-graphics/markup'
+import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { chartTitleXml } from '../parts'
 import { editAxis, isUpright, type AxisName } from './axes'
 import { childNamed, editFirstOf, putSetting, withoutChildren } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
-/** An empty text takes it away. A title keeps its look, also where nobody has typed one before; one that a cell tells becomes a plain one. */
+/** An empty text takes it away. A title keeps its look, also where nobody has typed one before. */
 export function setChartTitle(chartXml: string, title: string): string {
   if (title === '') {
     return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart =>
@@ -29,20 +29,27 @@ export function setAxisTitle(chartXml: string, axis: AxisName, title: string | n
   )
 }
 
+/** With the text that its cell had, where it shows one. */
+export function withoutTitleCell(titleXml: string): string {
+  const cell = firstElement(titleXml, 'c:strRef')
+  const text = cell && decodeXmlEntities(childNamed(firstElement(cell, 'c:pt') ?? '', 'c:v')?.replaceAll(/<[^>]*>/g, '') ?? '')
+  return text === undefined ? titleXml : (keepingLook(titleXml, text) ?? chartTitleXml(text))
+}
+
 function keepingLook(old: string | undefined, title: string): string | undefined {
   return old && (retyped(old, title) ?? firstTyped(old, title))
 }
 
-/** An automatic title says in its defaults how it looks, and those stand inside the text of others. */
+/** A title that is automatic or from a cell says in its defaults how it looks, and those stand inside the text of others. */
 function firstTyped(titleXml: string, title: string): string | undefined {
   const look = childNamed(titleXml, 'c:txPr')
-  if (!look || childNamed(titleXml, 'c:tx')) return undefined
+  if (!look) return undefined
   const run = `<a:r><a:t>${escapeXmlText(title)}</a:t></a:r>`
   const rich = editChild(look, ['a:p'], 'a:p', (paragraph = '<a:p/>') =>
     addChildren(withoutChildren(paragraph, ['a:endParaRPr']), ['a:pPr', 'a:r'], 'a:r', run),
   )
   const text = `<c:tx>${rich.replace(/^<c:txPr/, '<c:rich').replace(/c:txPr>$/, 'c:rich>')}</c:tx>`
-  return addChildren(withoutChildren(titleXml, ['c:txPr']), ['c:tx'], 'c:tx', text)
+  return addChildren(withoutChildren(titleXml, ['c:tx', 'c:txPr']), ['c:tx'], 'c:tx', text)
 }
 
 /** The first run takes the whole text, the others none. Nothing for a title without runs. */
