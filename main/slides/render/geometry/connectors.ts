@@ -22,29 +22,34 @@ export function connectorPoints(preset: string, w: number, h: number, flipH: boo
   return points.map((value, at) => (at % 2 === 0 ? (flipH ? w - value : value) : flipV ? h - value : value))
 }
 
-/** A smooth line through all points: two control points and the end for each part. */
+/**
+ * The line with its corners rounded: it meets the parts between them in their middles. Two control points and the end for each corner.
+ */
 export function connectorBezier(points: readonly number[]): number[] {
   const last = points.length / 2 - 1
-  if (last < 2) return []
+  const middle = (a: Point, b: Point): Point => [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
+  const at = (index: number): Point => [points[2 * index]!, points[2 * index + 1]!]
   const curves: number[] = []
-  for (let to = 1; to <= last; to++) {
-    const at = (index: number, axis: number): number => points[2 * held(index, 0, last) + axis]!
-    for (const axis of [0, 1]) curves.push(at(to - 1, axis) + (at(to, axis) - at(to - 2, axis)) / 6)
-    for (const axis of [0, 1]) curves.push(at(to, axis) - (at(to + 1, axis) - at(to - 1, axis)) / 6)
-    curves.push(at(to, 0), at(to, 1))
+  let from = at(0)
+  for (let corner = 1; corner < last; corner++) {
+    const to = corner + 1 === last ? at(last) : middle(at(corner), at(corner + 1))
+    curves.push(...middle(from, at(corner)), ...middle(at(corner), to), ...to)
+    from = to
   }
   return curves
 }
 
+type Point = readonly [x: number, y: number]
+
 /** The number in the name counts the parts. */
 function bentConnectorPts(preset: string, w: number, h: number, adjust?: AdjustValues): number[] {
   const parts = Number(preset.at(-1))
-  const bend = (side: number, name: string, usual: number): number => held(side * share({ adjust }, name, usual), -REACH_PX, REACH_PX)
+  const bend = (side: number, name: string): number => held(side * share({ adjust }, name, 50_000), -REACH_PX, REACH_PX)
   if (parts <= 2) return [0, 0, w, 0, w, h]
-  const x1 = bend(w, 'adj1', parts < 5 ? 50_000 : 33_300)
+  const x1 = bend(w, 'adj1')
   if (parts === 3) return [0, 0, x1, 0, x1, h, w, h]
-  const y = bend(h, 'adj2', 50_000)
+  const y = bend(h, 'adj2')
   if (parts === 4) return [0, 0, x1, 0, x1, y, w, y, w, h]
-  const x2 = bend(w, 'adj3', 66_700)
+  const x2 = bend(w, 'adj3')
   return [0, 0, x1, 0, x1, y, x2, y, x2, h, w, h]
 }

@@ -61,7 +61,7 @@ test('connectors bend where their handles say, and are mirrored with their eleme
     ['bentConnector2', [false, true], undefined, [0, 100, 200, 100, 200, 0]],
     ['bentConnector3', [false, false], { adj1: -50_000 }, [0, 0, -100, 0, -100, 100, 200, 100]],
     ['bentConnector3', [false, false], { adj1: 400_000 }, [0, 0, 800, 0, 800, 100, 200, 100]],
-    ['bentConnector5', [false, false], undefined, [0, 0, 66.6, 0, 66.6, 50, 133.4, 50, 133.4, 100, 200, 100]],
+    ['bentConnector5', [false, false], undefined, [0, 0, 100, 0, 100, 50, 100, 50, 100, 100, 200, 100]],
   ] as const) {
     expect(rounded(connectorPoints(preset, 200, 100, flips[0], flips[1], adjust)), preset).toEqual(points)
   }
@@ -69,9 +69,8 @@ test('connectors bend where their handles say, and are mirrored with their eleme
   expect(connectorPoints('bentConnector3', 1, 100, false, false, { adj1: 2_400_000 })).toEqual([0, 0, 24, 0, 24, 100, 1, 100])
   expect(rounded(connectorBezier([0, 0, 100, 0, 100, 100, 200, 100]))).toEqual(
     [
-      [16.67, 0, 83.33, -16.67, 100, 0],
-      [116.67, 16.67, 83.33, 83.33, 100, 100],
-      [116.67, 116.67, 183.33, 100, 200, 100],
+      [50, 0, 100, 25, 100, 50],
+      [100, 75, 150, 100, 200, 100],
     ].flat(),
   )
   expect(connectorBezier([0, 0, 100, 100])).toEqual([])
