@@ -23,7 +23,10 @@ const DOTS_PER_INCH = 72
  * Compares the pages in pairs, prints how far each document differs, worst first, and writes the pictures into
  * `build/verify/<title>/index.html`.
  */
-export async function compareDrawn(title: string, documents: Iterable<DrawnTwice> | AsyncIterable<DrawnTwice>): Promise<void> {
+export async function compareDrawn(
+  title: string,
+  documents: Iterable<DrawnTwice> | AsyncIterable<DrawnTwice>,
+): Promise<readonly ComparedDocument[]> {
   const folder = join(ROOT, 'build/verify', title)
   rmSync(folder, { recursive: true, force: true })
   mkdirSync(folder, { recursive: true })
@@ -48,6 +51,7 @@ export async function compareDrawn(title: string, documents: Iterable<DrawnTwice
   writeFileSync(join(folder, 'index.html'), reportOf(title, compared))
   for (const { name, share } of compared) console.log(`  ${percent(share).padStart(7)}  ${name}`)
   console.log(`  Their pictures: ${join(folder, 'index.html')}`)
+  return compared
 }
 
 function pagesOf(drawn: Drawn): readonly Uint8Array[] {

@@ -18,6 +18,7 @@ import { FONT_PLACES } from '../../test/fakes/font-places'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { TOOLS } from '../../test/fakes/pictures'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
+import { percent } from '../drawn/report'
 import { chartKinds, presetShapes } from '../drawn/sample-decks'
 import type { Office } from '../readers/office'
 
@@ -25,6 +26,23 @@ import type { Office } from '../readers/office'
 const SCALE = 72 / 96
 /** The other program prints none of the rest: they hold recordings, a password, or nothing that is shown. */
 const PRINTED = /^(?!broken|encrypted|no-slides|audio|video|slide-sections).*\.pp[ts][xm]$/
+/** Of the pixels of a deck: more has to be explained. */
+const MOST_DIFFERENT = 0.02
+/** `npm run verify charts` looks into these. */
+const CHARTS = /chart/
+/** What makes the two differ, and who is right. */
+const EXPLAINED: Readonly<Record<string, string>> = {
+  'all preset shapes': 'the other program writes along lines, and breaks texts elsewhere in some shapes: a matter of taste',
+  'animations-transitions.pptx': 'fonts that nobody here has, for which each program takes another; it leaves out shadows of letters, too',
+  'backgrounds.pptx': 'it shows two colours of each gradient, we show all',
+  'comments.pptx': 'it does not bring lines together where the file says that the text needs it; we do',
+  'japanese-text.pptx': 'a text whose margins are larger than its box, which no program has room for',
+  'masters-and-themes.pptx': 'fonts that nobody here has',
+  'math-and-morph.pptx': 'fonts that nobody here has',
+  'right-to-left-hebrew.pptx': 'fonts that nobody here has, and tables from right to left, of which it does not know',
+  'show-file.ppsx': 'it does not heed how far the file says that a text was shrunk; we do',
+  'table-merged-cells.pptx': 'it does not break turned texts of cells, so that their rows become too high; we do',
+}
 const METAFILE = /data:image\/x-[ew]mf;base64,([^"]*)/g
 const METAFILE_SIZE = { width: 600, height: 600, scale: 1 }
 
@@ -46,7 +64,10 @@ export async function verify(office: Office): Promise<string[]> {
         }
       }
     }
-    await compareDrawn('slides', decks())
+    for (const { name, share } of await compareDrawn('slides', decks())) {
+      const isExplained = share <= MOST_DIFFERENT || CHARTS.test(name) || EXPLAINED[name] !== undefined
+      if (!isExplained) problems.push(`${name}: ${percent(share)} of its slides are drawn otherwise`)
+    }
   })
   return problems
 }
