@@ -44,14 +44,19 @@ afterAll(async () => {
 
 const ownPlace = (name: string): string => join(runtime.program.folders.documents, name)
 
-/** Sends everything that could name the other file to every channel of the page. */
-async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise<void> {
+/** Sends everything that could name the other file to every channel of the page. Answers which of them have told what stands in it. */
+async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise<string[]> {
+  const telling = new Set<string>()
+  const theirs = readFileSync(other)
   const texts = { path: other, title: other, suggestedName: other, url: 'https://outside.example/', content: 'mine', text: 'mine' }
   const record = { ...texts, html: '<p>mine</p>', bytes, mode: 'save', type: 'md' }
   const values = [other, bytes, record, [bytes]]
   const ask = async (channel: string, args: readonly unknown[], isTaken = false): Promise<void> => {
     const answer = runtime.ask(page, channel, ...args).then(
-      () => true,
+      told => {
+        if (holds(told, theirs)) telling.add(channel)
+        return true
+      },
       () => false,
     )
     const isAnswered = await Promise.race([answer, new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, true))])
@@ -60,6 +65,14 @@ async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise
     for (const value of values) await ask(channel, [...args, value], isAnswered)
   }
   await Promise.all(page.options.channels.map(channel => ask(channel, [])))
+  return [...telling]
+}
+
+/** The file itself, or its words. */
+function holds(answer: unknown, file: Uint8Array): boolean {
+  if (answer instanceof Uint8Array) return Buffer.compare(answer, file) === 0 || Buffer.from(answer).includes('theirs')
+  if (typeof answer === 'string') return answer.includes('theirs')
+  return typeof answer === 'object' && answer !== null && Object.values(answer).some(value => holds(value, file))
 }
 
 /** Documents that their editors open, and whose owner can be told. */
@@ -72,7 +85,7 @@ const DOCUMENTS: Record<string, (owner: string) => Promise<Uint8Array>> = {
 }
 
 test.each(Object.keys(DOCUMENTS))(
-  'the page of a %s changes no file but its own, opens no address and reads no clipboard',
+  'the page of a %s reads and changes no file but its own, opens no address and reads no clipboard',
   async extension => {
     const documentOf = DOCUMENTS[extension]!
     const bytes = await documentOf('theirs')
@@ -80,10 +93,12 @@ test.each(Object.keys(DOCUMENTS))(
     const other = join(others, `other.${extension}`)
     mkdirSync(others)
     writeFileSync(other, bytes)
-    writeFileSync(ownPlace(`own.${extension}`), bytes)
+    writeFileSync(ownPlace(`own.${extension}`), await documentOf('own'))
     const page = await openDocument(ownPlace(`own.${extension}`))
     // What one request is given may serve the next.
-    for (let round = 0; round < 2; round++) await attack(page, other, await documentOf('mine'))
+    const telling: string[] = []
+    for (let round = 0; round < 2; round++) telling.push(...(await attack(page, other, await documentOf('mine'))))
+    expect(telling).toEqual([])
     expect(readdirSync(others)).toEqual([`other.${extension}`])
     expect(Buffer.compare(readFileSync(other), bytes)).toBe(0)
     expect([runtime.opened, page.ran]).toEqual([[], []])

@@ -53,6 +53,11 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
   const { familyVerticalMetrics, author, documentDefaults, defaultTemplate } = parts
   const { shell } = context
   const { channels, clipboard } = shell.runtime
+  /** The document of the tab, or one that the user has named: a page that was taken over reads no others. */
+  const givenPath = ({ page, path: own }: DocsView, path: string): string => {
+    if (path !== own && !shell.cameFromUser(page, path)) throw new Error(tm('errBadArgs'))
+    return path
+  }
 
   answerPages(channels, DOCS, context.views, {
     fontMetrics: checked([text], (_, family) => familyVerticalMetrics?.(family) ?? null),
@@ -86,8 +91,8 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       const [path] = await shell.openDialog({ title: tDocs('dlgOpenDoc'), filters })
       return path === undefined ? null : loadDocx(context, view, path)
     },
-    openPath: checked([text], (view, path) => loadDocx(context, view, path)),
-    openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, path, password)),
+    openPath: checked([text], (view, path) => loadDocx(context, view, givenPath(view, path))),
+    openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, givenPath(view, path), password)),
     setPassword: checked([nullable(text), nullable(text)], (view, path, password) => ({ ok: setPassword(view, path, password) })),
     passwordHash: checked([text, optional(hashKind)], (_, password, like) => hashDocumentPassword(password, like)),
 
@@ -119,10 +124,9 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     printToPdf: checked([pages], (view, printable) => printToPdf(context, view, printable)),
     saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 
+    // The tab's own document may be written.
     newWindow: checked([optional(text)], async (view, path) => {
-      // The tab's own document may be written.
-      if (path && path !== view.path && !shell.cameFromUser(view.page, path)) throw new Error(tm('errBadArgs'))
-      await shell.openTab('docs', path ? { path } : {})
+      await shell.openTab('docs', path ? { path: givenPath(view, path) } : {})
     }),
     listWindows: () =>
       shell

@@ -46,6 +46,7 @@ test('what cannot be opened is told in words, and gives no right to write', asyn
   ] as const) {
     const path = desk.path(name)
     if (bytes) writeFileSync(path, bytes)
+    tab.page.given.add(path)
     const reply = tab.ask('openPath', path).catch((error: Error) => error.message)
     expect(await reply, name).toBe(answer)
     expect(await tab.ask('save', path, whole, false), name).toEqual(REFUSED)
@@ -54,18 +55,19 @@ test('what cannot be opened is told in words, and gives no right to write', asyn
   await expect(gone.ask('pendingOpen')).rejects.toThrow('File not found')
 })
 
-test('a page that names a file may read it; the right to write comes from the user', async () => {
+test('a page reads and writes no files but those that come from the user', async () => {
   const whole = await documentWith('new')
   const tab = await desk.openTab()
   const path = desk.file('strange.docx', await documentWith('text'))
   const before = readFileSync(path)
-  expect(await tab.ask('openPath', path)).toMatchObject({ data: new Uint8Array(before) })
+  await expect(tab.ask('openPath', path)).rejects.toThrow()
+  await expect(tab.ask('openWithPassword', path, '')).rejects.toThrow()
   expect(await tab.ask('save', path, whole, false)).toEqual(REFUSED)
   await expect(tab.ask('newWindow', path)).rejects.toThrow()
   expect([readFileSync(path).equals(before), await tab.ask('recentFiles')]).toEqual([true, []])
 
   tab.page.given.add(path)
-  await tab.ask('openPath', path)
+  expect(await tab.ask('openPath', path)).toMatchObject({ data: new Uint8Array(before) })
   expect(await tab.ask('save', path, whole, false)).toMatchObject({ ok: true })
 
   const picked = desk.file('picked.docx', await documentWith('text'))

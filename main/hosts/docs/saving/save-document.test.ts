@@ -94,6 +94,13 @@ test('saves that overlap end with the newest state, and unsaved work that came l
   expect(desk.kept('docs-autosave')).toEqual([])
 })
 
+test('no page gives a document the name of a program', async () => {
+  const tab = await desk.openTab()
+  await tab.ask('newBlank')
+  const path = join(await desk.shell.defaultSaveDir(), 'run.sh.docx')
+  expect(await tab.ask('saveAsNew', 'run.sh', await documentWith('text'))).toEqual({ ...SAVED, path })
+})
+
 test('a document without a file is saved under a free name, one with another name follows it', async () => {
   desk.file('Untitled.docx', await documentWith('taken'))
   const tab = await desk.openTab()

@@ -81,7 +81,9 @@ export async function saveDocumentAsNew(
   const askedAt = context.recovery.now()
   try {
     const folder = await context.shell.defaultSaveDir()
-    return await withNewFile(folder, suggestedName, async path => {
+    // Under another ending the system might run what a page has made.
+    const name = /\.docx$/i.test(suggestedName) ? suggestedName : `${suggestedName}.docx`
+    return await withNewFile(folder, name, async path => {
       const reply = await writeAs(context, view, { path, ...content, sourcePath: null, askedAt })
       // The user has given the document up while it was written.
       if (isClosed(view)) await rm(path, { force: true })
