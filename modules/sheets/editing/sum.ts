@@ -66,21 +66,39 @@ async function columnsOfNumbers({ book, sheet }: SheetsEditor, area: CellArea): 
   return columns.map(column => ({ ...area, startColumn: column, endColumn: column }))
 }
 
-/** The unbroken run of numbers that ends before a cell. Dates are none beside amounts. */
+/** A gap lacks its own value, but others stand beside it. */
+type Kind = 'amount' | 'date' | 'text' | 'gap'
+
+/** The run of numbers that ends before a cell. Dates are none beside amounts. A column goes on after a gap, and ends at an empty row. */
 async function numbersUpTo({ book, sheet }: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
   const end = place[along]
-  let first = end
-  let areDates: boolean | undefined
-  for (let from = end; from > 0 && first === from;) {
+  const isColumn = along === 'row'
+  const lastColumn = isColumn ? Math.max(book.usedArea(sheet).endColumn, place.column) : place.column
+  let start = end
+  let run: Kind | undefined
+  for (let [at, from] = [end - 1, end]; from > 0 && at === from - 1;) {
     from = Math.max(0, from - CELLS_AT_ONCE)
-    /** By place, whether it is a date. */
-    const numbers = new Map<number, boolean>()
-    for await (const { row, cells } of readRows(book, sheet, areaOf({ ...place, [along]: from }, { ...place, [along]: first - 1 }))) {
-      for (const { column, cell } of cells)
-        if (typeof cell.value === 'number') numbers.set({ row, column }[along], isDateFormat(cell.style.numberFormat))
+    const area = isColumn
+      ? { startRow: from, endRow: at, startColumn: 0, endColumn: lastColumn }
+      : areaOf({ ...place, column: from }, { ...place, column: at })
+    const kinds = new Map<number, Kind>()
+    for await (const { row, cells } of readRows(book, sheet, area)) {
+      for (const { column, cell } of cells) {
+        const isOwn = !isColumn || column === place.column
+        const index = isColumn ? row : column
+        if (cell.value !== null && (isOwn || !kinds.has(index))) kinds.set(index, isOwn ? kindOf(cell) : 'gap')
+      }
     }
-    areDates ??= numbers.get(end - 1)
-    while (numbers.has(first - 1) && numbers.get(first - 1) === areDates) first--
+    for (; at >= from; at--) {
+      const kind = kinds.get(at)
+      if (kind === 'gap' && run) continue
+      if (kind === undefined || kind === 'text' || kind === 'gap' || kind !== (run ??= kind)) break
+      start = at
+    }
   }
-  return first === end ? undefined : areaOf({ ...place, [along]: first }, { ...place, [along]: end - 1 })
+  return start === end ? undefined : areaOf({ ...place, [along]: start }, { ...place, [along]: end - 1 })
+}
+
+function kindOf({ value, style }: Cell): Kind {
+  return typeof value !== 'number' ? 'text' : isDateFormat(style.numberFormat) ? 'date' : 'amount'
 }

@@ -70,7 +70,8 @@ test.each([
   ['a name', '<c r="A1" t="inlineStr"><is><t>Fees</t></is></c>'],
   ['a month', '<c r="A1" s="1"><v>45717</v></c>'],
 ])('numbers below %s that nobody has seen are summed too, and none is written over', async (_, heading) => {
-  const rows = [heading, '<c r="A2"><v>1</v></c>', '<c r="A3"><v>2</v></c>', '<c r="A4"><v>3</v></c>']
+  // The second amount is missing.
+  const rows = [heading, '<c r="A2"><v>1</v></c>', '<c r="B3" t="str"><v>free</v></c>', '<c r="A4"><v>3</v></c>']
   const texts = { A: rows.map((row, at) => `<row r="${at + 1}">${row}</row>`).join('') }
   const path = desk.file('fees.xlsx', await buildXlsx({ sheets: texts, styles: '<cellXfs count="2"><xf/><xf numFmtId="17"/></cellXfs>' }))
   for (const [selected, sum] of [
