@@ -29,8 +29,8 @@ export async function giveFocus(target: Element | null): Promise<void> {
   await restoreIn(target)
 }
 
-/** Whether the page has the keyboard. One that hangs is not waited for. */
-function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
+/** For a page that has taken the keyboard itself. Answers whether it has it. One that hangs is not waited for. */
+export function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => resolve(data === true)

@@ -1,14 +1,18 @@
 // The keys of a page that belong to the program's menus: they are taken before the page sees them. What is left over never
 // reaches the browser, which would open tabs, print or go back.
 
+import { LEADS_AWAY } from './page-keys'
 import { OWN_SHORTCUT, chordsOf, isTextEditing } from './shortcuts'
+
+/** By the names that pages report; true for what opens another page or a dialog. */
+export type Shortcuts = Readonly<Record<string, boolean>>
 
 /**
  * Reports each press of an active shortcut, and "Alt" and "F10" for the menu bar. The answered function replaces the active
  * shortcuts.
  */
-export function watchKeys(page: Window, report: (chord: string) => void): (shortcuts: readonly string[]) => void {
-  let active: ReadonlySet<string> = new Set()
+export function watchKeys(page: Window, report: (chord: string) => void): (shortcuts: Shortcuts) => void {
+  let active: Shortcuts = {}
   let isAltAlone = false
 
   page.addEventListener(
@@ -16,7 +20,7 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
     event => {
       if (!event.isTrusted) return
       isAltAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.metaKey && (isAltAlone || !event.repeat)
-      const chord = chordsOf(event, IS_MAC).find(name => active.has(name))
+      const chord = chordsOf(event, IS_MAC).find(name => name in active)
       if (!chord) {
         // Added anew each time, so that it comes after all of the page's own listeners.
         page.removeEventListener('keydown', keepFromBrowser)
@@ -27,14 +31,16 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
       // On its way round through the menus the next key would overtake it.
       if (!page.dispatchEvent(new CustomEvent(OWN_SHORTCUT, { cancelable: true, detail: event }))) return
       // A held key must not open ten documents.
-      if (!event.repeat || REPEATABLE.test(chord)) report(chord)
+      if (event.repeat && !REPEATABLE.test(chord)) return
+      if (active[chord]) page.dispatchEvent(new Event(LEADS_AWAY))
+      report(chord)
     },
     true,
   )
   page.addEventListener(
     'keyup',
     event => {
-      if (event.key === 'Alt' && isAltAlone && event.isTrusted && active.has('Alt')) {
+      if (event.key === 'Alt' && isAltAlone && event.isTrusted && 'Alt' in active) {
         event.preventDefault()
         report('Alt')
       }
@@ -45,7 +51,7 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
   for (const name of ['pointerdown', 'wheel', 'blur'] as const)
     page.addEventListener(name, () => (isAltAlone = false), { capture: true, passive: true })
 
-  return shortcuts => (active = new Set(shortcuts))
+  return shortcuts => (active = shortcuts)
 }
 
 const IS_MAC = /^mac/i.test(navigator.platform)

@@ -8,7 +8,7 @@ import { ignoreGone } from './protocol'
 import type { Screen } from './screen'
 import { chordOf, shownShortcut } from './shortcuts'
 import type { RuntimeTexts } from './texts'
-import type { AppWindow, MenuItem, MenuRole, Menus, PageAction } from './types'
+import type { AppWindow, MenuItem, MenuRole, Menus, Page, PageAction } from './types'
 
 export interface MenuOptions {
   texts(): RuntimeTexts
@@ -69,10 +69,11 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     return known
   }
 
-  const run = ({ item }: Command, window: AppWindow): void => {
+  const run = ({ item }: Command, window: AppWindow, from?: Page): void => {
     if (item.isDisabled) return
     if (item.role) runRole(item.role, window)
-    item.run?.(window)
+    if (item.leadsAway) void screen.lead(window, () => item.run?.(window), from)
+    else item.run?.(window)
   }
 
   const runRole = (role: MenuRole, window: AppWindow): void => {
@@ -86,9 +87,14 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
   const show = (): void => {
     commands = new Map()
     bar = entriesOf(application, pictureOf, commands)
-    const chords = [...commands.values()].flatMap(({ item, chord }) => (chord && !EDITED_BY_BROWSER.has(item.role) ? [chord] : []))
+    const shortcuts = [...commands.values()].flatMap(({ item, chord }) =>
+      chord && !EDITED_BY_BROWSER.has(item.role) ? [[chord, item.leadsAway === true] as const] : [],
+    )
+    const chords = shortcuts.map(([chord]) => chord)
     menuKeys = IS_MAC ? new Map() : keysOfMenus(bar, chords)
-    screen.setShortcuts([...chords, ...menuKeys.keys(), ...(IS_MAC || bar.length === 0 ? [] : ['Alt', 'F10'])])
+    const keysOfBar = [...menuKeys.keys(), ...(IS_MAC || bar.length === 0 ? [] : ['Alt', 'F10'])]
+    // Of two items with the same key the first is meant.
+    screen.setShortcuts(Object.fromEntries([...keysOfBar.map(chord => [chord, false] as const), ...shortcuts.toReversed()]))
     for (const window of screen.windows.all()) sendBar(window)
   }
 
@@ -109,12 +115,12 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     sendBar(window)
   })
 
-  screen.shortcutPressed.listen(({ window, shortcut }) => {
+  screen.shortcutPressed.listen(({ window, shortcut, page }) => {
     if (options.isBlocked(window)) return
     const command = [...commands.values()].find(({ chord }) => chord === shortcut)
     const menu = menuKeys.get(shortcut)
     const frame = screen.frameOf(window)
-    if (command) run(command, window)
+    if (command) run(command, window, page)
     else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(ignoreGone)
   })
 

@@ -90,6 +90,10 @@ export interface PageOptions {
   bridge: string
   /** The only channels on which this page is heard. */
   channels: readonly string[]
+  /** Those of requests that open another page or a dialog: what the user types from then on belongs there. */
+  leadingChannels?: readonly string[]
+  /** It says itself when its document can take keys (`page-keys.ts`). What is typed before is kept for it. */
+  opensDocument?: boolean
 }
 
 export interface QuestionOptions<Answer> {
@@ -281,10 +285,10 @@ export interface MenuItem {
   /** A line of text that names what follows. */
   isHeading?: boolean
   items?: readonly MenuItem[]
-  /** It opens another page, which gets the keyboard: until then no key may reach the one in sight. */
+  /** It opens another page or a dialog, until `run` has ended. What is typed from now on belongs there, and reaches no other page. */
   leadsAway?: boolean
   role?: MenuRole
-  run?: (window: AppWindow | undefined) => void
+  run?: (window: AppWindow | undefined) => unknown
 }
 
 /** Standard actions on the focused page or window; the caller gives the label. */

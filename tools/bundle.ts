@@ -140,9 +140,10 @@ export async function buildPageScript(file: string, folder: string): Promise<voi
   })
 }
 
-/** The document around all pages is one file, which the browser loads by itself while it starts. */
+/** The document around all pages is one file, which the browser loads by itself while it starts. Beside it lies what hears their keys. */
 export async function buildFrame(folder: string): Promise<void> {
   await buildPageFolder('runtime/frame', folder, [inOneFile()])
+  await buildBridge('runtime/presses/in-page.ts', folder)
 }
 
 /** Puts scripts and styles into the page, and allows nothing but these. */

@@ -19,6 +19,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'runtime/texts': [],
   // How keys are written in menus, on buttons and by the pages that hear them.
   'runtime/shortcuts': [],
+  // What pages say of the keys that are pressed for them.
+  'runtime/page-keys': [],
   // Entered by itself, because the browser starts before the rest of the program is loaded.
   'runtime/begin': [SYSTEM, 'runtime'],
   'runtime/bridge': ['runtime'],
@@ -201,7 +203,15 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
-  'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics', 'main/slides/render/geometry'],
+  'modules/shared': [
+    'bridge',
+    'runtime/shortcuts',
+    'runtime/page-keys',
+    'page/ui',
+    'page/strings',
+    'main/office-graphics',
+    'main/slides/render/geometry',
+  ],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics', 'main/service/records'],
   'modules/docs': [
     ...MODULE,

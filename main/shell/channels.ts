@@ -142,6 +142,19 @@ export const PRESSES = channelTable('tabs', {
   events: { chromePressed: form<void>('tabs:chrome-pressed') },
 })
 
+/** Of the shell's page: after these its user writes elsewhere. */
+export const LEADING_CHANNELS: readonly string[] = [
+  HOME.requests.openPath,
+  HOME.requests.browse,
+  HOME.requests.newDoc,
+  HOME.requests.newSheet,
+  HOME.requests.newSlide,
+  HOME.requests.newMarkdown,
+  HOME.requests.newPdf,
+  TABS.requests.activate,
+  TABS.requests.close,
+]
+
 /** What the program opens, and in which editor. */
 export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([
   ['docx', 'docs'],

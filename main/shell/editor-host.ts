@@ -72,7 +72,7 @@ export interface EditorShell {
   tabs(): TabInfo[]
   activateTab(id: string): void
   /** After its question, if there is something to ask. */
-  closeActiveTab(): void
+  closeActiveTab(): Promise<void>
   /** So that another document may take the file's place. False when the user keeps one of its tabs; the active tab stays active. */
   closeDocument(path: string): Promise<boolean>
   /** A slide show covers the tab bar. */

@@ -23,7 +23,7 @@ export function answerHomeRequests(shell: Shell): void {
   const { runtime, recent, settings } = shell
   const { desktop } = runtime
   const newDocument = (kind: EditorModule) =>
-    checked([projectOf], (_: Page, options?: NewDocumentOptions) => void shell.newDocument(kind, options?.projectId))
+    checked([projectOf], (_: Page, options?: NewDocumentOptions) => shell.newDocument(kind, options?.projectId))
 
   answerPages(runtime.channels, HOME, ANY_PAGE, {
     recents: checked([query], (_, wanted?: RecentQuery) => readRecentPage(recent, wanted)),

@@ -6,14 +6,14 @@ import type { TabInfo, TabKind } from './channels'
 import type { ShellMenuItems } from './editor-host'
 import { tm, type TextKey } from './texts'
 
-/** What the items do. */
+/** What the items do. What opens a tab or a dialog resolves when it is there, or will not come. */
 export interface MenuActions {
-  newDocument(kind: EditorModule): void
-  openFileViaDialog(): void
+  newDocument(kind: EditorModule): Promise<void>
+  openFileViaDialog(): Promise<void>
   activateTab(id: string): void
   /** The tab after the active one, or before it; the last is followed by the first. */
   activateNeighbour(step: 1 | -1): void
-  closeActiveTab(): void
+  closeActiveTab(): Promise<void>
   openHomeTab(): void
   /** In a new process when it is forced. */
   reloadActiveTab(isForced: boolean): void
@@ -58,8 +58,8 @@ export function homeMenu(actions: MenuActions): MenuItem[] {
 export function shellMenuItems(actions: MenuActions): ShellMenuItems {
   return {
     open: () => openItem(actions),
-    backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab() }),
-    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
+    backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab(), leadsAway: true }),
+    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab(), leadsAway: true }),
     edit: editMenu,
     view: () => viewMenu(actions),
     developerTools: developerToolsItem,
@@ -75,6 +75,7 @@ export function tabMenu(tabs: readonly TabInfo[], actions: MenuActions): MenuIte
     icon: ICONS[kind],
     isChecked: active,
     run: () => actions.activateTab(id),
+    leadsAway: true,
   }))
 }
 
@@ -95,7 +96,7 @@ function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => 
 }
 
 function openItem(actions: MenuActions): MenuItem {
-  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
+  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog(), leadsAway: true }
 }
 
 function editMenu(): MenuItem {
@@ -148,8 +149,8 @@ function windowMenu(actions: MenuActions): MenuItem {
     items: [
       { label: tm('minimize'), role: 'minimize' },
       SEPARATOR,
-      { label: tm('nextTab'), shortcut: 'Control+Tab', run: () => actions.activateNeighbour(1) },
-      { label: tm('previousTab'), shortcut: 'Control+Shift+Tab', run: () => actions.activateNeighbour(-1) },
+      { label: tm('nextTab'), shortcut: 'Control+Tab', run: () => actions.activateNeighbour(1), leadsAway: true },
+      { label: tm('previousTab'), shortcut: 'Control+Shift+Tab', run: () => actions.activateNeighbour(-1), leadsAway: true },
       SEPARATOR,
       { label: tm('closeWindow'), role: 'close' },
     ],

@@ -378,7 +378,7 @@ test('a second start leaves the tab in sight that the user is asked about', asyn
   docs.unsaved.add(docs.opened[0]!.view)
   let answer: (mayClose: boolean) => void = () => undefined
   docs.answers.push(new Promise(resolve => void (answer = resolve)))
-  shell.closeActiveTab()
+  void shell.closeActiveTab()
   const second = runtime.program.secondStart as Emitter<SecondStart>
   second.emit({ commandLine: [], workingFolder: '/', data: {} })
   await new Promise(resolve => setTimeout(resolve))

@@ -31,6 +31,8 @@ export interface ShellParts {
   files: KnownFiles
   /** On which the shell's page is heard. */
   channels: readonly string[]
+  /** Those of its requests that open a tab. */
+  leadingChannels?: readonly string[]
   /** Without home screen and tabs: documents of this kind in windows of their own. */
   only?: EditorModule
   /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
@@ -123,6 +125,7 @@ export class Shell implements EditorShell, MenuActions {
       query: { ...query },
       bridge: 'bridge/shell.js',
       channels: this.parts.channels,
+      leadingChannels: this.parts.leadingChannels,
     })
     this.#current = new TabManager(window, this.#tabEvents)
     window.moving.listen(() => this.tellPages(PRESSES.events.chromePressed, undefined))
@@ -273,9 +276,9 @@ export class Shell implements EditorShell, MenuActions {
     }
   }
 
-  closeActiveTab(): void {
+  async closeActiveTab(): Promise<void> {
     const active = this.#current?.activeTab
-    if (active) void this.closeTab(active.id)
+    if (active) await this.closeTab(active.id)
   }
 
   async closeDocument(path: string): Promise<boolean> {
@@ -510,9 +513,9 @@ export class Shell implements EditorShell, MenuActions {
     for (const path of await this.openDialog({ ...options, isMultiple: true })) await this.openDocument(path)
   }
 
-  openFileViaDialog(): void {
+  async openFileViaDialog(): Promise<void> {
     const [allDocuments] = openFilters()
-    this.browse({ filters: [allDocuments] }).catch(error => this.showError(tm('errOpenFailed'), error))
+    await this.browse({ filters: [allDocuments] }).catch(error => this.showError(tm('errOpenFailed'), error))
   }
 
   defaultSaveDir(): Promise<string> {

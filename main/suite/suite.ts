@@ -12,7 +12,7 @@ import { GivenFiles, KnownFiles } from '../files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
 import { PROJECTS } from '../projects/channels'
 import type { LegalService } from '../service'
-import { SERVICE_OBJECTS } from '../service/channels'
+import { KESTRO_PROJECTS, SERVICE_OBJECTS } from '../service/channels'
 import { UPDATE_SETTING } from '../update/channels'
 import { USAGE } from '../usage/channels'
 import {
@@ -26,7 +26,7 @@ import {
   tm,
 } from '../shell'
 import { KESTRO_NOTICES } from '../shell/help/channels'
-import { HOME, PAGE, PRESSES, TABS } from '../shell/channels'
+import { HOME, LEADING_CHANNELS, PAGE, PRESSES, TABS } from '../shell/channels'
 import { editorEntries } from './editors'
 import { connectServices, type Services } from './services'
 
@@ -85,6 +85,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
       KESTRO_NOTICES,
       ...Object.values(SERVICE_OBJECTS),
     ].flatMap(channelsOf),
+    leadingChannels: [...LEADING_CHANNELS, KESTRO_PROJECTS.requests.newDocument],
   })
   answerHomeRequests(shell)
   answerNoticesRequests(runtime)

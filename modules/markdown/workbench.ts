@@ -9,7 +9,7 @@ import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive, output, openLink, type LongTask, pictureFailureText } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive, output, openLink, type LongTask, pictureFailureText, refuseKeys } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -155,6 +155,7 @@ export class Workbench {
       focusWhenActive(() => this.view.focus())
       void this.#goToLinkedPlace()
     } catch (error) {
+      refuseKeys()
       this.#fail('openFailed', failureText(error))
     }
   }

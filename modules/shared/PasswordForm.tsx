@@ -1,7 +1,8 @@
 import { Lock } from 'lucide-react'
-import { useState, type FormEvent } from 'react'
+import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../page/strings'
 import { Button, TextField } from '../../page/ui'
+import { keepKeysUntilActive, refuseKeys } from './focus-when-active'
 import { EDITOR_STRINGS } from './strings'
 import './notice.css'
 
@@ -17,9 +18,14 @@ export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
   const t = useStrings(EDITOR_STRINGS)
   const [password, setPassword] = useState('')
   const [isBusy, setBusy] = useState(false)
+  // What was typed for the document is no password.
+  useEffect(() => {
+    if (!isBusy) refuseKeys()
+  }, [isBusy])
   const onSubmit = (event: FormEvent): void => {
     event.preventDefault()
     setBusy(true)
+    keepKeysUntilActive()
     void onPassword(password).finally(() => setBusy(false))
   }
   return (

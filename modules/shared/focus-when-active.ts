@@ -1,6 +1,20 @@
-// A page that has just loaded wants the user's keys. When they have gone on to another tab meanwhile, it gets them with its turn.
+// A page whose document has opened takes the user's keys, with all that was typed for it meanwhile. When he has gone on to another tab,
+// it gets them with its turn.
+
+import { KEEPS_KEYS, REFUSES_KEYS, TAKES_KEYS, tellAboutKeys } from '../../runtime/page-keys'
+
+/** For a key that means the whole document when only a part is there. It is pressed again, with all that follow, when the rest has come. */
+export function keepKeysUntilActive(): void {
+  tellAboutKeys(KEEPS_KEYS)
+}
+
+/** Something else stands in the document's place. What was typed for the document must not get there. */
+export function refuseKeys(): void {
+  tellAboutKeys(REFUSES_KEYS)
+}
 
 export function focusWhenActive(focus: () => void): void {
+  tellAboutKeys(TAKES_KEYS)
   if (document.hasFocus()) focus()
   else window.addEventListener('focus', () => focus(), { once: true })
 }

@@ -5,6 +5,7 @@ import { type FromPage, type PageStart, type ToPage, type Wire, createWire } fro
 import { reportContextMenu } from './context-menu'
 import { askInOwnBoxes } from './questions'
 import { keepFocus } from '../focus'
+import { LEADS_AWAY, tellAboutKeys } from '../page-keys'
 import { tellPresses } from '../pointer'
 import type { PageLink } from './types'
 
@@ -57,7 +58,10 @@ navigation.addEventListener('navigate', event => {
 })
 
 export const link: PageLink = {
-  ask: (channel, ...values) => ask(id => ({ kind: 'ask', id, channel, values })),
+  ask: (channel, ...values) => {
+    if (pageStart.leadingChannels.includes(channel)) tellAboutKeys(LEADS_AWAY)
+    return ask(id => ({ kind: 'ask', id, channel, values }))
+  },
   tell: (channel, ...values) => wire.send({ kind: 'tell', channel, values }),
   listen: (channel, handler) => {
     const listening = listeners.get(channel) ?? new Set()

@@ -43,7 +43,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       void modal.close().then(() => resolve(paths))
     }
     const title = dialog.title ?? { files: texts.open, folder: texts.chooseFolder, save: texts.saveAs }[kind]
-    const modal = createModal({ title, className: 'file-dialog', dismiss: () => finish([]) })
+    const modal = createModal({ title, className: 'file-dialog', takesEarlyKeys: true, dismiss: () => finish([]) })
 
     const up = button('', 'quiet', () => void goUp())
     up.append(drawing(PARENT))
@@ -91,6 +91,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     const isShown = ({ name: file, isFolder }: FileRow): boolean => isFolder || (kind !== 'folder' && isMatch(file, filter()))
 
+    let setListed = (): void => undefined
+    const isListed = new Promise<void>(resolve => (setListed = resolve))
     const showRows = (): void => {
       const line = rows.length === 0 || kind === 'folder' ? texts.emptyFolder : texts.noMatchingFiles
       files.show(rows.filter(isShown), visits.listing.failure ? texts[visits.listing.failure] : line)
@@ -120,6 +122,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       places.mark(full)
       showRows()
       files.select(selectedName)
+      setListed()
       await readDetails()
     }
 
@@ -213,7 +216,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (!visits.hasBegun) await visitFolder(start.folder, isSaving ? '' : start.name, '')
     }
 
-    modal.show(isSaving ? name : files)
+    modal.show(isSaving ? name : files, isSaving ? undefined : isListed)
     void ask('files.places').then(found => places.show(found as Place[]))
     void begin()
   })

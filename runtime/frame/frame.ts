@@ -4,6 +4,7 @@ import './frame.css'
 import { watchKeys } from '../keys'
 import { startClipboard } from './clipboard'
 import { startDialogs } from './dialogs'
+import { startEarlyKeys } from './early-keys'
 import { answer, ask } from './document'
 import { element } from './elements'
 import { startMenus } from './menus'
@@ -29,6 +30,8 @@ const content = document.querySelector('main')!
 startMenus(document.querySelector('header')!)
 startDialogs()
 startClipboard()
+// Before any other hears a key.
+startEarlyKeys()
 answer(
   'setShortcuts',
   watchKeys(window, chord => void ask('key', chord)),

@@ -4,6 +4,7 @@
 import './tokens.css'
 import './menus.css'
 import { answer, ask } from './document'
+import { keepKeysAfter, keyboardHolder } from './early-keys'
 import { element } from './elements'
 import { giveFocus } from '../focus'
 import { isRightToLeft, setLanguage } from './language'
@@ -13,7 +14,7 @@ import type { RuntimeTexts } from '../texts'
 
 interface OpenMenus {
   layer: HTMLElement
-  focusBefore: Element | null
+  holderBefore: () => Element | null
   list?: MenuList
   /** The opened button of the bar. */
   button?: HTMLElement
@@ -22,9 +23,6 @@ interface OpenMenus {
   /** Told what was chosen, or nothing. */
   done: (key: string | undefined) => void
 }
-
-/** Then another page has the keyboard, or none comes. */
-const LONGEST_OPENING_MS = 2000
 
 const bar = element('div', { role: 'menubar', className: 'menu-bar' })
 let shown: readonly MenuEntry[] = []
@@ -115,7 +113,7 @@ export function closeMenus(): void {
 }
 
 function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
-  const focusBefore = document.activeElement
+  const holderBefore = keyboardHolder()
   // Menus must stand inside an open dialog, since all else is out of reach then.
   const place = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
   const layer = element('div', { className: 'menu-layer' })
@@ -130,24 +128,21 @@ function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
   layer.addEventListener('contextmenu', event => event.preventDefault())
   place.append(layer)
   bar.classList.add('is-active')
-  return (open = { layer, focusBefore, isByKeyboard, done })
+  return (open = { layer, holderBefore, isByKeyboard, done })
 }
 
 function finish(chosen?: MenuEntry): void {
   if (!open) return
-  const { layer, list, button, focusBefore, done } = open
+  const { layer, list, button, holderBefore, done } = open
   open = undefined
   button?.setAttribute('aria-expanded', 'false')
   list?.close()
   layer.remove()
   bar.classList.remove('is-active')
-  // A page that has taken the keyboard meanwhile keeps it.
-  const giveBack = (): void => {
-    if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(focusBefore)
-  }
   // What is typed at once is meant for the page that comes, and would change the old one unseen.
-  if (chosen?.leadsAway) setTimeout(giveBack, LONGEST_OPENING_MS)
-  else giveBack()
+  if (chosen?.leadsAway) keepKeysAfter(holderBefore())
+  // A page that has taken the keyboard meanwhile keeps it.
+  else if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(holderBefore())
   if (waiting) {
     const entries = waiting
     waiting = undefined

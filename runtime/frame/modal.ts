@@ -2,6 +2,7 @@
 
 import './tokens.css'
 import './dialogs.css'
+import { areKeysKept, dialogCloses, keyboardHolder, keysForDialog } from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
 import { giveFocus } from '../focus'
@@ -12,24 +13,26 @@ export interface ModalOptions {
   className: string
   /** "alertdialog" for a question or message that wants an answer at once. */
   role?: 'dialog' | 'alertdialog'
+  /** What was typed before it came is for its fields. */
+  takesEarlyKeys?: boolean
   /** Escape, or the browser closing it. */
   dismiss: () => void
 }
 
 export interface Modal {
   readonly box: HTMLDialogElement
-  /** Shows it with the keyboard on this element. */
-  show(first: { focus(): void }): void
+  /** Shows it with the keyboard on this element. What was typed before it came waits until it is ready. */
+  show(first: { focus(): void }, whenReady?: Promise<unknown>): void
   /** Resolves when the keyboard is back. */
   close(): Promise<void>
 }
 
 let lastId = 0
 
-export function createModal({ title, className, role = 'dialog', dismiss }: ModalOptions): Modal {
+export function createModal({ title, className, role = 'dialog', takesEarlyKeys = false, dismiss }: ModalOptions): Modal {
   const heading = element('h1', { id: `title-${++lastId}`, className: 'dialog-title' }, title)
   const box = element('dialog', { className: `dialog ${className}`, tabIndex: -1, role, 'aria-labelledby': heading.id }, heading)
-  let focusBefore: Element | null = null
+  let holderBefore: () => Element | null = () => null
   box.addEventListener('cancel', event => {
     event.preventDefault()
     dismiss()
@@ -52,20 +55,23 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
   const keepKeyboardLater = (): void => void setTimeout(keepKeyboard)
   return {
     box,
-    show: first => {
+    show: (first, whenReady = Promise.resolve()) => {
       closeMenus()
       // A frame does not tell when it gets the keyboard.
       focused = first
-      focusBefore = document.activeElement
+      holderBefore = keyboardHolder()
+      const hasEarlyKeys = areKeysKept()
       document.body.append(box)
       box.showModal()
       first.focus()
+      if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
       window.addEventListener('blur', keepKeyboardLater)
     },
     close: () => {
       window.removeEventListener('blur', keepKeyboardLater)
+      dialogCloses()
       box.remove()
-      return giveFocus(focusBefore)
+      return giveFocus(holderBefore())
     },
   }
 }

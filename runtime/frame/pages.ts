@@ -2,7 +2,8 @@
 // `visibility` allows; its frame is never moved within the document, because that would load it again.
 
 import { answer, ask } from './document'
-import { giveFocus, onFocusTaken } from '../focus'
+import { mayTakeKeys } from './early-keys'
+import { giveFocus, onFocusTaken, restoreIn } from '../focus'
 import { type Modal, createModal } from './modal'
 
 export interface FramedPage {
@@ -76,6 +77,13 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     loaded(frame)
   })
   answer('loadPage', loadPage)
+  // The user may have gone on to a menu or a dialog, and it gets the keyboard afterwards.
+  answer('mayTakeKeys', (id: number) => mayTakeKeys(frames.get(id)))
+  answer('pageHasKeyboard', (id: number) => {
+    const frame = frames.get(id)
+    holder = frame
+    return frame && restoreIn(frame)
+  })
   answer('focusPage', (id: number) => {
     // This document may take it for the one that still has the keyboard.
     if (boxes.has(id)) frames.get(id)?.blur()

@@ -5,11 +5,15 @@ import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
+import type { Shortcuts } from '../keys'
 import { PageQuestions } from '../page-questions'
+import type { FromPresses } from '../presses/in-page'
+import type { EarlyKey } from '../presses/press'
 import { emitter } from '../signal'
 import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
+import { pressKey } from './press-key'
 
 export interface PageSetup {
   id: number
@@ -20,6 +24,8 @@ export interface PageSetup {
   isView: boolean
   /** The text of the bridge script. */
   bridge: Promise<string>
+  /** Of the script that hears presses (`presses/in-page.ts`). */
+  presses: Promise<string>
   host: PageHost
 }
 
@@ -27,6 +33,7 @@ export interface PageSetup {
 export interface PageWindow extends AppWindow {
   readonly frame: FrameLink
   tellFrame(name: string, ...args: unknown[]): void
+  readonly earlyKeys: PageKeys
   setKeyboardOwner(page: LivePage, hasFocus: boolean): void
   pressKeys(page: LivePage, press: KeyPress): void
   capture(page: LivePage): Promise<Uint8Array>
@@ -34,10 +41,22 @@ export interface PageWindow extends AppWindow {
   openDeveloperTools(): void
 }
 
+/** Who gets the keys of a window (`early-keys.ts`). */
+export interface PageKeys {
+  /** Runs a command that opens another page or a dialog, given in the page `from`. Answers what it answers. */
+  lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer>
+  /** The user is to write in this page. */
+  focus(page: LivePage): void
+  /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it, and has handled all before it. */
+  kept(page: LivePage, key: EarlyKey, about: { isLed?: boolean; isAtHand?: boolean }): void
+  /** `isMeant`: what was typed for the page is for what it shows now. */
+  takes(page: LivePage, isMeant: boolean): void
+}
+
 /** What pages need of the screen around them. */
 export interface PageHost {
   readonly channels: CallTable
-  readonly shortcuts: readonly string[]
+  readonly shortcuts: Shortcuts
   /** Opens the road for large bytes; answers its address and a function that closes it. */
   openSocket(origin: string, connected: (socket: WebSocket) => void): Promise<{ url: string; close: () => void }>
   /** What a page tells that concerns the whole program. */
@@ -56,13 +75,8 @@ const BINDING = 'tellMain'
 /** Tells a probe what the process does for whom. */
 const HEARD = channel('page-message')
 
-/**
- * Heard in a world of its own, whose objects the page's scripts cannot reach. Whatever they do, the event of a real key or button
- * cannot be made.
- */
+/** Of the binding and the world of `presses/in-page.ts`. */
 const PRESS = 'tellPress'
-const PRESSES = `for (const name of ['pointerdown', 'mousedown', 'keydown'])
-  addEventListener(name, event => event.isTrusted && ${PRESS}(''), { capture: true, passive: true })`
 /**
  * Calls between browsers reach any address, whatever the page's policy says. No document has them, at whatever depth, and frames of
  * the page cannot lend them to it.
@@ -71,6 +85,9 @@ const WITHOUT_CALLS = `for (const name of Object.getOwnPropertyNames(globalThis)
 
 /** As long as browsers let a page do more after it. */
 const PRESS_LASTS_MS = 5_000
+
+/** True in the page's own document, and not in one that is nested in it. */
+const IS_PAGE = 'parent === top && self !== top'
 
 const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
 
@@ -112,6 +129,7 @@ export class LivePage implements View {
   frameId: string | undefined
 
   readonly #bridge: Promise<string>
+  readonly #presses: Promise<string>
   readonly #host: PageHost
   readonly #wire: Wire<ToPage>
   readonly #questions = new PageQuestions((id, channel, values) => this.tell({ kind: 'ask', id, channel, values }))
@@ -122,16 +140,25 @@ export class LivePage implements View {
   #isCrashed = false
   #isHung = false
   #pressedAt = -Infinity
-  #isPressedByProgram = false
+  #pressesContext: number | undefined
+  /** How much the present document has told of keys. */
+  #toldOfKeys = 0
+  /** Its document is there. */
+  takesKeys: boolean
+  /** What is pressed in it does not reach it. */
+  keepsKeys: boolean
 
-  constructor({ id, origin, window, options, isView, bridge, host }: PageSetup) {
+  constructor({ id, origin, window, options, isView, bridge, presses, host }: PageSetup) {
     this.id = id
     this.kind = options.kind
     this.window = window
     this.options = options
     this.origin = origin
     this.#bridge = bridge
+    this.#presses = presses
     this.#host = host
+    this.takesKeys = !options.opensDocument
+    this.keepsKeys = options.opensDocument === true
     const query = new URLSearchParams(options.query).toString()
     this.address = `${origin}/${options.file ?? 'index.html'}${query && `?${query}`}`
     this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
@@ -146,7 +173,14 @@ export class LivePage implements View {
   async attach(session: Session): Promise<void> {
     this.#session = session
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (!context.auxData?.isDefault || context.auxData.frameId !== this.frameId) return
+      if (context.auxData?.frameId !== this.frameId) return
+      if (context.name === PRESS) {
+        this.#pressesContext = context.id
+        this.#toldOfKeys = 0
+        this.takesKeys = !this.options.opensDocument
+        this.keepsKeys = this.options.opensDocument === true
+      }
+      if (!context.auxData?.isDefault) return
       this.#context = context.id
       this.#isCrashed = false
       this.#wire.reset()
@@ -154,7 +188,7 @@ export class LivePage implements View {
     })
     // Documents nested in the page have the binding too, and are not heard.
     session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
-      if (name === PRESS && !this.#isPressedByProgram) this.#pressedAt = performance.now()
+      if (name === PRESS) return payload === '' ? this.#pressed() : this.#hearOfKeys(payload, executionContextId)
       if (executionContextId !== this.#context) return
       try {
         this.#wire.receiveText(payload)
@@ -171,15 +205,16 @@ export class LivePage implements View {
       this.#questions.giveUp()
       this.crashed.emit()
     })
-    const [bridge, socket] = await Promise.all([this.#bridge, this.#openSocket()])
+    const [bridge, presses, socket] = await Promise.all([this.#bridge, this.#presses, this.#openSocket()])
+    const isEarly = this.options.opensDocument ? `if (${IS_PAGE}) globalThis.isEarly = true;` : ''
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Runtime.addBinding', { name: PRESS, executionContextName: PRESS }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: PRESSES, worldName: PRESS }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: isEarly + presses, worldName: PRESS }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts }),
+        source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts, leadingChannels: this.options.leadingChannels ?? [] }),
       }),
     ]).catch(ignoreGone)
   }
@@ -210,7 +245,7 @@ export class LivePage implements View {
   }
 
   focus(): void {
-    this.window.tellFrame('focusPage', this.id)
+    this.window.earlyKeys.focus(this)
   }
 
   run(action: PageAction): void {
@@ -275,24 +310,68 @@ export class LivePage implements View {
     if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
   }
 
-  /**
-   * For keys that the program sends: they are nobody's consent. The browser never answers for those that the page has not taken before it
-   * goes.
-   */
-  async pressAsProgram(press: () => Promise<void>): Promise<void> {
+  /** The browser never answers for keys that the page has not taken before it goes. */
+  async untilTaken(press: () => Promise<unknown>): Promise<void> {
     if (this.isDestroyed) return
     let stopListening = (): void => undefined
     const gone = new Promise<void>(resolve => {
       const endings = [this.destroyed, this.crashed].map(signal => signal.listen(resolve))
       stopListening = () => endings.forEach(end => end())
     })
-    this.#isPressedByProgram = true
     try {
-      await Promise.race([press().then(() => this.answerSign()), gone])
+      await Promise.race([press(), gone])
     } finally {
-      this.#isPressedByProgram = false
       stopListening()
     }
+  }
+
+  /** Reaches no other page, whoever has the keyboard by now. */
+  async pressAgain(key: EarlyKey): Promise<void> {
+    await this.untilTaken(async () => {
+      await pressKey(this.#session!, key)
+      // A letter changes nothing but a text. Of other keys the page may have to tell something, which can come later than the browser's answer.
+      if (!('written' in key) && !/^.$/u.test(key.text ?? '')) await this.answerSign()
+    })
+  }
+
+  async takeKeyboard(): Promise<void> {
+    await this.#callPresses('focus()')
+  }
+
+  async keepKeys(): Promise<void> {
+    this.keepsKeys = true
+    await this.#callPresses('keepKeys()')
+  }
+
+  /** False when more keys were pressed meanwhile. */
+  async letKeysGo(): Promise<boolean> {
+    const told = this.#toldOfKeys
+    const areGone = (await this.#callPresses(`letKeysGo(${told})`)) !== false
+    // It may keep them again by now.
+    if (areGone && told === this.#toldOfKeys) this.keepsKeys = false
+    return areGone
+  }
+
+  /** Nothing when the page is gone. */
+  async #callPresses(expression: string): Promise<unknown> {
+    const answer = await this.#session
+      ?.send('Runtime.evaluate', { expression, contextId: this.#pressesContext, userGesture: true })
+      .catch(ignoreGone)
+    return answer?.result.value as unknown
+  }
+
+  #pressed(): void {
+    this.#pressedAt = performance.now()
+  }
+
+  #hearOfKeys(text: string, context: number): void {
+    if (context !== this.#pressesContext) return
+    this.#toldOfKeys++
+    const message = JSON.parse(text) as FromPresses
+    const { earlyKeys } = this.window
+    if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
+    else if (message.kind === 'keeps') Object.assign(this, { takesKeys: false, keepsKeys: true })
+    else earlyKeys.takes(this, message.kind === 'takes')
   }
 
   async takePress(): Promise<boolean> {
@@ -312,8 +391,11 @@ export class LivePage implements View {
   #receive(message: FromPage): void {
     const { channels } = this.#host
     const allowed = this.options.channels
-    if (message.kind === 'ask') void this.#answer(message.id, () => channels.call(this, allowed, message.channel, message.values))
-    else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
+    if (message.kind === 'ask') {
+      const call = (): Promise<unknown> => channels.call(this, allowed, message.channel, message.values)
+      const isLeading = this.options.leadingChannels?.includes(message.channel)
+      void this.#answer(message.id, isLeading ? () => this.window.earlyKeys.lead(call, this) : call)
+    } else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
     else if (message.kind === 'answer') this.#questions.answered(message.id, message.values[0])
     else if (message.kind === 'failure') this.#questions.failed(message.id, message.message)
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
@@ -378,6 +460,6 @@ export function attachNested(session: Session): Promise<unknown> {
 /** Documents nested in the page run it as well: they get no bridge. */
 function bridgeSource(bridge: string, start: PageStart): string {
   return `${WITHOUT_CALLS}
-if (parent === top && self !== top) { globalThis.pageStart = ${JSON.stringify(start)}; ${bridge}
+if (${IS_PAGE}) { globalThis.pageStart = ${JSON.stringify(start)}; ${bridge}
 } else delete globalThis.${BINDING}`
 }

@@ -8,6 +8,7 @@ import type { FrameLink } from '../frame/link'
 import { type Browser, type BrowserEnd, type Session, endForgotten, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
+import type { Shortcuts } from '../keys'
 import type { FromPage } from '../wire'
 import { createChannels } from './channels'
 import { type LaunchOptions, frameAddress, launchBrowser } from '../launch'
@@ -45,7 +46,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   readonly allWindowsClosed = emitter()
   readonly lost = emitter<string>()
   readonly frameLoaded = emitter<{ window: AppWindow; frame: FrameLink }>()
-  readonly shortcutPressed = emitter<{ window: AppWindow; shortcut: string }>()
+  readonly shortcutPressed = emitter<{ window: AppWindow; shortcut: string; page?: Page }>()
   readonly windows = {
     open: (options: WindowOptions) => this.#open(options),
     all: () => this.#windows,
@@ -56,12 +57,13 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
   readonly schemes
   readonly frameAddress: string
-  shortcuts: readonly string[] = []
+  shortcuts: Shortcuts = {}
   /** Dialogs stand on the screen, so they are put in afterwards. */
   askUser: AskUser = async () => false
 
   readonly #options: ScreenOptions
   #loopback: Promise<Loopback> | undefined
+  #presses: Promise<string> | undefined
   readonly #windows: LiveWindow[] = []
   readonly #missedSigns = new Map<LivePage, number>()
   readonly #emptyTargets: FrameTarget[] = []
@@ -105,6 +107,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return found.frame
   }
 
+  lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown> {
+    return (window as LiveWindow).earlyKeys.lead(run, from as LivePage | undefined)
+  }
+
   hasDialog(window: AppWindow): boolean {
     return (window as LiveWindow).dialogPage !== undefined
   }
@@ -113,7 +119,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (window as LiveWindow).lastPage
   }
 
-  setShortcuts(shortcuts: readonly string[]): void {
+  setShortcuts(shortcuts: Shortcuts): void {
     this.shortcuts = shortcuts
     for (const window of this.#windows) window.tellFrame('setShortcuts', shortcuts)
     for (const page of this.windows.pages()) page.tell({ kind: 'shortcuts', shortcuts })
@@ -145,6 +151,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       options,
       isView,
       bridge: readFile(join(this.#options.resources, options.bridge), 'utf8'),
+      presses: (this.#presses ??= readFile(new URL('in-page.js', this.frameAddress), 'utf8')),
       host: this,
     })
   }
@@ -154,7 +161,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   loaded(window: LiveWindow): void {
-    if (this.shortcuts.length > 0) window.tellFrame('setShortcuts', this.shortcuts)
+    window.tellFrame('setShortcuts', this.shortcuts)
     this.frameLoaded.emit({ window, frame: window.frame })
   }
 
@@ -168,8 +175,12 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     this.allWindowsClosed.emit()
   }
 
-  pressed(window: AppWindow, shortcut: string): void {
-    this.shortcutPressed.emit({ window, shortcut })
+  pressed(window: AppWindow, shortcut: string, page?: Page): void {
+    this.shortcutPressed.emit({ window, shortcut, page })
+  }
+
+  leadingShortcut(chords: readonly string[]): string | undefined {
+    return chords.find(chord => this.shortcuts[chord])
   }
 
   async openSocket(origin: string, connected: (socket: WebSocket) => void): Promise<{ url: string; close: () => void }> {
@@ -183,7 +194,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   told(page: LivePage, message: Extract<FromPage, { kind: 'focus' | 'key' | 'menu' }>): void {
     if (message.kind === 'focus') return page.window.setKeyboardOwner(page, message.hasFocus)
-    if (message.kind === 'key') return this.pressed(page.window, message.chord)
+    if (message.kind === 'key') return this.pressed(page.window, message.chord, page)
     const { isEditable, selectedText } = message
     const { bounds, zoom } = page.place
     this.guards.contextMenu.emit({

@@ -1,6 +1,7 @@
 // What the other modules of the runtime (menus, dialogs, clipboard ...) stand on: the browser with its windows and pages.
 
 import type { FrameLink } from '../frame/link'
+import type { Shortcuts } from '../keys'
 import type { AppWindow, Channels, Guards, Page, Schemes, Signal, Windows } from '../types'
 
 export interface Screen {
@@ -28,8 +29,11 @@ export interface Screen {
   readonly frameLoaded: Signal<{ window: AppWindow; frame: FrameLink }>
 
   /** Key presses that pages leave to the menus, such as "Control+Shift+S"; they count wherever the keyboard is in a window. */
-  setShortcuts(shortcuts: readonly string[]): void
-  readonly shortcutPressed: Signal<{ window: AppWindow; shortcut: string }>
+  setShortcuts(shortcuts: Shortcuts): void
+  readonly shortcutPressed: Signal<{ window: AppWindow; shortcut: string; page?: Page }>
+
+  /** Runs a command that opens another page or a dialog: keys wait for that until it has ended. `from` is the page where it was given. */
+  lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown>
 
   /** The page of the window that has the keyboard, or had it last, while a menu or dialog of the window has it. */
   pageWithKeyboard(window: AppWindow): Page

@@ -7,8 +7,10 @@ import type { WindowState } from '../frame/window'
 import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { PageOptions, Rectangle, Size, WindowOptions } from '../types'
+import { EarlyKeys, type KeysWindow } from './early-keys'
 import { type OpenFrameLink, linkFrame } from './frame-link'
-import type { KeyPress, LivePage, PageWindow } from './page'
+import type { KeyPress, LivePage } from './page'
+import { NO_TIME } from './press-key'
 
 export interface FrameTarget {
   session: Session
@@ -25,6 +27,8 @@ export interface WindowHost {
   loaded(window: LiveWindow): void
   /** A shortcut was pressed while the frame document itself had the keyboard. */
   pressed(window: LiveWindow, chord: string): void
+  /** Of these shortcuts, the one whose command opens something else. */
+  leadingShortcut(chords: readonly string[]): string | undefined
   ended(window: LiveWindow): void
 }
 
@@ -40,10 +44,11 @@ const KEYBOARD_MOVES_MS = 50
 /** A page does not get the keyboard while another program's window has it. */
 const KEYBOARD_TIMEOUT_MS = 300
 
-export class LiveWindow implements PageWindow {
+export class LiveWindow implements KeysWindow {
   readonly id: number
   readonly page: LivePage
   readonly frame: OpenFrameLink
+  readonly earlyKeys: EarlyKeys
   readonly resized = emitter<Size>()
   readonly moving = emitter()
   readonly focused = emitter()
@@ -85,6 +90,7 @@ export class LiveWindow implements PageWindow {
     const source = `globalThis.ownPage = ${JSON.stringify(this.page.place)}`
     target.session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(ignoreGone)
     this.frame = linkFrame(target.session)
+    this.earlyKeys = new EarlyKeys(this)
     this.#browserWindow = this.#browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
     this.#watch()
   }
@@ -131,6 +137,7 @@ export class LiveWindow implements PageWindow {
     this.tellFrame('removePage', view.id)
     this.setKeyboardOwner(view, false)
     if (this.lastPage === view) this.lastPage = this.page
+    this.earlyKeys.closed(view)
     view.end()
   }
 
@@ -224,7 +231,10 @@ export class LiveWindow implements PageWindow {
   setKeyboardOwner(page: LivePage | undefined, hasFocus: boolean): void {
     if (hasFocus) this.#keyboardOwners.add(page)
     else this.#keyboardOwners.delete(page)
-    if (hasFocus && page) this.lastPage = page
+    if (hasFocus && page) {
+      this.lastPage = page
+      this.earlyKeys.gained(page)
+    }
     if (hasFocus && !this.hasKeyboard) {
       this.hasKeyboard = true
       this.focused.emit()
@@ -234,7 +244,17 @@ export class LiveWindow implements PageWindow {
     const { dialogPage } = this
     const owner = this.#keyboardOwners.values().next().value
     // Pages can take it by script, and the frame document does not notice when one takes it from another.
-    if (dialogPage && owner && !this.#keyboardOwners.has(dialogPage)) dialogPage.focus()
+    if (dialogPage && owner && !this.#keyboardOwners.has(dialogPage)) this.tellFrame('focusPage', dialogPage.id)
+  }
+
+  hasKeyboardIn(page: LivePage): boolean {
+    return this.#keyboardOwners.has(page)
+  }
+
+  leaveBy(chords: readonly string[]): boolean {
+    const chord = this.#host.leadingShortcut(chords)
+    if (chord !== undefined) this.#host.pressed(this, chord)
+    return chord !== undefined
   }
 
   openDeveloperTools(): void {
@@ -244,7 +264,7 @@ export class LiveWindow implements PageWindow {
   /** As if the user did it in this page; one press after the other. A page that hangs holds up no other. */
   pressKeys(page: LivePage, press: KeyPress): void {
     const before = this.#pressing.get(page) ?? Promise.resolve()
-    this.#pressing.set(page, before.then(() => page.pressAsProgram(() => this.#press(page, press))).catch(ignoreGone))
+    this.#pressing.set(page, before.then(() => page.untilTaken(() => this.#press(page, press))).catch(ignoreGone))
   }
 
   #add(view: LivePage): LivePage {
@@ -317,9 +337,16 @@ export class LiveWindow implements PageWindow {
     if (this.lastPage !== page) return
     const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
     const code = `Key${key.toUpperCase()}`
-    const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }
+    const press = {
+      key: withShift ? key.toUpperCase() : key,
+      code,
+      modifiers,
+      windowsVirtualKeyCode: code.charCodeAt(3),
+      timestamp: NO_TIME,
+    }
     await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+    await page.answerSign()
   }
 
   /** Keys pressed too early would miss the field that gets the keyboard back, also where the page has not yet heard that it had lost it. */

@@ -1,5 +1,7 @@
 // What a page and the main process tell each other.
 
+import type { Shortcuts } from '../keys'
+
 /** To an "ask" of the other side. Pages learn a failure's code, too. */
 type Reply = { kind: 'answer'; id: number; values: [value: unknown] } | { kind: 'failure'; id: number; message: string; code?: string }
 
@@ -20,7 +22,7 @@ export type ToPage =
   | { kind: 'push'; channel: string; values: [payload: unknown] }
   | { kind: 'ask'; id: number; channel: string; values: readonly unknown[] }
   | Reply
-  | { kind: 'shortcuts'; shortcuts: readonly string[] }
+  | { kind: 'shortcuts'; shortcuts: Shortcuts }
 
 /** A page that asks the user something blocking requests this of its own address, and waits for "true" or "false". */
 export const QUESTION_PATH = '/question-to-the-user'
@@ -29,5 +31,6 @@ export const QUESTION_PATH = '/question-to-the-user'
 export interface PageStart {
   /** Address of the socket for large bytes, with this page's token. */
   socket: string
-  shortcuts: readonly string[]
+  shortcuts: Shortcuts
+  leadingChannels: readonly string[]
 }

@@ -58,8 +58,12 @@ async function pageAt(windows: () => Page[], address: string): Promise<Frame> {
   return frame
 }
 
-export async function untilThere<Found>(find: () => Found | undefined | Promise<Found | undefined>, failure: string): Promise<Found> {
-  const end = Date.now() + PATIENCE_MS
+export async function untilThere<Found>(
+  find: () => Found | undefined | Promise<Found | undefined>,
+  failure: string,
+  patienceMs = PATIENCE_MS,
+): Promise<Found> {
+  const end = Date.now() + patienceMs
   for (;;) {
     const found = await find()
     if (found !== undefined) return found

@@ -15,6 +15,7 @@ let frame: Frame
 let menus: Menus
 let texts = ENGLISH
 let chosen: string[] = []
+let answer: Promise<void>
 
 const item = (label: string, more: Partial<MenuItem> = {}): MenuItem => ({ label, run: () => void chosen.push(label), ...more })
 
@@ -25,7 +26,13 @@ const BAR: MenuItem[] = [
       item('New', { shortcut: 'Control+N' }),
       item('Open', { shortcut: 'Control+Shift+O' }),
       item('Save', { shortcut: 'Control+S', isDisabled: true }),
-      item('Another page', { leadsAway: true }),
+      item('Another page', {
+        leadsAway: true,
+        run: async () => {
+          chosen.push('Another page')
+          await answer
+        },
+      }),
       { label: 'Recent', items: [item('first.docx'), item('second.docx')] },
     ],
   },
@@ -89,11 +96,13 @@ test('keys that follow a command for another page do not reach the one in sight'
   const field = frame.locator('textarea')
   await field.fill('')
   await field.press('a')
+  let noneComes = (): void => undefined
+  answer = new Promise<void>(resolve => (noneComes = resolve))
   await document.getByRole('menuitem', { name: 'File' }).click()
   await document.getByRole('menuitem', { name: 'Another page' }).click()
   await document.keyboard.press('b')
   await expect.poll(() => chosen).toEqual(['Another page'])
-  // No page has come.
+  noneComes()
   await expect.poll(() => field.evaluate(element => element.ownerDocument.hasFocus())).toBe(true)
   await document.keyboard.press('c')
   await expect.poll(() => field.inputValue()).toBe('ac')

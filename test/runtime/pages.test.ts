@@ -409,7 +409,7 @@ test('a page that hangs holds up no editing command of another, and its own neve
 test('shortcuts of the menus come from every page, old or new', async () => {
   const pressed: string[] = []
   running.screen.shortcutPressed.listen(({ shortcut }) => pressed.push(shortcut))
-  running.screen.setShortcuts(['Control+Shift+S'])
+  running.screen.setShortcuts({ 'Control+Shift+S': false })
   await frame.locator('textarea').press('Control+Shift+S')
   const view = window.addView(testPage({ kind: 'late' }))
   view.show()

@@ -23,7 +23,7 @@ const SHARED_CHANNELS: readonly string[] = [
 
 /** `tables` hold what the page may ask beyond what all editors do, first of all of its own host. */
 export function addEditorView(window: AppWindow, kind: EditorModule, ...tables: readonly TableParts[]): View {
-  return window.addView(editorPage(kind, ...tables))
+  return window.addView({ ...editorPage(kind, ...tables), opensDocument: true })
 }
 
 /** For a window of its own. */

@@ -5,19 +5,17 @@ import { Fragment, Node, Slice } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
+import { keepKeysUntilActive } from '../../shared'
 import type { PagedView } from '../layout/paged-view'
 import { commonEnds } from '../records/common-ends'
 import { bodyOf, storyAt } from '../model/stories'
 import type { Lists } from './lists'
 import { alreadyRecorded } from './tracking/tracked-changes'
 
-/** Undo has to be ours; the others would take the first pages for the whole document, or leave it to the browser how text looks. */
-const KEYS: Readonly<Partial<Record<string, Command>>> = {
-  z: undo,
-  y: redo,
-  Z: redo,
-  ...Object.fromEntries(['a', 'A', 'b', 'i', 'u', 'End'].map(key => [key, () => true])),
-}
+const HISTORY: Readonly<Partial<Record<string, Command>>> = { z: undo, y: redo, Z: redo }
+
+/** They would take the first pages for the whole document, or leave it to the browser how text looks. */
+const WAITING = new Set(['a', 'A', 'b', 'i', 'u', 'End'])
 
 /** Only text of the body can be written: headers, notes and what holds for the whole document are not all there. */
 export function onlyBeginning(save: () => void): Plugin {
@@ -28,7 +26,9 @@ export function onlyBeginning(save: () => void): Plugin {
       handleKeyDown({ state, dispatch }, { key, ctrlKey, metaKey, altKey }) {
         if (!(ctrlKey || metaKey) || altKey) return false
         if (key === 's') save()
-        return KEYS[key]?.(state, dispatch) !== undefined || key === 's'
+        else if (WAITING.has(key)) keepKeysUntilActive()
+        else return HISTORY[key]?.(state, dispatch) !== undefined
+        return true
       },
     },
   })

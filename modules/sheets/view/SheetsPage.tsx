@@ -9,7 +9,17 @@ import type { FormatSettings } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, OpeningFrame, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, usePageTitle, useStore } from '../../shared'
+import {
+  EditorFrame,
+  OpeningFrame,
+  WorkLine,
+  ShortcutsDialog,
+  focusWhenActive,
+  refuseKeys,
+  runFromMenu,
+  usePageTitle,
+  useStore,
+} from '../../shared'
 import { assistantDocument } from '../assistant/assistant-document'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
@@ -62,6 +72,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
 /** Enter, pressed too early, gives the work back. */
 function RecoveryQuestion({ offer, onAnswer }: { offer: RecoveryOffer; onAnswer: (answer: RecoveryAnswer) => void }) {
   const restore = useRef<HTMLButtonElement>(null)
+  useEffect(refuseKeys, [])
   return (
     <Dialog
       title={offer.title}

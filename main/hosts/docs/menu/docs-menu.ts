@@ -14,7 +14,7 @@ const RECENT_ITEMS = 10
 export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise<MenuItem[]> {
   const { commands, aiSidebar, darkCanvas } = view.menuState
   const command = pageCommands(view.page, DOCS.events.command, commands)
-  const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell) })
+  const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell), leadsAway: true })
 
   return [
     tidyMenu(tm('menuFile'), [
@@ -107,9 +107,9 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
 async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
   const paths = (await shell.recentFiles()).slice(0, RECENT_ITEMS)
   if (paths.length === 0) return [{ label: tMenu('menuNoRecent'), isDisabled: true }]
-  return paths.map(path => ({ label: basename(path), tip: path, run: () => void shell.openDocument(path) }))
+  return paths.map(path => ({ label: basename(path), tip: path, run: () => shell.openDocument(path), leadsAway: true }))
 }
 
-function openNewTab(shell: EditorShell): void {
-  shell.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
+async function openNewTab(shell: EditorShell): Promise<void> {
+  await shell.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
 }

@@ -1,0 +1,94 @@
+// Has the keyboard between a command and the page or dialog that it opens. What is typed meanwhile goes to the main process, which knows
+// for whom it is. A text field takes it, because input methods and dead keys write nowhere else.
+
+import { giveFocus } from '../focus'
+import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from '../presses/press'
+import { LEADS_AWAY } from '../page-keys'
+import { answer, ask } from './document'
+import { element } from './elements'
+
+/** For a command that the main process does not know any more. */
+const LONGEST_WAIT_MS = 2_000
+
+const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
+/** A dialog has opened, and gets first what was typed before it came. */
+let isForDialog = false
+let told = 0
+/** Who has the keyboard after a menu or dialog that took it from here. */
+let heir: HTMLElement | undefined
+let patience: ReturnType<typeof setTimeout> | undefined
+
+const tell = (key: EarlyKey | undefined): void => {
+  if (key) void ask('keptKey', key, ++told)
+}
+
+export function startEarlyKeys(): void {
+  document.body.append(field)
+  window.addEventListener(
+    'keydown',
+    event => {
+      const isKept = isForDialog || areKeysKept()
+      if (!isKept || !event.isTrusted || isPressedByProgram(event) || isComposed(event)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      tell(pressOf(event))
+    },
+    true,
+  )
+  window.addEventListener(LEADS_AWAY, keepKeys)
+  const takeWritten = (): void => {
+    if (field.value !== '') tell({ written: field.value })
+    field.value = ''
+  }
+  field.addEventListener('input', event => (event as InputEvent).isComposing || takeWritten())
+  field.addEventListener('compositionend', takeWritten)
+  answer('keepKeys', () => {
+    clearTimeout(patience)
+    keepKeys()
+  })
+  // What was pressed before has been told by then.
+  answer('sign', () => undefined)
+  answer('letKeysGo', (known: number) => {
+    if (known === told) isForDialog = false
+    return !isForDialog
+  })
+  // A key may have closed it.
+  answer('isForDialog', () => isForDialog)
+}
+
+/** A command was chosen in a menu. `before` has the keyboard again if nothing comes of it. */
+export function keepKeysAfter(before: Element | null): void {
+  keepKeys()
+  patience = setTimeout(() => areKeysKept() && void giveFocus(before), LONGEST_WAIT_MS)
+}
+
+function keepKeys(): void {
+  heir = undefined
+  field.focus({ preventScroll: true })
+}
+
+/** A page can take the keys that are kept. False when somebody else has the keyboard by now. */
+export function mayTakeKeys(page: HTMLElement | undefined): boolean {
+  heir = page
+  return areKeysKept()
+}
+
+export function areKeysKept(): boolean {
+  return document.activeElement === field
+}
+
+/** Who has the keyboard now, for whoever takes it for a while. */
+export function keyboardHolder(): () => Element | null {
+  const holder = document.activeElement
+  return () => (holder === field && heir?.isConnected ? heir : holder)
+}
+
+/** Called by a dialog that has just taken the keyboard from here. `isMeant`: it has something to be chosen or filled in. */
+export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
+  isForDialog = true
+  void whenReady.then(() => isForDialog && ask('dialogOpened', isMeant, told))
+}
+
+export function dialogCloses(): void {
+  isForDialog = false
+}

@@ -1,0 +1,17 @@
+// What a page says about the keys that are pressed for it. These are events of its window.
+
+/** The page's document can take keys. It gets the keyboard if it is in sight, and all that was typed for it meanwhile. */
+export const TAKES_KEYS = 'takes-keys'
+
+/** Something else stands in the document's place, such as a question for its password: what was typed for the document is let go. */
+export const REFUSES_KEYS = 'refuses-keys'
+
+/** The key at hand means something that is not there yet. It is kept with all that follow, until the page takes keys again. */
+export const KEEPS_KEYS = 'keeps-keys'
+
+/** A command of the page leads to another page or to a dialog: what is typed from now on belongs there. */
+export const LEADS_AWAY = 'leads-away'
+
+export function tellAboutKeys(name: string): void {
+  window.dispatchEvent(new Event(name))
+}

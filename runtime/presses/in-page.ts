@@ -1,0 +1,91 @@
+// Hears the user's presses in every page, in a world of its own whose objects the page's scripts cannot reach: whatever they do, the event
+// of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
+// command that leads away. The main process presses them again where they belong.
+
+import { KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS } from '../page-keys'
+import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
+
+/** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
+export type FromPresses = { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean } | { kind: 'takes' | 'refuses' | 'keeps' }
+
+declare global {
+  /** The browser brings it. Nothing but a press is told by an empty text. */
+  var tellPress: (text: string) => void
+  /** Set before this script for a page that says itself when it takes keys. */
+  var isEarly: boolean | undefined
+  /** Called by the main process. */
+  var keepKeys: () => void
+  /** With the count of what it has been told. False when there was more by now, and keys are still kept. */
+  var letKeysGo: (told: number) => boolean
+}
+
+const { tellPress } = globalThis
+
+/** Until the main process lets them go. */
+let isHeld = globalThis.isEarly === true
+/** After a command that leads away. The page hears again when its user comes back. */
+let isLed = false
+let told = 0
+let atHand: KeyboardEvent | undefined
+
+function tell(message: FromPresses): void {
+  told++
+  tellPress(JSON.stringify(message))
+}
+
+function keep(event: KeyboardEvent, isAtHand?: true): void {
+  const key = pressOf(event)
+  if (key) tell({ kind: 'kept', key, isLed, isAtHand })
+}
+
+for (const name of ['pointerdown', 'mousedown'] as const)
+  addEventListener(name, event => event.isTrusted && tellPress(''), { capture: true, passive: true })
+
+addEventListener(
+  'keydown',
+  event => {
+    if (!event.isTrusted) return
+    atHand = event
+    if (isPressedByProgram(event)) return
+    tellPress('')
+    if ((!isHeld && !isLed) || isComposed(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    keep(event)
+  },
+  true,
+)
+
+// Where no text is written, input methods and dead keys hand over a letter here.
+addEventListener(
+  'keypress',
+  event => {
+    if ((!isHeld && !isLed) || !event.isTrusted || isPressedByProgram(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (atHand && isComposed(atHand)) tell({ kind: 'kept', key: { written: event.key }, isLed })
+  },
+  true,
+)
+
+addEventListener('blur', event => {
+  if (event.target === window) isLed = false
+})
+
+addEventListener(LEADS_AWAY, () => (isLed = true))
+addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
+addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
+addEventListener(KEEPS_KEYS, () => {
+  isHeld = true
+  tell({ kind: 'keeps' })
+  if (atHand && atHand.eventPhase !== Event.NONE) keep(atHand, true)
+})
+
+globalThis.keepKeys = () => {
+  isHeld = true
+  isLed = false
+}
+globalThis.letKeysGo = known => {
+  if (known === told) isHeld = false
+  return !isHeld
+}

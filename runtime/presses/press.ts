@@ -1,0 +1,61 @@
+// A key that was pressed before what it is meant for was there, as the browser can be made to press it again.
+
+import { chordsOf } from '../shortcuts'
+
+export interface KeyPress {
+  key: string
+  code: string
+  keyCode: number
+  /** As the browser's protocol adds them up. */
+  modifiers: number
+  isKeypad: boolean
+  /** What it writes. */
+  text?: string
+  /** What a menu may call it. */
+  chords: readonly string[]
+}
+
+/** An input method, or a dead key, hands over a text. */
+export type EarlyKey = KeyPress | { written: string }
+
+const MODIFIERS = [
+  ['altKey', 1],
+  ['ctrlKey', 2],
+  ['metaKey', 4],
+  ['shiftKey', 8],
+] as const
+
+/** They say something only together with another key. */
+const ALONE = /^(?:Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Unidentified)$/
+
+const IS_MAC = /^mac/i.test(navigator.platform)
+
+/** Keys that the program presses have no time, and no user ever pressed one then. */
+export function isPressedByProgram({ timeStamp }: Event): boolean {
+  return timeStamp === 0
+}
+
+/** An input method is at work with it, and will hand over a text. */
+export function isComposed({ isComposing, key }: KeyboardEvent): boolean {
+  return isComposing || key === 'Process' || key === 'Dead'
+}
+
+/** Nothing for keys that do nothing by themselves. */
+export function pressOf(event: KeyboardEvent): KeyPress | undefined {
+  const { key, code, keyCode, location } = event
+  if (ALONE.test(key)) return undefined
+  // It counts as Control and Alt on some systems, and has done its work already.
+  const isAltGraph = event.getModifierState('AltGraph')
+  const modifiers = isAltGraph ? (event.shiftKey ? 8 : 0) : MODIFIERS.reduce((sum, [name, value]) => sum + (event[name] ? value : 0), 0)
+  const isCommand = !isAltGraph && (event.ctrlKey || event.metaKey || (event.altKey && !IS_MAC))
+  const text = isCommand ? undefined : key === 'Enter' ? '\r' : /^.$/u.test(key) ? key : undefined
+  return {
+    key,
+    code,
+    keyCode,
+    modifiers,
+    isKeypad: location === KeyboardEvent.DOM_KEY_LOCATION_NUMPAD,
+    text,
+    chords: chordsOf(event, IS_MAC),
+  }
+}

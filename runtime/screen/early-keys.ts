@@ -1,0 +1,273 @@
+// From the moment of a command, keys belong to what it opens. Neither the page where it was given nor any other hears of them until the
+// page or dialog that comes can take them. Then it gets them in their order, before whatever is pressed next.
+//
+// Three keep them: the page that the user leaves, the window's frame document, which has the keyboard in between (`frame/early-keys.ts`),
+// and the page that comes, until it has been given the others (`presses/in-page.ts`).
+
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import { ignoreGone } from '../protocol'
+import type { EarlyKey } from '../presses/press'
+import type { LivePage, PageKeys, PageWindow } from './page'
+import { pressKey } from './press-key'
+
+/** Keys that were pressed in one place. */
+interface Typed {
+  keys: EarlyKey[]
+  /** It may still have to tell of some. The frame document does so at once. */
+  readonly page?: LivePage
+}
+
+/** It opens something. */
+interface Command {
+  /** First in the page where it was given, then in the frame document. */
+  readonly typed: readonly Typed[]
+  readonly from?: LivePage
+  /** What has come. */
+  page?: LivePage
+  hasAsked: boolean
+  isOver: boolean
+}
+
+/** What is kept for a page, or by it. */
+interface KeysOfPage {
+  waiting: Typed[]
+  readonly own: Typed
+  /** The last one that was given there. */
+  command?: Command
+  isGiving: boolean
+  /** What was typed was meant for something else than it shows. */
+  isRefusing: boolean
+}
+
+export interface KeysWindow extends PageWindow {
+  lastPage: LivePage
+  hasKeyboardIn(page: LivePage): boolean
+  /** Runs the command that has one of these shortcuts, if it leads away: it is the way out when a page does not come. */
+  leaveBy(chords: readonly string[]): boolean
+}
+
+/** A page that hangs does not tell of its keys. */
+const PATIENCE_MS = 1_000
+
+/** Nobody is to be locked up with a page that does not come. */
+const LONG_MS = 2_000
+
+const running = new AsyncLocalStorage<Command>()
+
+export class EarlyKeys implements PageKeys {
+  readonly #window: KeysWindow
+  readonly #pages = new WeakMap<LivePage, KeysOfPage>()
+  readonly #commands = new Set<Command>()
+  /** Where the user is to write. */
+  #wanted: LivePage | undefined
+  /** The same page while it is not able to take keys yet. */
+  #awaited: LivePage | undefined
+  #awaitedSince = 0
+  /** What the frame document keeps now. */
+  #inWindow: Typed = { keys: [] }
+  /** Nobody has been named yet for whom that is. */
+  #isFree = true
+  #toldByFrame = 0
+  /** Grows with every command and every page that the user is to write in: what was begun for an earlier one ends. */
+  #turn = 0
+
+  constructor(window: KeysWindow) {
+    this.#window = window
+    window.frame.listen('keptKey', (key: EarlyKey, told: number) => {
+      this.#toldByFrame = told
+      if (!this.#leaves(key)) this.#inWindow.keys.push(key)
+    })
+    window.frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
+      this.#toldByFrame = told
+      return this.#giveToDialog(isMeant)
+    })
+  }
+
+  async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
+    const command: Command = { typed: [{ keys: [], page: from }, this.#takeWindow()], from, hasAsked: false, isOver: false }
+    this.#commands.add(command)
+    this.#turn++
+    if (from) this.#of(from).command = command
+    this.#window.tellFrame('keepKeys')
+    try {
+      return await running.run(command, async () => run())
+    } finally {
+      command.isOver = true
+      this.#commands.delete(command)
+      if (!command.page) this.#nothingCame(command)
+    }
+  }
+
+  focus(page: LivePage): void {
+    const command = running.getStore()
+    const isLed = command?.isOver === false
+    if (isLed) this.#cameTo(page, command)
+    this.#window.lastPage = page
+    this.#show(page, isLed)
+  }
+
+  kept(page: LivePage, key: EarlyKey, { isLed = false, isAtHand = false }): void {
+    const keys = this.#of(page)
+    // A page that did not have the keyboard when it led away does not notice that its user has come back.
+    if (keys.command?.isOver && this.#wanted === page) keys.command = undefined
+    if (isAtHand) keys.waiting.unshift({ keys: [key] })
+    else if (isLed && keys.command) keys.command.typed[0]!.keys.push(key)
+    else {
+      keys.own.keys.push(key)
+      if (!isLed) return this.#check(page)
+      page.keepsKeys = false
+      this.#give(page, false).catch(ignoreGone)
+    }
+  }
+
+  takes(page: LivePage, isMeant: boolean): void {
+    page.takesKeys = true
+    this.#of(page).isRefusing = !isMeant
+    if (this.#awaited !== page) return this.#check(page)
+    this.#awaited = undefined
+    this.#give(page, true).catch(ignoreGone)
+  }
+
+  /** The page is gone. Whoever is in sight then is told by `focus`. */
+  closed(page: LivePage): void {
+    if (this.#awaited === page) this.#show(this.#window.lastPage, true)
+  }
+
+  /** The page has the keyboard. */
+  gained(page: LivePage): void {
+    this.#check(page)
+  }
+
+  #of(page: LivePage): KeysOfPage {
+    let keys = this.#pages.get(page)
+    if (!keys) {
+      const own = { keys: [], page }
+      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false, isRefusing: false }))
+    }
+    return keys
+  }
+
+  /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
+  #leaves(key: EarlyKey): boolean {
+    const isLate = this.#awaited !== undefined && performance.now() - this.#awaitedSince > LONG_MS
+    return isLate && 'chords' in key && this.#window.leaveBy(key.chords)
+  }
+
+  #takeWindow(): Typed {
+    // Keys may come a moment before the command that they follow.
+    if (!this.#isFree) this.#inWindow = { keys: [] }
+    this.#isFree = false
+    return this.#inWindow
+  }
+
+  /** Of several pages the last one is in sight. */
+  #cameTo(page: LivePage, command: Command): void {
+    if (command.page) {
+      const before = this.#of(command.page)
+      before.waiting = before.waiting.filter(typed => !command.typed.includes(typed))
+    }
+    command.page = page
+    this.#of(page).waiting.push(...command.typed)
+    if (command.from === page) this.#of(page).command = undefined
+  }
+
+  /** The user goes on where he was. What he has typed since a dialog is for that page, and else for nobody. */
+  #nothingCame({ from, typed, hasAsked }: Command): void {
+    if (from) this.#of(from).command = undefined
+    if (this.#commands.size > 0) return
+    const page = this.#awaited ?? this.#window.lastPage
+    this.#of(page).waiting.push(...(hasAsked ? typed : []), this.#takeWindow())
+    this.#show(page, true)
+  }
+
+  #show(page: LivePage, isLed: boolean): void {
+    this.#turn++
+    this.#wanted = page
+    this.#awaited = page.takesKeys ? undefined : page
+    this.#awaitedSince = performance.now()
+    if (this.#awaited) {
+      if (!isLed) this.#of(page).waiting.push(this.#takeWindow())
+      this.#window.tellFrame('keepKeys')
+    } else if (isLed || page.keepsKeys) this.#give(page, false).catch(ignoreGone)
+    else this.#window.tellFrame('focusPage', page.id)
+  }
+
+  /** `isLate`: the user may have gone on to a menu, or to something beside the page. */
+  async #give(page: LivePage, isLate: boolean): Promise<void> {
+    const turn = this.#turn
+    // What is pressed from now on waits behind the others.
+    if (!page.keepsKeys) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    const isFree = await this.#window.frame.ask('mayTakeKeys', page.id)
+    if (turn !== this.#turn) return
+    // Given by the frame document, the keyboard would belong to nobody on its way.
+    if (isFree) await page.takeKeyboard()
+    else if (!isLate) await this.#window.frame.ask('focusPage', page.id)
+    this.#check(page)
+  }
+
+  #check(page: LivePage): void {
+    const keys = this.#of(page)
+    if (!page.takesKeys || !page.keepsKeys || keys.isGiving || !this.#window.hasKeyboardIn(page)) return
+    keys.isGiving = true
+    this.#pressAgain(page, keys)
+      .catch(ignoreGone)
+      .finally(() => (keys.isGiving = false))
+  }
+
+  async #pressAgain(page: LivePage, keys: KeysOfPage): Promise<void> {
+    // The page's field has it as well then.
+    await this.#window.frame.ask('pageHasKeyboard', page.id)
+    await this.#untilTold(keys.waiting)
+    do {
+      if (keys.isRefusing) takeAll(keys)
+      for (let next = takeNext(keys); next; next = takeNext(keys)) {
+        const { command } = keys
+        await page.pressAgain(next)
+        // It has led away, and takes the others along.
+        if (keys.command && keys.command !== command) {
+          keys.command.typed[0]!.keys.unshift(...takeAll(keys))
+          return
+        }
+        // It goes on when the page takes keys again, or has the keyboard again.
+        if (!page.takesKeys || !this.#window.hasKeyboardIn(page)) return
+      }
+    } while (!(await page.letKeysGo()))
+    if (keys.waiting.includes(this.#inWindow)) this.#isFree = true
+    keys.waiting = []
+    keys.isRefusing = false
+  }
+
+  /** It belongs to the command that was given last, which may go on afterwards. Without one, the keys go on waiting for their page. */
+  async #giveToDialog(isMeant: boolean): Promise<void> {
+    const { frame } = this.#window
+    const command = [...this.#commands].findLast(({ page }) => page === undefined)
+    const keys = { waiting: command ? [...command.typed] : [], own: { keys: [] } }
+    if (command) command.hasAsked = true
+    await this.#untilTold(keys.waiting)
+    if (!isMeant) takeAll(keys)
+    // What follows the key that closes it is for whatever the command opens.
+    while (await frame.ask('isForDialog')) {
+      const next = takeNext(keys)
+      if (next) await pressKey(frame.session, next)
+      else await frame.ask('letKeysGo', this.#toldByFrame)
+    }
+  }
+
+  /** Whatever was pressed elsewhere has been told by then. */
+  async #untilTold(typed: readonly Typed[]): Promise<void> {
+    const pages = typed.flatMap(({ page }) => (page && !page.isDestroyed ? [page] : []))
+    const signs = [this.#window.frame.ask('sign'), ...pages.map(page => page.answerSign())]
+    await Promise.race([Promise.allSettled(signs), wait(PATIENCE_MS)])
+  }
+}
+
+type Waiting = Pick<KeysOfPage, 'waiting' | 'own'>
+
+function takeNext({ waiting, own }: Waiting): EarlyKey | undefined {
+  return [...waiting, own].find(({ keys }) => keys.length > 0)?.keys.shift()
+}
+
+function takeAll({ waiting, own }: Waiting): EarlyKey[] {
+  return [...waiting, own].flatMap(({ keys }) => keys.splice(0))
+}

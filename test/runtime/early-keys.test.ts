@@ -1,0 +1,136 @@
+// What is typed before a page can take it: nothing is lost, nothing changes its order, and nobody else hears of it.
+
+import type { Frame, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AppWindow, View } from '../../runtime'
+import { KEEPS_KEYS, REFUSES_KEYS, TAKES_KEYS } from '../../runtime/page-keys'
+import { type TestScreen, startScreen, testPage } from './harness'
+
+let running: TestScreen
+let window: AppWindow
+let document: Page
+let own: Frame
+/** The command of the window's own page that leads away lasts until this is called. */
+let end: () => void
+let opened: View
+let command: () => unknown
+
+beforeAll(async () => {
+  running = await startScreen()
+  running.screen.channels.answer({ 'test:ask': () => command() })
+  ;({ window, document, frame: own } = await running.open({ leadingChannels: ['test:ask'] }))
+})
+
+afterAll(() => running.end())
+
+beforeEach(async () => {
+  command = () => {
+    opened = window.addView(testPage({ kind: 'opened', opensDocument: true }))
+    opened.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+    opened.show()
+    opened.focus()
+  }
+  window.page.focus()
+  await own.locator('textarea').fill('')
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+})
+
+afterEach(() => opened.close())
+
+const give = (): Promise<void> => own.evaluate(() => void bridge.ask('test:ask'))
+const say = (frame: Frame, name: string): Promise<void> => frame.evaluate(event => void dispatchEvent(new Event(event)), name)
+const textOf = (frame: Frame): Promise<string> => frame.locator('textarea').inputValue()
+const openedFrame = async (): Promise<Frame> => {
+  const frame = await running.frameOf('opened')
+  await frame.locator('textarea').evaluate((field: HTMLTextAreaElement) => {
+    field.value = ''
+    addEventListener('focus', () => field.focus(), { once: true })
+  })
+  return frame
+}
+
+test('keys wait for the page that a command opens, with what an input method writes', async () => {
+  await give()
+  await document.keyboard.type('Sen')
+  const frame = await openedFrame()
+  await document.keyboard.insertText('hor')
+  await document.keyboard.type('io')
+  await document.keyboard.press('ArrowLeft')
+  await document.keyboard.type('.')
+  expect(await textOf(frame)).toBe('')
+  await say(frame, TAKES_KEYS)
+  await document.keyboard.type('!')
+  await expect.poll(() => textOf(frame)).toBe('Senhori.!o')
+  expect(await textOf(own)).toBe('')
+})
+
+test('what stands in the place of the document hears none of them', async () => {
+  await give()
+  await document.keyboard.type('Dear')
+  const frame = await openedFrame()
+  await say(frame, REFUSES_KEYS)
+  await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  // The last of the others may be on its way.
+  await expect.poll(() => running.screen.windows.pages().every(page => !('keepsKeys' in page && page.keepsKeys))).toBe(true)
+  await document.keyboard.type('secret')
+  await expect.poll(() => textOf(frame)).toBe('secret')
+})
+
+test('a page that the user leaves gets its keys when he comes back, and one that closes takes them along', async () => {
+  await give()
+  await document.keyboard.type('late')
+  const frame = await openedFrame()
+  window.page.focus()
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  await own.locator('textarea').focus()
+  await document.keyboard.type('here')
+  await say(frame, TAKES_KEYS)
+  await expect.poll(() => textOf(own)).toBe('here')
+  opened.focus()
+  await expect.poll(() => textOf(frame)).toBe('late')
+
+  opened.close()
+  await give()
+  await expect.poll(() => opened.isDestroyed).toBe(false)
+  await document.keyboard.type('gone')
+  opened.close()
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  await document.keyboard.type('!')
+  await expect.poll(() => textOf(own)).toBe('here!')
+})
+
+test('a command that opens nothing gives the keyboard back, and what was typed after it is for nobody', async () => {
+  command = () => new Promise<void>(resolve => (end = resolve))
+  await own.locator('textarea').focus()
+  await give()
+  await document.keyboard.type('x')
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(false)
+  end()
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  await document.keyboard.type('a')
+  await expect.poll(() => textOf(own)).toBe('a')
+})
+
+test('a key that means something that is not there yet is pressed again when that has come', async () => {
+  await give()
+  const frame = await openedFrame()
+  await frame.evaluate(keeps => {
+    const field = globalThis.document.querySelector('textarea')!
+    const wait = (event: KeyboardEvent): void => {
+      if (event.key !== 'End') return
+      removeEventListener('keydown', wait)
+      event.preventDefault()
+      dispatchEvent(new Event(keeps))
+      setTimeout(() => {
+        field.value = 'First. '
+        field.setSelectionRange(0, 0)
+        dispatchEvent(new Event('takes-keys'))
+      }, 300)
+    }
+    addEventListener('keydown', wait)
+  }, KEEPS_KEYS)
+  await document.keyboard.press('End')
+  await document.keyboard.type('Last.')
+  await say(frame, TAKES_KEYS)
+  await expect.poll(() => textOf(frame)).toBe('First. Last.')
+})
