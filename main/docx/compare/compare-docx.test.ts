@@ -105,6 +105,27 @@ test('formats are told apart by what they say, and the old ones are kept', async
   }
 })
 
+test('what another program writes once more beside the style is no change', async () => {
+  const properties = '<w:keepNext/><w:spacing w:before="240" w:after="120"/><w:jc w:val="center"/>'
+  const style = (id: string, name: string, rest: string): string =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/>${rest}</w:style>`
+  const styles = `<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val="22"/></w:rPr></w:rPrDefault></w:docDefaults>${style(
+    'T',
+    'Title',
+    `<w:pPr>${properties}</w:pPr><w:rPr><w:b/></w:rPr>`,
+  )}</w:styles>`
+  const title = (pPr: string, rPr: string): Promise<Uint8Array> =>
+    docxBytes(`<w:p><w:pPr><w:pStyle w:val="T"/>${pPr}</w:pPr><w:r><w:rPr>${rPr}</w:rPr><w:t>Lease</w:t></w:r></w:p>`, {
+      'word/styles.xml': styles,
+    })
+  for (const [pPr, rPr, isSame] of [
+    [`${properties}<w:ind w:left="0"/>`, '<w:b/><w:i w:val="false"/><w:sz w:val="22"/><w:u w:val="none"/>', true],
+    ['<w:jc w:val="left"/>', '', false],
+    ['', '<w:b w:val="0"/>', false],
+  ] as const)
+    expect((await compareDocx(await title('', ''), await title(pPr, rPr), CHANGE)).isSame, pPr + rPr).toBe(isSame)
+})
+
 test('what only the old version has comes along: its styles, lists, notes, pictures and addresses', async () => {
   const rels = (...targets: [kind: string, target: string][]): string =>
     `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${targets

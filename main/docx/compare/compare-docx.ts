@@ -6,6 +6,7 @@ import { joinXml, rawAttr, splitXmlChildren, startTags, withoutElements, type Xm
 import type { RevisionInfo } from '../model'
 import { openDocument } from '../package'
 import { NOTE_PART_PATH, type NoteKind } from '../parts/notes'
+import { THEME_PART_PATH } from '../parts/theme'
 import { uniqueRevisionIds } from '../write'
 import { mergedBlocks } from './blocks'
 import { Notes, withNotes, type NoteTexts } from './notes'
@@ -15,6 +16,7 @@ import { withNewNumbers, withoutOwnNumbers } from './own-numbers'
 import { bodyOf, childrenOf, emptied, tidied, withBody, withContent, withNamespacesOf } from './part-texts'
 import { Sections } from './sections'
 import type { Story } from './story'
+import { StyleLooks } from './style-looks'
 import { Vocabulary } from './word-sets'
 
 export interface Comparison {
@@ -25,6 +27,7 @@ export interface Comparison {
   hadChanges: boolean
 }
 
+const STYLES = 'word/styles.xml'
 const SETTINGS = 'word/settings.xml'
 const NOTE_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 const TRACKED = /<w:(?:ins|del|moveFrom|moveTo|cellIns|cellDel|\w+Change)\s/
@@ -51,6 +54,7 @@ interface Version {
   main: string
   body: readonly XmlChild[]
   notes: NoteTexts
+  looks: StyleLooks
   /** Of parts that it lacks: empty. */
   textOf(path: string | undefined): Promise<string>
 }
@@ -81,8 +85,11 @@ class VersionPair {
     const [oldPackage, newPackage] = [await openDocument(oldBytes), await openDocument(newBytes)]
     const [old, now] = [new PackageParts(oldPackage.zip), new PackageParts(newPackage.zip)]
     const names = await OldNames.read(old.editor, now.editor)
-    const oldVersion = await readVersion(old, oldPackage, xml => names.translated(tidied(xml)))
-    return new VersionPair(oldVersion, await readVersion(now, newPackage, tidied), names, change, onProgress)
+    const looksOf = async ({ zip }: PackageParts, translated: (xml: string) => string): Promise<StyleLooks> =>
+      new StyleLooks(translated((await zip.text(STYLES)) ?? ''), (await zip.text(THEME_PART_PATH)) ?? '')
+    const looks = [await looksOf(old, xml => names.translatedStyles(xml)), await looksOf(now, xml => xml)] as const
+    const oldVersion = await readVersion(old, oldPackage, looks[0], xml => names.translated(tidied(xml)))
+    return new VersionPair(oldVersion, await readVersion(now, newPackage, looks[1], tidied), names, change, onProgress)
   }
 
   private constructor(old: Version, now: Version, names: OldNames, change: RevisionInfo, onProgress: (share: number) => void) {
@@ -193,6 +200,9 @@ class VersionPair {
       get change() {
         return changeNow()
       },
+      isSameLine: (now, old) => now === old || this.#now.looks.ofLine(now) === this.#old.looks.ofLine(old),
+      isSameText: (now, old, lines) =>
+        (now === old && lines.now === lines.old) || this.#now.looks.ofText(now, lines.now) === this.#old.looks.ofText(old, lines.old),
       endLine: () => {
         this.#turn = 1 - this.#turn
       },
@@ -213,6 +223,7 @@ class VersionPair {
 async function readVersion(
   parts: PackageParts,
   { mainPath, documentXml }: { mainPath: string; documentXml: string },
+  looks: StyleLooks,
   read: (xml: string) => string,
 ): Promise<Version> {
   const { editor } = parts
@@ -220,7 +231,7 @@ async function readVersion(
     path !== undefined && editor.has(path) ? read(await editor.readText(path)) : ''
   const main = read(documentXml)
   const notes = { footnote: await textOf(NOTE_PART_PATH.footnote), endnote: await textOf(NOTE_PART_PATH.endnote) }
-  return { parts, mainPath, stored: documentXml, main, body: bodyOf(main), notes, textOf }
+  return { parts, mainPath, stored: documentXml, main, body: bodyOf(main), notes, looks, textOf }
 }
 
 /** That a relationship of the main part leads to. */

@@ -7,7 +7,7 @@ import { withParagraphMarkRevision } from '../parts/paragraph-mark'
 import { recordInline } from '../write'
 import { counterparts, type Pair } from './counterparts'
 import { piecesOf, runXml, textXml, withPlainFields, type Piece, type Stretch } from './pieces'
-import { contentOf, isSameFormat, withOldFormat } from './properties'
+import { contentOf, withOldFormat } from './properties'
 import type { Story } from './story'
 
 type Status = 'same' | 'ins' | 'del'
@@ -35,9 +35,10 @@ interface WrittenLine {
 
 /** Usually one paragraph of each version; several where one was split or joined. The last ends are the same. */
 export function mergedLines(olds: readonly string[], nows: readonly string[], story: Story): string {
-  const writer = new LineWriter(story)
   const old = olds.flatMap(xml => partsOf(xml, story, true))
   const now = nows.flatMap(xml => partsOf(xml, story, false))
+  const propertiesAt = (part: Part | undefined): string => (part?.kind === 'end' ? part.properties : '')
+  const writer = new LineWriter(story, { now: propertiesAt(now.at(-1)), old: propertiesAt(old.at(-1)) })
   writeMerged(old, now, writer, story)
   const { lines, isChanged } = writer.finish()
   return isChanged || nows.length !== 1 || olds.length !== 1 ? linesXml(lines, story) : nows[0]!
@@ -92,7 +93,7 @@ function writeStretch(old: readonly Part[], now: readonly Part[], writer: LineWr
     if (newAt >= now.length) break
     const [before, after] = [compared[oldAt++]!, now[newAt++]!]
     if (before.kind === 'holder' && after.kind === 'holder') {
-      const inner = new LineWriter(story)
+      const inner = new LineWriter(story, writer.ends)
       const pieces = (children: readonly XmlChild[], isOld: boolean): Part[] => piecesOf(children, xml => story.identity(xml, isOld))
       writeMerged(pieces(before.content, true), pieces(after.content, false), inner, story)
       const content = inner.content()
@@ -165,7 +166,11 @@ class LineWriter {
   #written: Written[] = []
   isChanged = false
 
-  constructor(story: Story) {
+  /** `ends`: the properties of the paragraphs. */
+  constructor(
+    story: Story,
+    readonly ends: { now: string; old: string },
+  ) {
     this.#story = story
   }
 
@@ -226,7 +231,7 @@ class LineWriter {
   }
 
   #sameRun(xml: string, format: string, oldFormat: string, text?: string): void {
-    const isSame = isSameFormat(format, oldFormat)
+    const isSame = this.#story.isSameText(format, oldFormat, this.ends)
     this.isChanged ||= !isSame
     this.#written.push({ status: 'same', xml, format, ...(!isSame && { oldFormat }), ...(text !== undefined && { text }) })
   }
@@ -314,11 +319,12 @@ function withoutPlace(pPr: string): string {
 export function paragraphProperties(now: string, old: string, story: Story): string {
   const [nowParts, oldParts] = [childrenOf(now), childrenOf(old)]
   const partOf = (parts: readonly XmlChild[], name: string): string => parts.find(part => part.name === name)?.xml ?? ''
-  const mark = withOldFormat('w:rPr', partOf(nowParts, 'w:rPr'), partOf(oldParts, 'w:rPr'), story.change)
+  const [markNow, markOld] = [partOf(nowParts, 'w:rPr'), partOf(oldParts, 'w:rPr')]
+  const mark = withOldFormat('w:rPr', markNow, markOld, story.change, story.isSameText(markNow, markOld, { now, old }))
   const [sectionNow, sectionOld] = [partOf(nowParts, 'w:sectPr'), partOf(oldParts, 'w:sectPr')]
   const section = sectionNow && sectionOld ? story.section(sectionNow, sectionOld) : sectionNow
-  const own = paragraphLook(now)
-  const changed = withOldFormat('w:pPr', own, paragraphLook(old), story.change)
+  const [own, before] = [paragraphLook(now), paragraphLook(old)]
+  const changed = withOldFormat('w:pPr', own, before, story.change, story.isSameLine(own, before))
   const record = changed === own ? '' : contentOf(changed).slice(contentOf(own).length)
   return joinedProperties([{ name: '', xml: contentOf(own) + mark + section + record }])
 }

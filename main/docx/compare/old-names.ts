@@ -14,6 +14,7 @@ const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
 const NUMBERING_ORDER = ['w:numPicBullet', 'w:abstractNum', 'w:num', 'w:numIdMacAtCleanup']
 /** What names a style, and what names a list. */
 const NAMED = /<w:(pStyle|rStyle|tblStyle|basedOn|next|link|numStyleLink|styleLink|numId)(\s[^<>]*?)w:val="([^"]*)"/g
+const STYLE_ID = /(<w:style\s[^<>]*?w:styleId=")([^"]*)/g
 /** Of a list's definition: how it is shown in menus, and numbers that its program gave it. */
 const UNSEEN = ['w:nsid', 'w:tmpl', 'w:name', 'w:lvlPicBulletId']
 
@@ -23,6 +24,8 @@ interface List {
   num: string
   /** Equal for lists that count and look alike. */
   meaning: string
+  /** The signs and numbers before its paragraphs, level by level. */
+  signs: readonly string[]
 }
 
 export class OldNames {
@@ -51,6 +54,11 @@ export class OldNames {
       const known = (kind === 'numId' ? this.#lists : this.#styles).get(name)
       return known === undefined || known === name ? tag : `<w:${kind}${between}w:val="${known}"`
     })
+  }
+
+  /** The same of the part with the styles themselves. */
+  translatedStyles(xml: string): string {
+    return this.translated(xml).replace(STYLE_ID, (_, start: string, name: string) => start + (this.#styles.get(name) ?? name))
   }
 
   /** Adds what these texts of the result need, and what that needs in turn. */
@@ -98,7 +106,7 @@ export class OldNames {
     }
   }
 
-  /** Lists with the same definition are the same: those with the same number first, all others in their order. */
+  /** Lists with the same definition are the same: those with the same number first, all others in their order, and last those that count alike. */
   #readLists(oldXml: string, newXml: string): void {
     const [old, now] = [listsOf(this.translated(oldXml)), listsOf(newXml)]
     const left = new Map(now)
@@ -110,7 +118,8 @@ export class OldNames {
     let last = largestOf([...old.keys(), ...now.keys()])
     for (const [id, list] of old) {
       if (this.#lists.has(id)) continue
-      const same = Array.from(left).find(([, other]) => list.meaning === other.meaning)
+      const others = Array.from(left)
+      const same = others.find(([, other]) => list.meaning === other.meaning) ?? others.find(([, other]) => countsAlike(list, other))
       const name = same?.[0] ?? String(++last)
       take(id, name)
       if (!same) this.#missingLists.set(name, list)
@@ -168,5 +177,18 @@ function listOf(abstract: string, num: string): List {
   const levels = withoutElements(contentOf(abstract), UNSEEN).replace(/<w:lvl\s[^<>]*>/g, tag =>
     setAttrs(tag, { 'w:tplc': null, 'w:tentative': null }),
   )
-  return { abstract, num, meaning: meaningOf(`<w:num>${levels}${withoutElements(contentOf(num), 'w:abstractNumId')}</w:num>`) }
+  const signOf = (level: string): string =>
+    ['w:start', 'w:numFmt', 'w:lvlText'].map(name => rawAttr(new RegExp(`<${name}\\s[^<>]*>`).exec(level)?.[0], 'w:val') ?? '').join(' ')
+  return {
+    abstract,
+    num,
+    meaning: meaningOf(`<w:num>${levels}${withoutElements(contentOf(num), 'w:abstractNumId')}</w:num>`),
+    signs: elementsOf(levels, 'w:lvl').map(signOf),
+  }
+}
+
+/** Some programs write levels that a list has never had. */
+function countsAlike({ signs }: List, { signs: others }: List): boolean {
+  const common = Math.min(signs.length, others.length)
+  return common > 0 && signs.slice(0, common).join('\n') === others.slice(0, common).join('\n')
 }

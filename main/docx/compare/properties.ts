@@ -5,9 +5,12 @@ import type { RevisionInfo } from '../model'
 import { isOnValue } from '../markup/on-off'
 import { changeAttributes } from '../parts/paragraph-mark'
 
-/** Nobody sees them, and they change with the computer on which somebody types. */
-const UNSEEN = ['w:lang', 'w:noProof']
-const TOGGLES =
+/**
+ * Nobody sees them, and they change with the program and the computer on which somebody types. How wide cells are, the columns of their
+ * table say, whose changes the format cannot track.
+ */
+export const UNSEEN = ['w:lang', 'w:noProof', 'w:widowControl', 'w:tcW', 'w:tblLook', 'w:cnfStyle']
+export const TOGGLES =
   /^w:(?:b|i|bCs|iCs|caps|smallCaps|strike|dstrike|outline|shadow|emboss|imprint|vanish|keepNext|keepLines|widowControl|contextualSpacing|rtl|bidi|cantSplit|tblHeader)$/
 
 const known = new Map<string, string>()
@@ -48,8 +51,8 @@ export function contentOf(xml: string): string {
 }
 
 /** The properties with a record of what they were, where that was something else. Either may be missing. */
-export function withOldFormat(name: string, now: string, old: string, change: RevisionInfo): string {
-  if (isSameFormat(now, old)) return now
+export function withOldFormat(name: string, now: string, old: string, change: RevisionInfo, isSame = isSameFormat(now, old)): string {
+  if (isSame) return now
   const record = element(`${name}Change`, changeAttributes(change, 0), old || `<${name}/>`)
   return appendChildren(now || `<${name}/>`, record)
 }

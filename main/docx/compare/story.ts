@@ -14,6 +14,10 @@ export interface Story {
   vocabulary: Vocabulary
   /** Equal for elements that are the same, whatever ids a version has for what lies outside of its text. */
   identity(xml: string, isOld: boolean): string
+  /** Whether two `w:pPr` make paragraphs look alike. */
+  isSameLine(now: string, old: string): boolean
+  /** The same of two `w:rPr`, each in a paragraph with such a `w:pPr`. */
+  isSameText(now: string, old: string, lines: { now: string; old: string }): boolean
   /** An element of the old version as it may stand in the new one. */
   adopted(xml: string): string
   /** The two stand in the same place: what belongs to them is compared, too. */
