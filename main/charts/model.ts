@@ -83,6 +83,8 @@ export interface ChartModel {
   dataLabelFmt?: string
   /** Where the labels of bars and slices stand, when the chart says so. */
   dataLabelPlace?: LabelPlace
+  /** Of the labels at lines and points; to the right where nothing is said. */
+  pointLabelPlace?: PointLabelPlace
   dataLabelPt?: number
   dataLabelBold?: true
   dataLabelColor?: string
@@ -97,6 +99,7 @@ export interface ChartModel {
 }
 
 /** In the middle, at either end inside, or behind the end. */
+export type PointLabelPlace = 'ctr' | 'l' | 'r' | 't' | 'b'
 export type LabelPlace = 'ctr' | 'inBase' | 'inEnd' | 'outEnd'
 
 export interface ChartSeriesModel {

@@ -601,3 +601,18 @@ test('groups of categories stand beyond them, below columns and beside bars', ()
   expect(bars.second.y).toBeLessThan(bars.first.y)
   expect(bars.first.rotationDeg).toBe(-90)
 })
+
+test('labels of lines and points stand where the chart says, else to the right', () => {
+  for (const kind of ['line', 'scatter'] as const) {
+    const points = { name: 'A', values: [1, 7, 3], xValues: [1, 2, 3] }
+    const [above, below, left, right] = (['t', 'b', 'l', undefined] as const).map(pointLabelPlace => {
+      const { labels } = draw({ kind, categories: ['a', 'b', 'c'], series: [points], dataLabels: true, dataLabelFmt: '0', pointLabelPlace })
+      return labels.findLast(({ text }) => text === '7')!
+    })
+    expect(above!.x).toBe(below!.x)
+    expect(above!.y).toBeLessThan(right!.y)
+    expect(below!.y).toBeGreaterThan(right!.y)
+    expect(left!.x).toBeLessThan(above!.x)
+    expect(right!.x).toBeGreaterThan(above!.x)
+  }
+})

@@ -1,13 +1,15 @@
 // The marks at the points of lines.
 
-import type { ChartModel, MarkerShape } from '../model'
+import type { ChartModel, MarkerShape, PointLabelPlace } from '../model'
 import type { ChartMarker } from './channels'
 import { markerColor } from './looks'
-import type { ChartPen } from './pen'
+import type { ChartPen, LabelLook } from './pen'
 
 /** For series that leave theirs to the program, in turn. */
 const AUTOMATIC: readonly MarkerShape[] = ['diamond', 'square', 'triangle', 'x', 'star', 'circle', 'plus', 'dot', 'dash']
 const SIZE_PT = 6
+/** Between a point and its label. */
+const POINT_GAP = 4
 
 /** From corner to corner, in parts of half the size; x and y in turn. */
 const FILLED: Partial<Record<MarkerShape, readonly number[]>> = {
@@ -43,4 +45,17 @@ export function markerPath({ x, y, r, shape }: ChartMarker): { d: string; isFill
   const [filled, stroked] = [FILLED[shape ?? 'circle'], STROKED[shape ?? 'circle']]
   if (filled) return { d: `${pathOf(filled)}Z`, isFilled: true }
   return stroked && { d: stroked.map(pathOf).join(''), isFilled: false }
+}
+
+/** Of a label at a point with that radius. */
+export function besidePoint(
+  place: PointLabelPlace = 'r',
+  [x, y]: readonly [number, number],
+  radius: number,
+  size: number,
+): { x: number; y: number; align: LabelLook['align'] } {
+  const middle = y - size * 0.55
+  if (place === 'l') return { x: x - radius - POINT_GAP, y: middle, align: 'right' }
+  if (place === 'r') return { x: x + radius + POINT_GAP, y: middle, align: 'left' }
+  return { x, y: place === 't' ? y - radius - size * 1.3 : place === 'b' ? y + radius + size * 0.2 : middle, align: 'center' }
 }

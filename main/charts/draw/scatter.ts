@@ -6,7 +6,7 @@ import { valueScale } from './cartesian/scales'
 import type { DrawnChart } from './channels'
 import { legendOf } from './legend'
 import { drawAddedLines } from './added-lines'
-import { addMarker } from './markers'
+import { addMarker, besidePoint } from './markers'
 import { seriesColor, seriesLine } from './looks'
 import { composeDataLabel, fmtNum } from './numbers'
 import { piecesOf } from './pieces'
@@ -75,9 +75,9 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
       if (bubbleSize) node.markers.push({ x, y, r, color: ink })
       const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
       const named = pointLabels?.[point.index]
-      if (named) pen.label(named, x + r + 4, y - size * 0.55, look)
-      else if (dataLabels)
-        pen.label(composeDataLabel(model, at, point.index, fmtNum(round12(point.y))), x, y - size * 1.3, { ...look, align: 'center' })
+      const text = named ?? (dataLabels && composeDataLabel(model, at, point.index, fmtNum(round12(point.y))))
+      const label = besidePoint(model.pointLabelPlace, [x, y], r, size)
+      if (text) pen.label(text, label.x, label.y, { ...look, align: label.align })
     }
     for (const piece of bubbleSizes || !hasLines || own.lineHidden ? [] : piecesOf(model, points[at]!, ({ index }) => index)) {
       node.polylines.push({

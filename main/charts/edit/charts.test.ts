@@ -160,7 +160,7 @@ test('a change writes what it says and nothing else', () => {
       { chartType: 'line' },
       plots(
         `<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${series('<c:marker><c:symbol val="none"/></c:marker><c:dPt><c:idx val="1"/></c:dPt><c:val/><c:smooth val="0"/>')}` +
-          `<c:dLbls><c:showVal val="1"/></c:dLbls><c:marker val="1"/>${axes}</c:lineChart><c:catAx><c:axId val="1"/></c:catAx>`,
+          `<c:dLbls><c:dLblPos val="t"/><c:showVal val="1"/></c:dLbls><c:marker val="1"/>${axes}</c:lineChart><c:catAx><c:axId val="1"/></c:catAx>`,
       ),
     ],
     // What filled the columns colours the lines, and the other way round.
@@ -297,13 +297,14 @@ test('on a scatter chart, what is said of the values goes to the axis that stand
 })
 
 test('columns and a line become each other kind and come back, with their data and colours', () => {
-  const combined = chart('combo', { axisTitles: { value: 'Fees' } })
+  const combined = applyChartEdit(chart('combo', { axisTitles: { value: 'Fees' } }), { dataLabels: 'value' })
   for (const chartType of ['column', 'line', 'area', 'bar'] as const) {
     const plain = applyChartEdit(combined, { chartType })
     expect(plain.match(/<c:\w+Chart>/g), chartType).toHaveLength(1)
     expect(plain.match(/<c:(?:cat|val)Ax>/g)).toHaveLength(2)
     const again = applyChartEdit(plain, { chartType: 'combo' })
     for (const xml of [plain, again]) expect(readChartData(xml)).toEqual(readChartData(combined))
+    expect(again.match(/<c:dLbls>/g)).toHaveLength(2)
     expect(again.match(/srgbClr val="\w+"/g)).toEqual(combined.match(/srgbClr val="\w+"/g))
   }
 })

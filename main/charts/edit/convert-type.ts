@@ -6,6 +6,7 @@ import {
   editChild,
   editFirst,
   element,
+  firstElement,
   firstTagAttr,
   rawAttr,
   readRoot,
@@ -19,6 +20,7 @@ import {
   LINE_WIDTH_EMU,
   PLOT_OF,
   SECOND_AXES,
+  aboveXml,
   axisIdsXml,
   axisXml,
   chartSettings,
@@ -78,15 +80,16 @@ export function convertChartType(chartXml: string, type: EditableType): string {
 /** The last series becomes a line with axes of its own. */
 function withLine(chartXml: string): string {
   return editFirst(chartXml, 'c:plotArea', area => {
+    const plot = firstElement(area, 'c:barChart') ?? ''
     const columns = [...new ElementFinder(area).all('c:ser')]
     const last = columns.at(-1)
     const axis = readRoot(area)?.children.findLast(({ name }) => AXES.includes(name))
     if (columns.length < 2 || !last || !axis) throw new ChartEditError('Columns and a line take two series.')
     const line = fittingSeries(area.slice(last.from, last.to), 'c:barChart', 'c:lineChart', undefined)
-    const plotTo = area.indexOf('</c:barChart>') + '</c:barChart>'.length
+    const plotTo = area.indexOf(plot) + plot.length
     return applySplices(area, [
       { from: last.from, to: last.to, insert: '' },
-      { from: plotTo, to: plotTo, insert: secondLineXml(line) },
+      { from: plotTo, to: plotTo, insert: secondLineXml(line + fittingLabels(plot, 'c:lineChart')) },
       { from: axis.to, to: axis.to, insert: SECOND_AXES },
     ])
   })
@@ -124,14 +127,18 @@ function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
   const grouping = firstTagAttr(plotXml, 'c:grouping', 'val')
   const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
   if (series.length === 0) throw new ChartEditError('This chart has no series to convert.')
-  const labels = editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => undefined)
-  const start = plotStartXml(type, grouping) + series.join('') + labels + plotEndXml(type, grouping)
+  const start = plotStartXml(type, grouping) + series.join('') + fittingLabels(plotXml, target) + plotEndXml(type, grouping)
   if (isRound(type)) return `<${target}>${start}</${target}>`
 
   const hadAxes = HAS_AXES.has(plot)
   const axisIds = hadAxes ? childrenNamed(plotXml, 'c:axId').join('') : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS)
   if (axisIds === '') throw new ChartEditError('This chart has no axes to convert.')
   return `<${target}>${start}${axisIds}</${target}>${hadAxes ? '' : newAxesXml(type)}`
+}
+
+/** Of the whole plot. */
+function fittingLabels(plotXml: string, target: string): string {
+  return editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => aboveXml(target) || undefined)
 }
 
 /** Without what the schema or the look of the new plot has no place for. */

@@ -12,7 +12,7 @@ export {
   textDataXml,
 } from './chart-markup'
 export { dateSerial, dateText, isDateFormat } from './dates'
-export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
+export { aboveXml, labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {
   LINE_WIDTH_EMU,

@@ -17,7 +17,8 @@ const POSITIONS: Record<LabelPosition, string> = { center: 'ctr', 'inside-end': 
 /** A place that the plot lacks is left out. */
 export function labelsXml(plot: string, grouping: string | undefined, mode: LabelMode, { format, position }: LabelDetail = {}): string {
   if (mode === 'none') return ''
-  const look = (format === undefined ? '' : labelFormatXml(format)) + (position ? labelPositionXml(plot, grouping, position) : '')
+  const look =
+    (format === undefined ? '' : labelFormatXml(format)) + (position ? labelPositionXml(plot, grouping, position) : aboveXml(plot))
   const flags = chartSettings({
     showLegendKey: 0,
     showVal: mode === 'value' ? 1 : 0,
@@ -27,6 +28,11 @@ export function labelsXml(plot: string, grouping: string | undefined, mode: Labe
     showBubbleSize: 0,
   })
   return `<c:dLbls>${look}${flags}</c:dLbls>`
+}
+
+/** Labels to the right of a point, where they are without a place, lie over its line. */
+export function aboveXml(plot: string): string {
+  return admitsLabelPosition(plot, undefined, 't') ? chartSettings({ dLblPos: 't' }) : ''
 }
 
 export function labelFormatXml(format: string): string {

@@ -1,11 +1,12 @@
 // The labels at the points of a chart.
 
 import { at, attr, findChildren, flagAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartModel, LabelPlace } from '../model'
+import type { ChartModel, LabelPlace, PointLabelPlace } from '../model'
 import { type ChartTheme } from './colors'
 import { defaultRunProperties, pointSize, textColor } from './texts'
 
 const PLACES: readonly LabelPlace[] = ['ctr', 'inBase', 'inEnd', 'outEnd']
+const POINT_PLACES: readonly PointLabelPlace[] = ['l', 'r', 't', 'b', 'ctr']
 
 /** Plots and series may each have labels: the first that shows any decides for the chart. */
 export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefined): Partial<ChartModel> {
@@ -26,6 +27,7 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
     dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
     dataLabelColor: first.color,
     dataLabelPlace: first.place,
+    pointLabelPlace: labels.find(({ isShown, pointPlace }) => isShown && pointPlace)?.pointPlace,
   }
 }
 
@@ -46,6 +48,7 @@ function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
     format: format && format !== 'General' ? format : undefined,
     sizePt: pointSize(text),
     place: PLACES.find(place => place === valOf(labels, 'c:dLblPos')),
+    pointPlace: POINT_PLACES.find(place => place === valOf(labels, 'c:dLblPos')),
     isBold: flagAttr(text, 'b') ?? false,
     color: textColor(text, theme),
   }

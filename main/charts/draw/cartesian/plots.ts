@@ -2,7 +2,7 @@
 
 import type { ChartModel } from '../../model'
 import { drawAddedLines } from '../added-lines'
-import { addMarker } from '../markers'
+import { addMarker, besidePoint } from '../markers'
 import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import { piecesOf } from '../pieces'
@@ -152,7 +152,8 @@ export class Plots {
     const points = this.#passed(index, isLine).map(([category, value]) => {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
       const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
-      this.#label(index, category, x, y - this.#labelSize * 1.3, false)
+      const label = besidePoint(isLine ? model.pointLabelPlace : 't', [x, y], 0, this.#labelSize)
+      this.#label(index, category, label.x, label.y, false, label.align)
       return { category, x, y }
     })
     if (!isLine && points.length > 1) {
