@@ -79,6 +79,18 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     expect(/formatCode="([^"]*)"/.exec((await zip.text('xl/styles.xml')) ?? '')?.[1], csv).toBe(format)
     expect(await zip.text('xl/worksheets/sheet1.xml'), csv).toContain(`<row r="1">${expected}`)
   }
+  for (const [csv, locale, code, expected] of [
+    ['mar/25;1,5', 'pt', 'mmm/yy', date('A1', 45_717)],
+    ['março de 2025;1,5', 'pt', 'mmmm &quot;de&quot; yyyy', date('A1', 45_717)],
+    ['Mar 2025,1.5', 'en', 'mmm yyyy', date('A1', 45_717)],
+    // These would be shown otherwise, or are no months.
+    ['MAR/25;1,5', 'pt', undefined, text('A1', 'MAR/25')],
+    ['Lote 25;1,5', 'pt', undefined, text('A1', 'Lote 25')],
+  ] as const) {
+    const zip = ZipArchive.open(await csvToXlsxBuffer(csv, undefined, 'dd/mm/yyyy', locale))
+    expect(/formatCode="([^"]*)"/.exec((await zip.text('xl/styles.xml')) ?? '')?.[1], csv).toBe(code)
+    expect(await zip.text('xl/worksheets/sheet1.xml'), csv).toContain(`<row r="1">${expected}`)
+  }
   await expect(csvToXlsxBuffer('\n,,\n')).rejects.toMatchObject({ code: 'no-rows' })
 })
 

@@ -5,6 +5,8 @@ import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
 import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
+import { valueWriting } from '../number-format'
+import { monthWritingsOf, serialOfMonth, type MonthWriting } from './months'
 import { SAMPLE_ROWS, columnsWithDecimalCommas, isGrouped, numberIn, parseCsv, partCsv } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
@@ -31,8 +33,8 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
   })
 }
 
-/** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. */
-export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ''): Promise<Uint8Array> {
+/** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. `locale` names months. */
+export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = '', locale = 'en'): Promise<Uint8Array> {
   const { delimiter, content } = partCsv(csv)
   const rows = parseCsv(content, delimiter)
   if (rows.length === 0) throw new CodedError('no-rows', 'the text has no rows')
@@ -42,7 +44,8 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDa
   const dates = dateWritingsOf(sample, withCommas.size > 0 ? 'dmy' : dayAndMonthOf(shortDate))
   const areGrouped = sample.some(fields => fields.some((field, column) => withCommas.has(column) && isGrouped(field)))
   const amountFormat = areGrouped ? '#,##0.00' : '0.00'
-  return xlsxBufferFromRows(rows, sheetName, { withCommas, dates, amountFormat, columns: columnsXml(sample) })
+  const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
+  return xlsxBufferFromRows(rows, sheetName, { withCommas, dates, months, amountFormat, columns: columnsXml(sample) })
 }
 
 /** How the user's own file writes what it holds. */
@@ -51,6 +54,7 @@ interface FileWriting {
   withCommas: ReadonlySet<number>
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
+  months?: readonly (MonthWriting | undefined)[]
   /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
   amountFormat?: string
   columns: string
@@ -58,18 +62,21 @@ interface FileWriting {
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], columns = '', withCommas = new Set<number>() } = writing ?? {}
+  const { dates = [], months = [], columns = '', withCommas = new Set<number>() } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
     numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
   const dateStyles = dates.map(one => styleOf(one && dateFormatOf(one)))
+  const monthStyles = months.map(one => styleOf(one?.code))
   const amountStyle = styleOf(writing?.amountFormat)
   const cellXml = (address: string, field: string, column: number): string => {
     const number = numberIn(field, column, withCommas)
     if (number !== undefined) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
     const serial = dates[column] && serialOf(field, dates[column])
     if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
+    const month = months[column] && serialOfMonth(field, months[column])
+    if (month !== undefined) return `<c r="${address}"${monthStyles[column]}><v>${month}</v></c>`
     return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
   }
   const content = buildSheetContent(rows, cellXml, columns)

@@ -12,8 +12,8 @@ interface RequestedCsvChanges extends Omit<CsvChanges, 'cells'> {
 }
 
 const jobs = {
-  toWorkbook: (file: Uint8Array, charset: string | undefined, sheetName: string, shortDate: string) =>
-    csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate),
+  toWorkbook: (file: Uint8Array, charset: string | undefined, sheetName: string, shortDate: string, locale: string) =>
+    csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale),
   sheetCsvToXlsxBuffer,
   updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
     const { edits, valueRows } = unpackEdits(editTexts)

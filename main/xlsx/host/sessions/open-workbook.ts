@@ -133,6 +133,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
       legacyCsvCharset(getUiLang()),
       tSheets('firstSheet'),
       systemShortDate(context),
+      getUiLang(),
     )
     await Promise.all([keep(workbook), fileHash])
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook), isRestored, restoredText: restored }
