@@ -58,7 +58,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
       ['1-mar-25', MARCH, 'dd/mm/yyyy'],
       ['1.5', 'text'],
       ['março 1', 'text'],
-      ['mar/25', MARCH, 'mmm-yy'],
+      ['mar/25', MARCH, 'mmm/yy'],
       ['Mar 2025', MARCH, 'mmm-yy'],
       ['março de 2025', MARCH, 'mmm-yy'],
       ['03/2025', 'text'],

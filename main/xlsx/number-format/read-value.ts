@@ -46,7 +46,6 @@ const DAY_FIRST = new RegExp(String.raw`^${DAY}[\s/.-]+(?:de\s+)?${MONTH}${YEAR}
 const MONTH_FIRST = new RegExp(String.raw`^${MONTH}[\s/-]+${DAY}${YEAR}$`, 'iu')
 const MONTH_OF_YEAR = new RegExp(String.raw`^${MONTH}([\s,./-]+)(?:de\s+|del\s+)?(\d{4}|\d{2})(?:\s*г\.?)?$`, 'iu')
 const EAST_ASIAN_MONTH = /^(\d{4})\s*([年년])\s*(\d{1,2})\s*([月월])$/u
-const MONTH_AND_YEAR = 'mmm-yy'
 /** The first digit of each writing that is no Latin one. */
 const ZEROS = ['٠', '۰', '०', '๐']
 const OTHER_DIGIT = /[٠-٩۰-۹०-९๐-๙]/g
@@ -154,7 +153,7 @@ function readMonth(text: string, { locale, dateOrder }: ValueWriting): (FoundDat
   // "Mar 25" is a day in English, and "Mar-25" where the month comes first.
   const isDay = year.length === 2 && Number(year) <= 31 && lang === 'en' && (!dateOrder.startsWith('d') || between.trim() === '')
   const month = isDay ? undefined : (monthNamed(name, htmlLang(lang)) ?? monthNamed(name, 'en-US'))
-  return month === undefined ? undefined : { year: fullYear(year), month, day: 1, numberFormat: MONTH_AND_YEAR }
+  return month === undefined ? undefined : { year: fullYear(year), month, day: 1, numberFormat: between === '/' ? 'mmm/yy' : 'mmm-yy' }
 }
 
 /** "1 Mar", "28 de fevereiro de 2025", "28-fev-2025", "Feb 28, 2025" and "2025年3月1日". */
