@@ -46,6 +46,7 @@ test('a playbook follows its source, and keeps what a colleague has saved meanwh
   const { home, service } = signedIn!
   const stored = service.firm.playbooks.find(({ title }) => title === 'Supply: our terms')!
   const press = (name: string) => home.getByRole('button', { name, exact: true }).click()
+  await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
   await press('Playbooks')
   await home.getByRole('button', { name: /Supply: our terms/ }).click()
   await press('See what changed')
