@@ -193,3 +193,15 @@ test('what only the old version has comes along: its styles, lists, notes, pictu
   const note = new RegExp(`<w:footnote w:id="${valueIn(deleted, /<w:footnoteReference w:id="(\d+)/)}">.*?An old note`)
   expect(await text('word/footnotes.xml')).toMatch(note)
 })
+
+test('who has signed a version has not signed the result, and its protection does not hold back decisions', async () => {
+  const bytes = await docxBytes(paragraph('Rent'), {
+    '_rels/.rels': '<Relationships><Relationship Id="rId9" Type="origin" Target="_xmlsignatures/origin.sigs"/></Relationships>',
+    '_xmlsignatures/origin.sigs': '',
+    'word/settings.xml': '<w:settings><w:zoom/><w:documentProtection w:edit="readOnly" w:enforcement="1"/></w:settings>',
+  })
+  const zip = ZipArchive.open((await compareDocx(bytes, bytes, CHANGE)).bytes)
+  expect(zip.entries().filter(({ path }) => path.startsWith('_xml'))).toEqual([])
+  expect((await zip.text('_rels/.rels')) ?? '').not.toContain('origin')
+  expect(await zip.text('word/settings.xml')).toBe('<w:settings><w:zoom/></w:settings>')
+})

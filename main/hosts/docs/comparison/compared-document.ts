@@ -26,8 +26,9 @@ export async function comparedDocument({ page }: DocsView, versions: ComparedVer
     tm('compareRevisions'),
   )
   if (!compared) throw new ToldError(tDocs('comparisonStopped'))
-  const remark = compared.isSame ? tDocs('comparedSame') : compared.hadChanges ? tDocs('comparedAccepted') : undefined
-  return { title: titleOfVersions(versions), document: compared.bytes, ...(remark !== undefined && { remark }) }
+  const { bytes, isSame, hadChanges } = compared
+  const remark = [isSame && tDocs('comparedSame'), hadChanges && tDocs('comparedAccepted')].filter(Boolean).join(' ')
+  return { title: titleOfVersions(versions), document: bytes, ...(remark && { remark }) }
 }
 
 export function titleOfVersions({ old, now }: ComparedVersions): string {
