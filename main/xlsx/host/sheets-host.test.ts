@@ -44,6 +44,8 @@ test('what cannot be opened is told in words', async () => {
     ['half.xlsx', book.subarray(0, book.length / 2), '“half.xlsx” is not a workbook'],
     ['old.xls', 'text', '“old.xls” is damaged and cannot be opened'],
     ['empty.csv', '', 'The CSV file has no data rows.'],
+    // Blanks for as much memory as the file likes.
+    ['bomb.xlsx', await buildXlsx({ sheets: { Data: ' '.repeat(2 ** 25) } }), 'The workbook is too large for this.'],
   ] as const) {
     const tab = await desk.openTab(desk.file(name, bytes))
     await expect(tab.ask('openWorkbook'), name).rejects.toThrow(message)

@@ -68,6 +68,7 @@ function openFailureText(error: unknown, path = ''): string {
   if (code === 'no-rows') return tSheets('errNoRows')
   if (code === 'password') return tSheets('errPassword', { name })
   if (code === 'damaged') return tFiles('errDamaged', { name })
+  if (code === 'too-large') return tSheets('errTooLarge')
   return readFailureText(error, name)
 }
 
