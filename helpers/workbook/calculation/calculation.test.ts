@@ -573,3 +573,26 @@ test('results that are made of each other in long chains are all there, and none
     ['1', '061', '200', '0', '#CIRC!'],
   ])
 })
+
+test('texts and look-ups of what is another each time are there at once, and fit what the cells show', async () => {
+  const list = Array.from(
+    { length: 200 },
+    (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c><c r="B${at + 1}"><v>${at * 2}</v></c></row>`,
+  )
+  const formulas = [
+    'RAND()',
+    'TEXT(A1,"0.000000")',
+    'TEXT(A1,"0.00 [$€-816]")',
+    'VLOOKUP(INT(A1*200),L!A1:B200,2,0)',
+    'TEXT(RAND(),"0")',
+    'TEXT(NOW(),"yyyy")',
+  ]
+  const typed = formulas.map((formula, at) => input(`${'ABCDEF'[at]}1`, `=${formula}`))
+  const started = performance.now()
+  for (const { shown } of await show({ sheets: { A: '', L: list.join('') } }, typed, [...typed, input('A2', '1')])) {
+    const number = Number(shown[0])
+    expect(shown.slice(1, 4)).toEqual([number.toFixed(6), expect.stringMatching(/^[01]\.\d\d €$/), String(Math.floor(number * 200) * 2)])
+    expect(shown.slice(4)).toEqual([expect.stringMatching(/^[01]$/), String(new Date().getFullYear())])
+  }
+  expect(performance.now() - started).toBeLessThan(5000)
+})

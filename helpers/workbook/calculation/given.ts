@@ -10,6 +10,9 @@ const NAME = /^\s*[\p{L}_][\p{L}\p{N}_.]*\s*$/u
 const BOUND =
   /\b(?:(?:ROW|COLUMN|SHEET|CELL)\(\s*\)|(?:CELL|INDIRECT|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT)\()|[@#[]/i
 
+/** These give other results each time, and so may whatever uses them. */
+export const VOLATILE = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\(/i
+
 export const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 
 /** Cells, and nothing done to them. */

@@ -6,6 +6,7 @@
 import type { CellScalar } from '../../../main/xlsx/contract'
 import type { FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
+import { VOLATILE } from './given'
 import { Lists } from './lists'
 import { cellAt } from './places'
 import { withQualifiers } from './qualifiers'
@@ -35,6 +36,8 @@ interface EnteredCall extends OwnCall {
   isByEngine: boolean
   /** It came to another result once. */
   isEngineWrong: boolean
+  /** What it is given is another each time, like the time itself. */
+  isRestless: boolean
 }
 
 /** The columns of the result, and of what is given. */
@@ -46,6 +49,8 @@ const MOST_FORGOTTEN = 5000
 const USUAL_CALLS = 4
 /** Calls that are given results of others take a calculation each. The engine goes through longer chains at once. */
 const USUAL_ROUNDS = 8
+/** For those that never come to rest. */
+const FEW_ROUNDS = 2
 const MOST_MS = 10_000
 /** The engine has these for no value of a cell. */
 const FAILURES: readonly CellScalar[] = ['#ERROR!', '#N/IMPL!', '#CIRC!']
@@ -80,6 +85,7 @@ export class OwnCalls {
           forEngine: () => withQualifiers(call.forEngine?.() ?? call.source, sheet),
           isByEngine: false,
           isEngineWrong: false,
+          isRestless: false,
         }) - 1
       this.#rows.set(source, row)
       this.#new.sources.push(source)
@@ -118,7 +124,13 @@ export class OwnCalls {
     const end = performance.now() + MOST_MS
     for (let round = 1; ; round++) {
       this.lists.refresh()
-      const changed = [...this.#calls.entries()].filter(([row, call]) => this.#hasChanged(call, row))
+      const all = [...this.#calls.entries()].filter(([row, call]) => this.#hasChanged(call, row))
+      if (round === USUAL_ROUNDS && all.length > 0) {
+        this.#findRestless(all, calculate)
+        continue
+      }
+      // What the engine got wrong is put right in any case.
+      const changed = all.filter(([, { isRestless, isByEngine }]) => !isRestless || isByEngine || round <= FEW_ROUNDS)
       if (changed.length === 0) return
       const isLate = performance.now() > end
       for (const [row, call] of changed) {
@@ -130,10 +142,26 @@ export class OwnCalls {
     }
   }
 
-  #hasChanged(call: EnteredCall, row: number): boolean {
+  /** Those that differ although nothing was entered. The engine keeps step with what other cells show, if it can calculate them. */
+  #findRestless(calls: readonly (readonly [row: number, call: EnteredCall])[], calculate: () => void): void {
+    calculate()
+    this.lists.refresh()
+    for (const [row, call] of calls) {
+      call.isRestless = this.#givenTo(call, row).known !== call.known
+      if (call.isRestless && !call.isEngineWrong && !VOLATILE.test(call.source)) this.#enter(call, row, true)
+    }
+    calculate()
+  }
+
+  #givenTo(call: EnteredCall, row: number): { values: EngineValue[]; known: string } {
     const values = call.given.map((_, at) => this.#engine.valueOf(this.#sheet, row, GIVEN + at))
-    const known = [call.state?.(), ...values.map(value => `${typeof value} ${value}`)].join('\n')
-    if (known !== call.known) call.result = values.find(value => FAILURES.includes(value)) ?? call.calculate(values)
+    return { values, known: [call.state?.(), ...values.map(value => `${typeof value} ${value}`)].join('\n') }
+  }
+
+  #hasChanged(call: EnteredCall, row: number): boolean {
+    const { values, known } = this.#givenTo(call, row)
+    if (known === call.known) call.isRestless = false
+    else call.result = values.find(value => FAILURES.includes(value)) ?? call.calculate(values)
     call.known = known
     if (!call.isByEngine) return call.result !== call.entered
     const result = this.#engine.valueOf(this.#sheet, row, RESULT)

@@ -5,6 +5,7 @@ import { SEVERAL_RESULTS } from '../../../main/xlsx/package'
 import { enterFormula, type FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
 import { cellAt, keyOf } from './places'
+import { VOLATILE } from './given'
 import { withIntersections } from './prepare-formula'
 import { withQualifiers } from './qualifiers'
 import { isSame } from './same-value'
@@ -21,8 +22,6 @@ interface JudgedWorkbook {
 /** Results that tell of the engine, not of the workbook. */
 const ENGINE_FAILURES = ['#NAME?', '#ERROR!', '#N/IMPL!', '#SPILL!', '#CIRC!']
 const ERROR = /^#[A-Z/0]+[!?A]$/
-/** These give other results each time, and so may whatever uses them. */
-const VOLATILE = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\(/i
 /** They tell of the program and its window. What the engine does not know of these, the one that stored the result did. */
 const ABOUT_PROGRAM = /\b(?:CELL|INFO)\(/i
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
