@@ -58,7 +58,9 @@ export class PdfExports {
       await writeFileAtomic(path, converted.bytes)
       tellMade(view.page, [path])
       const report = closingReport(format, converted)
-      if (report) await runtime.dialogs.message(window, { type: 'information', ...report })
+      // Whoever has gone on to another document wants to know of which one this speaks.
+      const name = this.#context.shell.isInFront(view.page) ? '' : `${basename(path)}\n\n`
+      if (report) await runtime.dialogs.message(window, { type: 'information', ...report, detail: name + report.detail })
       await openMade(this.#context.shell, view.page, path)
     } catch (error) {
       if (running.signal.aborted) return
