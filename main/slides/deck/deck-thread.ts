@@ -11,7 +11,7 @@ import type { DeckJobs, DeckOwner, DeckStart } from './deck.worker'
 import type { PagesOptions, SlidePages } from './slide-pages'
 
 /** Drawings that take longer than a few seconds give up by themselves, but for those that measure no text. */
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 20_000
 
 /** What waits for all slides of a deck. */
 export interface PagesTask {

@@ -38,11 +38,35 @@ function textOf({ nodes }: RenderSlide): string {
   return (nodes as ShapeNode[]).flatMap(({ text }) => text?.lines.flatMap(({ runs }) => runs.map(({ text }) => text)) ?? []).join('')
 }
 
-test('a slide that holds its thread up costs neither unsaved work nor what waits behind it', async () => {
+function startThread(patienceMs: number): DeckThread {
   const resources = join(ROOT, 'resources')
   const fonts = { installed: { folders: [] }, folders: { hidden: [], cloudCaches: [] }, temporary: folder, resources, userData: folder }
-  const thread = new DeckThread(fonts, 4_000)
-  const drawn = async (id: string): Promise<string> => textOf(shownSlide((await thread.draw(id, 1280))!).slide)
+  return new DeckThread(fonts, patienceMs)
+}
+
+const drawnBy =
+  (thread: DeckThread) =>
+  async (id: string): Promise<string> =>
+    textOf(shownSlide((await thread.draw(id, 1280))!).slide)
+
+test('a slide with more text than anybody can lay out or paint says so, and costs its deck nothing', async () => {
+  // It gives up by itself, however slow the machine is.
+  const thread = startThread(600_000)
+  const drawn = drawnBy(thread)
+  const long = shapeXml({ id: 2, spPr: PLACE, text: '<a:p><a:r><a:t>a b</a:t></a:r></a:p>'.repeat(200_000) })
+  try {
+    await thread.open(1, await pptxBytes({ slides: [box('One'), long] }))
+    await thread.call('edit', write('Typed'))
+    expect(await drawn('s_2')).toBe('This slide is too large to be shown.')
+    expect([await thread.call('undo'), await drawn('s_1')]).toEqual([true, 'One'])
+  } finally {
+    thread.close()
+  }
+})
+
+test('a slide that holds its thread up costs neither unsaved work nor what waits behind it', async () => {
+  const thread = startThread(4_000)
+  const drawn = drawnBy(thread)
   try {
     await thread.open(1, await pptxBytes({ slides: [box('One'), endlessShape(), box('Three')] }))
     await thread.call('edit', write('Typed'))

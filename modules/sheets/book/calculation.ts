@@ -67,7 +67,8 @@ type KeptCells = NonNullable<WorkbookRecalcResult['kept']>
 type Input = WorkbookRecalcRequest['edits'][number]
 
 const MAX_INPUTS = 9_000
-const MAX_CELLS_READ = 100_000
+/** A request may read five times as many, whose answer would hold the main process up for a tenth of a second. */
+const MAX_CELLS_READ = 20_000
 const MAX_ASKED = 800
 const PAINTING_MS = 30
 const NEAR_ROWS = 100
@@ -463,7 +464,6 @@ function placesFor(asked: readonly Question[]): { places: Place[]; areas: SheetA
   return { places, areas }
 }
 
-/** No request may read more than so many cells. */
 function inPieces({ sheetId, area }: SheetArea): SheetArea[] {
   const rows = Math.max(1, Math.floor(MAX_CELLS_READ / (area.endColumn - area.startColumn + 1)))
   const pieces: SheetArea[] = []
