@@ -21,6 +21,8 @@ const SIZES = [
   [9_144_000, 6_858_000],
   [9_906_000, 6_858_000],
 ] as const
+/** Other programs show no words in a place for a film. */
+const FILM = 'media'
 const CHARTS = ['bar', 'barStacked', 'line', 'area', 'pie', 'doughnut', 'radar']
 
 type Gesture = (desk: Desk) => EditOp[]
@@ -167,7 +169,7 @@ function on(desk: Desk, isMeant: (node: RenderNode) => boolean, make: (node: Ren
 }
 
 function onText(desk: Desk, make: (node: RenderNode) => EditOp): EditOp[] {
-  return on(desk, node => (node.type === 'shape' || node.type === 'text') && !node.line, make)
+  return on(desk, node => (node.type === 'shape' || node.type === 'text') && !node.line && node.placeholder !== FILM, make)
 }
 
 function own({ shown }: Desk): RenderNode[] {

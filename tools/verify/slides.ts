@@ -40,6 +40,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
   'masters-and-themes.pptx': 'fonts that nobody here has',
   'math-and-morph.pptx': 'fonts that nobody here has',
   'right-to-left-hebrew.pptx': 'fonts that nobody here has, and tables from right to left, of which it does not know',
+  'shapes-custom-geometry.pptx': 'letters that no font here has',
   'show-file.ppsx': 'it does not heed how far the file says that a text was shrunk; we do',
   'table-merged-cells.pptx': 'it does not break turned texts of cells, so that their rows become too high; we do',
 }
