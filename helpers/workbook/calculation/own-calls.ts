@@ -135,14 +135,14 @@ export class OwnCalls {
       const isLate = performance.now() > end
       for (const [row, call] of changed) {
         if (isLate) this.#refuse(call, row)
-        else this.#enter(call, row, round > USUAL_ROUNDS && !call.isEngineWrong)
+        else this.#enter(call, row, round > USUAL_ROUNDS && !call.isEngineWrong && !call.isRestless)
       }
       calculate()
       if (isLate) return
     }
   }
 
-  /** Those that differ although nothing was entered. The engine keeps step with what other cells show, if it can calculate them. */
+  /** Those that differ although nothing was entered. The engine keeps step with what other cells show, where it can. */
   #findRestless(calls: readonly (readonly [row: number, call: EnteredCall])[], calculate: () => void): void {
     calculate()
     this.lists.refresh()
