@@ -6,10 +6,8 @@ import type { Grid } from '../../grid/grid'
 import type { Box } from '../../grid/layout'
 import { withFeature } from '../../model/edits/features'
 import { areaOf, lastRange } from '../../model/selection'
-import { anchorOfBox, boxOfAnchor } from './place'
+import { GAP_PX, anchorOfBox, belowOthers, boxOfAnchor, isInSight } from './place'
 import type { Drawing } from '../../model/features/drawings'
-
-const GAP_PX = 16
 
 export type NewDrawing = Pick<VisualObject, 'kind'> & Partial<Drawing> & Pick<Drawing, 'added'>
 
@@ -17,9 +15,9 @@ export type NewDrawing = Pick<VisualObject, 'kind'> & Partial<Drawing> & Pick<Dr
 export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing, size: { width: number; height: number }): void {
   const { sheetId } = editor.snapshot
   const id = `new-${crypto.randomUUID()}`
-  let box = drawing.kind === 'chart' ? freeBox(editor, grid, size) : boxAtCell(editor, grid, size)
-  const corners = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
-  while (corners.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
+  const others = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
+  let box = drawing.kind === 'chart' ? belowOthers(freeBox(editor, grid, size), others, grid.layout.options.height) : boxAtCell(editor, grid, size)
+  while (others.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
   const anchor = anchorOfBox(box, grid.layout)
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [...drawingsOf(editor), { ...drawing, id, sheetId, anchor }]))
   editor.selectDrawing(id)
@@ -77,6 +75,5 @@ function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { wi
   const x = Math.min(Math.max(start, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
   const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, used.endRow) })
   const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
-  // What lies out of sight is no place for something new.
-  return { ...size, x, y: places.find(y => y < roomY - size.height / 3) ?? top }
+  return { ...size, x, y: places.find(y => isInSight({ ...size, y }, roomY)) ?? top }
 }

@@ -5,6 +5,8 @@ import type { Box, Layout } from '../../grid/layout'
 import type { Drawing } from '../../model/features/drawings'
 
 const EMU_PX = 9525
+/** Between a new object and what is there. */
+export const GAP_PX = 16
 
 /** An object that reaches over the edge of frozen cells lies elsewhere in each `pane`, once the others have moved. */
 export function boxOfAnchor(anchor: DrawingAnchor, layout: Layout, pane = layout.mainPane): Box {
@@ -70,4 +72,21 @@ export function frameOf({ frameWidth, frameHeight }: Pick<Drawing, 'frameWidth' 
   return frameWidth && frameHeight
     ? { width: (frameWidth / EMU_PX) * zoom, height: (frameHeight / EMU_PX) * zoom }
     : { width: box.width, height: box.height }
+}
+
+/** Under those that it would cover, if that is in sight. */
+export function belowOthers(wished: Box, others: readonly Box[], roomY: number): Box {
+  let box = wished
+  const covers = ({ x, y, width, height }: Box): boolean =>
+    x < box.x + box.width && box.x < x + width && y < box.y + box.height && box.y < y + height
+  for (let covered = others.find(covers); covered; covered = others.find(covers)) {
+    box = { ...box, y: covered.y + covered.height + GAP_PX }
+    if (!isInSight(box, roomY)) return wished
+  }
+  return box
+}
+
+/** What lies out of sight is no place for something new. */
+export function isInSight({ y, height }: Pick<Box, 'y' | 'height'>, roomY: number): boolean {
+  return y < roomY - height / 3
 }
