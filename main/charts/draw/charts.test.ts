@@ -616,3 +616,20 @@ test('labels of lines and points stand where the chart says, else to the right',
     expect(right!.x).toBeGreaterThan(above!.x)
   }
 })
+
+test('long labels beside a pie are broken into lines, and stand below each other', () => {
+  const categories = ['Investment banking and brokerage', 'Company finance', 'Sales and trading', 'Research and consulting']
+  const { labels } = draw({
+    kind: 'pie',
+    categories,
+    series: series([80, 2, 2, 2]),
+    dataLabels: true,
+    dataLabelCatName: true,
+    dataLabelPlace: 'outEnd',
+  })
+  const words = labels.filter(({ text }) => !categories.includes(text))
+  expect(words.length).toBeGreaterThan(4)
+  const left = words.filter(({ x }) => x < 200).map(({ y }) => y)
+  for (const [at, y] of left.toSorted((a, b) => a - b).entries())
+    if (at > 0) expect(y - left.toSorted((a, b) => a - b)[at - 1]!).toBeGreaterThan(8)
+})

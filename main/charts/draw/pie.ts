@@ -6,7 +6,7 @@ import type { ChartOutline, DrawnChart, ChartPath, ChartWedge } from './channels
 import { legendOf, type Legend } from './legend'
 import { paletteColor, readableOn, shade } from './looks'
 import { composeDataLabel, fmtDataLabel } from './numbers'
-import { ChartPen, type ChartInput, type Rect } from './pen'
+import { ChartPen, wrapToWidth, type ChartInput, type LabelLook, type Rect } from './pen'
 import { most } from './ticks'
 
 interface Slice {
@@ -38,6 +38,17 @@ interface Disc {
   depth: number
 }
 
+interface PieLabel {
+  lines: readonly string[]
+  x: number
+  /** Of its slice. */
+  y: number
+  top: number
+  look: LabelLook
+  /** Of the pie: -1 is left, 1 right. Those in their slices have none. */
+  side: number | undefined
+}
+
 const RESERVE_EMU = 144_000
 /** Of the radius: the height of the wall. */
 const WALL = 0.38
@@ -48,6 +59,9 @@ const INSIDE = 0.66
 const OUTSIDE = 1.08
 /** Texts above and below the pie are centred. */
 const ASIDE = 0.3
+const LINE = 1.2
+/** Of the chart, for the lines of a text beside the pie. */
+const WIDEST_LABEL = 0.28
 const LEAST_SCALE = 0.5
 
 export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
@@ -109,6 +123,7 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
   const { dataLabelPlace: place } = model
   const size = labelSizeOf(pen, model)
   const isRing = disc.innerR > 0
+  const labels: PieLabel[] = []
   for (const slice of slices) {
     const text = labelText(model, ring, slice)
     const middle = slice.startDeg + slice.sweepDeg / 2
@@ -116,14 +131,48 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
     const isOutside = !isRing && (place === 'outEnd' || (!place && !fits(slice, disc, pen.width(text, size), size)))
     const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, middle, isOutside ? OUTSIDE : way)
     const aside = Math.cos((middle * Math.PI) / 180)
-    const below = isOutside && Math.sin((middle * Math.PI) / 180) > 0 ? disc.depth : 0
-    pen.label(text, x, y + below - size * 0.55, {
+    const isLower = Math.sin((middle * Math.PI) / 180) > 0
+    const below = isOutside && isLower ? disc.depth : 0
+    const look: LabelLook = {
       size,
       color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
       bold: model.dataLabelBold,
       align: !isOutside || Math.abs(aside) < ASIDE ? 'center' : aside > 0 ? 'left' : 'right',
-    })
+    }
+    const lines = isOutside ? linesBeside(pen, text, size) : [text]
+    const raised = Math.abs(aside) >= ASIDE ? 0.5 : isLower ? 0 : 1
+    const top = y + below - size * (0.55 + LINE * (lines.length - 1) * raised)
+    labels.push({ lines, x, y, top, look, side: isOutside ? Math.sign(aside) : undefined })
   }
+  for (const side of [-1, 1])
+    spread(
+      labels.filter(label => label.side === side),
+      pen.node.box.h,
+    )
+  for (const { lines, x, top, look } of labels) {
+    for (const [line, part] of lines.entries()) pen.label(part, x, top + line * LINE * size, look)
+  }
+}
+
+/** Those on one side of the pie stand below each other. */
+function spread(labels: readonly PieLabel[], height: number): void {
+  const sorted = labels.toSorted((one, other) => one.y - other.y)
+  const heightOf = ({ lines, look }: PieLabel): number => lines.length * LINE * look.size
+  let free = -Infinity
+  for (const label of sorted) {
+    label.top = Math.max(label.top, free)
+    free = label.top + heightOf(label)
+  }
+  let end = height
+  for (const label of sorted.toReversed()) {
+    label.top = Math.min(label.top, end - heightOf(label))
+    end = label.top
+  }
+}
+
+/** Long texts would leave no room for the pie. */
+function linesBeside(pen: ChartPen, text: string, size: number): string[] {
+  return wrapToWidth(text, pen.node.box.w * WIDEST_LABEL, part => pen.width(part, size))
 }
 
 function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
@@ -155,8 +204,9 @@ function withRoom(disc: Disc, pen: ChartPen, model: ChartModel, [ring]: readonly
   if (!ring || disc.innerR > 0 || plotLayout || !(model.series[0]!.dataLabels ?? dataLabels) || (place && place !== 'outEnd')) return disc
   const size = labelSizeOf(pen, model)
   const slices = slicesOf(model, ring, disc)
-  const widths = slices.map(slice => pen.width(labelText(model, ring, slice), size))
-  if (!place && slices.every((slice, at) => fits(slice, disc, widths[at]!, size))) return disc
+  const texts = slices.map(slice => labelText(model, ring, slice))
+  if (!place && slices.every((slice, at) => fits(slice, disc, pen.width(texts[at]!, size), size))) return disc
+  const widths = texts.map(text => pen.widest(linesBeside(pen, text, size), size))
   const [across, upright] = [(w / 2 - most(widths)) / OUTSIDE / disc.rx, (h / 2 - size * 1.2) / OUTSIDE / (disc.ry + disc.depth / 2)]
   const scale = Math.min(1, Math.max(LEAST_SCALE, Math.min(across, upright)))
   return { ...disc, rx: disc.rx * scale, ry: disc.ry * scale, depth: disc.depth * scale }

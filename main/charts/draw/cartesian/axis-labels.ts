@@ -19,14 +19,13 @@ const MOST_LINES = 3
 /** Labels may touch their neighbours a little. */
 const TOLERANCE = 1.05
 const WRAPPED = 0.95
-const CROWDED = 1.3
 const SLANT_DEG = -45
 const MOST_HEIGHT = 0.35
 
 /** `slot` is the room of each text. */
 export function fitLabels(
   texts: readonly string[],
-  { labelRotDeg: stated, tickLblSkip, isDate }: ChartAxisModel = {},
+  { labelRotDeg: stated, tickLblSkip }: ChartAxisModel = {},
   size: number,
   pen: ChartPen,
   slot: number,
@@ -35,7 +34,8 @@ export function fitLabels(
   const room = slot * statedSkip
   const widest = Math.max(pen.widest(texts, size), 1)
   const wrapped = stated === undefined ? wrap(texts, (text: string) => pen.width(text, size), widest, room) : undefined
-  const isCrowded = texts.length > 1 && widest > room * (isDate ? 1 : CROWDED)
+  const widths = widest > room ? texts.map(text => pen.width(text, size)) : []
+  const isCrowded = widths.some((width, at) => at >= statedSkip && (width + widths[at - statedSkip]!) / 2 > room)
   const angleDeg = stated ?? (wrapped || !isCrowded ? 0 : SLANT_DEG)
   const lines = wrapped ?? texts.map(text => [text])
   return {

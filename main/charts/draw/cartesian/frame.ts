@@ -60,6 +60,8 @@ const NO_LABELS = 6
 /** Of the chart's width, for the names of bars. */
 const WIDEST_NAMES = 0.35
 const EDGE = 1e-6
+/** Of the room between two marks: wider texts are turned. */
+const TURNED_FROM = 1.3
 const THINNEST_GRID = 0.75
 /** The outer level of labels, in sizes of the labels. */
 const GROUPS = 1.6
@@ -131,7 +133,8 @@ function layout(
   const widthOf = ({ scale }: PlacedAxis): number =>
     hasRoom(scale.axis) ? widestOf(pen, scale) + scale.look.size * GAP + groupsOf(scale) : 0
   const left = pad + legend.left + Math.max(taken(uprights, 'start', widthOf), NO_LABELS)
-  const right = pad + legend.right + Math.max(taken(uprights, 'end', widthOf), labelSize * 0.7)
+  const beyond = axes.filter(({ isUpright }) => !isUpright).map(({ scale }) => beyondEnd(pen, scale))
+  const right = pad + legend.right + Math.max(taken(uprights, 'end', widthOf), labelSize * 0.7, ...beyond.map(width => width - pad))
   const free = Math.max(box.w - left - right, 10)
   const w = manual ? Math.max(manual.w * box.w, 10) : Math.max(widthWithin?.(free) ?? free, 10)
 
@@ -152,6 +155,12 @@ function layout(
   const bottom = pad + legend.bottom + Math.max(taken(lying, 'start', heightOf), least)
   const h = Math.max(manual ? manual.h * box.h : box.h - top - bottom, 10)
   return { plot: manual ? { x: manual.x * box.w, y: manual.y * box.h, w, h } : { x: left, y: top, w, h }, all }
+}
+
+/** Half of the text at the end of an axis that lies, as far as it is not turned for want of room. */
+function beyondEnd(pen: ChartPen, { axis, marks, look }: Scale): number {
+  const last = hasRoom(axis) ? marks.find(({ share }) => share > 1 - EDGE) : undefined
+  return last ? Math.min(pen.width(last.text, look.size, look), (pen.node.box.w / marks.length) * TURNED_FROM) / 2 : 0
 }
 
 function titleSide({ side }: PlacedAxis): Side {

@@ -16,7 +16,8 @@ export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing
   const { sheetId } = editor.snapshot
   const id = `new-${crypto.randomUUID()}`
   const others = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
-  let box = drawing.kind === 'chart' ? belowOthers(freeBox(editor, grid, size), others, grid.layout.options.height) : boxAtCell(editor, grid, size)
+  let box =
+    drawing.kind === 'chart' ? belowOthers(freeBox(editor, grid, size), others, grid.layout.options.height) : boxAtCell(editor, grid, size)
   while (others.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
   const anchor = anchorOfBox(box, grid.layout)
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [...drawingsOf(editor), { ...drawing, id, sheetId, anchor }]))
