@@ -7,7 +7,7 @@ import type { ParsedDocx } from '../../model'
 import { findElements, firstTag, rawAttr } from '../../../office-graphics/markup'
 import { blockRevisionXml } from '../revisions/record-block'
 import { blockXml } from './block-xml'
-import { withOwnDrawingIds, type WrittenElement } from './drawing-ids'
+import { withOwnIds, type WrittenElement } from './own-ids'
 import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock, SectionEdit } from './options'
@@ -53,7 +53,7 @@ export async function writeMainPart(
     elements.push({ xml, index, ...(index !== undefined && !indexes.has(index) && { before: originalAt(document, index) }) })
     if (index !== undefined) indexes.add(index)
   }
-  const numbered = withOwnDrawingIds(elements, () => tools.media.newDrawingId())
+  const numbered = withOwnIds(elements, () => tools.media.newDrawingId())
   for (const [position, xml] of numbered.entries()) add(xml, elements[position]!.index)
   const hidden = document.blocks.filter(block => block.hidden)
   for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)

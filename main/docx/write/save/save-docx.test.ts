@@ -65,6 +65,24 @@ test('a copied drawing gets a number of its own, and that of the first stays', a
   expect(ids(await save(drawing(7) + p('a') + SECTION, {}, {}, ([, text]) => [text!, copy]))).toEqual(['7'])
 })
 
+test('copied content controls and embedded objects get ids of their own, too', async () => {
+  const control = '<w:sdt><w:sdtPr><w:id w:val="-5"/></w:sdtPr><w:sdtContent><w:r><w:t>Name</w:t></w:r></w:sdtContent></w:sdt>'
+  const object =
+    '<w:r><w:object><v:shape id="_x0000_i7"/><o:OLEObject Type="Embed" ShapeID="_x0000_i7" ObjectID="_1" r:id="rId4"/></w:object></w:r>'
+  const xml = `<w:p>${control}${object}</w:p>`
+  const { main } = await save(xml + SECTION, {}, {}, blocks => [...blocks, { kind: 'xml', xml }])
+  expect(main).toContain(xml)
+  const all = (pattern: RegExp): string[] => Array.from(main.matchAll(pattern), ([, id]) => id!)
+  const [controls, shapes, shown, objects] = [
+    /<w:id w:val="([^"]*)/g,
+    /<v:shape id="([^"]*)/g,
+    /ShapeID="([^"]*)/g,
+    /ObjectID="([^"]*)/g,
+  ].map(all)
+  for (const ids of [controls, shapes, objects]) expect(new Set(ids).size).toBe(2)
+  expect(shown).toEqual(shapes)
+})
+
 test('a save that asks for nothing gives the opened bytes back', async () => {
   const bytes = await docxBytes(p('one') + SECTION)
   const document = await parseDocx(bytes)
@@ -114,7 +132,7 @@ test('the body is put together from old and new blocks, and its last section sta
   ])
   const inserted =
     '<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="0" w:author="A"><w:r><w:t>three</w:t></w:r></w:ins></w:p>'
-  expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="9\d{3,}"/, 'w:id="1"')).toBe(
+  expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="\d{4,}"/, 'w:id="1"')).toBe(
     `<w:sdt><w:sdtContent><w:p><w:r><w:t xml:space="preserve">own</w:t></w:r></w:p></w:sdtContent></w:sdt>${p('one')}${p('new')}${inserted} ${SECTION}\n`,
   )
 })
