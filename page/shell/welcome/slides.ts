@@ -51,7 +51,7 @@ export const SLIDES: readonly Slide[] = [
     features: [
       { icon: ListChecks, title: 'ktOnbFeatPlaybook', description: 'ktOnbFeatPlaybookDesc' },
       { icon: Users, title: 'ktOnbFeatCounterparty', description: 'ktOnbFeatCounterpartyDesc' },
-      { icon: GitCompareArrows, title: 'ktOnbFeatCompare', description: 'ktOnbFeatCompareDesc' },
+      { icon: GitCompareArrows, title: 'compareRevisions', description: 'ktOnbFeatCompareDesc' },
       { icon: Calculator, title: 'ktOnbFeatCalcPt', description: 'ktOnbFeatCalcPtDesc' },
     ],
   },

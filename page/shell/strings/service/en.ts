@@ -170,7 +170,6 @@ export const WORDS = {
   ktOnbFeatPlaybookDesc: 'Deviations from the firm’s position and red lines, with fixes as tracked changes.',
   ktOnbFeatCounterparty: 'Counterparty check',
   ktOnbFeatCounterpartyDesc: 'Status, management, court cases and enforcement proceedings by tax number.',
-  ktOnbFeatCompare: 'Compare revisions',
   ktOnbFeatCompareDesc: 'What the other side changed — as a redlined document.',
   ktOnbFeatCalc: 'Legal calculations',
   ktOnbFeatCalcDesc: 'Default interest and penalty clauses — by formula, with a table for the annex.',

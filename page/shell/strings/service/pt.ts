@@ -172,7 +172,6 @@ export const WORDS: ServiceStrings = {
   ktOnbFeatPlaybookDesc: 'Desvios da posição do escritório e linhas vermelhas, com correções como alterações registadas.',
   ktOnbFeatCounterparty: 'Verificação da contraparte',
   ktOnbFeatCounterpartyDesc: 'Situação, gerência, processos judiciais e execuções a partir do número fiscal.',
-  ktOnbFeatCompare: 'Comparar versões',
   ktOnbFeatCompareDesc: 'O que a outra parte alterou — num documento com as alterações marcadas.',
   ktOnbFeatCalc: 'Cálculos jurídicos',
   ktOnbFeatCalcDesc: 'Juros de mora e cláusulas penais — por fórmula, com uma tabela para o anexo.',

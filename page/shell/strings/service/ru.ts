@@ -167,7 +167,6 @@ export const WORDS: ServiceStrings = {
   ktOnbFeatPlaybookDesc: 'Отклонения от позиции фирмы и красные линии, с исправлениями в режиме рецензирования.',
   ktOnbFeatCounterparty: 'Проверка контрагента',
   ktOnbFeatCounterpartyDesc: 'Статус, руководство, суды и исполнительные производства по налоговому номеру.',
-  ktOnbFeatCompare: 'Сравнение редакций',
   ktOnbFeatCompareDesc: 'Что изменила другая сторона — в виде документа с отмеченными правками.',
   ktOnbFeatCalc: 'Юридические расчёты',
   ktOnbFeatCalcDesc: 'Проценты за просрочку и неустойка — по формуле, с таблицей для приложения.',
