@@ -14,4 +14,6 @@ export const LEADS_AWAY = 'leads-away'
 
 export function tellAboutKeys(name: string): void {
   window.dispatchEvent(new Event(name))
+  // `npm run bench first-key` reads it afterwards.
+  performance.mark(name)
 }

@@ -38,6 +38,8 @@ export interface StartedProgram extends User {
   output(): string
   /** The files in this folder of the program's own data, but for those that are only half written. */
   keptFiles(folder: string): string[]
+  /** Whoever steers pages slows them: from now on nobody does. */
+  leaveAlone(): Promise<void>
   /** Resolves with the exit code. */
   readonly ended: Promise<number | null>
   /** Ends it at once, without its questions. */
@@ -88,6 +90,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
       return names.filter(found => !found.endsWith('.tmp')).map(found => join(folder, found))
     },
     ended,
+    leaveAlone: () => browser.close(),
     stop: async () => {
       await browser.close()
       program.kill('SIGKILL')

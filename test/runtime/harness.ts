@@ -25,6 +25,8 @@ export interface TestScreen {
   /** The same, with what steers its page and its frame document from outside. */
   open(page?: Partial<PageOptions>): Promise<{ window: AppWindow; frame: Frame; document: Page }>
   frameOf(kind: string, number?: number): Promise<Frame>
+  /** Whoever steers a page slows it: from now on nobody does. */
+  leaveAlone(): Promise<void>
   end(): Promise<void>
 }
 
@@ -60,6 +62,7 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
       return { window, document: frame.page(), frame }
     },
     frameOf: async (kind, number) => pageOf(await client, kind, number),
+    leaveAlone: async () => (await client).close(),
     end: async () => {
       await (await client).close()
       await screen.end()
