@@ -119,6 +119,8 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
     /** As the next version of its document. Null for a file that is no copy of one; a conflict is asked about as after a save. */
     uploadCopy: form<(localPath: string) => CloudUploadResult | null>(),
+    /** Shows what differs between this copy of a Word document and the version that somebody else has sent meanwhile. */
+    compareWithCurrent: form<(localPath: string) => { opened: boolean }>(),
     /** This save of a copy is not to be sent. */
     keepHere: form<(localPath: string) => void>(),
     uploadNew: form<(localPath: string) => CloudUploadResult>(),

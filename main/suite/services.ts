@@ -1,5 +1,6 @@
 // What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
 
+import { basename } from 'node:path'
 import type { WebAddresses } from '../ai'
 import { extensionOf, type GivenFiles } from '../files'
 import type { ProjectStore } from '../projects'
@@ -50,6 +51,8 @@ function serviceShell(
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>
       (await (await import('../hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,
+    openComparison: async (old, path) =>
+      (await import('../hosts/docs')).openComparison(shell, { old, now: { name: basename(path), path } }),
     tabFilePath: page => shell.tabOfView(page)?.filePath ?? null,
     // An editor could itself put any file into a project or star it, so only the home screen gains by that.
     isKnownPath: (path, page) =>

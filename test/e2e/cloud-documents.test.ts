@@ -59,6 +59,14 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await write(' On Mondays.')
   await press('Upload')
   await home.getByText('This document changed in Tarvon').waitFor()
+  await press('Compare revisions')
+  const compared = await program.page('docs', 2)
+  await compared.locator('[role=deletion]', { hasText: 'Of a colleague' }).first().waitFor()
+  await keyboard.press('Control+w')
+  await program.window.getByRole('button', { name: "Don't Save" }).click()
+  // The question was put off.
+  await press('Tarvon Office (beta)')
+  await press('Upload')
   await press('Save as a copy')
   await expect.poll(() => firm.documents.length).toBe(2)
   // The list on show leads to it.

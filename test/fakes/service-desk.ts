@@ -43,6 +43,7 @@ export function fakeServiceShell(): ServiceShell {
     openNewDocument: async () => undefined,
     openReportPdf: async () => false,
     openAsDocument: async () => false,
+    openComparison: async () => undefined,
     tabFilePath: () => null,
     isKnownPath: () => false,
     renameFile: async () => false,

@@ -1,9 +1,12 @@
 // Answers the home screen about the documents of the service, its library, and how new documents look.
 
-import { basename, join } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { readFile, rm } from 'node:fs/promises'
+import { basename, join, parse } from 'node:path'
 import { activeBrand, recordOf, textOf } from '../../../common'
 import { cloudDocsQuery, documentId, label, librarySearchInput } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import { ownTemporaryFolder } from '../../files'
 import { KESTRO_DOCS, KESTRO_DOCUMENT_DEFAULTS, KESTRO_SCAN } from '../channels'
 import { searchLibrary } from '../drafting'
 import { readDocumentDefaultsSetting, writeDocumentDefaultsSetting } from '../new-documents'
@@ -52,6 +55,14 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       }
       return answer
     }),
+    compareWithCurrent: shaped({ opened: false }, [asGiven], async (page, path) => {
+      const file = desk.authorizedPath(page, path)
+      const meta = file ? documents.cloudMetaFor(file) : null
+      const bytes = meta && (await currentVersion(desk, meta.docId))
+      if (!file || !bytes) return { opened: false }
+      await shell.openComparison({ name: `${parse(meta.name).name} (${activeBrand().serviceName}).docx`, bytes }, file)
+      return { opened: true }
+    }),
     keepHere: taken([asGiven], (page, path) => {
       const file = desk.authorizedPath(page, path)
       if (file) documents.keepHere(file)
@@ -88,6 +99,16 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       return isStored
     }),
   })
+}
+
+/** No copy of it stays here: the user has his own. */
+async function currentVersion({ runtime, service }: ServiceDesk, docId: string): Promise<Uint8Array | undefined> {
+  const path = join(ownTemporaryFolder(runtime.program.folders.temporary, 'dovetrail-compared'), `${randomUUID()}.docx`)
+  try {
+    return (await service.documents.downloadCopy(docId, path)) === 'copied' ? await readFile(path) : undefined
+  } finally {
+    await rm(path, { force: true })
+  }
 }
 
 /** Nothing of it may lead to another address of the service. */

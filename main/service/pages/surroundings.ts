@@ -16,6 +16,8 @@ export interface ServiceShell {
   openReportPdf(path: string): Promise<boolean>
   /** Of HTML. False when it could not be made. */
   openAsDocument(title: string, html: string): Promise<boolean>
+  /** In a new tab: the document at the path, with what was changed since the other as tracked changes. */
+  openComparison(old: { name: string; bytes: Uint8Array }, path: string): Promise<void>
   tabFilePath(page: Page): string | null
   /** The user has named this file before, in a way that counts for this page. */
   isKnownPath(path: string, page: Page): boolean

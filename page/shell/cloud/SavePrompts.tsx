@@ -7,6 +7,7 @@ import { useI18n } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
 import { useAccount } from '../account/account'
 import { Notice, showToast } from '../patterns'
+import { isWordDocument } from '../home/file-texts'
 import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { documentsChanged } from './use-cloud-documents'
@@ -73,6 +74,12 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     if (!isNew) void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
     onDone()
   }
+  const compare = async (): Promise<void> => {
+    setBusy(true)
+    const { opened } = await kestroDocs.compareWithCurrent(save.localPath).catch(() => ({ opened: false }))
+    setBusy(false)
+    if (!opened) showToast({ tone: 'error', text: t('ktProjectOpenError') })
+  }
   const uploadCopy = (): void => void send(() => kestroDocs.uploadNew(save.localPath))
 
   return (
@@ -92,6 +99,11 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
           {(conflict || (error === 'failed' && !isNew)) && (
             <Button aria-disabled={isBusy} onClick={uploadCopy}>
               {t('ktConflictCopy')}
+            </Button>
+          )}
+          {conflict && isWordDocument(save.localPath) && (
+            <Button aria-disabled={isBusy} onClick={isBusy ? undefined : () => void compare()}>
+              {t('compareRevisions')}
             </Button>
           )}
           <Button

@@ -95,7 +95,12 @@ test('a version that somebody else has sent is covered only when the user says s
   fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
   const conflict = await screen.findByRole('dialog', { name: 'This document changed in Tarvon' })
   expect(conflict.textContent).toContain('version 7; your copy is based on version —')
-  fireEvent.click(within(conflict).getByRole('button', { name: 'Overwrite' }))
+  kestroDocs.compareWithCurrent = vi.fn(async () => ({ opened: true }))
+  fireEvent.click(within(conflict).getByRole('button', { name: 'Compare revisions' }))
+  expect(kestroDocs.compareWithCurrent).toHaveBeenCalledWith(save.localPath)
+  // He may look at both before he decides.
+  const overwrite = await within(conflict).findByRole('button', { name: 'Overwrite' })
+  fireEvent.click(overwrite)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(vi.mocked(kestroDocs.uploadVersion).mock.calls).toEqual([
     [save.localPath, { force: false }],

@@ -22,7 +22,10 @@ export function compareWithFile(shell: EditorShell, window: AppWindow, document:
 async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, given?: Version): Promise<void> {
   const second = given ?? (await chooseFile(shell))
   const versions = second && (await inOrder(shell, window, first, second))
-  if (!versions) return
+  if (versions) await openComparison(shell, versions)
+}
+
+export async function openComparison(shell: EditorShell, versions: ComparedVersions): Promise<void> {
   await shell.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
 }
 

@@ -1,2 +1,2 @@
-export { compareFiles, compareWithFile } from './choose-versions'
+export { compareFiles, compareWithFile, openComparison } from './choose-versions'
 export { comparedDocument } from './compared-document'
