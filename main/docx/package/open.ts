@@ -3,10 +3,11 @@
 import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive, isTextBomb } from '../../files/zip'
 import { TagCursor, openTag } from '../../office-graphics/markup'
+import { settleLetterCase } from '../../office-graphics/package'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
-import { resolveMainDocumentPath } from './relationships'
-import { moveToUsualPaths, settleLetterCase } from './usual-paths'
+import { MAIN_DOCUMENT, resolveMainDocumentPath } from './relationships'
+import { moveToUsualPaths } from './usual-paths'
 
 const MAX_ZIP_PARTS = 10_000
 const MAX_PART_UNCOMPRESSED_BYTES = 536_870_912
@@ -90,7 +91,7 @@ async function openPackage(bytes: ReadonlyBytes): Promise<{ zip: ZipArchive; tex
   const zip = ZipArchive.open(bytes)
   assertZipWithinLimits(zip)
   const texts = await normalizeOoxmlParts(zip)
-  await settleLetterCase(zip)
+  await settleLetterCase(zip, MAIN_DOCUMENT)
   await moveToUsualPaths(zip)
   return { zip, texts }
 }

@@ -22,6 +22,7 @@ export { XML_DECLARATION } from './declaration'
 export { withDefaultNamespace } from './default-namespace'
 export { CONTENT_TYPES_PATH, addContentTypes, contentTypesXml, removeContentTypes, type ContentTypes } from './content-types'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
+export { movePart, settleLetterCase } from './moved-parts'
 export { nextPartPath, partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 export {
   addRelationships,

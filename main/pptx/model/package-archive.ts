@@ -2,7 +2,14 @@
 
 import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive } from '../../files/zip'
-import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../office-graphics/package'
+import {
+  parseRelationships,
+  relationshipKind,
+  relsPathFor,
+  resolveRelTarget,
+  settleLetterCase,
+  type Relationship,
+} from '../../office-graphics/package'
 import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { DeckError } from './errors'
 import { withUsualPrefixes } from './usual-prefixes'
@@ -64,6 +71,7 @@ export class PackageArchive {
   static async open(bytes: ReadonlyBytes, isWanted = (_path: string) => true): Promise<PackageArchive> {
     const zip = ZipArchive.open(bytes)
     refuseHugePackages(zip)
+    if (!zip.has(PRESENTATION_PATH)) await settleLetterCase(zip, PRESENTATION_PATH)
     const archive = new PackageArchive(zip)
     const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder || !isWanted(path) ? [] : [path]))
     const parts = await Promise.all(paths.map(path => zip.bytes(path)))

@@ -22,3 +22,11 @@ test('parts that a script has written are read like others, and stay in the file
   const saved = ZipArchive.open(await opened.write())
   for (const { path } of renamed.entries()) expect(await saved.bytes(path)).toEqual(await ZipArchive.open(bytes).bytes(path))
 })
+
+test('names of parts mean the same in any letter case', async () => {
+  const zip = ZipArchive.open(await pptxBytes({ slides: ['', ''] }))
+  const shouted = new ZipArchive()
+  for (const { path } of zip.entries()) shouted.set(path.startsWith('ppt/') ? path.toUpperCase() : path, (await zip.bytes(path))!)
+  const { slidePaths, slideCount } = (await PackageArchive.open(await shouted.write())).readPresentation()
+  expect([slidePaths, slideCount]).toEqual([['ppt/slides/slide1.xml', 'ppt/slides/slide2.xml'], 2])
+})
