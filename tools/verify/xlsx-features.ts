@@ -290,7 +290,8 @@ async function featuresFor(bytes: Uint8Array): Promise<Record<string, Feature>> 
           { sheetName, anchor: anchor(3030), shape: { shapeType: 'rect', isTextBox: true, text: 'one\ntwo' } },
         ],
       },
-      parts: /^xl\/(?:\w+sheets|drawings|charts|media)\//,
+      // A workbook with a chart gets a theme if it has none.
+      parts: /^xl\/(?:\w+sheets|drawings|charts|media|theme)\//,
       told: {
         [`chart ${sheetName}: T`]: 'line; no legend; line A1:A2',
         [`object ${sheetName} frame`]: 'there',
