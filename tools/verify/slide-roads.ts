@@ -19,8 +19,8 @@ const SEED = Number(process.env.SEED ?? 1)
 const STEPS = Number(process.env.STEPS ?? 100)
 const DECKS = new RegExp(process.env.DECKS ?? '')
 const STEPS_A_SAVE = 10
-/** Recordings, passwords, or nothing that is shown. */
-const FILES = /^(?!broken|encrypted|no-slides|audio|video).*\.pp[ts][xm]$/
+/** Recordings, passwords, nothing that is shown, or so many pictures that the other program takes minutes. */
+const FILES = /^(?!broken|encrypted|no-slides|audio|video|animations).*\.pp[ts][xm]$/
 /** Where the two programs differ, and why. */
 const EXPLAINED: Readonly<Record<string, string>> = {
   'japanese-text.pptx': 'a text whose margins are larger than its box, which no program has room for',
