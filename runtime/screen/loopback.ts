@@ -1,5 +1,5 @@
 // The one port that the program opens, for this machine only: pages send and get large bytes through it, and the browser
-// fetches the large files of pages from it. Whoever does not know the token of a page, or of the files, is refused.
+// fetches the large files and pictures of pages from it. Whoever does not know the token of a page, or of the files, is refused.
 
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream } from 'node:fs'
@@ -12,8 +12,8 @@ export interface Loopback {
   readonly port: number
   /** Makes a page's address for its socket. Connections to it are handed over when they come from a document of this origin. */
   openDoor(origin: string, connected: (socket: WebSocket) => void): { url: string; close: () => void }
-  /** Answers the file's address, good for one request, and the token that opens it. */
-  offerFile(path: string, status: number, headers: Record<string, string>): { url: string; token: string }
+  /** Answers an address for the bytes, good for one request, and the token that opens it. */
+  offer(body: Uint8Array | { file: string }, status: number, headers: Record<string, string>): { url: string; token: string }
   close(): void
 }
 
@@ -29,18 +29,22 @@ interface Door {
 
 export async function openLoopback(): Promise<Loopback> {
   const doors = new Map<string, Door>()
-  const files = new Map<string, { path: string; status: number; headers: Record<string, string> }>()
+  const offers = new Map<string, { body: Uint8Array | { file: string }; status: number; headers: Record<string, string> }>()
   const fileToken = newToken()
-  let lastFile = 0
+  let lastOffer = 0
   let sockets: WebSocketServer | undefined
 
   const server = createServer((request, response) => {
-    const file = files.get(request.url!)
-    if (!file || !isSame(request.headers[FILE_TOKEN], fileToken)) return response.writeHead(403).end()
-    files.delete(request.url!)
-    const stream = createReadStream(file.path, { highWaterMark: READ_BYTES })
+    const offer = offers.get(request.url!)
+    if (!offer || !isSame(request.headers[FILE_TOKEN], fileToken)) return response.writeHead(403).end()
+    offers.delete(request.url!)
+    const { body, status } = offer
     // The browser would keep a copy on the disk, of pictures in documents as well.
-    stream.once('open', () => response.writeHead(file.status, { ...file.headers, 'Cache-Control': 'no-store' }))
+    const headers = { ...offer.headers, 'Cache-Control': 'no-store' }
+    // Films of unknown length are not played.
+    if (!('file' in body)) return response.writeHead(status, { ...headers, 'Content-Length': body.length }).end(body)
+    const stream = createReadStream(body.file, { highWaterMark: READ_BYTES })
+    stream.once('open', () => response.writeHead(status, headers))
     stream.once('error', () => (response.headersSent ? response.destroy() : response.writeHead(404).end()))
     stream.pipe(response)
   })
@@ -62,9 +66,9 @@ export async function openLoopback(): Promise<Loopback> {
       doors.set(token, { origin, connected })
       return { url: `ws://127.0.0.1:${port}/${token}`, close: () => doors.delete(token) }
     },
-    offerFile: (path, status, headers) => {
-      const address = `/${++lastFile}`
-      files.set(address, { path, status, headers })
+    offer: (body, status, headers) => {
+      const address = `/${++lastOffer}`
+      offers.set(address, { body, status, headers })
       return { url: `http://127.0.0.1:${port}${address}`, token: fileToken }
     },
     close: () => {

@@ -42,8 +42,8 @@ type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'Bl
 /** One folder for all pages. */
 const FONTS = `/${FONTS_FOLDER}/`
 
-/** From this size on the browser gets a file from the loopback port, which is much faster than the pipe. */
-const LARGE_FILE_BYTES = 262_144
+/** From this size on the browser gets them from the loopback port: that is much faster than the pipe, and has no end at 100 MB. */
+const LARGE_BYTES = 262_144
 
 export function createServer({ resources, loopback, pages, frameFiles, leaving, askUser }: ServeOptions): Server {
   const schemes = new Map<string, Parameters<Schemes['serve']>[1]>()
@@ -96,8 +96,9 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
     if (answer === 'allowed') return browser.send('Fetch.continueRequest', { requestId })
     if (typeof answer === 'string') return browser.send('Fetch.failRequest', { requestId, errorReason: answer })
     const { status, headers, body } = answer
-    if ('file' in body && (await stat(body.file)).size >= LARGE_FILE_BYTES) {
-      const { url, token } = (await loopback()).offerFile(body.file, status, headers)
+    const size = 'file' in body ? (await stat(body.file)).size : body.length
+    if (size >= LARGE_BYTES) {
+      const { url, token } = (await loopback()).offer(body, status, headers)
       return browser.send('Fetch.continueRequest', { requestId, url, headers: [{ name: FILE_TOKEN, value: token }] })
     }
     const bytes = 'file' in body ? await readFile(body.file) : Buffer.from(body.buffer, body.byteOffset, body.byteLength)

@@ -181,7 +181,9 @@ test('a page has no network but its own files, the fonts and the schemes that th
   running.screen.schemes.serve('picture', async ({ pathname }, page) => ({
     status: 200,
     headers: { 'Content-Type': 'image/svg+xml' },
-    body: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${pathname}" height="${page.id === window.page.id ? 5 : 0}"/>`),
+    body: Buffer.from(
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${pathname}" height="${page.id === window.page.id ? 5 : 0}"/>${' '.repeat(Number(pathname) > 7 ? 1_000_000 : 0)}`,
+    ),
   }))
   // The policy is sent with the document.
   await reload()
@@ -200,6 +202,7 @@ test('a page has no network but its own files, the fonts and the schemes that th
       )
     return [
       await size('picture:7'),
+      await size('picture:8'),
       await size('https://outside.example/x.png'),
       await status('https://outside.example/'),
       await status('http://127.0.0.1:1/'),
@@ -211,7 +214,7 @@ test('a page has no network but its own files, the fonts and the schemes that th
       await status('/fonts/..%2fbridge%2fbridge.js'),
     ]
   })
-  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 'font', 404, 404, 404])
+  expect(found).toEqual([[7, 5], [8, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 'font', 404, 404, 404])
 })
 
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {
