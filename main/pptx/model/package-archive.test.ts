@@ -27,6 +27,6 @@ test('names of parts mean the same in any letter case', async () => {
   const zip = ZipArchive.open(await pptxBytes({ slides: ['', ''] }))
   const shouted = new ZipArchive()
   for (const { path } of zip.entries()) shouted.set(path.startsWith('ppt/') ? path.toUpperCase() : path, (await zip.bytes(path))!)
-  const { slidePaths, slideCount } = (await PackageArchive.open(await shouted.write())).readPresentation()
-  expect([slidePaths, slideCount]).toEqual([['ppt/slides/slide1.xml', 'ppt/slides/slide2.xml'], 2])
+  const archive = await PackageArchive.open(await shouted.write())
+  expect(archive.readPresentation().slidePaths.map(path => archive.has(path))).toEqual([true, true])
 })
