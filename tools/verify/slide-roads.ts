@@ -24,6 +24,7 @@ const FILES = /^(?!broken|encrypted|no-slides|audio|video|animations).*\.pp[ts][
 /** Where the two programs differ, and why. */
 const EXPLAINED: Readonly<Record<string, string>> = {
   'japanese-text.pptx': 'a text whose margins are larger than its box, which no program has room for',
+  'right-to-left-hebrew.pptx': 'the other program knows no tables from right to left',
   'table-merged-cells.pptx': 'the other program does not break turned texts of cells, so that their rows become too high',
 }
 /** Their slides have three sizes. */
