@@ -36,8 +36,6 @@ interface KeysOfPage {
   /** The last one that was given there. */
   command?: Command
   isGiving: boolean
-  /** What was typed was meant for something else than it shows. */
-  isRefusing: boolean
 }
 
 export interface KeysWindow extends PageWindow {
@@ -123,7 +121,8 @@ export class EarlyKeys implements PageKeys {
 
   takes(page: LivePage, isMeant: boolean): void {
     page.takesKeys = true
-    this.#of(page).isRefusing = !isMeant
+    // What is pressed from now on is for what the user sees.
+    if (!isMeant) takeAll(this.#of(page))
     if (this.#awaited !== page) return this.#check(page)
     this.#awaited = undefined
     this.#give(page, true).catch(ignoreGone)
@@ -143,7 +142,7 @@ export class EarlyKeys implements PageKeys {
     let keys = this.#pages.get(page)
     if (!keys) {
       const own = { keys: [], page }
-      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false, isRefusing: false }))
+      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false }))
     }
     return keys
   }
@@ -220,7 +219,6 @@ export class EarlyKeys implements PageKeys {
     await this.#window.frame.ask('pageHasKeyboard', page.id)
     await this.#untilTold(keys.waiting)
     do {
-      if (keys.isRefusing) takeAll(keys)
       for (let next = takeNext(keys); next; next = takeNext(keys)) {
         const { command } = keys
         await page.pressAgain(next)
@@ -235,7 +233,6 @@ export class EarlyKeys implements PageKeys {
     } while (!(await page.letKeysGo()))
     if (keys.waiting.includes(this.#inWindow)) this.#isFree = true
     keys.waiting = []
-    keys.isRefusing = false
   }
 
   /** It belongs to the command that was given last, which may go on afterwards. Without one, the keys go on waiting for their page. */
