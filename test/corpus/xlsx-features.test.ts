@@ -64,14 +64,17 @@ const CHANGES: Change[] = [
 ]
 /** Every change may need an entry in these. */
 const LISTS = ['[Content_Types].xml', 'xl/workbook.xml', 'xl/_rels/workbook.xml.rels']
+const THEME = 'xl/theme/theme1.xml'
 
 test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s takes one feature after the other and stays whole', async name => {
   const archive = ZipArchive.open(readCorpusFile('xlsx', name))
   const problems = await packageProblems(archive)
   const { sheetName, path } = await firstWorksheet(archive)
+  // A chart needs a theme; one that is there stays as it was.
+  const added = archive.has(THEME) ? [] : [THEME]
   for (const [what, changes, touched] of CHANGES) {
     const { touchedEntries } = await saveInto(archive, changes(sheetName))
-    const others = touchedEntries.filter(entry => ![...LISTS, path, relsPathFor(path)].includes(entry) && !touched.test(entry))
+    const others = touchedEntries.filter(entry => ![...LISTS, ...added, path, relsPathFor(path)].includes(entry) && !touched.test(entry))
     expect(others, what).toEqual([])
   }
   expect((await packageProblems(archive)).filter(problem => !problems.includes(problem))).toEqual([])

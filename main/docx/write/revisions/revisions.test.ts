@@ -53,7 +53,7 @@ test('a block is recorded as inserted or deleted, and all else stays', () => {
     ['<w:ins w:author="A"><w:p/></w:ins>', undefined, `<w:p>${mark('ins')}</w:p>`],
     ['<w:ins w:author="B"><w:p/></w:ins>', INS, `<w:p>${mark('ins')}</w:p>`],
   ] as const)
-    expect(blockRevisionXml(xml, revision).replace(/w:id="9\d{3,}"/, 'w:id="0"'), xml).toBe(expected)
+    expect(blockRevisionXml(xml, revision).replace(/w:id="\d{4,}"/, 'w:id="0"'), xml).toBe(expected)
 })
 
 test('changes are accepted or rejected in place', () => {
