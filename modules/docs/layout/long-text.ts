@@ -26,8 +26,20 @@ export function lettersOfPage(paragraph: Node, from: number): number {
   return Math.min(to - from, LETTERS_OF_A_PAGE)
 }
 
+let hidesElements = false
+
+/** Such a rule costs a little at every change of the page, so it comes with the first long text. */
+function hideEmptyElements(): void {
+  if (hidesElements) return
+  hidesElements = true
+  const rules = new CSSStyleSheet()
+  rules.replaceSync('.text > p > :has(> .far:only-child) { display: none }')
+  document.adoptedStyleSheets.push(rules)
+}
+
 /** Hides what stands before and behind the near text, both as places in the paragraph's content, which begins at `start`. */
 export function hideFarText(paragraph: Node, start: number, { from, to }: Range): Decoration[] {
+  hideEmptyElements()
   const { size } = paragraph.content
   const decorations: Decoration[] = []
   const add = (first: number, last: number, attrs: Record<string, string>): void => {
