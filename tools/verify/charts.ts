@@ -197,10 +197,10 @@ async function differences(xml: string, theme: string | undefined, picture: Uint
 }
 
 /** Of what stands for values. */
-function colorsOf({ bars, polylines, wedges = [], markers }: DrawnChart): string[] {
+function colorsOf({ areas, bars, polylines, wedges = [], markers }: DrawnChart): string[] {
   // In small pictures, the dots of patterns run together.
   const filled = [...bars.filter(({ fill }) => !fill), ...wedges, ...markers].map(({ color }) => color)
-  return [...new Set([...filled, ...polylines.map(({ color }) => color)])].filter(color => color.length === 7)
+  return [...new Set([...filled, ...[...areas, ...polylines].map(({ color }) => color)])].filter(color => color.length === 7)
 }
 
 async function colorsIn(png: Uint8Array): Promise<(color: string) => boolean> {

@@ -4,7 +4,7 @@ import { present } from '../../../common'
 import { emuToPx } from '../../office-graphics/geometry'
 import { resolveFill, type RenderFill } from '../../office-graphics/paints'
 import type { ChartModel } from '../model'
-import type { ChartLine, DrawnChart, ChartPath } from './channels'
+import type { ChartLine, DrawnChart, ChartPath, ChartPolyline } from './channels'
 import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
 import { shade } from './looks'
@@ -128,6 +128,10 @@ function closedPath(points: readonly number[]): string {
 function movedDown(node: DrawnChart, dy: number): DrawnChart {
   const line = (moved: ChartLine): ChartLine => ({ ...moved, y1: moved.y1 + dy, y2: moved.y2 + dy })
   const down = <Part extends { y: number }>(part: Part): Part => ({ ...part, y: part.y + dy })
+  const allDown = (part: ChartPolyline): ChartPolyline => ({
+    ...part,
+    points: part.points.map((value, at) => (at % 2 === 1 ? value + dy : value)),
+  })
   const { wedges, paths, plotRect } = node
   return {
     ...node,
@@ -137,7 +141,8 @@ function movedDown(node: DrawnChart, dy: number): DrawnChart {
     bars: node.bars.map(down),
     markers: node.markers.map(down),
     swatches: node.swatches.map(down),
-    polylines: node.polylines.map(part => ({ ...part, points: part.points.map((value, at) => (at % 2 === 1 ? value + dy : value)) })),
+    areas: node.areas.map(allDown),
+    polylines: node.polylines.map(allDown),
     ...(wedges && { wedges: wedges.map(wedge => ({ ...wedge, cy: wedge.cy + dy })) }),
     ...(paths && { paths: paths.map(path => ({ ...path, dy: (path.dy ?? 0) + dy })) }),
     ...(plotRect && { plotRect: down(plotRect) }),

@@ -45,12 +45,13 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     }
     context.restore()
   }
+  for (const area of chart.areas) paintPolyline(context, area)
   for (const bar of chart.bars) rectangle(bar)
   for (const wedge of chart.wedges ?? []) fillWedge(context, wedge)
   for (const line of chart.polylines) paintPolyline(context, line)
   for (const line of chart.axisLines) strokeLine(context, line)
   for (const marker of chart.markers) {
-    const { x, y, r, color } = marker
+    const { x, y, r, color, border } = marker
     const path = markerPath(marker)
     context.fillStyle = color
     setStroke(context, color, r * MARKER_LINE)
@@ -59,6 +60,9 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
       context.beginPath()
       context.arc(x, y, r, 0, 2 * Math.PI)
       context.fill()
+      if (!border) continue
+      setStroke(context, border.color, border.widthPx)
+      context.stroke()
     }
   }
   for (const swatch of chart.swatches) rectangle(swatch)

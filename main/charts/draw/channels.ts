@@ -11,6 +11,8 @@ export interface DrawnChart {
   gridLines: ChartLine[]
   axisLines: ChartLine[]
   labels: ChartLabel[]
+  /** Behind the columns. */
+  areas: ChartPolyline[]
   bars: ChartRect[]
   polylines: ChartPolyline[]
   markers: ChartMarker[]
@@ -88,6 +90,8 @@ export interface ChartMarker {
   color: string
   /** A circle without one. */
   shape?: MarkerShape
+  /** Of circles. */
+  border?: ChartOutline
 }
 
 /** A sector of a ring; angles run clockwise from the right. */

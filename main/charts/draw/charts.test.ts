@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
 import type { ChartModel, LabelPlace, TrendKind } from '../model'
-import { drawChart } from '.'
+import { chartSvg, drawChart } from '.'
 import { trendOf } from './added-lines'
 import type { DrawnChart } from './channels'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
@@ -171,10 +171,22 @@ test('lines and areas may have an axis of their own, and lines that are hidden l
     valAxis: { min: 0, max: 3 },
     plotLayout: { x: 0, y: 0, w: 1, h: 1 },
   })
-  expect(stacked.polylines.map(({ points }) => points.map(round))).toEqual([
+  expect(stacked.areas.map(({ points }) => points.map(round))).toEqual([
     [125, 200, 375, 200, 375, 300, 125, 300],
     [125, 0, 375, 0, 375, 200, 125, 200],
   ])
+})
+
+test('areas lie behind the columns, unless they have the second axis', () => {
+  for (const secondaryAxis of [undefined, true] as const) {
+    const [area, columns] = series([3, 3], [5, 5])
+    const looks = [
+      { ...area!, plotKind: 'area' as const, color: '#00FF00', secondaryAxis },
+      { ...columns!, color: '#FF0000' },
+    ]
+    const svg = chartSvg(draw({ categories: ['a', 'b'], series: looks }), '')
+    expect(svg.indexOf('#00FF00') < svg.indexOf('#FF0000')).toBe(!secondaryAxis)
+  }
 })
 
 test('a line is broken where values are missing, unless the chart says otherwise', () => {
@@ -194,7 +206,7 @@ test('a line is broken where values are missing, unless the chart says otherwise
   }
   expect(draw({ kind: 'scatter', series: [{ values, xValues }] }).polylines).toHaveLength(2)
   // Below an area there are no gaps.
-  expect(draw({ kind: 'area', categories, series: [{ values }] }).polylines[0]!.points).toHaveLength(2 * (5 + 2))
+  expect(draw({ kind: 'area', categories, series: [{ values }] }).areas[0]!.points).toHaveLength(2 * (5 + 2))
 })
 
 test('the legend lists what the file wants listed, and stacks names as the columns are', () => {
@@ -213,6 +225,9 @@ test('hidden axes write nothing, and labels that are to stand low do', () => {
   for (const kind of [{ kind: 'bar', barDir: 'bar' }, { kind: 'bar' }, { kind: 'scatter' }] as const) {
     expect(texts(draw({ ...kind, categories: ['a'], series: series([5]), catAxis: hidden, valAxis: hidden }))).toBe('')
   }
+  const net = (fields: Partial<ChartModel>): string =>
+    texts(draw({ kind: 'radar', categories: ['a', 'b', 'c'], series: series([1, 2, 3]), catAxis: hidden, valAxis: hidden, ...fields }))
+  expect([net({}), net({ dataLabels: true, dataLabelCatName: true })]).toEqual(['', 'a, 1 b, 2 c, 3'])
   const lowest = (catAxis: ChartModel['catAxis']) => {
     const { labels } = draw({ categories: ['a'], series: series([5, -5]), ...(catAxis && { catAxis }) })
     return labels.toSorted((one, other) => other.y - one.y)[0]!.text
@@ -231,7 +246,7 @@ test('areas reach from edge to edge where their axis stands on the first categor
       valAxis,
       plotLayout,
     })
-    return plotKind ? chart.bars.map(({ x, w }) => round(x + w / 2)) : chart.polylines[0]!.points.filter((_, at) => at % 2 === 0)
+    return plotKind ? chart.bars.map(({ x, w }) => round(x + w / 2)) : chart.areas[0]!.points.filter((_, at) => at % 2 === 0)
   }
   expect(xsOf(series([1, 2, 3]))).toEqual([0, 0, 250, 500, 500])
   expect(xsOf(series([1, 2, 3]), 'bar')).toEqual([83.33, 250, 416.67])
@@ -326,7 +341,9 @@ test('the other kinds of charts', () => {
   const points = { values: [1, 4], xValues: [1, 2] }
   expect(draw({ kind: 'scatter', series: [points] })).toMatchObject({ polylines: [{}], markers: [{}, {}] })
   expect(draw({ kind: 'scatter', series: [points], scatterStyle: 'line' }).markers).toEqual([])
-  const bubbles = draw({ kind: 'scatter', series: [{ ...points, bubbleSizes: [1, 4] }] })
+  const border = { color: '#FFFFFF', widthEmu: 9525 }
+  const bubbles = draw({ kind: 'scatter', series: [{ ...points, bubbleSizes: [1, 4], border }] })
+  expect(bubbles.markers[0]!.border).toEqual({ color: '#FFFFFF', widthPx: 1 })
   expect(bubbles.markers[1]!.r / bubbles.markers[0]!.r).toBe(2)
   expect(bubbles.polylines).toEqual([])
 

@@ -9,6 +9,9 @@ export const DEFAULT_GAP_PCT = 150
 /** How far the shades of one accent reach to either side. */
 const SHADES = 0.7
 
+/** Of nets and walls, which are drawn even where the chart has no grid. */
+export const DEFAULT_GRID = '#D9D9D9'
+
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
 /** In widths of the line, a dash first. */

@@ -128,7 +128,7 @@ export class ChartPen {
 }
 
 function emptyChart(box: ChartBox, fontFamily: string): DrawnChart {
-  const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] }
+  const lists = { gridLines: [], axisLines: [], labels: [], areas: [], bars: [], polylines: [], markers: [], swatches: [] }
   return { box, fontFamily, ...lists }
 }
 

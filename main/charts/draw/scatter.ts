@@ -72,7 +72,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
       const [x, y] = placeOf(point)
       const bubbleSize = bubbleSizes && largest > 0 ? Math.abs(bubbleSizes[point.index] ?? 0) : undefined
       const r = bubbleSize ? radiusOf(bubbleSize) : markerRadius
-      if (bubbleSize) node.markers.push({ x, y, r, color: ink })
+      if (bubbleSize) node.markers.push({ x, y, r, color: ink, ...pen.look({ border: own.border }) })
       const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
       const named = pointLabels?.[point.index]
       const text = named ?? (dataLabels && composeDataLabel(model, at, point.index, fmtNum(round12(point.y))))

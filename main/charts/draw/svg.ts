@@ -46,6 +46,7 @@ export function chartMarkup(chart: DrawnChart, definitions: Definitions): string
   const drawn = [
     ...chart.gridLines.map(lineMarkup),
     ...(chart.paths ?? []).map(({ d, fill, stroke, dy = 0 }) => element('path', { d, fill, stroke, transform: moved(0, dy) })),
+    ...chart.areas.map(polylineMarkup),
     ...chart.bars.map(bar => rectMarkup(bar, definitions)),
     ...(chart.wedges ?? []).map(wedgeMarkup),
     ...chart.polylines.map(polylineMarkup),
@@ -112,9 +113,9 @@ export function smoothCurves(points: readonly number[]): number[][] {
 }
 
 function markerMarkup(marker: ChartMarker): string {
-  const { x, y, r, color } = marker
+  const { x, y, r, color, border } = marker
   const path = markerPath(marker)
-  if (!path) return element('circle', { cx: x, cy: y, r, fill: color })
+  if (!path) return element('circle', { cx: x, cy: y, r, fill: color, stroke: border?.color, 'stroke-width': border?.widthPx })
   return element(
     'path',
     path.isFilled ? { d: path.d, fill: color } : { d: path.d, fill: 'none', stroke: color, 'stroke-width': r * MARKER_LINE },

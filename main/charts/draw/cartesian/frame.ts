@@ -95,7 +95,7 @@ function hasRoom(axis: ChartAxisModel | undefined): boolean {
   return !axis?.hidden && !axis?.tickLblHidden
 }
 
-function showsLabels(axis: ChartAxisModel | undefined): boolean {
+export function showsLabels(axis: ChartAxisModel | undefined): boolean {
   return hasRoom(axis) && !axis?.tickLblGarbage
 }
 

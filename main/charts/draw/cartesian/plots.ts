@@ -194,7 +194,10 @@ export class Plots {
   #area(index: number, points: number[]): void {
     const fill = seriesColor(this.model, index)
     const { border = { color: fill, widthPx: 1 } } = this.pen.look({ border: this.model.series[index]!.border })
-    this.pen.node.polylines.push({ points, ...border, closed: true, fill })
+    const { areas, polylines } = this.pen.node
+    // What stands on the second axis lies before all others.
+    const list = this.series.isSecond(index) ? polylines : areas
+    list.push({ points, ...border, closed: true, fill })
   }
 
   /** From the highest to the lowest price, and a bar from the first to the last. */

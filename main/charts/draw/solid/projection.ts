@@ -1,6 +1,7 @@
 // The room that solid charts stand in: a floor, a back wall and a wall on the left, seen from an angle.
 
 import type { ChartModel } from '../../model'
+import { DEFAULT_GRID, majorGridColor } from '../looks'
 import type { ChartPen, Rect } from '../pen'
 import type { Legend } from '../legend'
 import { shareOf, type Ticks } from '../ticks'
@@ -107,9 +108,9 @@ function categoryLabels({ categories, catAxis }: ChartModel, pen: ChartPen, slot
 }
 
 /** Walls with a line at each tick, the edges of the floor, and the labels of the ticks. */
-export function drawWalls(pen: ChartPen, { valAxis }: ChartModel, room: ChartRoom, range: Ticks, labels: AxisLabels): void {
+export function drawWalls(pen: ChartPen, model: ChartModel, room: ChartRoom, range: Ticks, labels: AxisLabels): void {
   const { width: w, height: h, depth: d } = room
-  const color = valAxis?.gridColor ?? '#D9D9D9'
+  const color = majorGridColor(model.valAxis, model) ?? DEFAULT_GRID
   type Corner = readonly [number, number, number]
   const line = (from: Corner, to: Corner): void => {
     const [[x1, y1], [x2, y2]] = [room.project(...from), room.project(...to)]
