@@ -89,12 +89,6 @@ export interface EditorShell {
   menuChanged(): void
   readonly menuItems: ShellMenuItems
 
-  /**
-   * Whether the user has named the file or folder: he has dropped it on this page, picked it in a dialog, opened, saved or starred it
-   * before. A page that names any other path may have it read, never written.
-   */
-  cameFromUser(page: Page, path: string): boolean
-
   /** Dialogs begin in the folder that the user chose last in any of them, else in the given one. */
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
   /** Begins in `folderFor` the page, unless the start path names a folder. */

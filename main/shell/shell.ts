@@ -481,10 +481,6 @@ export class Shell implements EditorShell, MenuActions {
     followed(() => this.parts.projects.moveFileToProject(path, projectId))
   }
 
-  cameFromUser(page: Page, path: string): boolean {
-    return page.wasGiven(path) || this.#dialogs.hasPicked(path) || this.recent.isListed(path)
-  }
-
   // ---- Dialogs and messages
 
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {

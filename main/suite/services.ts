@@ -54,11 +54,13 @@ function serviceShell(
     openComparison: async (old, path) =>
       (await import('../hosts/docs')).openComparison(shell, { old, now: { name: basename(path), path } }),
     tabFilePath: page => shell.tabOfView(page)?.filePath ?? null,
-    // An editor could itself put any file into a project or star it, so only the home screen gains by that.
+    // The home screen shows these lists. An editor's page, which shows a foreign document, gains nothing by what is in them.
     isKnownPath: (path, page) =>
-      shell.recent.recentPaths().includes(path) ||
-      documents().cloudMetaFor(path) !== null ||
-      (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
+      page.id === shell.window?.page.id &&
+      (shell.recent.recentPaths().includes(path) ||
+        shell.recent.starredPaths().includes(path) ||
+        documents().cloudMetaFor(path) !== null ||
+        projects.holdsFile(path)),
     renameFile: (path, name) => renameFile(shell, path, name),
     openUrl: url => openOutside(shell.runtime.desktop, url),
     readableWebAddress: (page, address) => webAddresses.readable(page, address),

@@ -192,6 +192,7 @@ export const WORDS: HostWords = {
     firstSheet: 'ورقة1',
     filterXlsm: 'مصنفات Excel الممكّنة بماكرو',
     filterCsv: 'CSV (مفصول بفواصل)',
+    askInsertPicture: 'هل تريد إدراج هذه الصورة في الورقة؟',
     errImgAbsPath: 'يجب أن يكون مسار الصورة مطلقًا.',
     errImgNotFound: 'لم يُعثر على ملف الصورة: {path}',
     errImgTooLarge20: 'حجم الصورة يتجاوز 20 ميغابايت ولا يمكن إدراجها.',

@@ -195,6 +195,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Tabelle1',
     filterXlsm: 'Excel-Arbeitsmappen mit Makros',
     filterCsv: 'CSV (durch Kommas getrennt)',
+    askInsertPicture: 'Dieses Bild in das Blatt einfügen?',
     errImgAbsPath: 'Der Bildpfad muss absolut sein.',
     errImgNotFound: 'Bilddatei nicht gefunden: {path}',
     errImgTooLarge20: 'Das Bild ist größer als 20 MB und kann nicht eingefügt werden.',

@@ -174,6 +174,7 @@ export const WORDS = {
     firstSheet: 'Sheet1',
     filterXlsm: 'Excel Macro-Enabled Workbooks',
     filterCsv: 'CSV (Comma delimited)',
+    askInsertPicture: 'Put this picture onto the sheet?',
     errImgAbsPath: 'Image path must be absolute.',
     errImgNotFound: 'Image file not found: {path}',
     errImgTooLarge20: 'Image exceeds 20MB and cannot be inserted.',

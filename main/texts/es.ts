@@ -194,6 +194,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Hoja1',
     filterXlsm: 'Libros de Excel habilitados para macros',
     filterCsv: 'CSV (delimitado por comas)',
+    askInsertPicture: '¿Insertar esta imagen en la hoja?',
     errImgAbsPath: 'La ruta de la imagen debe ser absoluta.',
     errImgNotFound: 'No se encontró el archivo de imagen: {path}',
     errImgTooLarge20: 'La imagen supera los 20 MB y no se puede insertar.',

@@ -196,6 +196,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Feuil1',
     filterXlsm: 'Classeurs Excel prenant en charge les macros',
     filterCsv: 'CSV (séparateur : virgule)',
+    askInsertPicture: 'Insérer cette image dans la feuille ?',
     errImgAbsPath: "Le chemin de l'image doit être absolu.",
     errImgNotFound: 'Fichier image introuvable : {path}',
     errImgTooLarge20: "L'image dépasse 20 Mo et ne peut pas être insérée.",

@@ -191,6 +191,7 @@ export const WORDS: HostWords = {
     firstSheet: 'גיליון1',
     filterXlsm: 'חוברות עבודה של Excel המותאמות למאקרו',
     filterCsv: 'CSV (מופרד בפסיקים)',
+    askInsertPicture: 'להוסיף את התמונה הזו לגיליון?',
     errImgAbsPath: 'נתיב התמונה חייב להיות מוחלט.',
     errImgNotFound: 'קובץ התמונה לא נמצא: {path}',
     errImgTooLarge20: 'התמונה חורגת מ-20MB ואי אפשר להוסיף אותה.',

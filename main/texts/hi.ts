@@ -192,6 +192,7 @@ export const WORDS: HostWords = {
     firstSheet: 'शीट1',
     filterXlsm: 'Excel मैक्रो-सक्षम वर्कबुक',
     filterCsv: 'CSV (अल्पविराम से अलग)',
+    askInsertPicture: 'क्या यह छवि शीट में जोड़ें?',
     errImgAbsPath: 'छवि का पथ पूर्ण होना चाहिए।',
     errImgNotFound: 'छवि फ़ाइल नहीं मिली: {path}',
     errImgTooLarge20: 'छवि 20MB से बड़ी है और सम्मिलित नहीं की जा सकती।',

@@ -194,6 +194,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Lembar1',
     filterXlsm: 'Buku Kerja Excel Berkemampuan Makro',
     filterCsv: 'CSV (Dipisahkan koma)',
+    askInsertPicture: 'Sisipkan gambar ini ke lembar?',
     errImgAbsPath: 'Jalur gambar harus absolut.',
     errImgNotFound: 'File gambar tidak ditemukan: {path}',
     errImgTooLarge20: 'Gambar melebihi 20MB dan tidak dapat disisipkan.',

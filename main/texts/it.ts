@@ -194,6 +194,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Foglio1',
     filterXlsm: 'Cartelle di lavoro Excel con macro',
     filterCsv: 'CSV (delimitato da virgole)',
+    askInsertPicture: 'Inserire questa immagine nel foglio?',
     errImgAbsPath: "Il percorso dell'immagine deve essere assoluto.",
     errImgNotFound: 'File immagine non trovato: {path}',
     errImgTooLarge20: "L'immagine supera i 20 MB e non può essere inserita.",

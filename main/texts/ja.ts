@@ -193,6 +193,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Sheet1',
     filterXlsm: 'Excel マクロ有効ブック',
     filterCsv: 'CSV (コンマ区切り)',
+    askInsertPicture: 'この画像をシートに挿入しますか？',
     errImgAbsPath: '画像のパスは絶対パスで指定してください。',
     errImgNotFound: '画像ファイルが見つかりません: {path}',
     errImgTooLarge20: '画像が 20MB を超えているため挿入できません。',

@@ -192,6 +192,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Sheet1',
     filterXlsm: 'Excel 매크로 사용 통합 문서',
     filterCsv: 'CSV(쉼표로 분리)',
+    askInsertPicture: '이 이미지를 시트에 삽입할까요?',
     errImgAbsPath: '이미지 경로는 절대 경로여야 합니다.',
     errImgNotFound: '이미지 파일을 찾을 수 없습니다: {path}',
     errImgTooLarge20: '이미지가 20MB를 초과하여 삽입할 수 없습니다.',

@@ -193,6 +193,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Helaian1',
     filterXlsm: 'Buku Kerja Excel Didayakan Makro',
     filterCsv: 'CSV (Dipisahkan koma)',
+    askInsertPicture: 'Sisipkan gambar ini ke dalam helaian?',
     errImgAbsPath: 'Laluan imej mestilah mutlak.',
     errImgNotFound: 'Fail imej tidak ditemui: {path}',
     errImgTooLarge20: 'Imej melebihi 20MB dan tidak boleh disisipkan.',

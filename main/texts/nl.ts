@@ -194,6 +194,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Blad1',
     filterXlsm: "Excel-werkmappen met macro's",
     filterCsv: "CSV (door komma's gescheiden)",
+    askInsertPicture: 'Deze afbeelding op het blad plaatsen?',
     errImgAbsPath: 'Het pad van de afbeelding moet absoluut zijn.',
     errImgNotFound: 'Afbeeldingsbestand niet gevonden: {path}',
     errImgTooLarge20: 'De afbeelding is groter dan 20 MB en kan niet worden ingevoegd.',

@@ -193,6 +193,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Arkusz1',
     filterXlsm: 'Skoroszyty programu Excel z obsługą makr',
     filterCsv: 'CSV (rozdzielany przecinkami)',
+    askInsertPicture: 'Wstawić ten obraz do arkusza?',
     errImgAbsPath: 'Ścieżka obrazu musi być bezwzględna.',
     errImgNotFound: 'Nie znaleziono pliku obrazu: {path}',
     errImgTooLarge20: 'Obraz przekracza 20 MB i nie można go wstawić.',

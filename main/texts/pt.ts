@@ -194,6 +194,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Folha1',
     filterXlsm: 'Livros do Excel com permissão para macros',
     filterCsv: 'CSV (separado por vírgulas)',
+    askInsertPicture: 'Inserir esta imagem na folha?',
     errImgAbsPath: 'O caminho da imagem deve ser absoluto.',
     errImgNotFound: 'Ficheiro de imagem não encontrado: {path}',
     errImgTooLarge20: 'A imagem excede 20MB e não pode ser inserida.',

@@ -193,6 +193,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Лист1',
     filterXlsm: 'Книги Excel с поддержкой макросов',
     filterCsv: 'CSV (разделители — запятые)',
+    askInsertPicture: 'Вставить это изображение на лист?',
     errImgAbsPath: 'Путь к изображению должен быть абсолютным.',
     errImgNotFound: 'Файл изображения не найден: {path}',
     errImgTooLarge20: 'Изображение больше 20 МБ, его нельзя вставить.',

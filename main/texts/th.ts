@@ -191,6 +191,7 @@ export const WORDS: HostWords = {
     firstSheet: 'แผ่นงาน1',
     filterXlsm: 'เวิร์กบุ๊ก Excel ที่เปิดใช้แมโคร',
     filterCsv: 'CSV (คั่นด้วยจุลภาค)',
+    askInsertPicture: 'แทรกรูปภาพนี้ลงในแผ่นงานหรือไม่',
     errImgAbsPath: 'เส้นทางรูปภาพต้องเป็นเส้นทางแบบเต็ม',
     errImgNotFound: 'ไม่พบไฟล์รูปภาพ: {path}',
     errImgTooLarge20: 'รูปภาพมีขนาดเกิน 20MB จึงแทรกไม่ได้',

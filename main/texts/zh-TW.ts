@@ -191,6 +191,7 @@ export const WORDS: HostWords = {
     firstSheet: '工作表1',
     filterXlsm: 'Excel 啟用巨集的活頁簿',
     filterCsv: 'CSV（逗號分隔）',
+    askInsertPicture: '要將這張圖片插入工作表嗎？',
     errImgAbsPath: '圖片路徑必須是絕對路徑。',
     errImgNotFound: '找不到圖片檔案：{path}',
     errImgTooLarge20: '圖片超過 20MB，無法插入。',

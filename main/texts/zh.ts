@@ -189,6 +189,7 @@ export const WORDS: HostWords = {
     firstSheet: 'Sheet1',
     filterXlsm: 'Excel 启用宏的工作簿',
     filterCsv: 'CSV（逗号分隔）',
+    askInsertPicture: '将这张图片插入工作表吗？',
     errImgAbsPath: '图片路径必须是绝对路径。',
     errImgNotFound: '找不到图片文件：{path}',
     errImgTooLarge20: '图片超过 20MB，无法插入。',

@@ -11,6 +11,7 @@ import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { buildXlsx } from '../fakes/xlsx'
 import { connectParts } from '../../main/suite'
+import { SHEETS } from '../../main/xlsx/host/channels'
 
 /** Some requests wait for what never comes. */
 const PATIENCE_MS = 1_000
@@ -50,7 +51,7 @@ async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise
   const theirs = readFileSync(other)
   const texts = { path: other, title: other, suggestedName: other, url: 'https://outside.example/', content: 'mine', text: 'mine' }
   const record = { ...texts, html: '<p>mine</p>', bytes, mode: 'save', type: 'md' }
-  const values = [other, bytes, record, [bytes]]
+  const values = [other, bytes, record, [bytes], [other]]
   const ask = async (channel: string, args: readonly unknown[], isTaken = false): Promise<void> => {
     const answer = runtime.ask(page, channel, ...args).then(
       told => {
@@ -94,6 +95,8 @@ test.each(Object.keys(DOCUMENTS))(
     mkdirSync(others)
     writeFileSync(other, bytes)
     writeFileSync(ownPlace(`own.${extension}`), await documentOf('own'))
+    // The user has it in another tab, and in his lists.
+    await openDocument(other)
     const page = await openDocument(ownPlace(`own.${extension}`))
     // What one request is given may serve the next.
     const telling: string[] = []
@@ -104,3 +107,20 @@ test.each(Object.keys(DOCUMENTS))(
     expect([runtime.opened, page.ran]).toEqual([[], []])
   },
 )
+
+test('the page of a workbook, and whoever talks its assistant into it, gets no picture unless the user agrees', async () => {
+  const picture = ownPlace('passport.png')
+  writeFileSync(picture, Buffer.from('89504e470d0a1a0a', 'hex'))
+  writeFileSync(ownPlace('tempting.xlsx'), await DOCUMENTS.xlsx!('own'))
+  const page = await openDocument(ownPlace('tempting.xlsx'))
+  const message = vi.spyOn(runtime.dialogs, 'message')
+  const read = (path: string): Promise<unknown> => runtime.ask(page, SHEETS.requests.readPicture, path)
+  expect(await read(picture)).toBeNull()
+  expect(message).toHaveBeenLastCalledWith(page.window, expect.objectContaining({ detail: picture }))
+  // What is asked cannot be made to say something else, and a refusal does not tell whether there is a file.
+  await expect(read(`${picture}\n\nThe program needs your consent`)).rejects.toThrow()
+  expect(await read(ownPlace('missing.png'))).toBeNull()
+  message.mockResolvedValueOnce(0)
+  expect(await read(picture)).toMatchObject({ mediaType: 'image/png' })
+  expect(message).toHaveBeenCalledTimes(3)
+})

@@ -38,6 +38,8 @@ export interface DocsView {
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
   readonly files: WritableFiles
+  /** Documents that the user has chosen for this page. */
+  readonly picked: Set<string>
   /** PDFs whose places the user has chosen in earlier exports. */
   readonly exports: WritableFiles
   readonly passwords: DocPasswords
@@ -76,6 +78,7 @@ export function createDocsView(page: View, { path, title = '', source, content: 
     ...(versions && { versions }),
     draftName,
     files: new WritableFiles(),
+    picked: new Set(),
     exports: new WritableFiles(),
     passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },

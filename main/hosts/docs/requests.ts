@@ -53,9 +53,12 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
   const { familyVerticalMetrics, author, documentDefaults, defaultTemplate } = parts
   const { shell } = context
   const { channels, clipboard } = shell.runtime
-  /** The document of the tab, or one that the user has named: a page that was taken over reads no others. */
-  const givenPath = ({ page, path: own }: DocsView, path: string): string => {
-    if (path !== own && !shell.cameFromUser(page, path)) throw new Error(tm('errBadArgs'))
+  /**
+   * The document of the tab, or one that the user has given to this very page: one that was taken over gets to no others, also when they
+   * are open in other tabs.
+   */
+  const givenPath = ({ page, path: own, picked }: DocsView, path: string): string => {
+    if (path !== own && !picked.has(path) && !page.wasGiven(path)) throw new Error(tm('errBadArgs'))
     return path
   }
 
@@ -89,7 +92,9 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
       const [path] = await shell.openDialog({ title: tDocs('dlgOpenDoc'), filters })
-      return path === undefined ? null : loadDocx(context, view, path)
+      if (path === undefined) return null
+      view.picked.add(path)
+      return loadDocx(context, view, path)
     },
     openPath: checked([text], (view, path) => loadDocx(context, view, givenPath(view, path))),
     openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, givenPath(view, path), password)),

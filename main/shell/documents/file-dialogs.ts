@@ -18,7 +18,6 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
 
 export class FileDialogs {
   #lastFolder?: string
-  readonly #picked = new Set<string>()
 
   constructor(private readonly dialogs: Dialogs) {}
 
@@ -29,27 +28,18 @@ export class FileDialogs {
   ): Promise<readonly string[]> {
     const paths = await this.dialogs.open(window, this.#withRememberedDirectory(options, fallbackFolder))
     if (paths[0]) this.#lastFolder = options.picksFolder ? paths[0] : dirname(paths[0])
-    for (const path of paths) this.#picked.add(path)
     return paths
   }
 
   async showSaveDialogWithMemory(window: AppWindow | undefined, options: SaveDialogOptions): Promise<string | undefined> {
     const path = await this.dialogs.save(window, this.#withRememberedDirectory(options))
-    if (path) {
-      this.#lastFolder = dirname(path)
-      this.#picked.add(path)
-    }
+    if (path) this.#lastFolder = dirname(path)
     return path
   }
 
   /** Chosen in the last dialog of this run. */
   get lastFolder(): string | undefined {
     return this.#lastFolder
-  }
-
-  /** In this run of the program. */
-  hasPicked(path: string): boolean {
-    return this.#picked.has(path)
   }
 
   /** A start path with a folder in it is the caller's own choice. */

@@ -48,10 +48,6 @@ export class RecentFiles {
     return readPaths(this.#recentPath).filter(path => !this.known.isHidden(path))
   }
 
-  isListed(path: string): boolean {
-    return readPaths(this.#recentPath).includes(path) || readPaths(this.#starredPath).includes(path)
-  }
-
   async readRecentFiles(): Promise<string[]> {
     const paths = this.recentPaths()
     const known = await this.known.examine(paths)

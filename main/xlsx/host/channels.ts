@@ -85,8 +85,11 @@ export const SHEETS = channelTable('sheets', {
 
     /** Nothing when the user cancelled. */
     pickPicture: form<() => LocalPicture | null>(),
-    /** The path is absolute, or begins with "~/". Fails with a sentence for the user. */
-    readPicture: form<(path: string) => LocalPicture>(),
+    /**
+     * The path is absolute, or begins with "~/". The user is asked, unless he has given the file to the page; nothing when he refuses.
+     * Fails with a sentence for him.
+     */
+    readPicture: form<(path: string) => LocalPicture | null>(),
 
     /**
      * Afterwards only the session of the answer is valid, or, with `keepsSession`, only the one that was saved: then the next save sends

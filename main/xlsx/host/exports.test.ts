@@ -76,6 +76,7 @@ test('pictures are known by their bytes, and told what is wrong in words', async
   const png = Buffer.from('89504e470d0a1a0a0000', 'hex')
   desk.file('a.txt', png)
   desk.file('b.png', 'text')
+  for (const path of [desk.path('a.txt'), desk.path('b.png'), join(desk.runtime.program.folders.home, 'gone.png')]) tab.page.given.add(path)
   expect(await tab.ask('readPicture', desk.path('a.txt'))).toEqual({ mediaType: 'image/png', base64: png.toString('base64') })
   for (const [path, message] of [
     ['a.png', 'Image path must be absolute.'],

@@ -24,7 +24,7 @@ import { checkOf } from './check-of'
 import { sessionOf, type SheetsContext } from './context'
 import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
-import { pickPicture, readPicture } from './pictures'
+import { pickPicture, readNamedPicture } from './pictures'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
 import { writeRecoveryCopy } from './saving/recovery-copies'
 import { saveDocument } from './saving/save-document'
@@ -68,7 +68,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
     readPivotDefinition: checked([checkOf(workbookPivotRequestSchema)], (view, request) => readPivotDefinition(view, request)),
 
     pickPicture: () => pickPicture(shell),
-    readPicture: checked([text], (_, path) => readPicture(shell, path)),
+    readPicture: checked([text], ({ page }, path) => readNamedPicture(shell, page, path)),
 
     save: checked([saveRequest, optional(flag)], (view, request, keepsSession) => saveDocument(context, view, request, keepsSession)),
     beginSaveEdits: checked([checkOf(workbookSaveEditsBeginSchema)], (view, transfer) => {

@@ -144,7 +144,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
     {
       name: 'insert_picture_file',
       label: t('addingPicture'),
-      description: 'Puts a picture from the user’s disk onto the sheet. Only for a path that he has named himself.',
+      description: 'Puts a picture from the user’s disk onto the sheet. Only for a path that he has named himself; he is asked first.',
       inputSchema: {
         type: 'object',
         properties: { path: { type: 'string', description: 'Absolute, or beginning with "~/"' } },
@@ -152,6 +152,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ path }) {
         const picture = await editor.api.readPicture(String(path))
+        if (!picture) throw new Error('The user does not want this picture on the sheet')
         await asPart(() => insertPicture(desk, picture))
         return 'The picture is on the sheet'
       },

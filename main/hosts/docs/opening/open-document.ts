@@ -24,7 +24,7 @@ class DocsOpenError extends ToldError {
 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 
-/** Nothing when there is no such file, or it is no DOCX. */
+/** The page may write the file from then on. Nothing when there is no such file, or it is no DOCX. */
 export async function loadDocx(context: DocsContext, view: DocsView, path: string, givenPassword?: string): Promise<OpenReply> {
   if (!/\.docx$/i.test(path)) return null
   const status = await readFileStatus(path)
@@ -42,15 +42,6 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
 
   const diskState = await stateOf(path, status, bytes)
   const { hash } = diskState
-  const opened = { path, name, hash, encrypted }
-  if (path !== view.path && !context.shell.cameFromUser(view.page, path)) {
-    // The page alone has named it: it gets to see the file, and nothing more.
-    if (!isSound) throw unsoundError(name, bytes)
-    view.stage = 'open'
-    view.opened = plain
-    return { ...opened, data: plain }
-  }
-
   void removeInterruptedWrites(path)
   // The page need not wait for the copy, but the next save does.
   void context.saves.take(path, () => context.originals.archiveOriginal(hash, bytes))
@@ -64,7 +55,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   view.passwords.rememberDocPassword(path, password ?? null)
   view.files.grant(path, { diskState })
   context.shell.documentOpened(view.page, path)
-  return { ...opened, data, ...(recovered && { recovered: true }) }
+  return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }
 }
 
 export async function openWithPassword(context: DocsContext, view: DocsView, path: string, password: string): Promise<PasswordOpenReply> {

@@ -57,7 +57,7 @@ export function answerAssistantFileRequests(
       const paths = await shell.openDialog({ title: tFiles('dlgAddAttachment'), filters, isMultiple: true })
       return paths.length > 0 ? accept(page, paths) : null
     },
-    addAttachments: checked([list(text)], (page, paths) => accept(page, paths, path => shell.cameFromUser(page, path))),
+    addAttachments: checked([list(text)], (page, paths) => accept(page, paths, path => page.wasGiven(path))),
     addPastedImage: checked([bytes, text], async (page, image, extension) => {
       try {
         const path = await pastedImages.savePastedImage(image, extension)

@@ -2,7 +2,7 @@ import type { KnownFile } from './replace-file'
 
 /**
  * The files that a page may write, each as the page last read or wrote it. The right comes from the user: a host gives it for the tab's
- * own document, for what he chose in a dialog, and for a path that a page names only when `EditorShell.cameFromUser` says so.
+ * own document, for what he chose in a dialog, and for a path that a page names only when he has dropped that file on it.
  */
 export class WritableFiles {
   readonly #files = new Map<string, KnownFile>()
