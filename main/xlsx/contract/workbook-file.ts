@@ -189,11 +189,12 @@ const worksheetMetadataSchema = z.strictObject({
 export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>
 
 /**
- * What a user would miss without a word. "rules-not-shown" are conditional formats that the file keeps; all others stayed behind when
- * an old workbook was converted.
+ * What a user would miss without a word. "rules-not-shown" are conditional formats that the file keeps, "cells-not-shown" those of
+ * a text file that lie beyond the end of a sheet; all others stayed behind when an old workbook was converted.
  */
 export const workbookWarningSchema = z.enum([
   'rules-not-shown',
+  'cells-not-shown',
   'rules-lost',
   'validations-lost',
   'charts-lost',

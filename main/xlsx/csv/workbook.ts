@@ -33,11 +33,21 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
   })
 }
 
-/** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. `locale` names months. */
-export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = '', locale = 'en'): Promise<Uint8Array> {
+/**
+ * From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. `locale` names months.
+ * `onCut` hears when the text has more rows or columns than a sheet.
+ */
+export async function csvToXlsxBuffer(
+  csv: string,
+  sheetName = 'Sheet1',
+  shortDate = '',
+  locale = 'en',
+  onCut: () => void = () => {},
+): Promise<Uint8Array> {
   const { delimiter, content } = partCsv(csv)
   const rows = parseCsv(content, delimiter)
   if (rows.length === 0) throw new CodedError('no-rows', 'the text has no rows')
+  if (rows.length > LAST_ROW + 1 || rows.some(fields => fields.length > LAST_COLUMN + 1)) onCut()
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const withCommas = columnsWithDecimalCommas(sample, delimiter)

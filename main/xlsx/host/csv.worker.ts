@@ -1,7 +1,7 @@
 // Turns text files into workbooks, and back, beside the event loop: some have a million rows.
 
 import { answerWorkerCall } from '../../files'
-import type { CellScalar } from '../contract'
+import type { CellScalar, WorkbookWarning } from '../contract'
 import { csvToXlsxBuffer, decodeCsvBuffer, parseCsv, partCsv, sheetCsvToXlsxBuffer, updateCsv, type CsvChanges } from '../csv'
 import { unpackEdits } from './saving/packed-request'
 
@@ -12,8 +12,11 @@ interface RequestedCsvChanges extends Omit<CsvChanges, 'cells'> {
 }
 
 const jobs = {
-  toWorkbook: (file: Uint8Array, charset: string | undefined, sheetName: string, shortDate: string, locale: string) =>
-    csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale),
+  async toWorkbook(file: Uint8Array, charset: string | undefined, sheetName: string, shortDate: string, locale: string) {
+    const warnings: WorkbookWarning[] = []
+    const onCut = () => warnings.push('cells-not-shown')
+    return { workbook: await csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale, onCut), warnings }
+  },
   sheetCsvToXlsxBuffer,
   updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
     const { edits, valueRows } = unpackEdits(editTexts)

@@ -16,7 +16,9 @@ test('workbooks of every kind are opened, read and calculated', async () => {
     [desk.file('a.xlsm', book), { name: 'a.xlsm', needsSaveAs: false }],
     // So programs encrypt what nobody has given a password.
     [desk.file('shared.xlsx', await encryptOfficeFile(book, 'VelvetSweatshop')), { name: 'shared.xlsx', needsSaveAs: false }],
-    [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv') }],
+    [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv'), warnings: [] }],
+    [desk.file('wide.csv', `2,=A1*2${','.repeat(16_382)}beyond\n`), { warnings: [] }],
+    [desk.file('too-wide.csv', `2,=A1*2${','.repeat(16_383)}beyond\n`), { warnings: ['cells-not-shown'] }],
     [undefined, { needsSaveAs: true }],
   ] as const) {
     const tab = await desk.openTab(path)

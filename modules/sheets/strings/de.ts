@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Geändert: {cells}',
   notTakenOver: 'Nicht alles aus dieser älteren Arbeitsmappe wird übernommen. Es fehlt: {things}. Die Datei selbst behält es.',
   rulesNotShown: 'Einige bedingte Formate werden nicht angezeigt. Die Datei behält sie.',
+  cellsNotShown:
+    'Diese Textdatei hat mehr Zeilen oder Spalten, als ein Blatt zeigen kann. Mit den übrigen wird nicht gerechnet, aber sie bleiben in der Datei.',
   macros: 'Makros',
   linksToWorkbooks: 'Verknüpfungen mit anderen Arbeitsmappen',
   followLink: 'Strg+Klick öffnet den Link.',

@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Modificado: {cells}',
   notTakenOver: 'No se conserva todo lo de este libro antiguo. Falta: {things}. El propio archivo lo mantiene.',
   rulesNotShown: 'Algunos formatos condicionales no se muestran. El archivo los mantiene.',
+  cellsNotShown:
+    'Este archivo de texto tiene más filas o columnas de las que caben en una hoja. Las demás no entran en los cálculos, pero siguen en el archivo.',
   macros: 'Macros',
   linksToWorkbooks: 'Vínculos a otros libros',
   followLink: 'Ctrl+clic abre el enlace.',

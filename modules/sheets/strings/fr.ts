@@ -166,6 +166,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Modifié : {cells}',
   notTakenOver: 'Ce classeur ancien n’est pas repris en entier. Il manque : {things}. Le fichier lui-même le conserve.',
   rulesNotShown: 'Certaines mises en forme conditionnelles ne sont pas affichées. Le fichier les conserve.',
+  cellsNotShown:
+    'Ce fichier texte a plus de lignes ou de colonnes qu’une feuille ne peut en afficher. Les autres n’entrent pas dans les calculs, mais restent dans le fichier.',
   macros: 'Macros',
   linksToWorkbooks: 'Liaisons avec d’autres classeurs',
   followLink: 'Ctrl+clic ouvre le lien.',

@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Diubah: {cells}',
   notTakenOver: 'Tidak semua isi buku kerja lama ini diambil. Yang hilang: {things}. File itu sendiri tetap menyimpannya.',
   rulesNotShown: 'Beberapa format bersyarat tidak ditampilkan. File tetap menyimpannya.',
+  cellsNotShown:
+    'File teks ini memiliki lebih banyak baris atau kolom daripada yang dapat ditampilkan lembar. Sisanya tidak ikut dihitung, tetapi tetap ada di file.',
   macros: 'Makro',
   linksToWorkbooks: 'Tautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka tautan.',

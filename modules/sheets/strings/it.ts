@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Modificate: {cells}',
   notTakenOver: 'Non tutto di questa vecchia cartella di lavoro viene ripreso. Manca: {things}. Il file stesso lo conserva.',
   rulesNotShown: 'Alcune formattazioni condizionali non sono mostrate. Il file le conserva.',
+  cellsNotShown:
+    'Questo file di testo ha più righe o colonne di quante un foglio possa mostrarne. Le altre non entrano nei calcoli, ma restano nel file.',
   macros: 'Macro',
   linksToWorkbooks: 'Collegamenti ad altre cartelle di lavoro',
   followLink: 'Ctrl+clic apre il collegamento.',

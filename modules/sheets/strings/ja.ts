@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: '変更: {cells}',
   notTakenOver: 'この古いブックの一部は引き継がれません。不足: {things}。元のファイルには残ります。',
   rulesNotShown: '一部の条件付き書式は表示されません。ファイルには残ります。',
+  cellsNotShown:
+    'このテキストファイルには、シートに表示できる数を超える行または列があります。残りは計算に含まれませんが、ファイルには残ります。',
   macros: 'マクロ',
   linksToWorkbooks: '他のブックへのリンク',
   followLink: 'Ctrl+クリックでリンクを開きます。',

@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: '변경됨: {cells}',
   notTakenOver: '이 오래된 통합 문서의 일부는 가져오지 않습니다. 빠진 항목: {things}. 원본 파일에는 그대로 남습니다.',
   rulesNotShown: '일부 조건부 서식은 표시되지 않습니다. 파일에는 그대로 남습니다.',
+  cellsNotShown:
+    '이 텍스트 파일에는 시트에 표시할 수 있는 것보다 많은 행이나 열이 있습니다. 나머지는 계산에 포함되지 않지만 파일에는 그대로 남습니다.',
   macros: '매크로',
   linksToWorkbooks: '다른 통합 문서로의 연결',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',

@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Diubah: {cells}',
   notTakenOver: 'Tidak semua kandungan buku kerja lama ini diambil. Yang tiada: {things}. Fail itu sendiri mengekalkannya.',
   rulesNotShown: 'Sesetengah format bersyarat tidak ditunjukkan. Fail mengekalkannya.',
+  cellsNotShown:
+    'Fail teks ini mempunyai lebih banyak baris atau lajur daripada yang dapat ditunjukkan oleh helaian. Yang selebihnya tidak dikira, tetapi kekal dalam fail.',
   macros: 'Makro',
   linksToWorkbooks: 'Pautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka pautan.',

@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Gewijzigd: {cells}',
   notTakenOver: 'Niet alles uit deze oudere werkmap wordt overgenomen. Er ontbreekt: {things}. Het bestand zelf behoudt het.',
   rulesNotShown: 'Sommige voorwaardelijke opmaak wordt niet weergegeven. Het bestand behoudt die.',
+  cellsNotShown:
+    'Dit tekstbestand heeft meer rijen of kolommen dan een blad kan tonen. Met de overige wordt niet gerekend, maar ze blijven in het bestand.',
   macros: 'Macro’s',
   linksToWorkbooks: 'Koppelingen met andere werkmappen',
   followLink: 'Ctrl+klik opent de koppeling.',

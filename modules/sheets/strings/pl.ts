@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Zmieniono: {cells}',
   notTakenOver: 'Nie wszystko z tego starszego skoroszytu zostało przeniesione. Brakuje: {things}. Sam plik to zachowuje.',
   rulesNotShown: 'Niektóre formatowania warunkowe nie są pokazywane. Plik je zachowuje.',
+  cellsNotShown:
+    'Ten plik tekstowy ma więcej wierszy lub kolumn, niż arkusz może pokazać. Pozostałe nie są uwzględniane w obliczeniach, ale zostają w pliku.',
   macros: 'Makra',
   linksToWorkbooks: 'Łącza do innych skoroszytów',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',

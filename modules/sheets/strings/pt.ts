@@ -165,6 +165,8 @@ export const WORDS: SheetsStrings = {
   changedCells: 'Alterado: {cells}',
   notTakenOver: 'Nem tudo deste livro mais antigo é convertido. Falta: {things}. O próprio ficheiro mantém-no.',
   rulesNotShown: 'Alguns formatos condicionais não são mostrados. O ficheiro mantém-nos.',
+  cellsNotShown:
+    'Este ficheiro de texto tem mais linhas ou colunas do que uma folha pode mostrar. As restantes não entram nos cálculos, mas continuam no ficheiro.',
   macros: 'Macros',
   linksToWorkbooks: 'Ligações a outros livros',
   followLink: 'Ctrl+clique abre a ligação.',

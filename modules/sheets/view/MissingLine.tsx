@@ -8,6 +8,7 @@ import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 
 const LOST: Record<WorkbookWarning, SheetsKey | undefined> = {
   'rules-not-shown': undefined,
+  'cells-not-shown': undefined,
   'rules-lost': 'conditionalFormats',
   'validations-lost': 'allowedValues',
   'charts-lost': 'chart',
@@ -22,9 +23,10 @@ export function MissingLine({ warnings }: { warnings: readonly WorkbookWarning[]
   const [isRead, setRead] = useState(false)
   if (isRead || warnings.length === 0) return null
   const lost = warnings.flatMap(warning => LOST[warning] ?? [])
+  const kept = t(warnings.includes('cells-not-shown') ? 'cellsNotShown' : 'rulesNotShown')
   return (
     <MessageLine button={{ label: t('close'), onClick: () => setRead(true) }}>
-      {lost.length > 0 ? t('notTakenOver', { things: lost.map(key => t(key)).join(', ') }) : t('rulesNotShown')}
+      {lost.length > 0 ? t('notTakenOver', { things: lost.map(key => t(key)).join(', ') }) : kept}
     </MessageLine>
   )
 }

@@ -128,7 +128,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   const restored = await offerWork(context, view, path, status.mtimeMs)
   const isRestored = restored !== undefined
   if (extension === 'csv') {
-    const workbook = await inCsvWorker(
+    const { workbook, warnings } = await inCsvWorker(
       'toWorkbook',
       restored ?? bytes,
       legacyCsvCharset(getUiLang()),
@@ -137,7 +137,14 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
       getUiLang(),
     )
     await Promise.all([keep(workbook), fileHash])
-    return { format: 'csv', snapshotPath, digest: sha256Hex(workbook), isRestored, restoredText: restored }
+    return {
+      format: 'csv',
+      snapshotPath,
+      digest: sha256Hex(workbook),
+      isRestored,
+      restoredText: restored,
+      warnings,
+    }
   }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
