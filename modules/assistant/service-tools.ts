@@ -67,7 +67,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     },
     {
       name: 'search_precedents',
-      description: 'Searches the firm’s library for similar clauses and documents. Name the document that a quotation comes from.',
+      description: 'Searches the firm’s library for similar clauses and documents. Link each quotation to the address of its document.',
       inputSchema: argumentsOf({ query: TEXT }),
       run: async ({ query }) => told(await api.searchLibrary({ query: String(query) })),
     },

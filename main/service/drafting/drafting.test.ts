@@ -105,7 +105,10 @@ test('precedents and chats are found, and a refusal has its code', async () => {
   await addDocument(firm, firm.users[0]!, { name: 'Loss of profit.md', bytes: Buffer.from('ten percent') })
   expect(await searchLibrary(desk.client, librarySearchInput({ query: 'loss of profit', limit: 50 }))).toMatchObject({
     ok: true,
-    value: { hits: [{ title: 'Loss of profit.md' }], clauses: [{ clauseType: 'Limitation of liability' }] },
+    value: {
+      hits: [{ title: 'Loss of profit.md', address: `${desk.service.server.url}/library/document/${firm.documents[0]!.uuid}` }],
+      clauses: [{ clauseType: 'Limitation of liability', address: expect.stringContaining('/library/document/') }],
+    },
   })
   const chats = [{ id: 1, title: 'Rent', summary: '', updatedAt: '' }]
   firm.projects.push({ uuid: UUID, name: 'Sousa', cmNumber: null, ownerId: 7, memberIds: [], folders: [], chats, updatedAt: '' })

@@ -1,2 +1,2 @@
 export { cancelDrafting, startDrafting } from './drafting'
-export { chatDigest, listStructureTemplates, searchLibrary } from './library'
+export { chatDigest, libraryAddress, listStructureTemplates, searchLibrary } from './library'

@@ -1,10 +1,12 @@
 // The firm's precedents, and what a project's chats were about.
 
-import { recordOf } from '../../../common'
-import { KESTRO_INPUT_MAX, projectUuid } from '../../../common/service-input'
+import { activeBrand, recordOf, textOf } from '../../../common'
+import { KESTRO_INPUT_MAX, label, projectUuid } from '../../../common/service-input'
 import { jsonRequest, type KestroClient } from '../client'
 import { attempt } from '../failures'
 import type { ChatDigestResult, LibraryErrorCode, LibrarySearchInput, LibrarySearchResult } from '../records/drafting'
+
+const UUID_LENGTH = 36
 
 const CODES: Record<string, LibraryErrorCode> = { '401': 'failed', '403 insufficient_scope': 'reauthorize', '404': 'not-found' }
 
@@ -13,8 +15,15 @@ export async function searchLibrary(client: KestroClient, input: LibrarySearchIn
   const request = { query, onlyMine, limit: Math.min(Math.max(limit, 1), KESTRO_INPUT_MAX.libraryLimit), clauses: true }
   return attempt(CODES, async () => {
     const { hits, clauses } = recordOf(await client.kestroJson('/api/office/library/search', jsonRequest('POST', request)))
-    return { hits: itemsOf(hits), clauses: itemsOf(clauses) }
+    return { hits: itemsOf(hits).map(withAddress), clauses: itemsOf(clauses).map(withAddress) }
   })
+}
+
+/** Where a document of the library is read in the browser. */
+export function libraryAddress(documentId: unknown): string | undefined {
+  // Nothing of it may lead to another address of the service.
+  const id = label(textOf(documentId), UUID_LENGTH).replace(/[^a-z\d-]/gi, '')
+  return id ? `${activeBrand().webAppUrl.replace(/\/+$/, '')}/library/document/${id}` : undefined
 }
 
 export async function chatDigest(client: KestroClient, project: string): Promise<ChatDigestResult> {
@@ -31,6 +40,12 @@ export async function listStructureTemplates(client: KestroClient): Promise<unkn
     console.warn('[kestro] the structure templates could not be read:', error)
     return []
   }
+}
+
+function withAddress(found: unknown): unknown {
+  const record = recordOf(found)
+  const address = libraryAddress(record.documentId)
+  return address ? { ...record, address } : found
 }
 
 function itemsOf(value: unknown): unknown[] {

@@ -3,19 +3,18 @@
 import { randomUUID } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
-import { activeBrand, recordOf, textOf } from '../../../common'
-import { cloudDocsQuery, documentId, label, librarySearchInput } from '../../../common/service-input'
+import { activeBrand, recordOf } from '../../../common'
+import { cloudDocsQuery, documentId, librarySearchInput } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import { ownTemporaryFolder } from '../../files'
 import { KESTRO_DOCS, KESTRO_DOCUMENT_DEFAULTS, KESTRO_SCAN } from '../channels'
-import { searchLibrary } from '../drafting'
+import { libraryAddress, searchLibrary } from '../drafting'
 import { readDocumentDefaultsSetting, writeDocumentDefaultsSetting } from '../new-documents'
 import type { CloudDownloadProgress, CloudOpenResult } from '../records/cloud-documents'
 import { asGiven, shaped, taken } from '../shaped'
 import { readScanMode, writeScanMode } from '../texts'
 import type { ServiceDesk } from './surroundings'
 
-const UUID_LENGTH = 36
 const FAILED = { status: 'error', code: 'failed' } as const
 
 export function answerDocumentRequests(desk: ServiceDesk): void {
@@ -81,8 +80,8 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     }),
     delete: shaped({ deleted: false }, [documentId], async (_, id) => ({ deleted: await documents.deleteCloudDocument(id) })),
     librarySearch: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),
-    openLibraryDocument: taken([libraryDocumentId], (_, id) => {
-      if (id) shell.openUrl(`${activeBrand().webAppUrl.replace(/\/+$/, '')}/library/document/${id}`)
+    openLibraryDocument: taken([libraryAddress], (_, address) => {
+      if (address) shell.openUrl(address)
     }),
   })
 
@@ -109,9 +108,4 @@ async function currentVersion({ runtime, service }: ServiceDesk, docId: string):
   } finally {
     await rm(path, { force: true })
   }
-}
-
-/** Nothing of it may lead to another address of the service. */
-function libraryDocumentId(value: unknown): string {
-  return label(textOf(value), UUID_LENGTH).replace(/[^a-z\d-]/gi, '')
 }

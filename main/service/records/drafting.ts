@@ -41,6 +41,7 @@ export interface LibrarySearchInput {
 export type LibraryErrorCode = 'signed-out' | 'reauthorize' | 'not-found' | 'offline' | 'failed'
 export type LibraryRefusal = { ok: false; code: LibraryErrorCode }
 
-/** The service's own records, passed on as they are. */
+/** The service's own records, each with the address of its document. */
 export type LibrarySearchResult = { ok: true; value: { hits: unknown[]; clauses: unknown[] } } | LibraryRefusal
+/** The service's own records, passed on as they are. */
 export type ChatDigestResult = { ok: true; value: unknown[] } | LibraryRefusal
