@@ -8,7 +8,9 @@ import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
-  readText(): string | Promise<string>
+  readText: () => string | Promise<string>
+  /** As it reads once all changes are accepted, without what was said about it. Missing where the text holds nothing else. */
+  readAgreed?: () => string | Promise<string>
   /** Where the user is and what he has selected, in words for the model: what he means by "this". */
   tellPlace?: () => string | Promise<string>
   /** At the cursor. Missing where the document takes no pictures; fails with words for the model. */

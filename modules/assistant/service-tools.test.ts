@@ -8,7 +8,8 @@ const say = vi.fn()
 
 function run(name: string, input: Record<string, unknown>, given: Partial<AssistantApi>, stopping = new AbortController()) {
   const api = { onDraftingProgress: () => () => undefined, ...given }
-  const document = { name: 'Lease.docx', readText: () => 'A penalty is due without limit.' }
+  const agreed = 'A penalty is due without limit.'
+  const document = { name: 'Lease.docx', readText: () => `${agreed}\nComments: too much!`, readAgreed: () => agreed }
   const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
   return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort(), say })
 }

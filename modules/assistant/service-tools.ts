@@ -83,7 +83,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
         'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first. In a Word document each stands beside its clause, with a button that puts the fix into the text; elsewhere say what to write instead.',
       inputSchema: argumentsOf({ playbook_id: { type: 'integer', description: 'As list_playbooks gives it' } }),
       run: async ({ playbook_id: playbookId }, { stopped }) => {
-        const request = { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }
+        const request = { playbookId: Number(playbookId), text: await contractText(document), documentName: document.name }
         const reviewed = await review(api, request, stopped)
         if (reviewed.ok && document.showFindings) await showFindings(api, document.showFindings, request.playbookId, reviewed.value)
         return told(reviewed)
@@ -95,7 +95,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
         'Makes a playbook from the open contract: its clauses become the rules by which other contracts are reviewed. Use it only when the user asks for one.',
       inputSchema: argumentsOf({ side: { ...TEXT, description: 'For whom the rules are, as the contract calls him, such as "Supplier"' } }),
       run: async ({ side }) => {
-        const made = await api.draftPlaybook(await document.readText(), document.name, String(side))
+        const made = await api.draftPlaybook(await contractText(document), document.name, String(side))
         if (!made.ok) return told(made)
         return `"${made.value.title}" has ${made.value.rules.length} rules. It is the user's own, and he can change it under "Playbooks" on the home screen.`
       },
@@ -164,6 +164,11 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     interestTool(api),
   ]
   return tools.map(tool => ({ ...tool, label, run: (input, answer) => Promise.race([tool.run(input, answer), endOf(answer.stopped)]) }))
+}
+
+/** Rules are for what the parties would sign. */
+function contractText({ readText, readAgreed = readText }: AssistantDocument): string | Promise<string> {
+  return readAgreed()
 }
 
 /** The service may take minutes, and nobody waits for it once the answer is stopped. */

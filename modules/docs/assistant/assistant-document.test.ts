@@ -6,7 +6,7 @@ import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
-import { toldText } from './told-text'
+import { agreedText, toldText } from './told-text'
 
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -182,4 +182,6 @@ test('nothing that the user sees is missing: headers, text boxes, and all that w
   expect(told).toContain('Headers and footers:\nDraft 3')
   expect(told).toContain('[Text box, which only the user can change: Between Ana and Rui]')
   expect(told).toContain(`- Ana Reis, 2026-03-02, after the paragraph "Lease": deleted "${long}"`)
+  // A playbook must not find what is no longer agreed.
+  expect(agreedText(editor)).toMatch(/^Lease\n[^\n]+Ana and Rui\]\nSigned\n\nHeaders and footers:\nDraft 3$/)
 })

@@ -8,7 +8,7 @@ import type { DocsKey } from '../strings'
 import { showFindings, type FindingsDesk } from './playbook-findings'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
-import { toldText } from './told-text'
+import { agreedText, toldText } from './told-text'
 
 export interface AssistedDocument {
   api: FindingsDesk['api']
@@ -19,7 +19,7 @@ export interface AssistedDocument {
 }
 
 export function assistantDocument({ api, editor, name, view, t }: AssistedDocument): AssistantDocument {
-  const read = { name, readText: () => toldText(editor), tellPlace: () => toldPlace(editor) }
+  const read = { name, readText: () => toldText(editor), readAgreed: () => agreedText(editor), tellPlace: () => toldPlace(editor) }
   if (editor.isReadOnly) return read
   const onSuggested = (): void => view.change({ isReviewing: true })
   const suggestChanges = suggestChangesTool(editor, { author: t('assistant'), label: t('suggestingChanges'), onSuggested })

@@ -25,6 +25,23 @@ const QUOTED_LETTERS = 60
 const DELETED_LETTERS = 10_000
 
 export function toldText(document: ToldDocument): string {
+  const entries = entriesOf(document.view.state.doc, document.shown.comments)
+  const changes = entries.filter(entry => 'change' in entry)
+  const comments = entries.filter(entry => 'comment' in entry)
+  return [
+    ...(entries.length > 0
+      ? [
+          `(Listed below the text: tracked changes, ${changes.length}, which it has as if they were accepted; comments, ${comments.length}.)`,
+        ]
+      : []),
+    agreedText(document),
+    ...(changes.length > 0 ? ['', 'Tracked changes:', ...changes.map(entry => toldEntry(document, entry))] : []),
+    ...(comments.length > 0 ? ['', 'Comments:', ...comments.map(entry => toldEntry(document, entry))] : []),
+  ].join('\n')
+}
+
+/** As it reads once all changes are accepted. */
+export function agreedText(document: ToldDocument): string {
   const { doc } = document.view.state
   const numbers = noteNumbers(doc)
   const notes = Array.from(numbers, ([key, number]) => {
@@ -36,20 +53,10 @@ export function toldText(document: ToldDocument): string {
       : ''
   })
   const headers = allStories(doc).flatMap(({ key, node, at }) => (storyKind(key) === 'header' ? linesOf(document, node, at + 1) : []))
-  const entries = entriesOf(doc, document.shown.comments)
-  const changes = entries.filter(entry => 'change' in entry)
-  const comments = entries.filter(entry => 'comment' in entry)
   return [
-    ...(entries.length > 0
-      ? [
-          `(Listed below the text: tracked changes, ${changes.length}, which it has as if they were accepted; comments, ${comments.length}.)`,
-        ]
-      : []),
     ...linesOf(document, bodyOf(doc), 0),
     ...notes.filter(Boolean),
     ...(headers.length > 0 ? ['', 'Headers and footers:', ...headers] : []),
-    ...(changes.length > 0 ? ['', 'Tracked changes:', ...changes.map(entry => toldEntry(document, entry))] : []),
-    ...(comments.length > 0 ? ['', 'Comments:', ...comments.map(entry => toldEntry(document, entry))] : []),
   ].join('\n')
 }
 
