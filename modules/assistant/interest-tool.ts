@@ -6,7 +6,8 @@ import type { AssistantTool } from './document-tools'
 import { interestOf, type Interest, type InterestCase, type InterestRate } from './interest'
 import { handOver } from './program-tools'
 
-const COLUMNS = 7
+/** With one more, dates would break on a page of A4. */
+const COLUMNS = 6
 
 export function interestTool(api: AssistantApi): Omit<AssistantTool, 'label'> {
   const number = (description: string) => ({ type: 'number', description })
@@ -31,10 +32,10 @@ export function interestTool(api: AssistantApi): Omit<AssistantTool, 'label'> {
         },
         annex: {
           type: 'object',
-          description: 'When the user wants the table as a document: its title, and its seven headings in the language of the case',
+          description: 'When the user wants the table as a document: its title, and its six headings in the language of the case',
           properties: {
             title: { type: 'string' },
-            headings: { type: 'array', items: { type: 'string' }, description: 'Number, from, to, days, amount, rate, interest' },
+            headings: { type: 'array', items: { type: 'string' }, description: 'From, to, days, amount, rate, interest' },
           },
           required: ['title', 'headings'],
         },
@@ -42,13 +43,14 @@ export function interestTool(api: AssistantApi): Omit<AssistantTool, 'label'> {
       required: ['amount', 'from', 'to'],
     },
     run: async input => {
-      const interest = interestOf(await caseOf(input, api))
+      const owed = await caseOf(input, api)
+      const interest = interestOf(owed)
       const annex = recordOf(input.annex)
       const title = textOf(annex.title)
       if (!title) return JSON.stringify(interest)
       const headings = Array.isArray(annex.headings) ? annex.headings.map(String) : []
       if (headings.length !== COLUMNS) throw new Error(`The table has ${COLUMNS} columns, each with a heading`)
-      const saved = await handOver(api, { type: 'docx', title, text: tableOf(title, headings, interest), isTracked: false })
+      const saved = await handOver(api, { type: 'docx', title, text: tableOf(title, headings, owed, interest), isTracked: false })
       return `${JSON.stringify(interest)}\nThe annex: ${saved}`
     },
   }
@@ -75,16 +77,15 @@ async function referenceRates(api: AssistantApi, points: number): Promise<Intere
   return rates.map(({ from, percent }) => ({ from: textOf(from), percent: Number(percent) + points }))
 }
 
-function tableOf(title: string, headings: readonly string[], { rows, total }: Interest): string {
+function tableOf(title: string, headings: readonly string[], owed: InterestCase, { rows, sum, total }: Interest): string {
   const locale = textLocale(getUiLang())
   const money = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
   const rate = new Intl.NumberFormat(locale, { maximumFractionDigits: 4 })
-  const day = new Intl.DateTimeFormat(locale, { dateStyle: 'short', timeZone: 'UTC' })
+  const day = new Intl.DateTimeFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' })
   const line = (tag: 'th' | 'td', fields: readonly string[]): string =>
     `<tr>${fields.map(field => `<${tag}>${escaped(field)}</${tag}>`).join('')}</tr>`
-  const lines = rows.map(({ from, to, days, amount, percent, interest }, index) =>
+  const lines = rows.map(({ from, to, days, amount, percent, interest }) =>
     line('td', [
-      String(index + 1),
       ...[from, to].map(date => day.format(new Date(date))),
       String(days),
       money.format(amount),
@@ -92,8 +93,10 @@ function tableOf(title: string, headings: readonly string[], { rows, total }: In
       money.format(interest),
     ]),
   )
-  const end = line('th', ['', '', '', '', '', 'Σ', money.format(total)])
-  return `<h1>${escaped(title)}</h1><table>${line('th', headings)}${lines.join('')}${end}</table>`
+  const end = line('th', ['', '', '', '', 'Σ', money.format(sum)])
+  const { amount, mostPercent = 0 } = owed
+  const most = total < sum ? line('th', ['', '', '', money.format(amount), `≤ ${rate.format(mostPercent)} %`, money.format(total)]) : ''
+  return `<h1>${escaped(title)}</h1><table>${line('th', headings)}${lines.join('')}${end}${most}</table>`
 }
 
 function escaped(text: string): string {

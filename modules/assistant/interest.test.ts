@@ -15,15 +15,15 @@ test('each rate and each payment begins a row, and the total is the sum of the r
       { from: '2026-07-01', to: '2026-07-10', days: 10, amount: 10_000, percent: 10, interest: 27.4 },
       { from: '2026-07-11', to: '2026-07-20', days: 10, amount: 6000, percent: 10, interest: 16.44 },
     ],
+    sum: 65.76,
     total: 65.76,
-    isCapped: false,
   })
 })
 
 test('a penalty by the day ends at its limit, and nothing is owed on what is paid', () => {
   const penalty = { amount: 50_000, from: '2026-03-01', rates: [{ from: '2026-01-01', percent: 0.5 }], daysOfRate: 1, mostPercent: 10 }
   expect(interestOf({ ...penalty, to: '2026-03-01' }).total).toBe(250)
-  expect(interestOf({ ...penalty, to: '2026-04-30' })).toMatchObject({ total: 5000, isCapped: true })
+  expect(interestOf({ ...penalty, to: '2026-04-30' })).toMatchObject({ sum: 15_250, total: 5000 })
   expect(interestOf({ ...penalty, to: '2026-03-09', payments: [{ date: '2026-02-28', amount: 50_000 }] })).toMatchObject({
     rows: [],
     total: 0,

@@ -32,9 +32,10 @@ export interface InterestRow {
 
 export interface Interest {
   rows: readonly InterestRow[]
-  /** The sum of the rows, or the most that can be asked for. */
+  /** Of the rows. */
+  sum: number
+  /** The sum, or the most that can be asked for. */
   total: number
-  isCapped: boolean
 }
 
 const DAY_MS = 86_400_000
@@ -60,7 +61,7 @@ export function interestOf({ amount, from, to, rates, daysOfRate, payments = [],
   })
   const sum = cents(rows.reduce((total, { interest }) => total + interest, 0))
   const most = mostPercent === undefined ? Infinity : cents((amount * mostPercent) / 100)
-  return { rows, total: Math.min(sum, most), isCapped: sum > most }
+  return { rows, sum, total: Math.min(sum, most) }
 }
 
 /** Halves go up, though 1.005 lies a little below. */

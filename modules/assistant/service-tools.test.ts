@@ -71,10 +71,13 @@ test('interest follows the reference rates, and its table becomes a document', a
     ],
   })
   const createDocument = vi.fn(async () => ({ ok: true }) as const)
-  const annex = { title: 'Interest', headings: ['No', 'From', 'To', 'Days', 'Owed', 'Rate', 'Interest'] }
+  const annex = { title: 'Interest', headings: ['From', 'To', 'Days', 'Owed', 'Rate', 'Interest'] }
   const input = { amount: 36_500, from: '2026-06-01', to: '2026-06-10', points_above_reference: 1, annex }
   const answer = await run('calculate_interest', input, { keyRates, createDocument, tabProject: async () => null })
   expect(answer).toContain('"total":55')
   expect(JSON.stringify(createDocument.mock.calls)).toMatch(/<td>5<\/td><td>36,500.00<\/td><td>6 %<\/td><td>30.00<\/td>/)
+  // The sum of the rows stands above what can be asked for, so that both can be checked.
+  await run('calculate_interest', { ...input, percent_a_day: 1, most_percent: 5 }, { createDocument, tabProject: async () => null })
+  expect(JSON.stringify(createDocument.mock.lastCall)).toMatch(/Σ<\/th><th>3,650.00<.*<th>36,500.00<\/th><th>≤ 5 %<\/th><th>1,825.00</)
   await expect(run('calculate_interest', input, { keyRates: async () => null })).rejects.toThrow('Ask the user for the rate')
 })
