@@ -132,6 +132,8 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
   events: {
     progress: form<CloudDownloadProgress>(),
     saveDetected: form<CloudSaveEvent>(),
+    /** A new document has got there while the user was about to be asked. */
+    sent: form<{ localPath: string }>(),
   },
 })
 

@@ -7,7 +7,8 @@ import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/s
 import { fakeServiceShell } from '../../test/fakes/service-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf, grantKestroPaths } from '.'
-import { KESTRO_ACCOUNT, KESTRO_PROJECTS, KESTRO_SERVER } from './channels'
+import { KESTRO_ACCOUNT, KESTRO_DOCS, KESTRO_PROJECTS, KESTRO_SERVER } from './channels'
+import { SERVICE_TOOLS } from './editors/channels'
 
 const { requests: ACCOUNT, events: EVENTS } = KESTRO_ACCOUNT
 const { requests: SERVER } = KESTRO_SERVER
@@ -351,4 +352,20 @@ test('the code of a refusal is found wherever the service puts it', () => {
     [null, undefined],
   ] as const)
     expect(errorCodeOf(body), JSON.stringify(body)).toBe(code)
+})
+
+test('nobody is asked about a new document that the assistant has put into its matter', async () => {
+  const uuid = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
+  service.firm.projects.push({ ...blank, uuid, name: 'Sousa', ownerId: service.devices.user.id })
+  const localPath = join(runtime.program.folders.userData, 'Note.docx')
+  writeFileSync(localPath, 'The claim is denied.')
+  const shell = { ...fakeServiceShell(), tabFilePath: () => localPath, isKnownPath: () => true }
+  const { tabProjects } = answerServiceRequests({ runtime, account, shell, stateInTab: async () => 'closed' })
+  await ask(ACCOUNT.login)
+  tabProjects.bindTabToProject(page, uuid)
+  expect(tabProjects.tabSavedFile(page, localPath)).toBe(true)
+  expect(await ask(SERVICE_TOOLS.requests.uploadToProject, null)).toMatchObject({ status: 'uploaded' })
+  expect(tabProjects.projectOfUnsent(localPath)).toBeNull()
+  expect(page.pushed.at(-1)).toEqual({ channel: KESTRO_DOCS.events.sent, payload: { localPath } })
 })

@@ -34,6 +34,7 @@ const listeners = {
   signedOut: new Set<() => void>(),
   notices: new Set<(payload: undefined) => void>(),
   saves: new Set<(save: CloudSaveEvent) => void>(),
+  sent: new Set<(document: { localPath: string }) => void>(),
   subjects: new Set<(update: RegistrySubjectUpdate) => void>(),
 }
 let files: RecentEntry[] = []
@@ -70,6 +71,11 @@ export function unmockMain(): void {
 /** As the main process tells when the user has saved the copy of a document of the service. */
 export function tellSave(save: CloudSaveEvent): void {
   for (const listener of listeners.saves) listener(save)
+}
+
+/** As the main process tells when a new document has got there by itself. */
+export function tellSent(localPath: string): void {
+  for (const listener of listeners.sent) listener({ localPath })
 }
 
 /** How the checks of a subject go on. */
@@ -201,6 +207,7 @@ const cloudDocuments: Partial<ServiceApi<'kestroDocs'>> = {
   listCached: async () => null,
   onProgress: () => () => undefined,
   onSaveDetected: handler => subscribe(listeners.saves, handler),
+  onSent: handler => subscribe(listeners.sent, handler),
 }
 
 const cloudProjects: Partial<ServiceApi<'kestroProjects'>> = {

@@ -16,6 +16,7 @@ import {
 } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import type { Page } from '../../../runtime/types'
+import { KESTRO_DOCS } from '../channels'
 import { chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
 import { isReadableKestroFile } from '../paths'
@@ -120,7 +121,12 @@ export function answerToolRequests(desk: ServiceDesk): void {
       const project = desk.projectOf(page)
       if (!file || !project || !(await shell.mayAddToMatter(page, file, projects.nameOf(project) ?? ''))) return UPLOAD_FAILED
       const folderId = numberOf(folder) > 0 ? numberOf(folder) : null
-      return documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
+      const sent = await documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
+      if (sent.status === 'uploaded') {
+        service.tabProjects.forgetUnsent(file)
+        desk.tellPages(KESTRO_DOCS.events.sent, { localPath: file })
+      }
+      return sent
     }),
 
     startDrafting: taken([draftingStartInput, workToken], async (page, input, token) => {

@@ -18,6 +18,10 @@ export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   useEffect(() => {
     const ends = [
       kestroDocs.onSaveDetected(save => setQueue(known => enqueueSave(known, save))),
+      kestroDocs.onSent(({ localPath }) => {
+        setQueue(known => known.filter(save => save.localPath !== localPath))
+        documentsChanged()
+      }),
       kestroAccount.onSignedOut(() => setQueue([])),
     ]
     return () => {

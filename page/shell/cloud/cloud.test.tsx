@@ -7,7 +7,7 @@ import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { AccountProvider } from '../account/account'
 import { Toasts } from '../patterns'
-import { mockMain, tellSave, tellSignIn, unmockMain } from '../mock'
+import { mockMain, tellSave, tellSent, tellSignIn, unmockMain } from '../mock'
 import { DocumentsView } from './DocumentsView'
 import { SavePrompts, enqueueSave } from './SavePrompts'
 import { ProjectsView } from './ProjectsView'
@@ -125,6 +125,14 @@ test('nobody covers a version by pressing twice, and a save that is not to be se
   fireEvent.click(await screen.findByRole('button', { name: 'Not now' }))
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(vi.mocked(kestroDocs.keepHere).mock.calls).toEqual([[save.localPath]])
+})
+
+test('what the service has by now is no question any more', async () => {
+  show(<SavePrompts isVisible />)
+  act(() => tellSave({ docId: '', name: 'Claim.docx', localPath: '/documents/Claim.docx' }))
+  await screen.findByRole('dialog', { name: 'Save to Tarvon' })
+  act(() => tellSent('/documents/Claim.docx'))
+  expect(screen.queryByRole('dialog')).toBeNull()
 })
 
 test('what cannot be sent as a version can still become a document of its own', async () => {
