@@ -140,7 +140,8 @@ export const WORDS = {
 
   // Scanned documents
   ktScanLabel: 'Scanned documents',
-  ktScanHint: 'A scan has no text layer. {service} recognizes it and keeps the text with the document, so the assistant can read it.',
+  ktScanHint:
+    'A scan has no text layer. Where this computer cannot recognize it, {service} does and keeps the text with the document, so the assistant can read it.',
   ktScanAuto: 'Send to {service} when opened',
   ktScanAsk: 'Ask before sending',
 
@@ -159,7 +160,7 @@ export const WORDS = {
   ktOnbDraftTitle: 'Drafts from your firm’s precedents',
   ktOnbDraftSubtitle: 'From a standard contract to a cassation appeal.',
   ktOnbFeatTemplates: 'Templates and requisites',
-  ktOnbFeatTemplatesDesc: 'Fill in a brief — the parties’ details are filled in from their tax or registration number.',
+  ktOnbFeatTemplatesDesc: 'Name a party by its tax number — the assistant fills in its details.',
   ktOnbFeatDrafting: 'Long documents, section by section',
   ktOnbFeatDraftingDesc: 'A claim, an appeal or a charter is built to your jurisdiction’s form.',
   ktOnbFeatLibrary: 'Precedent library',
@@ -169,7 +170,7 @@ export const WORDS = {
   ktOnbFeatPlaybook: 'Playbook review',
   ktOnbFeatPlaybookDesc: 'Deviations from the firm’s position and red lines, with fixes as tracked changes.',
   ktOnbFeatCounterparty: 'Counterparty check',
-  ktOnbFeatCounterpartyDesc: 'Status, management, court cases and enforcement proceedings by tax number.',
+  ktOnbFeatCounterpartyDesc: 'Status, management, accounts and insolvency proceedings by tax number.',
   ktOnbFeatCompareDesc: 'What the other side changed — as a redlined document.',
   ktOnbFeatCalc: 'Legal calculations',
   ktOnbFeatCalcDesc: 'Default interest and penalty clauses — by formula, with a table for the annex.',
@@ -179,7 +180,7 @@ export const WORDS = {
   ktOnbMattersSubtitle: 'Open a document from a {service} matter — your edits go back to it as a new version.',
   ktOnbTrustTitle: 'Your documents stay in your account',
   ktOnbTrustDesc:
-    'This device connects to {service} with its own key, stored encrypted. The assistant and text recognition work only through your {service} account — the office does not send documents to third-party AI services directly.',
+    'This device connects to {service} with its own key, stored encrypted. The assistant works only through your {service} account, and so does text recognition where this computer has none — the office does not send documents to third-party AI services directly.',
 
   // The program and the components that it contains
   ktNtTitle: 'Third-Party Notices',

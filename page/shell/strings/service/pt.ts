@@ -142,7 +142,7 @@ export const WORDS: ServiceStrings = {
   // Scanned documents
   ktScanLabel: 'Documentos digitalizados',
   ktScanHint:
-    'Uma digitalização não tem camada de texto. O {service} reconhece-a e guarda o texto com o documento, para que o assistente o possa ler.',
+    'Uma digitalização não tem camada de texto. Se este computador não a conseguir reconhecer, o {service} reconhece-a e guarda o texto com o documento, para que o assistente o possa ler.',
   ktScanAuto: 'Enviar para o {service} ao abrir',
   ktScanAsk: 'Perguntar antes de enviar',
 
@@ -161,7 +161,7 @@ export const WORDS: ServiceStrings = {
   ktOnbDraftTitle: 'Minutas a partir dos precedentes do seu escritório',
   ktOnbDraftSubtitle: 'Do contrato-tipo ao recurso de revista.',
   ktOnbFeatTemplates: 'Modelos e dados das partes',
-  ktOnbFeatTemplatesDesc: 'Preencha uma ficha — os dados das partes são completados a partir do número fiscal ou de registo.',
+  ktOnbFeatTemplatesDesc: 'Indique o número fiscal de uma das partes — o assistente preenche os respetivos dados.',
   ktOnbFeatDrafting: 'Documentos longos, secção a secção',
   ktOnbFeatDraftingDesc: 'Uma petição, um recurso ou um pacto social é redigido segundo a forma da sua jurisdição.',
   ktOnbFeatLibrary: 'Biblioteca de precedentes',
@@ -171,7 +171,7 @@ export const WORDS: ServiceStrings = {
   ktOnbFeatPlaybook: 'Revisão por playbook',
   ktOnbFeatPlaybookDesc: 'Desvios da posição do escritório e linhas vermelhas, com correções como alterações registadas.',
   ktOnbFeatCounterparty: 'Verificação da contraparte',
-  ktOnbFeatCounterpartyDesc: 'Situação, gerência, processos judiciais e execuções a partir do número fiscal.',
+  ktOnbFeatCounterpartyDesc: 'Situação, gerência, contas e processos de insolvência a partir do número fiscal.',
   ktOnbFeatCompareDesc: 'O que a outra parte alterou — num documento com as alterações marcadas.',
   ktOnbFeatCalc: 'Cálculos jurídicos',
   ktOnbFeatCalcDesc: 'Juros de mora e cláusulas penais — por fórmula, com uma tabela para o anexo.',
@@ -181,7 +181,7 @@ export const WORDS: ServiceStrings = {
   ktOnbMattersSubtitle: 'Abra um documento de um processo do {service} — as suas alterações voltam para lá como nova versão.',
   ktOnbTrustTitle: 'Os seus documentos ficam na sua conta',
   ktOnbTrustDesc:
-    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada de forma cifrada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
+    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada de forma cifrada. O assistente funciona apenas através da sua conta {service}, tal como o reconhecimento de texto quando este computador não o tem — o Office não envia documentos diretamente a serviços de IA de terceiros.',
 
   // The program and the components that it contains
   ktNtTitle: 'Avisos de software de terceiros',
