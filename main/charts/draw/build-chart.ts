@@ -3,7 +3,7 @@
 import { present } from '../../../common'
 import { emuToPx } from '../../office-graphics/geometry'
 import { resolveFill, type RenderFill } from '../../office-graphics/paints'
-import type { ChartModel } from '../model'
+import type { ChartKind, ChartModel } from '../model'
 import type { ChartLine, DrawnChart, ChartPath, ChartPolyline } from './channels'
 import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
@@ -24,7 +24,10 @@ const TITLE_LINE = 1.4
 const ABOVE_TITLE = 0.3
 const MANUAL_PLOTS = new Set(['line', 'area', 'bar', 'pie', 'scatter'])
 
-const OWN_BUILDERS: Partial<Record<string, ChartBuilder>> = {
+const BUILDERS: Record<ChartKind, ChartBuilder> = {
+  bar: buildOnAxes,
+  area: buildOnAxes,
+  line: buildOnAxes,
   pie: buildPieNode,
   scatter: buildScatterNode,
   radar: buildRadarNode,
@@ -73,7 +76,7 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   const model = thinned(input.model, box.w, box.h)
   const chart = { ...input, model }
   const { title, titlePt, titleBold = true, titleItalic = false, titleColor, titleOverlay, titlePlace, plotLayout } = model
-  if (!title) return extruded(withoutTitle(chart), chart)
+  if (!title) return extruded(BUILDERS[model.kind](chart), chart)
 
   const pen = new ChartPen(chart)
   const size = titlePt === undefined ? 1.2 * pen.textSize : pen.px(titlePt)
@@ -82,7 +85,7 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   const height = size * (TITLE_LINE * lines.length + ABOVE_TITLE)
   const isOver = titleOverlay === true || (plotLayout !== undefined && MANUAL_PLOTS.has(model.kind))
   const shrunk = isOver ? box : { ...box, h: Math.max(box.h - height, 10) }
-  const drawn = extruded(withoutTitle({ ...chart, box: shrunk }), chart)
+  const drawn = extruded(BUILDERS[model.kind]({ ...chart, box: shrunk }), chart)
   if (!drawn) return undefined
 
   const node = { ...(isOver ? drawn : movedDown(drawn, height)), box }
@@ -95,10 +98,8 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   return { ...node, labels: [...node.labels, ...pen.node.labels] }
 }
 
-function withoutTitle(chart: ChartInput): DrawnChart | undefined {
+function buildOnAxes(chart: ChartInput): DrawnChart | undefined {
   const { kind, barDir, bar3D, area3D, grouping = 'clustered', series } = chart.model
-  const own = OWN_BUILDERS[kind]
-  if (own) return own(chart)
   const isPure = series.every(({ plotKind = kind }) => plotKind === kind)
   const isFlatRow = grouping === 'standard' || grouping === 'clustered'
   const solid =

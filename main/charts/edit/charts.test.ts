@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ChartEditError, EDITABLE_TYPES, applyChartEdit, readChartData, type ChartEdit } from '.'
 import { chartProblems } from '../../../test/fakes/chart-schema'
+import { PLOT_OF, type PlainChartType } from '../parts'
 import { buildChartXml, type NewChart } from '../write'
 
 const chart = (chartType: NewChart['chartType'], rest: Partial<NewChart> = {}): string =>
@@ -13,7 +14,7 @@ const chart = (chartType: NewChart['chartType'], rest: Partial<NewChart> = {}): 
     ],
     ...rest,
   })
-const TYPES = ['column', 'bar', 'line', 'area', 'pie', 'scatter', 'radar', 'doughnut', 'combo'] as const
+const TYPES = [...(Object.keys(PLOT_OF) as PlainChartType[]), 'combo'] as const
 const PLACES = ['center', 'inside-end', 'outside-end'] as const
 
 /** Everything a user can change, each with the types of chart that refuse it. */

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
-import { ADDABLE_SHAPE_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
+import { ADDABLE_SHAPE_TYPES, CHART_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 
 const name = z.string().max(255)
 const reference = z.string().max(512).optional()
@@ -102,7 +102,7 @@ const newSeriesSchema = z.strictObject({
 })
 
 const newChartSchema = z.strictObject({
-  chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'scatter', 'radar', 'doughnut', 'combo']),
+  chartType: z.enum(CHART_TYPES),
   title: name,
   series: z.array(newSeriesSchema).min(1).max(24),
   legend: z.enum(LEGEND_PLACES).optional(),

@@ -1,6 +1,7 @@
 // What the features put into the menus of the toolbar and of cells.
 
 import { ChartColumn } from 'lucide-react'
+import { CHART_TYPES } from '../../../main/xlsx/contract'
 import { useStrings } from '../../../page/strings'
 import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem } from '../../shared'
@@ -13,14 +14,12 @@ interface ItemsProps {
   commands: SheetsCommands
 }
 
-const CHARTS = ['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'scatter', 'radar', 'combo'] as const
-
 export function InsertItems({ desk, commands }: ItemsProps & { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   return (
     <>
       <Submenu icon={<ChartColumn />} label={t('chart')}>
-        {CHARTS.map(kind => (
+        {CHART_TYPES.map(kind => (
           <MenuItem key={kind} shortcut={kind === 'column' ? 'Alt+F1' : undefined} onPick={() => void insertChart(desk, kind)}>
             {t(`chart-${kind}`)}
           </MenuItem>

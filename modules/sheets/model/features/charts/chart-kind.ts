@@ -1,9 +1,9 @@
 // The kinds of charts that users choose from, and what becomes of a chart that gets another.
 
 import type { EditableType } from '../../../../../main/charts/edit'
-import type { ChartInfo, NewChart } from '../../../../../main/xlsx/contract'
+import { CHART_TYPES, type ChartInfo } from '../../../../../main/xlsx/contract'
 
-export type ChartKind = NewChart['chartType']
+export type ChartKind = (typeof CHART_TYPES)[number]
 
 /** Undefined for what only other programs make. */
 export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartKind | undefined {
@@ -11,7 +11,7 @@ export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartKind | und
   const [type, ...others] = chartTypes
   if (others.length > 0) return undefined
   if (type === 'bar') return barDirection === 'bar' ? 'bar' : 'column'
-  return (['line', 'area', 'pie', 'doughnut', 'scatter', 'radar'] as const).find(kind => kind === type)
+  return CHART_TYPES.find(kind => kind === type)
 }
 
 export function isRound(kind: ChartKind | undefined): boolean {
