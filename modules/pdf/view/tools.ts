@@ -4,7 +4,9 @@ import type { DrawingLook } from '../marking/drawings'
 import type { MarkKind } from '../marking/marks'
 import type { PdfKey } from '../strings'
 
-export type PenTool = 'ink' | 'line' | 'arrow' | 'rect' | 'ellipse'
+/** Draw while the button is held. */
+export const PEN_TOOLS = ['ink', 'line', 'arrow', 'rect', 'ellipse'] as const
+export type PenTool = (typeof PEN_TOOLS)[number]
 export type ToolName = 'select' | MarkKind | 'note' | PenTool | 'text' | 'tick' | 'cross' | 'place' | 'edit'
 
 interface Tool {
@@ -33,8 +35,6 @@ export const TOOLS: Readonly<Record<ToolName, Tool>> = {
   place: { hint: 'hintPlace' },
   edit: { hint: 'hintEdit', stays: true },
 }
-
-export const PEN_TOOLS: readonly PenTool[] = ['ink', 'line', 'arrow', 'rect', 'ellipse']
 
 /** Words are selected with the others, and the page itself is edited. */
 export function drawsOnPage(tool: ToolName): boolean {

@@ -69,19 +69,24 @@ type Outlined = Exclude<DrawingLook, { kind: 'signature' | 'picture' | 'text' | 
 function outlineOf(look: Outlined, box: Box): string {
   const [left, top, right, bottom] = box
   const point = (x: number, y: number): string => pointIn(box, x, y).join(' ')
-  if (look.kind === 'ink') {
-    return look.paths
-      .map(path => path.flatMap((x, at) => (at % 2 === 0 ? `${at === 0 ? 'M' : 'L'}${point(x, path[at + 1]!)}` : [])).join(''))
-      .join('')
+  switch (look.kind) {
+    case 'ink':
+      return look.paths
+        .map(path => path.flatMap((x, at) => (at % 2 === 0 ? `${at === 0 ? 'M' : 'L'}${point(x, path[at + 1]!)}` : [])).join(''))
+        .join('')
+    case 'line':
+    case 'arrow': {
+      const [fromX, fromY, toX, toY] = look.ends
+      const line = `M${point(fromX, fromY)}L${point(toX, toY)}`
+      return look.kind === 'line' ? line : line + headOf(pointIn(box, fromX, fromY), pointIn(box, toX, toY), look.widthPt)
+    }
+    case 'rect':
+      return `M${left} ${top}H${right}V${bottom}H${left}Z`
+    case 'ellipse': {
+      const [across, down] = [(right - left) / 2, (bottom - top) / 2]
+      return `M${left} ${top + down}a${across} ${down} 0 1 0 ${across * 2} 0a${across} ${down} 0 1 0 ${-across * 2} 0Z`
+    }
   }
-  if ('ends' in look) {
-    const [fromX, fromY, toX, toY] = look.ends
-    const line = `M${point(fromX, fromY)}L${point(toX, toY)}`
-    return look.kind === 'line' ? line : line + headOf(pointIn(box, fromX, fromY), pointIn(box, toX, toY), look.widthPt)
-  }
-  if (look.kind === 'rect') return `M${left} ${top}H${right}V${bottom}H${left}Z`
-  const [across, down] = [(right - left) / 2, (bottom - top) / 2]
-  return `M${left} ${top + down}a${across} ${down} 0 1 0 ${across * 2} 0a${across} ${down} 0 1 0 ${-across * 2} 0Z`
 }
 
 function headOf([fromX, fromY]: readonly number[], [x, y]: readonly number[], widthPt: number): string {
