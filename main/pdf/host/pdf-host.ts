@@ -8,10 +8,11 @@ import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument, printPdf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
+import type { OfficeFormat } from '../convert'
 import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SignatureData } from './channels'
 import type { PdfContext, PdfParts, PdfView } from './context'
-import { PdfExports } from './export'
+import { PROGRAMS, PdfExports } from './export'
 import { openFile } from './open-file'
 import { ANSWERS_ABOUT_CONTENT, pageContent } from './page-content'
 import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
@@ -20,6 +21,8 @@ import { answerScans, scanReader } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
+
+const officeFormat = oneOf(...(Object.keys(PROGRAMS) as OfficeFormat[]))
 
 export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   const { userData } = shell.runtime.program.folders
@@ -97,7 +100,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
       return isNamed
     }),
     readUserName: async () => (await context.profileName()) || systemName(),
-    exportAs: checked([oneOf('docx', 'pptx', 'xlsx')], (view, format) => exports.exportAs(format, view)),
+    exportAs: checked([officeFormat], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], (view, request) =>
       printPdf(shell, view.page, parse(view.path).name, async task => forReading((await applyChanges(context, view, request, task)).bytes)),
     ),
