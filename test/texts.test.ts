@@ -22,7 +22,8 @@ test('every table has a file for each language, or for each of the service', () 
   const files = Object.keys(import.meta.glob('../{common,main,modules,page}/**/{??,??-??}.ts'))
   const tables = files.filter(file => basename(file) === 'en.ts').map(dirname)
   const languagesOf = (table: string): number => files.filter(file => dirname(file) === table).length
-  expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 3]))
+  expect(tables).not.toEqual([])
+  expect(tables.filter(table => ![LANGS.length, 3].includes(languagesOf(table)))).toEqual([])
 })
 
 /** A place that means something else by them has a translation of its own. */
