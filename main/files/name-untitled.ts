@@ -1,4 +1,4 @@
-// A blank document whose file was made before it had a name takes one from its first words.
+// The file of a blank document is renamed after the first words in it.
 
 import { dirname, extname, join } from 'node:path'
 import { moveToFreeName } from './atomic-write'

@@ -1,4 +1,4 @@
-// A blank document whose file was made before it had a name takes one from its first words.
+// A blank document whose file was made before it had a name takes one from its first words, and its tab and recovery copy with it.
 
 import type { Page } from '../../../runtime/types'
 import { nameUntitled, type Turns } from '../../files'
