@@ -354,18 +354,26 @@ test('the code of a refusal is found wherever the service puts it', () => {
     expect(errorCodeOf(body), JSON.stringify(body)).toBe(code)
 })
 
-test('nobody is asked about a new document that the assistant has put into its matter', async () => {
+test('a new document that the assistant has put into its matter is asked about only when it has changed since', async () => {
   const uuid = '0f8fad5b-d9cb-469f-a165-70867728950e'
   const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
   service.firm.projects.push({ ...blank, uuid, name: 'Sousa', ownerId: service.devices.user.id })
   const localPath = join(runtime.program.folders.userData, 'Note.docx')
   writeFileSync(localPath, 'The claim is denied.')
   const shell = { ...fakeServiceShell(), tabFilePath: () => localPath, isKnownPath: () => true }
-  const { tabProjects } = answerServiceRequests({ runtime, account, shell, stateInTab: async () => 'closed' })
+  const legal = answerServiceRequests({ runtime, account, shell, stateInTab: async () => 'closed' })
   await ask(ACCOUNT.login)
-  tabProjects.bindTabToProject(page, uuid)
-  expect(tabProjects.tabSavedFile(page, localPath)).toBe(true)
+  legal.tabProjects.bindTabToProject(page, uuid)
+  legal.fileSaved(page, localPath)
   expect(await ask(SERVICE_TOOLS.requests.uploadToProject, null)).toMatchObject({ status: 'uploaded' })
-  expect(tabProjects.projectOfUnsent(localPath)).toBeNull()
-  expect(page.pushed.at(-1)).toEqual({ channel: KESTRO_DOCS.events.sent, payload: { localPath } })
+  legal.fileSaved(page, localPath)
+  writeFileSync(localPath, 'The claim is denied, with costs.')
+  legal.fileSaved(page, localPath)
+  const { saveDetected, sent } = KESTRO_DOCS.events
+  const [document] = service.firm.documents
+  expect(page.pushed.filter(({ channel }) => new Set<string>([saveDetected, sent]).has(channel))).toEqual([
+    { channel: saveDetected, payload: { docId: '', name: 'Note.docx', localPath } },
+    { channel: sent, payload: { localPath } },
+    { channel: saveDetected, payload: { docId: document!.uuid, name: 'Note.docx', localPath } },
+  ])
 })

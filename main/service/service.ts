@@ -59,6 +59,11 @@ export class LegalService {
   /** The page has written its document there. */
   fileSaved(page: Page, path: string): void {
     if (this.tabProjects.tabSavedFile(page, path)) this.events.documentSaved({ docId: '', name: basename(path), localPath: path })
+    const known = this.documents.cloudMetaFor(path)
+    // The matter has an older version. Copies in the program's own folder are watched, whoever saves them.
+    if (known?.projectUuid && !this.documents.sentMetaFor(path)) {
+      this.events.documentSaved({ docId: known.docId, name: basename(path), localPath: path })
+    }
     if (this.templates.storedTemplateFileName(path) === null) return
     void this.templates.takeBack(path)
     this.events.templateSaved()

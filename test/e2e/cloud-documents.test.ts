@@ -115,5 +115,17 @@ test('a document that was begun in a project is sent there', async () => {
   // Nobody has to look for it to find out that it is not there.
   const question = home.getByRole('dialog', { name: 'Save to Tarvon' })
   await question.getByRole('button', { name: 'Upload' }).click()
-  await expect.poll(() => firm.documents.filter(({ projectUuid }) => projectUuid === project.uuid)).toHaveLength(1)
+  const sent = () => firm.documents.filter(({ projectUuid }) => projectUuid === project.uuid)
+  await expect.poll(sent).toHaveLength(1)
+
+  // He goes on in the same file, and it in the matter.
+  await home.getByRole('button', { name: 'The claim is denied.docx' }).first().click()
+  await inText(docs, 'The claim is denied').click()
+  await keyboard.press('End')
+  await keyboard.type(' With costs.')
+  await keyboard.press('Control+s')
+  await docs.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
+  await home.getByRole('dialog', { name: 'Upload a new version?' }).getByRole('button', { name: 'Upload' }).click()
+  await expect.poll(() => docxToText(sent()[0]!.versions.at(-1)!.bytes)).toContain('With costs.')
 })
