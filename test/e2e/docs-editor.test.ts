@@ -231,6 +231,23 @@ test('a long document scrolls far away from its cursor without a pause', async (
   await program.closeTab()
 })
 
+test('who goes to the end of a long document as soon as it opens writes there, and goes on seeing it while the pages are laid out', async () => {
+  const long = join(userData, 'long-end.docx')
+  writeFileSync(long, await docxBytes(`${p('The lessee pays the rent. '.repeat(8)).repeat(6000)}${p('The end')}`))
+  const page = await program.open(long)
+  await program.press('Control+End')
+  await program.type(' is signed.')
+  const end = inText(page, 'The end is signed.')
+  await end.waitFor()
+  await page.getByText(/ of \d{2,}/).waitFor()
+  const canvas = (await page.locator('.docs-canvas').boundingBox())!
+  expect((await end.boundingBox())!.y).toBeLessThan(canvas.y + canvas.height)
+  expect((await end.boundingBox())!.y).toBeGreaterThan(canvas.y)
+  await program.press('Control+z')
+  await program.save()
+  await program.closeTab()
+})
+
 test('what is written in the first pages while the rest is read stays, is saved with the whole, and is undone', async () => {
   const long = join(userData, 'long-early.docx')
   writeFileSync(long, await docxBytes(`${p('The lessee pays the rent. '.repeat(8)).repeat(12_000)}${p('The end')}`))

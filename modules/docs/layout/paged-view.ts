@@ -27,6 +27,7 @@ import { PlacedPages } from './placed-pages'
 import type { Sections } from './sections'
 import { Sheet } from './sheet'
 import type { Stories } from './stories'
+import { withSupposedPages } from './supposed-pages'
 import { RowHeadings } from './tables/row-headings'
 import { layOutTabs } from '../look/tabs'
 import { keepTextInSight } from './text-in-sight'
@@ -69,6 +70,7 @@ interface ReadPlace {
   seenAt: number
   /** Of the page that it stood on. */
   pageTop: number
+  scrolledTo: number
 }
 
 const AFTER_KEY_MS = 40
@@ -250,15 +252,18 @@ export class PagedView {
 
   /** Adds what makes the selection's page real, and its neighbours, to which the next key may lead. */
   withNearSelection(state: EditorState): EditorState {
-    const { starts, near } = pagesOf(state)
-    if (storyAt(state.selection.$head)) return state
-    const page = pageAt(starts, state.selection.head)
+    const { starts: known, isWhole, near } = pagesOf(state)
+    const { $head, head } = state.selection
+    if (storyAt($head)) return state
+    const starts = isWhole ? known : withSupposedPages(bodyOf(state.doc), known, head)
+    const page = pageAt(starts, head)
     const isCovered = (page > near[0] || near[0] === 0) && (page < near[1] - 1 || near[1] === starts.length) && page < near[1]
     if (isCovered) return state
     const [from, to] = this.#visiblePages()
     const isClose = page >= from - 2 && page <= to + 2
     const change: PagesChange = {
-      near: nearPages(state, isClose ? [Math.min(from, page), Math.max(to, page)] : [page, page]),
+      starts,
+      near: nearPages(state, isClose ? [Math.min(from, page), Math.max(to, page)] : [page, page], starts),
     }
     return state.apply(state.tr.setMeta(pagesKey, change))
   }
@@ -420,14 +425,16 @@ export class PagedView {
     const at = isCursor ? state.selection.head : this.#view.posAtCoords({ left: Math.max(left, text.left) + 1, top: top + height / 4 })?.pos
     if (at === undefined || at > this.#body.content.size) return undefined
     const page = pageAt(pagesOf(state).starts, at)
-    return { at, seenAt: this.#view.coordsAtPos(at).top, pageTop: this.#pages.frames[page]!.top }
+    const { scrollTop: scrolledTo } = this.#book.canvas
+    return { at, seenAt: this.#view.coordsAtPos(at).top, pageTop: this.#pages.frames[page]!.top, scrolledTo }
   }
 
   /** Pages above end elsewhere now, and the text has moved with them. */
-  #holdInSight({ at, seenAt, pageTop }: ReadPlace): void {
+  #holdInSight({ at, seenAt, pageTop, scrolledTo }: ReadPlace): void {
     const { canvas } = this.#book
     const page = pageAt(pagesOf(this.#view.state).starts, at)
-    canvas.scrollTop += (this.#pages.frames[page]!.top - pageTop) * this.#zoom
+    // From where it was: with fewer pages the browser may have scrolled already.
+    canvas.scrollTop = scrolledTo + (this.#pages.frames[page]!.top - pageTop) * this.#zoom
     this.#lookAround()
     canvas.scrollTop += this.#view.coordsAtPos(at).top - seenAt
   }
