@@ -48,7 +48,7 @@ export {
   type LinkTarget,
   type SlideLinkEntry,
 } from './links'
-export { addRawElement, appendRawElements, materializeSlide } from './materialize'
+export { addRawElement, appendRawElements, insertRawElements, materializeSlide } from './materialize'
 export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
 export { addMedia, addModel3d } from './new-elements/media'

@@ -34,6 +34,9 @@ function placesOf({ shapes }: EditedDeck): Record<string, string> {
   return Object.fromEntries(Array.from(places, ([, id, attributes, ...box]) => [id!, box.join(' ') + attributes!]))
 }
 
+/** From the lowest to the topmost. */
+const idsOf = ({ shapes }: EditedDeck): string[] => Array.from(shapes().matchAll(/<p:cNvPr id="(\d+)"/g), ([, id]) => id!)
+
 const to = (el: string | undefined, fields: object = {}) => ({ target: { slide: 0, el }, ...fields })
 
 test('the look of an element changes in what an op names, and in nothing else', async () => {
@@ -193,6 +196,13 @@ test('a group takes up its elements, and gives them back where they stood, hidde
   const grouped = await editDeck({ slides }, { op: 'groupElements', ...to(undefined, { els: ['e_2', 'e_3', 'e_2'] }) })
   expect(placesOf(grouped)).toEqual({ 2: '100 100 200 50', 3: '250 80 100 100', 4: '0 0 5 5', 5: '100 80 250 100' })
   expect(grouped.opened.deck.slides[0]!.elements.map(({ id }) => id)).toContain(grouped.records[0]!.created![0])
+
+  // Whatever the order in which they were chosen, nothing covers what it did not cover before.
+  const four = { slides: [[2, 3, 4, 5].map(id => boxed(id, [0, 0, id, id])).join('')] }
+  const between = await editDeck(four, { op: 'groupElements', ...to(undefined, { els: ['e_4', 'e_2'] }) })
+  expect(idsOf(between)).toEqual(['3', '6', '2', '4', '5'])
+  const apart = await editDeck(between.opened, { op: 'ungroupElement', ...to(between.records[0]!.created![0]) })
+  expect(idsOf(apart)).toEqual(['3', '2', '4', '5'])
 
   const hidden = boxed(5, [0, 0, 10, 10]).replace('<p:cNvPr', '<p:cNvPr hidden="1"')
   const children = hidden + boxed(6, [500, 500, 250, 250], ' flipH="1"')

@@ -3,11 +3,10 @@
 import { firstElement, firstTag, flagAttr, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
 import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
 import {
-  appendRawElements,
   buildGrpSpXml,
   calcBoundingBox,
   elementSpid,
-  materializeSlide,
+  insertRawElements,
   patchElementXfrm,
   patchedElementXml,
   pruneTimingForSpids,
@@ -23,15 +22,17 @@ export function canBeGrouped(elements: readonly SlideElement[]): boolean {
   return elements.length >= 2 && elements.every(({ type }) => GROUPABLE.includes(type))
 }
 
-/** Above everything else, the first of the elements at the bottom. Answers the id of the group. */
+/** What covers what stays as it was: the group stands where the topmost of its elements stood. Answers the id of the group. */
 export function groupElements(opened: OpenedDeck, slideIndex: number, elements: readonly SlideElement[]): string | undefined {
   const slide = opened.deck.slides[slideIndex]!
-  const xml = buildGrpSpXml(slide, calcBoundingBox(elements), elements.map(patchedElementXml).join(''))
+  const grouped = slide.elements.filter(element => elements.includes(element))
+  const xml = buildGrpSpXml(slide, calcBoundingBox(grouped), grouped.map(patchedElementXml).join(''))
+  const at = slide.elements.indexOf(grouped.at(-1)!) + 1 - grouped.length
   slide.elements = slide.elements.filter(element => !elements.includes(element))
-  return appendRawElements(opened, slideIndex, [xml])?.elementIds.at(-1)
+  return insertRawElements(opened, slideIndex, at, [xml])?.elements[at]?.id
 }
 
-/** The children stand above everything else, where they stood on the slide. A turn of the group ends with it. */
+/** The children stay where they stood, also above and below other elements. A turn of the group ends with it. */
 export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: GroupElement): void {
   const slide = opened.deck.slides[slideIndex]!
   const groupXml = patchedElementXml(group)
@@ -43,11 +44,11 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
     const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
     return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform) } }, xml)
   })
+  const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
-  slide.structureDirty = true
   // Its own animations go; those of its children stay.
   pruneTimingForSpids(slide, new Set([elementSpid(group) ?? 0]))
-  if (!appendRawElements(opened, slideIndex, children)) materializeSlide(opened, slideIndex)
+  insertRawElements(opened, slideIndex, at, children)
 }
 
 /** A box on the slide in the space of the group's children. `rot` is how the child is turned. */
