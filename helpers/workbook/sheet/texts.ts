@@ -1,14 +1,14 @@
 // Texts of cells: shared by many, or standing in the cell itself; plain, or in runs with formats of their own.
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
-import type { RichRun } from '../../../main/xlsx/contract'
+import type { StoredRun } from '../../../main/xlsx/contract'
 import { SharedItems, decodeCellText } from '../../../main/xlsx/package'
 import { allText, child, children, damaged, isOn, numberOf, readElement, valueOf, type Element } from '../package'
 import { colorOf, type Palette } from '../styles'
 
 export interface CellText {
   text: string
-  rich?: RichRun[]
+  rich?: StoredRun[]
 }
 
 const PLAIN_ITEM = /^<(?:si|is)\s*><t(?:\s[^<>]*)?>([^<]*)<\/t><\/(?:si|is)>$/
@@ -38,14 +38,16 @@ function readItem(xml: string): Element | undefined {
   }
 }
 
-function readRun(run: Element, palette: Palette): RichRun {
+function readRun(run: Element, palette: Palette): StoredRun {
+  const text = decodeCellText(allText(child(run, 't')))
   const look = child(run, 'rPr')
+  if (!look) return { text }
   const color = colorOf(child(look, 'color'), palette)
   const size = numberOf(valueOf(look, 'sz'))
   const family = valueOf(look, 'rFont')
   const place = valueOf(look, 'vertAlign')
   return {
-    text: decodeCellText(allText(child(run, 't'))),
+    text,
     bold: isOn(look, 'b'),
     italic: isOn(look, 'i'),
     underline: child(look, 'u') !== undefined && valueOf(look, 'u') !== 'none',

@@ -32,10 +32,7 @@ test('cells hold what their kind says', async () => {
       '<c r="A1" t="s"><v>2</v></c>',
       {
         value: 'a b',
-        rich: [
-          { text: 'a ', ...plain },
-          { text: 'b', ...plain, bold: true, size: 9, color: '#112233' },
-        ],
+        rich: [{ text: 'a ' }, { text: 'b', ...plain, bold: true, size: 9, color: '#112233' }],
       },
     ],
     ['<c r="A1" t="inlineStr"><is><t>x\r\ny</t></is></c>', { value: 'x\ny' }],

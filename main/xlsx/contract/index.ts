@@ -16,7 +16,15 @@ export {
 } from './limits'
 export { REFUSAL_CODES, type WorkbookRefusal } from './refusals'
 export { PLAIN_STYLE } from './plain-style'
-export { type CellScalar, type CellArea, type FilterColumnState, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
+export {
+  type CellScalar,
+  type CellArea,
+  type FilterColumnState,
+  type RichRun,
+  type StoredRun,
+  hexColorSchema,
+  type DrawingAnchor,
+} from './values'
 export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
   type BorderEdge,

@@ -9,10 +9,10 @@ import {
   filterColumnStateSchema,
   index,
   nonEmptyText,
-  richRunSchema,
+  storedRunSchema,
   rowIndex,
   type CellScalar,
-  type RichRun,
+  type StoredRun,
 } from './values'
 
 const rangeSchema = z.strictObject({ startRow: index, endRow: index, startColumn: index, endColumn: index })
@@ -37,7 +37,7 @@ const workbookCellRecordSchema = z.strictObject({
   /** The same of a formula whose results spill: the range that they took when they were stored. */
   spillRef: z.string().max(64).optional(),
   styleIndex: index.optional(),
-  rich: z.array(richRunSchema).optional(),
+  rich: z.array(storedRunSchema).optional(),
 })
 export type WorkbookCellRecord = z.infer<typeof workbookCellRecordSchema>
 
@@ -153,7 +153,7 @@ export interface PackedCells {
   /** The same way; 0 for the format that cells have without one. */
   styles: number[]
   /** What few cells have, by their place in `values`. */
-  more: { at: number; formula?: string; rich?: RichRun[] }[]
+  more: { at: number; formula?: string; rich?: StoredRun[] }[]
 }
 
 /** A request for what belongs to a sheet as a whole. */

@@ -53,6 +53,10 @@ export const richRunSchema = z.strictObject({
 })
 export type RichRun = z.infer<typeof richRunSchema>
 
+/** As files have it: a run that says nothing of its look has that of its cell. */
+export const storedRunSchema = z.union([richRunSchema, richRunSchema.pick({ text: true })])
+export type StoredRun = z.infer<typeof storedRunSchema>
+
 export const hexColorSchema = z.string().regex(/^#[0-9a-f]{6}$/i)
 
 /** The cell frame of a drawing object. Offsets are in EMU and may be negative. */

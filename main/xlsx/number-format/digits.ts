@@ -26,6 +26,12 @@ export function roundDigits(value: number, places: number): Digits {
   return { whole: rounded.slice(0, wholeLength + extra).replace(/^0+/, ''), decimals: rounded.slice(wholeLength + extra) }
 }
 
+/** The same as a number. */
+export function roundNumber(value: number, places: number): number {
+  const { whole, decimals } = roundDigits(Math.abs(value), places)
+  return Number(`${value < 0 ? '-' : ''}${whole || '0'}.${decimals}`)
+}
+
 /** Blanks that keep the place of digits keep that of their commas too. */
 export function groupThousands(whole: string): string {
   let text = ''

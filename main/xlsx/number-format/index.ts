@@ -1,5 +1,6 @@
 export { builtInFormat } from './built-in-formats'
 export { usualMoney } from './currency'
+export { roundNumber } from './digits'
 export { formatValue, showValue, type FormatSettings, type Separators } from './format-value'
 export { readValue, valueWriting, type ReadValue, type ValueWriting } from './read-value'
 export { toldNumber } from './told-number'

@@ -9,7 +9,7 @@ import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
-import { withStyleEdit } from './styles'
+import { runsIn, withStyleEdit } from './styles'
 import { ThemedStyles } from './theme'
 import { UsedAreas } from './used-area'
 
@@ -89,7 +89,7 @@ export class Book {
     if (!stored) return this.#withResult({ value: null, style }, sheet, rowId, columnId)
     const { value, formula, rich } = stored
     const content = formula === undefined ? {} : { formula: { text: formula, steps: 0 } }
-    return this.#withResult({ value, ...content, ...(rich && { rich }), style }, sheet, rowId, columnId)
+    return this.#withResult({ value, ...content, ...(rich && { rich: runsIn(style, rich) }), style }, sheet, rowId, columnId)
   }
 
   /** From the first cell to the last row and column that hold something. */

@@ -7,7 +7,7 @@ import {
   type CellRange,
   type CellScalar,
   type PackedCells,
-  type RichRun,
+  type StoredRun,
   type WorkbookRangeRequest,
 } from '../../../main/xlsx/contract'
 
@@ -16,7 +16,7 @@ export interface CellRecord {
   value: CellScalar
   styleIndex: number
   formula: string | undefined
-  rich: readonly RichRun[] | undefined
+  rich: readonly StoredRun[] | undefined
 }
 
 /** In the order of their columns. */

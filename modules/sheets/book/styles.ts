@@ -1,6 +1,6 @@
 // How a cell looks after the user has changed its format.
 
-import type { BorderEdge, CellStyle, StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import type { BorderEdge, CellStyle, RichRun, StoredRun, StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
 
 const known = new WeakMap<WorkbookStyleEdit, WeakMap<CellStyle, CellStyle>>()
 
@@ -109,4 +109,30 @@ export function showsTime(code: string): boolean {
 
 function lettersOf(code: string): string {
   return code.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '')
+}
+
+/** Of a text whose parts are all alike. */
+export function formatOfText({
+  bold,
+  italic,
+  underline,
+  strikethrough,
+  fontColor,
+  fontFamily,
+  fontSize,
+}: CellStyle): Omit<RichRun, 'text'> {
+  return {
+    bold,
+    italic,
+    underline,
+    strikethrough,
+    ...(fontColor && { color: fontColor }),
+    ...(fontFamily && { family: fontFamily }),
+    ...(fontSize && { size: fontSize }),
+  }
+}
+
+/** Runs that say nothing of their look have that of their cell. */
+export function runsIn(style: CellStyle, runs: readonly StoredRun[]): readonly RichRun[] {
+  return runs.map(run => ('bold' in run ? run : { ...formatOfText(style), ...run }))
 }

@@ -2,31 +2,10 @@
 
 import { RangeSet, StateEffect, StateField, type EditorState, type Range } from '@codemirror/state'
 import { Decoration, EditorView, ViewPlugin, type DecorationSet } from '@codemirror/view'
-import type { CellStyle, RichRun } from '../../../main/xlsx/contract'
+import type { RichRun } from '../../../main/xlsx/contract'
 import { readPalette, readableOn } from '../grid/palette'
 
 export type PartFormat = Partial<Omit<RichRun, 'text'>>
-
-/** Of a text whose parts are all alike. */
-export function formatOfText({
-  bold,
-  italic,
-  underline,
-  strikethrough,
-  fontColor,
-  fontFamily,
-  fontSize,
-}: CellStyle): Omit<RichRun, 'text'> {
-  return {
-    bold,
-    italic,
-    underline,
-    strikethrough,
-    ...(fontColor && { color: fontColor }),
-    ...(fontFamily && { family: fontFamily }),
-    ...(fontSize && { size: fontSize }),
-  }
-}
 
 interface Part {
   from: number

@@ -2,7 +2,7 @@
 
 import { fontStack } from '../../../common'
 import type { CellStyle, RichRun } from '../../../main/xlsx/contract'
-import { showValue, type FormatSettings } from '../../../main/xlsx/number-format'
+import { roundNumber, showValue, type FormatSettings } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import type { TextMeasure } from './text-measure'
 
@@ -33,8 +33,10 @@ export interface CellText {
   fill?: { leading: TextLine; character: string }
 }
 
+type Measure = Pick<TextMeasure, 'width' | 'heights'>
+
 export interface TextOptions {
-  measure: TextMeasure
+  measure: Measure
   zoom: number
   format: FormatSettings
   /** Of the cell, without its margins. */
@@ -100,7 +102,7 @@ function fittingNumber(
 ): string {
   if ((numberFormat ?? 'General') === 'General') {
     for (let decimals = 8; decimals >= 0; decimals--) {
-      const shorter = showValue(Number(value.toFixed(decimals)), undefined, format).text
+      const shorter = showValue(roundNumber(value, decimals), undefined, format).text
       if (shorter !== text && measure.width(font, shorter) <= room) return shorter
     }
     for (const code of ['0.00E+00', '0E+00']) {
@@ -144,7 +146,7 @@ function laidOut(pieces: readonly Omit<TextPiece, 'width'>[], { measure, isWrapp
   }
 }
 
-function lineOf(pieces: readonly Omit<TextPiece, 'width'>[], measure: TextMeasure): TextLine {
+function lineOf(pieces: readonly Omit<TextPiece, 'width'>[], measure: Measure): TextLine {
   const measured = pieces.map(piece => ({ ...piece, width: measure.width(piece.font, piece.text) }))
   const heights = pieces.map(({ font }) => measure.heights(font))
   return {
@@ -169,7 +171,7 @@ function splitParagraphs(pieces: readonly Omit<TextPiece, 'width'>[]): Omit<Text
 const WORDS = /[^\s-]*(?:-+|\s+|$)/g
 
 /** Between words; a word that is longer than the cell is wide breaks anywhere. */
-function wrap(paragraph: readonly Omit<TextPiece, 'width'>[], measure: TextMeasure, room: number): Omit<TextPiece, 'width'>[][] {
+function wrap(paragraph: readonly Omit<TextPiece, 'width'>[], measure: Measure, room: number): Omit<TextPiece, 'width'>[][] {
   const lines: Omit<TextPiece, 'width'>[][] = [[]]
   let used = 0
   let from: unknown

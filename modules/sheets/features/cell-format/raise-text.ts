@@ -1,7 +1,8 @@
 // Superscript and subscript: of the selected part of a text while it is edited, else of the whole text.
 
 import type { RichRun } from '../../../../main/xlsx/contract'
-import { formatOfText, type PartFormat } from '../../entry/partial-formats'
+import { formatOfText } from '../../book/styles'
+import type { PartFormat } from '../../entry/partial-formats'
 import { editCells } from '../../model/edits/cells'
 import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
