@@ -59,7 +59,8 @@ export function paintText(scene: Scene, place: TextPlace): void {
   const { cell, text, box, overflow } = place
   if (!text) return
   const clip = overflow ?? box
-  const isTight = text.width > clip.width - 2 * PADDING || text.height > clip.height || cell.style.textRotation !== undefined
+  // A text in the middle may find room on one side alone.
+  const isTight = overflow || text.width > clip.width - 2 * PADDING || text.height > clip.height || cell.style.textRotation !== undefined
   if (overflow) hideLinesBelow(scene, place, overflow)
   if (isTight) {
     context.save()

@@ -70,8 +70,26 @@ test('a text that runs on over empty cells is printed to its end', async () => {
   expect([await reach(text('A1')), await reach(text('A1', 1)), await reach(text('A1') + text('B1', 1))]).toEqual([2, 0, 1])
 })
 
+test('a text in the middle covers no neighbour, though there is room for it on its other side', async () => {
+  const row = '<c r="A1" t="str"><v>Share</v></c><c r="B1" s="1" t="str"><v>Number of hires</v></c>'
+  const styles =
+    '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf/><xf applyAlignment="1"><alignment horizontal="center"/></xf></cellXfs>'
+  const file = await buildXlsx({ sheets: { A: `<row r="1">${row}</row>` }, styles })
+  const editor = await openSheetsEditor(desk, desk.file('centred.xlsx', file))
+  const svg = await drawnPage(editor, 0, 100)
+  const [, clip, left] = /<path d="M ?([\d.]+)[^>]*><\/clipPath><g[^>]*><text[^>]* x="([\d.]+)"[^>]*>Number of hires</
+    .exec(svg)!
+    .map(Number)
+  expect(clip).toBeGreaterThan(left!)
+})
+
 async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string | undefined)[]> {
-  const measure = { width: () => 10, heights: () => ({ ascent: 10, descent: 4 }) } as unknown as TextMeasure
+  return [...(await drawnPage(editor, page, 10)).matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text)
+}
+
+/** All texts are as wide as that. */
+async function drawnPage(editor: SheetsEditor, page: number, textWidth: number): Promise<string> {
+  const measure = { width: () => textWidth, heights: () => ({ ascent: 10, descent: 4 }) } as unknown as TextMeasure
   const lines = sheetLines(editor.book, editor.sheet, { digitPx: 7 })
   const surface = new PrintSurface({
     editor,
@@ -81,6 +99,5 @@ async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string 
     area: await printedArea(editor, editor.sheet, lines, measure),
     words: { fileName: '', sheetName: '', date: '', time: '' },
   })
-  const { svg } = await surface.draw(page)
-  return [...svg.matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text)
+  return (await surface.draw(page)).svg
 }
