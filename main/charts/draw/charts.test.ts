@@ -331,6 +331,37 @@ test('labels that are too long for their slices stand beside the pie, which leav
   expect(long.outerR).toBeLessThan(short.outerR)
 })
 
+test('labels of several lines keep off a tilted pie', () => {
+  const categories = [
+    'Investment banking and brokerage',
+    'Consulting',
+    'Investment management',
+    'Technology',
+    'Diversified services',
+    'All others',
+  ]
+  const { paths, labels } = draw({
+    kind: 'pie',
+    pseudo3D: true,
+    categories,
+    series: series([30, 17, 10, 7, 7, 29]),
+    dataLabels: true,
+    dataLabelCatName: true,
+    plotLayout: { x: 0.3, y: 0.4, w: 0.4, h: 0.3 },
+  })
+  const [cx, cy, rx, ry] = /^M (\S+) (\S+) L .* A (\S+) (\S+)/.exec(paths!.at(-1)!.d)!.slice(1).map(Number) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  const near = labels.filter(({ x, y, text, fontSizePx }) => {
+    const [right, bottom] = [x + (text.length * fontSizePx) / 2, y + fontSizePx]
+    return Math.hypot(Math.max(cx - right, x - cx, 0) / rx, Math.max(cy - bottom, y - cy, 0) / ry) < 1
+  })
+  expect(near.map(({ text }) => text)).toEqual([])
+})
+
 test('the other kinds of charts', () => {
   const rows = draw({ barDir: 'bar', categories: ['a', 'b'], series: series([1, 2], [3, 4]), legendPos: 'r' })
   const [first, second, , last] = rows.bars

@@ -150,8 +150,16 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
       pen.node.box.h,
     )
   for (const { lines, x, top, look } of labels) {
-    for (const [line, part] of lines.entries()) pen.label(part, x, top + line * LINE * size, look)
+    const rim = OUTSIDE * halfWidth(disc, top, top + lines.length * LINE * size)
+    const beside = look.align === 'left' ? Math.max(x, disc.cx + rim) : look.align === 'right' ? Math.min(x, disc.cx - rim) : x
+    for (const [line, part] of lines.entries()) pen.label(part, beside, top + line * LINE * size, look)
   }
+}
+
+/** How far the pie, with its wall, reaches to either side between two heights. */
+function halfWidth({ cy, rx, ry, depth }: Disc, top: number, bottom: number): number {
+  const away = Math.max(cy - bottom, top - cy - depth, 0) / ry
+  return away < 1 ? rx * Math.sqrt(1 - away ** 2) : 0
 }
 
 /** Those on one side of the pie stand below each other. */
