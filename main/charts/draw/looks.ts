@@ -1,13 +1,11 @@
 // The colours and dashes of charts. Their dashes are others than those of shapes.
 
-import { contrast, hexRgb, rgbHex, shadeLight, tintLight } from '../../office-graphics/colors'
+import { contrast, hexRgb } from '../../office-graphics/colors'
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
+import { shadeOf } from '../parts'
 
 /** Between the bars of two categories, in percent of a bar. */
 export const DEFAULT_GAP_PCT = 150
-
-/** How far the shades of one accent reach to either side. */
-const SHADES = 0.7
 
 /** Of nets and walls, which are drawn even where the chart has no grid. */
 export const DEFAULT_GRID = '#D9D9D9'
@@ -42,11 +40,7 @@ export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesMode
 export function paletteColor({ themePalette }: ChartModel, index: number, count: number): string {
   const palette = themePalette?.length ? themePalette : PALETTE
   const color = palette[index % palette.length]!
-  const rounds = Math.ceil(Math.max(count, index + 1) / palette.length)
-  const shade = ((Math.floor(index / palette.length) + 1) / (rounds + 1)) * 2 * SHADES - SHADES
-  const rgb = hexRgb(color.slice(1, 7))
-  if (rounds === 1 || !rgb) return color
-  return `#${rgbHex(shade < 0 ? shadeLight(rgb, 1 + shade) : tintLight(rgb, 1 - shade))}`
+  return shadeOf(color, Math.floor(index / palette.length), Math.ceil(Math.max(count, index + 1) / palette.length))
 }
 
 export function seriesColor(model: ChartModel, index: number): string {

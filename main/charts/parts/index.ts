@@ -38,4 +38,5 @@ export {
   type PlainChartType,
 } from './plots'
 export { readCellRun, writeCellRun, type CellRun } from './references'
+export { shadeOf } from './shades'
 export { withUsualPrefix } from './usual-prefix'

@@ -1,6 +1,6 @@
 // A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
 
-import { PositionRoom, isDateFormat, withUsualPrefix } from '../parts'
+import { PositionRoom, isDateFormat, shadeOf, withUsualPrefix } from '../parts'
 import { ACCENT_SLOTS } from '../../office-graphics/colors'
 import { present } from '../../../common'
 import {
@@ -21,7 +21,7 @@ import {
 } from '../../office-graphics/xml'
 import type { ChartBorder, ChartDates, LegendLayout, ChartKind, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
-import { borderIn, scaleLuminance, type ChartTheme } from './colors'
+import { borderIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { readNumPoints, readStrPoints } from './points'
@@ -57,8 +57,6 @@ const SOLID = ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart',
 const BLANKS = ['zero', 'span'] as const
 /** What applications show while nobody has typed a title. */
 const AUTOMATIC_TITLE = 'Chart Title'
-/** Shades of one accent for the series of a chart in one colour, from the first to the last. */
-const SHADES = [0.77, 0.93, 1.44, 1.92] as const
 
 /** Nothing for a text that is no chart, has no values, or shows them in a way that is not drawn here. */
 export function parseChartXml(
@@ -305,19 +303,11 @@ function painted(fill: Fill | undefined): Fill | undefined {
 
 /** Styles from the third on paint all series in shades of one accent, where none has a colour of its own. */
 function shadesOfOneAccent(chartSpace: XNode, palette: readonly string[] | undefined, series: ChartModel['series']): ChartModel['series'] {
-  const accent = palette?.[(((intAttr(at(chartSpace, 'c:style'), 'val') ?? 0) - 1) % 8) - 2]
+  // Newer files say it twice, for newer programs in numbers of their own.
+  const style = valOf(chartSpace, 'c:style') ?? valOf(at(chartSpace, 'mc:AlternateContent', 'mc:Fallback'), 'c:style')
+  const accent = palette?.[((Number(style ?? 0) - 1) % 8) - 2]
   if (!accent || series.some(({ color }) => color)) return series
-  return series.map((one, index) => ({
-    ...one,
-    color: scaleLuminance(accent, shadeAt(series.length > 1 ? index / (series.length - 1) : undefined)),
-  }))
-}
-
-function shadeAt(position: number | undefined): number {
-  if (position === undefined) return 1
-  const step = Math.min(SHADES.length - 2, Math.floor(position * (SHADES.length - 1)))
-  const share = position * (SHADES.length - 1) - step
-  return SHADES[step]! * (1 - share) + SHADES[step + 1]! * share
+  return series.map((one, index) => ({ ...one, color: shadeOf(accent, index, series.length) }))
 }
 
 function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme | undefined): Partial<ChartModel> {

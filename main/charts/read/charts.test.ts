@@ -57,6 +57,17 @@ test('columns and a line on a second axis stay apart', () => {
   })
 })
 
+test('a style may paint all series in shades of one accent, from dark to light', () => {
+  const style = (number: number): string => val('style', number)
+  const twice = `<mc:AlternateContent><mc:Choice Requires="c14"><c14:style val="104"/></mc:Choice><mc:Fallback>${style(4)}</mc:Fallback></mc:AlternateContent>`
+  const colorsWith = (space: string, count: number): unknown =>
+    read(`<c:barChart>${series().repeat(count)}</c:barChart>`, { space })?.series.map(({ color }) => color)
+  expect(colorsWith(style(4), 1)).toEqual([theme.colors.accent2])
+  expect(colorsWith(style(3), 3)).toEqual(['#385EA1', '#4472C4', '#A5B3DB'])
+  expect(colorsWith(twice, 3)).toEqual(colorsWith(style(4), 3))
+  expect(colorsWith(style(2), 2)).toEqual([undefined, undefined])
+})
+
 test('texts look as the chart says, else as the theme does', () => {
   const look = (sz: number, fill: string, latin = ''): string =>
     `<c:txPr><a:p><a:pPr><a:defRPr sz="${sz}"><a:solidFill>${fill}</a:solidFill>${latin}</a:defRPr></a:pPr></a:p></c:txPr>`
@@ -147,7 +158,7 @@ test('what a chart does not say takes the value that programs show', () => {
     [
       `<c:barChart>${series()}${series()}</c:barChart>`,
       { space: val('style', 3) },
-      { series: [{ color: '#31579B' }, { color: '#F3F6FB' }] },
+      { series: [{ color: '#3C65AE' }, { color: '#8EA1D4' }] },
     ],
     [`<c:lineChart>${series('<c:spPr><a:ln w="19050"><a:noFill/></a:ln></c:spPr>')}</c:lineChart>`, {}, { series: [{ lineHidden: true }] }],
     [

@@ -1,6 +1,6 @@
 // The colours of a chart, as "#RRGGBB" with two more digits where they are not opaque.
 
-import { colorText, drawingColor, hexRgb, lumRgb, rgbHex, type ThemeColors } from '../../office-graphics/colors'
+import { colorText, drawingColor, type ThemeColors } from '../../office-graphics/colors'
 import { readFill } from '../../office-graphics/paints'
 import type { ThemeFonts } from '../../office-graphics/themes'
 import { at, findChild, has, intAttr, type XNode } from '../../office-graphics/xml'
@@ -20,11 +20,6 @@ export const CLEAR = '#00000000'
 export function colorIn(holder: XNode | undefined, theme: ChartTheme | undefined): string | undefined {
   const color = drawingColor(holder, { theme: theme?.colors, colorMap: theme?.clrMap })
   return color && colorText(color)
-}
-
-/** Scales the lightness, short of white. */
-export function scaleLuminance(color: string, factor: number): string {
-  return `#${rgbHex(lumRgb(hexRgb(color.slice(1, 7)) ?? [0, 0, 0], factor, 0, 0.97))}`
 }
 
 /** Nothing for an outline that is left to each program. */

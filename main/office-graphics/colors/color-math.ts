@@ -49,9 +49,9 @@ export function tintLight(rgb: Rgb, share: number): Rgb {
 }
 
 /** Scales the lightness and adds to it; hue and saturation stay. */
-export function lumRgb(rgb: Rgb, modulate: number, offset: number, highest = 1): Rgb {
+export function lumRgb(rgb: Rgb, modulate: number, offset: number): Rgb {
   const { hue, saturation, lightness } = toHsl(rgb)
-  return fromHsl({ hue, saturation, lightness: Math.min(highest, clampToOne(lightness * modulate + offset)) })
+  return fromHsl({ hue, saturation, lightness: clampToOne(lightness * modulate + offset) })
 }
 
 /** Turns the hue and adds to the saturation. */
