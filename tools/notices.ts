@@ -52,12 +52,18 @@ function nodeNotice(): string {
   return notice(`node v${process.versions.node} — MIT`, file ? readFileSync(file, 'utf8').trim() : 'Copyright Node.js contributors.')
 }
 
-/** Fonts lie in `resources` with their licence beside them. */
+/** Fonts lie in `resources` with their licence beside them. That of "Liberation" is for "LiberationSans" and its sisters. */
 function ownFontNotices(): string[] {
   const folder = join(ROOT, 'resources/fonts')
-  return readdirSync(folder)
-    .filter(file => file.endsWith('-LICENSE.txt'))
-    .map(file => notice(`${file.replace('-LICENSE.txt', '')} — SIL OFL 1.1`, readFileSync(join(folder, file), 'utf8').trim()))
+  const files = readdirSync(folder)
+  return files
+    .filter(file => file.endsWith('-Regular.ttf'))
+    .map(file => {
+      const family = file.replace('-Regular.ttf', '')
+      const licence = files.find(other => other.endsWith('-LICENSE.txt') && family.startsWith(other.replace('-LICENSE.txt', '')))
+      if (!licence) throw new Error(`${file} has no licence beside it`)
+      return notice(`${family.replace(/(?<=[a-z])(?=[A-Z])/g, ' ')} — SIL OFL 1.1`, readFileSync(join(folder, licence), 'utf8').trim())
+    })
 }
 
 function notice(heading: string, text: string): string {
