@@ -19,11 +19,13 @@ const asked = () => runtime.shown.message.splice(0).map(({ detail }) => detail!.
 test('pages are read where a search led or the user wrote, in whatever way the address is written', async () => {
   addresses.add('https://dre.example/law?id=7')
   page.isPressed = true
-  await addresses.addWritten(page, ['court.example/rules', 'not an address'])
+  await addresses.addWritten(page, ['court.example/rules', 'court.example/app#!/fees', 'not an address'])
   for (const [given, read] of [
     ['https://dre.example/law?id=7', 'https://dre.example/law?id=7'],
     ['http://court.example/rules/', 'http://court.example/rules/'],
-    ['court.example/rules#costs', 'https://court.example/rules#costs'],
+    ['court.example/app', 'https://court.example/app#!/fees'],
+    // Scripts of the page read what stands there.
+    ['court.example/rules#Maria-Secret', 'https://court.example/rules'],
   ] as const) {
     expect(await addresses.readable(page, given), given).toBe(read)
   }

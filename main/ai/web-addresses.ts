@@ -10,7 +10,8 @@ const MOST_WRITTEN = 50
 const LONGEST_ASKED = 500
 
 export class WebAddresses {
-  readonly #known = new Set<string>()
+  /** With the place in the page that was given: a made-up one would be read by the scripts there. */
+  readonly #known = new Map<string, string>()
   /** The user has said no since he last wrote there. */
   readonly #refused = new WeakSet<Page>()
   #lastAnswer: Promise<unknown> = Promise.resolve()
@@ -20,8 +21,8 @@ export class WebAddresses {
   add(address: string): void {
     const url = webUrl(address)
     if (!url) return
-    this.#known.add(keyOf(url))
-    if (this.#known.size > MOST_KNOWN) this.#known.delete(this.#known.values().next().value!)
+    this.#known.set(keyOf(url), url.hash)
+    if (this.#known.size > MOST_KNOWN) this.#known.delete(this.#known.keys().next().value!)
   }
 
   /** Only the press with which he sends his question makes them his. */
@@ -36,7 +37,11 @@ export class WebAddresses {
     const answer = this.#lastAnswer.then(async () => {
       const url = webUrl(address)
       if (!url) return undefined
-      if (this.#known.has(keyOf(url))) return url.href
+      const place = this.#known.get(keyOf(url))
+      if (place !== undefined) {
+        url.hash = place
+        return url.href
+      }
       if (this.#refused.has(page) || page.isDestroyed || url.href.length > LONGEST_ASKED) return undefined
       if (await this.#ask(page, url.href)) {
         this.add(url.href)
