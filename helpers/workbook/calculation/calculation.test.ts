@@ -430,6 +430,12 @@ test('texts show values as cells do, in the language of who stored them, and fol
   expect(shown!.shown).toEqual(['3', '1.234,50 €', '15.03.2023', 'março', 'x', '#DIV/0!'])
 })
 
+test('a text that no cell can hold is an error, as in other programs', async () => {
+  const formulas = cell('A1', 'LEN(B1)') + cell('B1', 'REPT("a",32767)') + cell('C1', 'B1&amp;"a"')
+  const [{ shown } = { shown: [] }] = await show({ sheets: { A: `<row r="1">${formulas}</row>` } }, [])
+  expect(shown.map(text => text.slice(0, 8))).toEqual(['32767', 'aaaaaaaa', '#VALUE!'])
+})
+
 test('a cell that shows a formula shows it as it was written', async () => {
   const sheet = `<row r="1">${cell('A1', 'FORMULATEXT(B1)', '=LEFT("ab"&amp;C1*1.5,3)')}${cell('B1', 'LEFT("ab"&amp;C1*1.5,3)', 'ab3')}<c r="C1"><v>2</v></c></row>`
   const answers = await showIn('pt', { sheets: { A: sheet } }, [], [input('B1', '=ROUND(C1,1)&"x"')])

@@ -20,6 +20,9 @@ const MOST_MEBIBYTES = 1536
  */
 const FIRST_MEMORY = 256 * 1024 * 1024
 const ALIGNMENT = 8
+/** No cell holds more. A few formulas that double a text would otherwise make one of hundreds of megabytes. */
+const LONGEST_TEXT = 32_767
+const TOO_LONG = '#VALUE!'
 /** All fifteen digits that count. The engine itself shows nine decimals. */
 const EXACT = '0.00000000000000E+0'
 const NUMBER_WITH_COMMA = /^-?\d+,\d+(?:E[+-]\d+)?$/
@@ -219,7 +222,7 @@ export class Engine {
     const type = this.#typeOf(sheet, row, column)
     const shown = this.shownText(sheet, row, column)
     if (type === LOGICAL) return shown === 'TRUE'
-    if (type !== NUMBER) return shown
+    if (type !== NUMBER) return shown.length > LONGEST_TEXT ? TOO_LONG : shown
     if (EXACT_NUMBER.test(shown)) return Number(shown)
     this.#model.updateRangeStyle({ sheet, row: row + 1, column: column + 1, width: 1, height: 1 }, 'num_fmt', EXACT)
     return Number(this.shownText(sheet, row, column))
