@@ -182,6 +182,7 @@ export const WORDS: HostWords = {
       'Der eingebaute Player unterstützt den Audiocodec des Videos ({codec}) nicht, daher bleibt die Wiedergabe in der App stumm. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint normal abgespielt.',
     mediaAviBody:
       'Der eingebaute Player unterstützt das AVI-Format nicht, daher ist keine Wiedergabe in der App möglich. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint abgespielt.',
+    askKeepStyle: 'Den Stil „{name}“ für andere Präsentationen behalten?',
     errTplNameInvalid: 'Ungültiger Vorlagenname',
     chartSimplifyTitle: 'Die Bearbeitung vereinfacht dieses Diagramm',
     chartSimplifyBody:

@@ -161,6 +161,7 @@ export const WORDS = {
       'The video’s audio codec ({codec}) is not supported by the built-in player, so in-app playback will have no sound. The file is embedded as-is and plays normally in PowerPoint after export.',
     mediaAviBody:
       'The AVI format is not supported by the built-in player, so it cannot be played inside the app. The file is embedded as-is and still plays in PowerPoint after export.',
+    askKeepStyle: 'Keep the style “{name}” for other presentations?',
     errTplNameInvalid: 'Invalid template name',
     chartSimplifyTitle: 'Editing will simplify this chart',
     chartSimplifyBody:

@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
       'El reproductor integrado no admite el códec de audio del vídeo ({codec}), por lo que se reproducirá sin sonido en la aplicación. El archivo se inserta tal cual y se reproduce con normalidad en PowerPoint tras exportarlo.',
     mediaAviBody:
       'El reproductor integrado no admite el formato AVI, por lo que no se puede reproducir en la aplicación. El archivo se inserta tal cual y se reproduce en PowerPoint tras exportarlo.',
+    askKeepStyle: '¿Guardar el estilo «{name}» para otras presentaciones?',
     errTplNameInvalid: 'Nombre de plantilla no válido',
     chartSimplifyTitle: 'La edición simplificará este gráfico',
     chartSimplifyBody:

@@ -183,6 +183,7 @@ export const WORDS: HostWords = {
       'Le codec audio de la vidéo ({codec}) n’est pas pris en charge par le lecteur intégré ; la lecture dans l’application sera muette. Le fichier est intégré tel quel et se lit normalement dans PowerPoint après l’exportation.',
     mediaAviBody:
       'Le format AVI n’est pas pris en charge par le lecteur intégré et ne peut pas être lu dans l’application. Le fichier est intégré tel quel et se lit dans PowerPoint après l’exportation.',
+    askKeepStyle: 'Conserver le style « {name} » pour d’autres présentations ?',
     errTplNameInvalid: 'Nom de modèle non valide',
     chartSimplifyTitle: 'La modification va simplifier ce graphique',
     chartSimplifyBody:

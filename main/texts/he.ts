@@ -178,6 +178,7 @@ export const WORDS: HostWords = {
     mediaNoAudioBody:
       'הנגן המובנה אינו תומך בקידוד השמע של הסרטון ({codec}), ולכן הוא יתנגן ביישום בלי קול. הקובץ מוטמע כמות שהוא ומתנגן כרגיל ב-PowerPoint לאחר הייצוא.',
     mediaAviBody: 'הנגן המובנה אינו תומך בתבנית AVI, ולכן אי אפשר לנגן אותה ביישום. הקובץ מוטמע כמות שהוא ומתנגן ב-PowerPoint לאחר הייצוא.',
+    askKeepStyle: 'לשמור את הסגנון ”{name}“ למצגות אחרות?',
     errTplNameInvalid: 'שם התבנית אינו תקין',
     chartSimplifyTitle: 'העריכה תפשט את התרשים',
     chartSimplifyBody:

@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
       'Codec audio video ({codec}) tidak didukung pemutar bawaan, sehingga pemutaran di aplikasi tanpa suara. File disematkan apa adanya dan diputar normal di PowerPoint setelah diekspor.',
     mediaAviBody:
       'Format AVI tidak didukung pemutar bawaan, sehingga tidak dapat diputar di aplikasi. File disematkan apa adanya dan tetap dapat diputar di PowerPoint setelah diekspor.',
+    askKeepStyle: 'Simpan gaya “{name}” untuk presentasi lain?',
     errTplNameInvalid: 'Nama templat tidak valid',
     chartSimplifyTitle: 'Pengeditan akan menyederhanakan bagan ini',
     chartSimplifyBody:

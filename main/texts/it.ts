@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
       'Il lettore integrato non supporta il codec audio del video ({codec}), quindi nell’app la riproduzione sarà senza suono. Il file viene incorporato così com’è e si riproduce normalmente in PowerPoint dopo l’esportazione.',
     mediaAviBody:
       'Il lettore integrato non supporta il formato AVI, quindi il video non può essere riprodotto nell’app. Il file viene incorporato così com’è e si riproduce in PowerPoint dopo l’esportazione.',
+    askKeepStyle: 'Conservare lo stile «{name}» per altre presentazioni?',
     errTplNameInvalid: 'Nome del modello non valido',
     chartSimplifyTitle: 'La modifica semplificherà questo grafico',
     chartSimplifyBody:

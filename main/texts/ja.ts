@@ -180,6 +180,7 @@ export const WORDS: HostWords = {
       'ビデオの音声コーデック ({codec}) は内蔵プレーヤーが対応していないため、アプリ内では音が出ません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で通常どおり再生できます。',
     mediaAviBody:
       '内蔵プレーヤーは AVI 形式に対応していないため、アプリ内では再生できません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で再生できます。',
+    askKeepStyle: 'スタイル「{name}」を他のプレゼンテーション用に保存しますか？',
     errTplNameInvalid: 'テンプレート名が無効です',
     chartSimplifyTitle: '編集するとこのグラフは簡略化されます',
     chartSimplifyBody:

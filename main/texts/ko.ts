@@ -179,6 +179,7 @@ export const WORDS: HostWords = {
       '비디오의 오디오 코덱({codec})을 내장 플레이어가 지원하지 않아 앱에서는 소리가 나지 않습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 정상적으로 재생됩니다.',
     mediaAviBody:
       '내장 플레이어가 AVI 형식을 지원하지 않아 앱에서 재생할 수 없습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 재생됩니다.',
+    askKeepStyle: '‘{name}’ 스타일을 다른 프레젠테이션용으로 저장할까요?',
     errTplNameInvalid: '잘못된 템플릿 이름입니다',
     chartSimplifyTitle: '편집하면 이 차트가 단순해집니다',
     chartSimplifyBody:

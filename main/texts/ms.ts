@@ -180,6 +180,7 @@ export const WORDS: HostWords = {
       'Codec audio video ({codec}) tidak disokong oleh pemain terbina dalam, jadi main balik dalam aplikasi tiada bunyi. Fail dibenamkan seadanya dan dimainkan seperti biasa dalam PowerPoint selepas dieksport.',
     mediaAviBody:
       'Format AVI tidak disokong oleh pemain terbina dalam, jadi ia tidak dapat dimainkan dalam aplikasi. Fail dibenamkan seadanya dan masih dimainkan dalam PowerPoint selepas dieksport.',
+    askKeepStyle: 'Simpan gaya “{name}” untuk persembahan lain?',
     errTplNameInvalid: 'Nama templat tidak sah',
     chartSimplifyTitle: 'Penyuntingan akan meringkaskan carta ini',
     chartSimplifyBody:

@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
       'De ingebouwde speler ondersteunt de audiocodec van de video ({codec}) niet, dus in de app is er geen geluid. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren normaal af in PowerPoint.',
     mediaAviBody:
       'De ingebouwde speler ondersteunt het AVI-formaat niet, dus afspelen in de app kan niet. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren af in PowerPoint.',
+    askKeepStyle: 'De stijl ‘{name}’ bewaren voor andere presentaties?',
     errTplNameInvalid: 'Ongeldige sjabloonnaam',
     chartSimplifyTitle: 'Bewerken vereenvoudigt deze grafiek',
     chartSimplifyBody:

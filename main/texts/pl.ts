@@ -180,6 +180,7 @@ export const WORDS: HostWords = {
       'Wbudowany odtwarzacz nie obsługuje kodeka dźwięku tego wideo ({codec}), więc w aplikacji nie będzie dźwięku. Plik jest osadzany bez zmian i po eksporcie działa normalnie w programie PowerPoint.',
     mediaAviBody:
       'Wbudowany odtwarzacz nie obsługuje formatu AVI, więc nie można odtworzyć go w aplikacji. Plik jest osadzany bez zmian i po eksporcie działa w programie PowerPoint.',
+    askKeepStyle: 'Zachować styl „{name}” dla innych prezentacji?',
     errTplNameInvalid: 'Nieprawidłowa nazwa szablonu',
     chartSimplifyTitle: 'Edycja uprości ten wykres',
     chartSimplifyBody:

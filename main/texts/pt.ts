@@ -181,6 +181,7 @@ export const WORDS: HostWords = {
       'O leitor integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução no programa não terá som. O ficheiro é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
     mediaAviBody:
       'O leitor integrado não é compatível com o formato AVI; por isso, não pode ser reproduzido no programa. O ficheiro é incorporado sem alterações e funciona no PowerPoint após a exportação.',
+    askKeepStyle: 'Guardar o estilo «{name}» para outras apresentações?',
     errTplNameInvalid: 'Nome de modelo inválido',
     chartSimplifyTitle: 'A edição simplificará este gráfico',
     chartSimplifyBody:

@@ -178,6 +178,7 @@ export const WORDS: HostWords = {
     mediaNoAudioBody:
       '內建播放器不支援該影片的音訊編碼（{codec}），因此在應用程式內播放時沒有聲音。檔案會原樣嵌入，匯出後可在 PowerPoint 中正常播放。',
     mediaAviBody: '內建播放器不支援 AVI 格式，因此無法在應用程式內播放。檔案會原樣嵌入，匯出後仍可在 PowerPoint 中播放。',
+    askKeepStyle: '要保留樣式「{name}」供其他簡報使用嗎？',
     errTplNameInvalid: '範本名稱無效',
     chartSimplifyTitle: '編輯會簡化此圖表',
     chartSimplifyBody:

@@ -177,6 +177,7 @@ export const WORDS: HostWords = {
     mediaNoAudioBody:
       '内置播放器不支持该视频的音频编码（{codec}），因此在应用内播放时没有声音。文件会原样嵌入，导出后可在 PowerPoint 中正常播放。',
     mediaAviBody: '内置播放器不支持 AVI 格式，因此无法在应用内播放。文件会原样嵌入，导出后仍可在 PowerPoint 中播放。',
+    askKeepStyle: '保留样式“{name}”供其他演示文稿使用吗？',
     errTplNameInvalid: '模板名称无效',
     chartSimplifyTitle: '编辑会简化此图表',
     chartSimplifyBody: '此图表来自外部文件。编辑时会用本应用的模型重建图表，数字格式、趋势线、误差线和单点样式等细节格式将丢失。',

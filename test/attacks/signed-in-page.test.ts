@@ -69,7 +69,11 @@ test('no file is read that the user has not given, not even one in another tab',
   await openDocument(secret)
   const { addAttachments, readAttachment } = ASSISTANT_FILES.requests
   const { appendChat, loadChat } = CHAT.requests
-  await ask(addAttachments, [secret])
+  const missing = join(runtime.program.folders.documents, 'missing.md')
+  expect(await ask(addAttachments, [secret, missing])).toMatchObject({
+    accepted: [],
+    rejected: ['secret.md: cannot be read', 'missing.md: cannot be read'],
+  })
   await ask(appendChat, { role: 'user', text: 'x', attachments: [{ path: secret }] })
   await ask(loadChat)
   expect(await ask(readAttachment, secret, 0, 100)).toMatchObject({ ok: false })

@@ -244,6 +244,9 @@ test('signatures are kept, ten at most, and none is lost to a file that cannot b
   expect(await widths(ask(page, 'addSignature', drawn(5)))).toEqual([5, 11, 10, 9, 8, 7, 6, 4, 3, 2])
   const [first] = (await ask(page, 'addSignature', { ...drawn(5), paths: [[1, 2, 3]] })) as SavedSignature[]
   expect(await widths(ask(page, 'removeSignature', first!.id))).toEqual([11, 10, 9, 8, 7, 6, 4, 3, 2])
+  // It would hold everything up whenever somebody signs.
+  const huge = { kind: 'image' as const, width: 99, height: 5, image: 'x'.repeat(11_000_000) }
+  expect(await widths(ask(page, 'addSignature', huge))).not.toContain(99)
 
   writeFileSync(file, 'no list')
   expect(await ask(page, 'listSignatures')).toEqual([])

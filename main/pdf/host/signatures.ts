@@ -10,6 +10,8 @@ import type { SavedSignature, SignatureData } from './channels'
 const MAX_SAVED_SIGNATURES = 10
 /** One stroke has two points at least. */
 const SHORTEST_STROKE = 4
+/** In letters. All are read whenever somebody signs; the largest picture that a page makes of one has less. */
+const MOST_LETTERS = 10_000_000
 
 interface StoredList {
   signatures: SavedSignature[]
@@ -40,7 +42,7 @@ export class Signatures {
   /** One that is there already moves to the top. What is no signature changes nothing. */
   add(data: unknown): Promise<SavedSignature[]> {
     return this.#change(signatures => {
-      if (!isSignatureData(data)) return signatures
+      if (!isSignatureData(data) || looks(data).length > MOST_LETTERS) return signatures
       const others = signatures.filter(signature => !isSame(signature.data, data))
       return [{ id: randomUUID(), createdAt: Date.now(), data }, ...others].slice(0, MAX_SAVED_SIGNATURES)
     })

@@ -276,8 +276,8 @@ export const SLIDES = channelTable('slides', {
     listMissingFonts: form<() => string[]>(),
 
     addGeneratedPage: form<(page: GeneratedPage) => GeneratedPageResult>(),
-    /** The style of generated pages, for other decks. Fails with a message for the user. */
-    saveStyleTemplate: form<(template: StyleTemplate) => void>(),
+    /** The style of generated pages, for other decks. The user is asked; false when he refuses. Fails with a message for him. */
+    saveStyleTemplate: form<(template: StyleTemplate) => boolean>(),
     listStyleTemplates: form<() => StyleTemplate[]>(),
 
     save: form<() => SaveResult>(),

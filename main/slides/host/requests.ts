@@ -87,7 +87,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     listMissingFonts: view => fontStore.missingCatalogFonts(() => ask(view)('usedFonts')),
 
     addGeneratedPage: checked([generatedPage], (view, page) => sessionOf(view).change('addGeneratedPage', page)),
-    saveStyleTemplate: checked([styleTemplate], (_, template) => templates.save(template)),
+    saveStyleTemplate: checked([styleTemplate], ({ page }, template) => templates.save(page, template)),
     listStyleTemplates: () => templates.list(),
 
     save: view => saveDeck(context, view),

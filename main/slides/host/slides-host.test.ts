@@ -354,3 +354,13 @@ test('an audience sees the deck and what it is told, and goes with its presenter
   expect(audience.isDestroyed).toBe(true)
   expect(await shown(await openDeck(path))).toBe('Offer')
 })
+
+test('a style is kept for other decks only when the user wants it', async () => {
+  const tab = await openDeck(await deckFile())
+  const style = { name: 'Firm', topic: '', createdAt: '2027-01-01', styleSkill: 'Titles in blue' }
+  const [keep, refuse] = [0, 1]
+  desk.runtime.answers.message.push(refuse, keep)
+  expect([await tab.ask('saveStyleTemplate', style), await tab.ask('listStyleTemplates')]).toEqual([false, []])
+  expect([await tab.ask('saveStyleTemplate', style), await tab.ask('listStyleTemplates')]).toEqual([true, [style]])
+  await expect(tab.ask('saveStyleTemplate', { ...style, styleSkill: 'x'.repeat(1_000_000) })).rejects.toThrow()
+})

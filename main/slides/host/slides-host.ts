@@ -20,7 +20,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
   const context: SlidesContext = {
     ...parts,
     shell,
-    templates: new StyleTemplates(join(shell.runtime.program.folders.userData, 'style-templates')),
+    templates: new StyleTemplates(join(shell.runtime.program.folders.userData, 'style-templates'), shell.runtime.dialogs),
     recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'slides-autosave'), 'pptx'),
     saves: new Turns(),
     views: new PageRecords(),

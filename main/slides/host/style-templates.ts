@@ -2,23 +2,40 @@
 
 import { mkdir, readFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ToldError, recordOf, textOf } from '../../../common'
+import { ToldError, getUiLang, recordOf, textOf } from '../../../common'
+import { SHARED_WORDS } from '../../../common/texts'
+import type { Dialogs, Page } from '../../../runtime/types'
 import { writeFileAtomic } from '../../files'
 import type { StyleTemplate } from './channels'
 import { tSlides } from '../texts'
 
 const MAX_NAME = 64
+/** Of everything that a style says: a description of some pages. All are read whenever the list is shown. */
+const MAX_TEXT = 100_000
 const UNSAFE = /[/\\:*?"<>|]/g
 
 /** One file for each, named after it. */
 export class StyleTemplates {
-  constructor(private readonly folder: string) {}
+  constructor(
+    private readonly folder: string,
+    private readonly dialogs: Dialogs,
+  ) {}
 
-  async save({ name, ...template }: StyleTemplate): Promise<void> {
+  /**
+   * The assistant follows a style in other decks. Instructions hidden in this one could have it kept, so the user decides. False when he
+   * does not want it.
+   */
+  async save(page: Page, { name, ...template }: StyleTemplate): Promise<boolean> {
     const safeName = name.replace(UNSAFE, '_').slice(0, MAX_NAME)
     if (safeName === '') throw new ToldError(tSlides('errTplNameInvalid'))
+    if (Object.values(template).join('').length > MAX_TEXT) throw new Error('the style is too long')
+    const { save, cancel } = SHARED_WORDS[getUiLang()]
+    const message = tSlides('askKeepStyle', { name: safeName })
+    const answer = await this.dialogs.message(page.window, { type: 'question', message, buttons: [save, cancel], cancelButton: 1 })
+    if (answer !== 0) return false
     await mkdir(this.folder, { recursive: true })
     await writeFileAtomic(join(this.folder, `${safeName}.json`), JSON.stringify({ name: safeName, ...template }, null, 2))
+    return true
   }
 
   /** Files that cannot be read, or hold no style, are left out. */

@@ -151,7 +151,8 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       async run({ name, topic, style: description }) {
         const template = { name: textOf(name).trim(), topic: textOf(topic), styleSkill: textOf(description).trim() }
         if (!template.name || !template.styleSkill) throw new Error('A style needs a name and a description')
-        await api.saveStyleTemplate({ ...template, createdAt: new Date().toISOString() })
+        const isKept = await api.saveStyleTemplate({ ...template, createdAt: new Date().toISOString() })
+        if (!isKept) throw new Error('The user does not want to keep this style')
         return 'The style is kept'
       },
     },

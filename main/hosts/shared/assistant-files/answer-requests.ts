@@ -39,15 +39,15 @@ export function answerAssistantFileRequests(
   const { channels, program } = shell.runtime
   const texts = new AttachmentTexts(parseFileToText)
   const pastedImages = new PastedImages(program.folders.temporary)
-  /** A page may name any file; only those that the user has given count. */
-  const accept = async (page: Page, paths: readonly string[], isGiven = (_path: string) => true) => {
+  const accept = async (page: Page, paths: readonly string[]) => {
     const collected = await collectAttachments(paths)
-    const own = collected.accepted.map(({ path }) => path).filter(isGiven)
+    const own = collected.accepted.map(({ path }) => path)
     given.add(page, own)
     attached(page, own)
     return collected
   }
-  const refused = (path: string) => ({ ok: false, error: `${basename(path)}: ${tFiles('errUnreadable')}` }) as const
+  const refusal = (path: string): string => `${basename(path)}: ${tFiles('errUnreadable')}`
+  const refused = (path: string) => ({ ok: false, error: refusal(path) }) as const
   answerPages(channels, ASSISTANT_FILES, ANY_PAGE, {
     pickAttachments: async page => {
       const filters = [
@@ -57,7 +57,14 @@ export function answerAssistantFileRequests(
       const paths = await shell.openDialog({ title: tFiles('dlgAddAttachment'), filters, isMultiple: true })
       return paths.length > 0 ? accept(page, paths) : null
     },
-    addAttachments: checked([list(text)], (page, paths) => accept(page, paths, path => page.wasGiven(path))),
+    // A page may name any file, and learns nothing of those that the user has not given, not even whether they are there.
+    addAttachments: checked([list(text)], async (page, paths) => {
+      const { accepted, rejected } = await accept(
+        page,
+        paths.filter(path => page.wasGiven(path)),
+      )
+      return { accepted, rejected: [...rejected, ...paths.filter(path => !page.wasGiven(path)).map(refusal)] }
+    }),
     addPastedImage: checked([bytes, text], async (page, image, extension) => {
       try {
         const path = await pastedImages.savePastedImage(image, extension)

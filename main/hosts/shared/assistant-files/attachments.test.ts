@@ -39,6 +39,7 @@ function fileOf(name: string, size: number): string {
   writeFileSync(desk.path(name), '')
   truncateSync(desk.path(name), size)
   given.add(tab.page, [desk.path(name)])
+  tab.page.given.add(desk.path(name))
   return desk.path(name)
 }
 
@@ -65,6 +66,7 @@ test('attachments are taken by kind and size, each refusal is told', async () =>
       'gone.txt: cannot be read',
     ],
   }
+  for (const name of ['notes.md', 'gone.txt']) tab.page.given.add(desk.path(name))
   expect(await ask('addAttachments', [...rejected, ...accepted])).toEqual(batch)
   desk.runtime.answers.open.push([], [...accepted, ...rejected])
   expect(await ask('pickAttachments')).toBe(null)
