@@ -244,7 +244,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Einige Seiten wurden nicht in Zellen umgewandelt',
     noticesDetail: 'Diese Seiten ließen sich nicht in Zellen umwandeln; ihre Blätter enthalten stattdessen eine Hinweiszeile: {pages}.',
     ocrMsg: 'Gescannte Seiten wurden in bearbeitbaren Text umgewandelt',
-    ocrDetail: 'Diese Seiten waren gescannt; ihr Text wurde auf diesem Computer erkannt: {pages}. Bitte lesen Sie das Ergebnis gegen.',
+    ocrDetail: 'Diese Seiten waren gescannt; ihr Text wurde erkannt: {pages}. Bitte lesen Sie das Ergebnis gegen.',
     ocrMissing:
       'Um aus gescannten Seiten bearbeitbaren Text zu erhalten, installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-deu) und exportieren Sie noch einmal.',
     lostMsg: 'Ein Teil des Inhalts fehlt',

@@ -242,7 +242,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Algunas páginas no se han convertido en celdas',
     noticesDetail: 'Estas páginas no se pudieron convertir en celdas; sus hojas llevan una fila de aviso: {pages}.',
     ocrMsg: 'Páginas escaneadas convertidas en texto editable',
-    ocrDetail: 'Estas páginas estaban escaneadas; su texto se ha reconocido en este equipo: {pages}. Revise el resultado.',
+    ocrDetail: 'Estas páginas estaban escaneadas; su texto se ha reconocido: {pages}. Revise el resultado.',
     ocrMissing:
       'Para obtener texto editable de páginas escaneadas, instale el programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-spa) y exporte de nuevo.',
     lostMsg: 'Falta parte del contenido',

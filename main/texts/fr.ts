@@ -246,7 +246,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Certaines pages n’ont pas été converties en cellules',
     noticesDetail: 'Ces pages n’ont pas pu être converties en cellules ; leurs feuilles contiennent une ligne d’avertissement : {pages}.',
     ocrMsg: 'Pages numérisées converties en texte modifiable',
-    ocrDetail: 'Ces pages étaient numérisées ; leur texte a été reconnu sur cet ordinateur : {pages}. Veuillez relire le résultat.',
+    ocrDetail: 'Ces pages étaient numérisées ; leur texte a été reconnu : {pages}. Veuillez relire le résultat.',
     ocrMissing:
       'Pour obtenir du texte modifiable à partir de pages numérisées, installez le programme gratuit Tesseract (Debian, Ubuntu : apt install tesseract-ocr tesseract-ocr-fra) et recommencez l’exportation.',
     lostMsg: 'Une partie du contenu manque',

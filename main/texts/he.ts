@@ -238,7 +238,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'חלק מהעמודים לא הומרו לתאים',
     noticesDetail: 'אי אפשר היה להמיר את העמודים האלה לתאים; בגיליונות שלהם יש שורת הסבר: {pages}.',
     ocrMsg: 'עמודים סרוקים הומרו לטקסט שאפשר לערוך',
-    ocrDetail: 'העמודים האלה היו סרוקים, והטקסט שלהם זוהה במחשב הזה: {pages}. בדקו את התוצאה.',
+    ocrDetail: 'העמודים האלה היו סרוקים, והטקסט שלהם זוהה: {pages}. בדקו את התוצאה.',
     ocrMissing:
       'כדי לקבל מסריקות טקסט שאפשר לערוך, התקינו את התוכנה החינמית Tesseract ‏(Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-heb) וייצאו שוב.',
     lostMsg: 'חלק מהתוכן חסר',

@@ -241,7 +241,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Beberapa halaman tidak diubah menjadi sel',
     noticesDetail: 'Halaman ini tidak dapat diubah menjadi sel; lembarnya berisi baris keterangan: {pages}.',
     ocrMsg: 'Halaman hasil pindai diubah menjadi teks yang dapat diedit',
-    ocrDetail: 'Halaman ini hasil pindai; teksnya dikenali di komputer ini: {pages}. Periksa kembali hasilnya.',
+    ocrDetail: 'Halaman ini hasil pindai; teksnya dikenali: {pages}. Periksa kembali hasilnya.',
     ocrMissing:
       'Untuk mendapatkan teks yang dapat diedit dari hasil pindai, pasang program gratis Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-ind) lalu ekspor lagi.',
     lostMsg: 'Sebagian isi tidak ada',

@@ -244,7 +244,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Alcune pagine non sono state convertite in celle',
     noticesDetail: 'Queste pagine non si sono potute convertire in celle; i loro fogli contengono una riga di avviso: {pages}.',
     ocrMsg: 'Pagine scansionate convertite in testo modificabile',
-    ocrDetail: 'Queste pagine erano scansioni; il testo è stato riconosciuto su questo computer: {pages}. Rileggi il risultato.',
+    ocrDetail: 'Queste pagine erano scansioni; il testo è stato riconosciuto: {pages}. Rileggi il risultato.',
     ocrMissing:
       'Per ottenere testo modificabile dalle scansioni, installa il programma gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-ita) ed esporta di nuovo.',
     lostMsg: 'Manca una parte del contenuto',

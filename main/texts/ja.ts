@@ -240,7 +240,7 @@ export const WORDS: HostWords = {
     noticesMsg: '一部のページをセルに変換できませんでした',
     noticesDetail: '次のページはセルに変換できませんでした。そのシートには説明の行があります: {pages}',
     ocrMsg: 'スキャンされたページを編集できる文字に変換しました',
-    ocrDetail: '次のページはスキャン画像のため、このコンピューターで文字を認識しました: {pages}。結果を確認してください。',
+    ocrDetail: '次のページはスキャン画像のため、文字を認識しました: {pages}。結果を確認してください。',
     ocrMissing:
       'スキャンから編集できる文字を得るには、無料のプログラム Tesseract をインストールして (Debian、Ubuntu: apt install tesseract-ocr tesseract-ocr-jpn)、もう一度書き出してください。',
     lostMsg: '一部の内容がありません',

@@ -239,7 +239,7 @@ export const WORDS: HostWords = {
     noticesMsg: '일부 페이지가 셀로 변환되지 않았습니다',
     noticesDetail: '셀로 변환할 수 없어 시트에 안내 행을 넣은 페이지: {pages}',
     ocrMsg: '스캔한 페이지를 편집 가능한 텍스트로 변환했습니다',
-    ocrDetail: '스캔한 페이지의 텍스트를 이 컴퓨터에서 인식했습니다: {pages}. 결과를 확인하세요.',
+    ocrDetail: '스캔한 페이지의 텍스트를 인식했습니다: {pages}. 결과를 확인하세요.',
     ocrMissing:
       '스캔에서 편집 가능한 텍스트를 얻으려면 무료 프로그램 Tesseract를 설치한 후(Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-kor) 다시 내보내세요.',
     lostMsg: '일부 내용이 빠졌습니다',

@@ -240,7 +240,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Sesetengah halaman tidak ditukar kepada sel',
     noticesDetail: 'Halaman ini tidak dapat ditukar kepada sel; helaiannya mengandungi baris pemberitahuan: {pages}.',
     ocrMsg: 'Halaman imbasan ditukar kepada teks yang boleh disunting',
-    ocrDetail: 'Halaman ini ialah imbasan; teksnya dikenal pasti pada komputer ini: {pages}. Sila semak hasilnya.',
+    ocrDetail: 'Halaman ini ialah imbasan; teksnya dikenal pasti: {pages}. Sila semak hasilnya.',
     ocrMissing:
       'Untuk mendapatkan teks yang boleh disunting daripada imbasan, pasang program percuma Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-msa) dan eksport semula.',
     lostMsg: 'Sebahagian kandungan tiada',

@@ -243,7 +243,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Sommige pagina’s zijn niet in cellen omgezet',
     noticesDetail: 'Deze pagina’s konden niet in cellen worden omgezet; hun bladen bevatten een rij met een melding: {pages}.',
     ocrMsg: 'Gescande pagina’s omgezet in bewerkbare tekst',
-    ocrDetail: 'Deze pagina’s waren gescand; hun tekst is op deze computer herkend: {pages}. Controleer het resultaat.',
+    ocrDetail: 'Deze pagina’s waren gescand; hun tekst is herkend: {pages}. Controleer het resultaat.',
     ocrMissing:
       'Installeer het gratis programma Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-nld) en exporteer opnieuw om bewerkbare tekst uit scans te krijgen.',
     lostMsg: 'Een deel van de inhoud ontbreekt',

@@ -241,7 +241,7 @@ export const WORDS: HostWords = {
     noticesMsg: 'Niektórych stron nie przekształcono w komórki',
     noticesDetail: 'Tych stron nie udało się przekształcić w komórki; ich arkusze zawierają wiersz z uwagą: {pages}.',
     ocrMsg: 'Zeskanowane strony przekształcono w edytowalny tekst',
-    ocrDetail: 'Te strony były skanami; ich tekst rozpoznano na tym komputerze: {pages}. Sprawdź wynik.',
+    ocrDetail: 'Te strony były skanami; ich tekst rozpoznano: {pages}. Sprawdź wynik.',
     ocrMissing:
       'Aby uzyskać edytowalny tekst ze skanów, zainstaluj bezpłatny program Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-pol) i wyeksportuj ponownie.',
     lostMsg: 'Brakuje części zawartości',

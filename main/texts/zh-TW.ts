@@ -238,7 +238,7 @@ export const WORDS: HostWords = {
     noticesMsg: '部分頁面未轉換為儲存格',
     noticesDetail: '以下頁面無法轉換為儲存格，其工作表中包含一列說明：{pages}。',
     ocrMsg: '掃描頁面已轉換為可編輯的文字',
-    ocrDetail: '以下頁面為掃描件，其文字已在此電腦上辨識：{pages}。請校對結果。',
+    ocrDetail: '以下頁面為掃描件，其文字已辨識：{pages}。請校對結果。',
     ocrMissing:
       '若要從掃描件取得可編輯的文字，請安裝免費程式 Tesseract（Debian、Ubuntu：apt install tesseract-ocr tesseract-ocr-chi-tra），然後重新匯出。',
     lostMsg: '缺少部分內容',
