@@ -20,6 +20,10 @@ const LEGACY_CHARSETS = ['gb18030', 'shift_jis', 'big5', 'euc-kr', 'windows-1252
 /** An accented letter of Latin-1 within a word: there are none in a text that was written in another charset. */
 const ACCENT_IN_WORD = /(?<=[A-Za-z])[À-ÖØ-öø-ÿ]|[À-ÖØ-öø-ÿ](?=[A-Za-z])/g
 
+/** Of Cyrillic, Hebrew, Arabic and Thai: pairs of them also make Chinese characters. */
+const OWN_LETTER = /[\u0400-\u0e7f]/g
+const POINTS_FOR_OWN_LETTER = 2
+
 /** `preferred` is the charset of older programs in the user's language. */
 export function decodeCsvBuffer(bytes: Uint8Array, preferred?: string): CsvText {
   for (const [charset, mark] of MARKS) {
@@ -55,8 +59,8 @@ function encodeUnicode(text: string, charset: string): Uint8Array | undefined {
 
 function reading(bytes: Uint8Array, charset: string, preferred: string | undefined): { text: string; charset: string; score: number } {
   const text = decode(bytes, charset)
-  const accents = charset === preferred ? (text.match(ACCENT_IN_WORD)?.length ?? 0) : 0
-  return { text, charset, score: score(text) + accents }
+  const count = (letters: RegExp): number => (charset === preferred ? (text.match(letters)?.length ?? 0) : 0)
+  return { text, charset, score: score(text) + count(ACCENT_IN_WORD) + POINTS_FOR_OWN_LETTER * count(OWN_LETTER) }
 }
 
 /** How much a text looks like one that somebody has written. */

@@ -212,6 +212,10 @@ const LEGACY_CSV_CHARSETS: Partial<Record<Lang, string>> = {
   'zh-TW': 'big5',
   ja: 'shift_jis',
   ko: 'euc-kr',
+  ru: 'windows-1251',
+  he: 'windows-1255',
+  ar: 'windows-1256',
+  th: 'windows-874',
   ...Object.fromEntries(['en', 'fr', 'de', 'es', 'id', 'pt', 'it', 'pl', 'nl', 'ms'].map(lang => [lang, 'windows-1252'])),
 }
 
