@@ -69,6 +69,12 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     return known
   }
 
+  const choose = (command: Command, window: AppWindow): void => {
+    const { page, isDisabled } = command.item
+    if (page && !isDisabled) screen.carryOut(page, () => run(command, window))
+    else run(command, window)
+  }
+
   const run = ({ item }: Command, window: AppWindow, from?: Page): void => {
     if (item.isDisabled) return
     if (item.role) runRole(item.role, window)
@@ -110,7 +116,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     frame.listen('menus.choose', (key: string) => {
       const command = commands.get(key)
       // Later, so that a failure is the program's and not the frame document's.
-      if (command) setImmediate(run, command, window)
+      if (command) setImmediate(choose, command, window)
     })
     sendBar(window)
   })
@@ -143,7 +149,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
         .catch(ignoreGone)
         .then(key => {
           const command = offered.get(String(key))
-          if (command) run(command, window)
+          if (command) choose(command, window)
         })
     },
   }
@@ -168,7 +174,7 @@ function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => stri
         icon: item.icon && pictureOf(item.icon),
         isChecked: item.isChecked,
         isDisabled: item.isDisabled,
-        leadsAway: item.leadsAway,
+        leadsAway: item.leadsAway === true || item.page !== undefined,
         items: item.items && entriesOf(item.items, pictureOf, commands, key),
       },
     ]

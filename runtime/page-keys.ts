@@ -12,6 +12,12 @@ export const KEEPS_KEYS = 'keeps-keys'
 /** A command of the page leads to another page or to a dialog: what is typed from now on belongs there. */
 export const LEADS_AWAY = 'leads-away'
 
+/** The page is going to ask the user in a dialog of the window: for the place of a file, or a printer. What is typed from now on is for that. */
+export const WILL_ASK = 'will-ask'
+
+/** That work has ended, whether it has asked or not. */
+export const HAS_ASKED = 'has-asked'
+
 export function tellAboutKeys(name: string): void {
   window.dispatchEvent(new Event(name))
   // `npm run bench first-key` reads it afterwards.

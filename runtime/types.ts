@@ -287,6 +287,8 @@ export interface MenuItem {
   items?: readonly MenuItem[]
   /** It opens another page or a dialog, until `run` has ended. What is typed from now on belongs there, and reaches no other page. */
   leadsAway?: boolean
+  /** This page carries it out. What is typed after the choice is for the field or dialog that it opens. */
+  page?: Page
   role?: MenuRole
   run?: (window: AppWindow | undefined) => unknown
 }

@@ -1,6 +1,7 @@
 // A document at work: where it lies, whether its file has all of it, and what is done so that nothing of it gets lost.
 
 import { failureText } from '../../page/strings'
+import { whileAsking } from './focus-when-active'
 import { Store } from './store'
 import { WorkKeeper } from './work-keeper'
 
@@ -119,7 +120,7 @@ export class DocumentWork<Version, Content = Version> {
   }
 
   saveAs(): Promise<boolean> {
-    return this.#inTurn(true)
+    return whileAsking(() => this.#inTurn(true))
   }
 
   close(): void {

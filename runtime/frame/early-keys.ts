@@ -91,4 +91,6 @@ export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): vo
 
 export function dialogCloses(): void {
   isForDialog = false
+  // One over another leaves that open.
+  if (document.querySelectorAll('dialog[open]').length < 2) void ask('dialogsClosed')
 }

@@ -2,11 +2,13 @@
 // of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
 // command that leads away. The main process presses them again where they belong.
 
-import { KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS } from '../page-keys'
+import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK } from '../page-keys'
 import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
 
 /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
-export type FromPresses = { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean } | { kind: 'takes' | 'refuses' | 'keeps' }
+export type FromPresses =
+  | { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean }
+  | { kind: 'takes' | 'refuses' | 'keeps' | 'willAsk' | 'hasAsked' }
 
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
@@ -73,6 +75,11 @@ addEventListener('blur', event => {
 })
 
 addEventListener(LEADS_AWAY, () => (isLed = true))
+addEventListener(WILL_ASK, () => {
+  isLed = true
+  tell({ kind: 'willAsk' })
+})
+addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
 addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {

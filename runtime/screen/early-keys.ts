@@ -21,12 +21,16 @@ interface Typed {
 /** It opens something. */
 interface Command {
   /** First in the page where it was given, then in the frame document. */
-  readonly typed: readonly Typed[]
+  typed: readonly Typed[]
   readonly from?: LivePage
+  /** Carries it out. */
+  by?: LivePage
   /** What has come. */
   page?: LivePage
   hasAsked: boolean
   isOver: boolean
+  /** Of one that only asks: the keyboard is free again when its dialog has closed, however long the work goes on. */
+  end?: () => void
 }
 
 /** What is kept for a page, or by it. */
@@ -36,6 +40,8 @@ interface KeysOfPage {
   /** The last one that was given there. */
   command?: Command
   isGiving: boolean
+  /** It opens what the next keys are for, and may take the keyboard by itself before that is there. */
+  isOpening: boolean
 }
 
 export interface KeysWindow extends PageWindow {
@@ -47,6 +53,9 @@ export interface KeysWindow extends PageWindow {
 
 /** A page that hangs does not tell of its keys. */
 const PATIENCE_MS = 1_000
+
+/** A page that is busy for so long takes no keys in any case. */
+const OPENING_MS = 10_000
 
 /** Nobody is to be locked up with a page that does not come. */
 const LONG_MS = 2_000
@@ -80,6 +89,7 @@ export class EarlyKeys implements PageKeys {
       this.#toldByFrame = told
       return this.#giveToDialog(isMeant)
     })
+    window.frame.listen('dialogsClosed', () => this.#end(({ hasAsked }) => hasAsked))
   }
 
   async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
@@ -95,6 +105,36 @@ export class EarlyKeys implements PageKeys {
       this.#commands.delete(command)
       if (!command.page) this.#nothingCame(command)
     }
+  }
+
+  async carryOut(page: LivePage, run: () => void): Promise<void> {
+    await this.lead(async () => {
+      running.getStore()!.by = page
+      const turn = this.#turn
+      const keys = this.#of(page)
+      keys.isOpening = true
+      await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+      run()
+      await Promise.race([page.untilShown(), wait(OPENING_MS)])
+      keys.isOpening = false
+      // The user may have gone on, or the page is about to ask him something.
+      if (turn === this.#turn) this.focus(page)
+    })
+  }
+
+  willAsk(page: LivePage): void {
+    this.hasAsked(page)
+    const chosen = [...this.#commands].find(({ by }) => by === page)
+    const ask = (end: () => void): void => {
+      const command = running.getStore()!
+      command.end = end
+      if (chosen) command.typed = [...chosen.typed, ...command.typed]
+    }
+    void this.lead(() => new Promise<void>(ask), page)
+  }
+
+  hasAsked(page: LivePage): void {
+    this.#end(({ from }) => from === page)
   }
 
   focus(page: LivePage): void {
@@ -138,11 +178,15 @@ export class EarlyKeys implements PageKeys {
     this.#check(page)
   }
 
+  #end(isMeant: (command: Command) => boolean): void {
+    for (const command of this.#commands) if (isMeant(command)) command.end?.()
+  }
+
   #of(page: LivePage): KeysOfPage {
     let keys = this.#pages.get(page)
     if (!keys) {
       const own = { keys: [], page }
-      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false }))
+      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false, isOpening: false }))
     }
     return keys
   }
@@ -207,7 +251,7 @@ export class EarlyKeys implements PageKeys {
 
   #check(page: LivePage): void {
     const keys = this.#of(page)
-    if (!page.takesKeys || !page.keepsKeys || keys.isGiving || !this.#window.hasKeyboardIn(page)) return
+    if (!page.takesKeys || !page.keepsKeys || keys.isGiving || keys.isOpening || !this.#window.hasKeyboardIn(page)) return
     keys.isGiving = true
     this.#pressAgain(page, keys)
       .catch(ignoreGone)

@@ -45,12 +45,17 @@ export interface PageWindow extends AppWindow {
 export interface PageKeys {
   /** Runs a command that opens another page or a dialog, given in the page `from`. Answers what it answers. */
   lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer>
+  /** Runs a command that this page carries out, chosen in a menu. */
+  carryOut(page: LivePage, run: () => void): Promise<void>
   /** The user is to write in this page. */
   focus(page: LivePage): void
   /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it, and has handled all before it. */
   kept(page: LivePage, key: EarlyKey, about: { isLed?: boolean; isAtHand?: boolean }): void
   /** `isMeant`: what was typed for the page is for what it shows now. */
   takes(page: LivePage, isMeant: boolean): void
+  /** The page is going to ask the user something in a dialog of the window, until it says that this is over. */
+  willAsk(page: LivePage): void
+  hasAsked(page: LivePage): void
 }
 
 /** What pages need of the screen around them. */
@@ -310,6 +315,12 @@ export class LivePage implements View {
     if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
   }
 
+  /** Resolves when the page shows what has come of all that it was told. */
+  async untilShown(): Promise<void> {
+    const expression = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(() => done()))))'
+    await this.#session?.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(ignoreGone)
+  }
+
   /** The browser never answers for keys that the page has not taken before it goes. */
   async untilTaken(press: () => Promise<unknown>): Promise<void> {
     if (this.isDestroyed) return
@@ -370,6 +381,8 @@ export class LivePage implements View {
     const message = JSON.parse(text) as FromPresses
     const { earlyKeys } = this.window
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
+    else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
+    else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') Object.assign(this, { takesKeys: false, keepsKeys: true })
     else earlyKeys.takes(this, message.kind === 'takes')
   }

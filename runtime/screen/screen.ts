@@ -111,6 +111,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (window as LiveWindow).earlyKeys.lead(run, from as LivePage | undefined)
   }
 
+  carryOut(page: Page, run: () => void): void {
+    void (page as LivePage).window.earlyKeys.carryOut(page as LivePage, run)
+  }
+
   hasDialog(window: AppWindow): boolean {
     return (window as LiveWindow).dialogPage !== undefined
   }

@@ -88,6 +88,29 @@ test('the document has the keys again after whatever was pressed, opened or clos
   }
 })
 
+test('what is typed right after a command is for the field that it opens, in the page or in a dialog, and no letter gets into the text', async () => {
+  const text = inText(docs, 'The rent')
+  const name = program.window.getByRole('dialog').getByRole('textbox').last()
+  await text.dblclick({ position: { x: 40, y: 8 } })
+  await program.choose('Insert', 'Comment')
+  await program.type('Who pays?')
+  await expect.poll(() => docs.locator('textarea:focus').inputValue()).toBe('Who pays?')
+  await program.press('Escape')
+  for (const [command, typed] of [
+    [() => program.press('Control+Shift+s'), 'copy.docx'],
+    [() => program.choose('File', 'Export as PDF…'), 'paper.pdf'],
+  ] as const) {
+    await command()
+    await program.type(typed.split('.')[0]!)
+    await expect.poll(() => name.inputValue()).toBe(typed)
+    await program.press('Escape')
+    await name.waitFor({ state: 'detached' })
+    await expect.poll(focused).toBe('text')
+  }
+  expect(await docs.locator('.text').textContent()).toBe('The rent')
+  await button('Review').click()
+})
+
 test('keys of commands work in the document, and fields around it keep those for their own text', async () => {
   const alignment = (): Promise<string> => inText(docs, 'The rent').evaluate(text => getComputedStyle(text.closest('p')!).textAlign)
   await program.press('Control+e')

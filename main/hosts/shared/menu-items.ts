@@ -7,7 +7,7 @@ export const SEPARATOR: MenuItem = {}
 /** Makes items of commands that the page carries out. Where `known` is given, others are left out. */
 export function pageCommands<Command extends string>(page: Page, event: Channel<Command>, known?: readonly Command[]) {
   return (name: Command, label: string, extras: MenuItem = {}): MenuItem[] =>
-    known === undefined || known.includes(name) ? [{ label, run: () => page.push<Command>(event, name), ...extras }] : []
+    known === undefined || known.includes(name) ? [{ label, page, run: () => page.push<Command>(event, name), ...extras }] : []
 }
 
 /** Without the separators that have nothing on one of their sides, and the submenus that are empty. */

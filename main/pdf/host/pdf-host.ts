@@ -64,7 +64,8 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildPdfMenu(shell, page, format => void exports.exportAs(format, context.views.of(page))),
+    // The keyboard is the user's again when he has chosen the place, long before the file is there.
+    menu: page => buildPdfMenu(shell, page, format => new Promise(asked => void exports.exportAs(format, context.views.of(page), asked))),
     teardown: page => forgetUnsaved(context, context.views.of(page)),
 
     async createBlankFile(path) {

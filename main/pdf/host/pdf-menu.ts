@@ -7,11 +7,12 @@ import type { OfficeFormat } from '../convert'
 import { PDF } from './channels'
 import { PROGRAMS } from './export'
 
-export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: OfficeFormat) => void): MenuItem[] {
+export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: OfficeFormat) => Promise<void>): MenuItem[] {
   const command = pageCommands(page, PDF.events.command)
   const exports = Object.entries(PROGRAMS).map(([format, program]) => ({
     label: tm('menuExportAs', { format: program }),
     run: () => exportAs(format as OfficeFormat),
+    leadsAway: true,
   }))
   const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P' })]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })

@@ -1,11 +1,14 @@
 import { undo } from '@codemirror/commands'
 import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MarkdownApi } from '../../../bridge'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/hosts/markdown/channels'
 import { UNDOABLE } from '../source/source-editor'
 import { DocumentSession } from './document-session'
+
+beforeEach(() => void vi.stubGlobal('window', new EventTarget()))
+afterEach(() => void vi.unstubAllGlobals())
 
 /** The page's end of the host, which the test answers for. */
 function openDesk(text: string, path: string | null = null) {

@@ -3,6 +3,7 @@
 import { ToldError } from '../../../common'
 import { failureText, textsOf } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
+import { whileAsking } from '../focus-when-active'
 import { EDITOR_STRINGS } from '../strings'
 import { longTask, mayPrint, type LongTask } from './long-task'
 
@@ -14,7 +15,9 @@ const t = textsOf(EDITOR_STRINGS)
 export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: { isModal: boolean }): Promise<void> {
   try {
     if (title === 'print' && !(await mayPrint())) return
-    const { ok = true, error } = ((await longTask(t(title), make, options)) ?? {}) as { ok?: boolean; error?: string }
+    // A modal card has the keyboard itself: its button stops the work.
+    const work = options?.isModal ? make : (task: LongTask) => whileAsking(() => make(task))
+    const { ok = true, error } = ((await longTask(t(title), work, options)) ?? {}) as { ok?: boolean; error?: string }
     if (!ok && error !== undefined) throw new ToldError(error)
   } catch (error) {
     showMessage(t(title === 'print' ? 'printFailed' : 'exportFailed', { error: failureText(error) }))

@@ -39,15 +39,15 @@ export class PdfExports {
     })
   }
 
-  /** Never fails: the user is told. Whatever ends it early leaves no file. */
-  async exportAs(format: OfficeFormat, view: PdfView): Promise<void> {
-    if (this.#running) return this.#offerToStop(this.#running, format)
+  /** Never fails: the user is told. Whatever ends it early leaves no file. `asked` is called once he has chosen the place. */
+  async exportAs(format: OfficeFormat, view: PdfView, asked?: () => void): Promise<void> {
+    if (this.#running) return this.#offerToStop(this.#running, format).finally(asked)
     const { runtime } = this.#context.shell
     const { window } = view.page
     const running = new AbortController()
     this.#running = running
     try {
-      const path = await this.#choosePlace(format, view)
+      const path = await this.#choosePlace(format, view).finally(asked)
       if (path === undefined) return
       const converted = await longTask(
         view.page,
