@@ -117,7 +117,7 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
-    /** As the next version of its document. Null for a file that is no copy of one; a conflict is asked about as after a save. */
+    /** As the next version of its document. Null for a file that stands for none; a conflict is asked about as after a save. */
     uploadCopy: form<(localPath: string) => CloudUploadResult | null>(),
     /** Shows what differs between this copy of a Word document and the version that somebody else has sent meanwhile. */
     compareWithCurrent: form<(localPath: string) => { opened: boolean }>(),

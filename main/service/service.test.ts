@@ -376,4 +376,7 @@ test('a new document that the assistant has put into its matter is asked about o
     { channel: sent, payload: { localPath } },
     { channel: saveDetected, payload: { docId: document!.uuid, name: 'Note.docx', localPath } },
   ])
+  // Asked for it again, the assistant puts no second one beside it.
+  expect(await ask(SERVICE_TOOLS.requests.uploadToProject, null)).toEqual({ status: 'uploaded', versionNumber: 2 })
+  expect(service.firm.documents).toHaveLength(1)
 })

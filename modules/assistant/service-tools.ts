@@ -61,6 +61,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       run: async () => {
         await project()
         const { status } = await api.uploadToProject(null)
+        if (status === 'conflict') throw new Error('Somebody else has changed it there. The user is asked on the home screen what to do')
         if (status === 'error') throw new Error('It was not put there: the user did not want it, or the document has never been saved')
         return 'The document is in the matter now.'
       },

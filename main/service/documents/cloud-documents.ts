@@ -155,11 +155,11 @@ export class CloudDocuments {
     )
   }
 
-  /** Nothing for a file that is no copy of a document, or no longer of one at the service: it can become a document of its own. */
+  /** Nothing for a file that stands for no document, or no longer for one at the service: it can become a document of its own. */
   uploadCopy(localPath: string): Promise<CloudUploadResult | null> {
     return this.#answer<CloudUploadResult | null>('upload', account =>
       account.turns.take(localPath, async () => {
-        const meta = account.copies.isOwnCopy(localPath) ? account.copies.find(localPath) : undefined
+        const meta = account.copies.find(localPath)
         try {
           return meta ? await sendVersion(account, meta, false) : null
         } catch (error) {

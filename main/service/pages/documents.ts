@@ -46,13 +46,7 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     }),
     uploadCopy: taken([asGiven], async (page, path) => {
       const file = desk.authorizedPath(page, path)
-      if (!file) return FAILED
-      const answer = await documents.uploadCopy(file)
-      const meta = documents.cloudMetaFor(file)
-      if (answer?.status === 'conflict' && meta) {
-        desk.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
-      }
-      return answer
+      return file ? desk.uploadCopy(file) : FAILED
     }),
     compareWithCurrent: shaped({ opened: false }, [asGiven], async (page, path) => {
       const file = desk.authorizedPath(page, path)

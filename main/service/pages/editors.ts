@@ -121,7 +121,9 @@ export function answerToolRequests(desk: ServiceDesk): void {
       const project = desk.projectOf(page)
       if (!file || !project || !(await shell.mayAddToMatter(page, file, projects.nameOf(project) ?? ''))) return UPLOAD_FAILED
       const folderId = numberOf(folder) > 0 ? numberOf(folder) : null
-      const sent = await documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
+      const isThere = documents.cloudMetaFor(file)?.projectUuid === project
+      const target = { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' } as const
+      const sent = (isThere && (await desk.uploadCopy(file))) || (await documents.uploadNew(file, target))
       if (sent.status === 'uploaded') {
         service.tabProjects.forgetUnsent(file)
         desk.tellPages(KESTRO_DOCS.events.sent, { localPath: file })

@@ -2,8 +2,10 @@
 
 import { projectUuid } from '../../../common/service-input'
 import type { Channel, Page, Runtime, View } from '../../../runtime/types'
+import { KESTRO_DOCS } from '../channels'
 import { authorizedPath } from '../path-grants'
 import { pathKey } from '../paths'
+import type { CloudUploadResult } from '../records/cloud-documents'
 import type { LegalService } from '../service'
 
 /** What the shell does for the service. */
@@ -67,6 +69,17 @@ export class ServiceDesk {
 
   authorizedPath(page: Page, path: unknown): string | null {
     return authorizedPath(this.shell, page, path)
+  }
+
+  /** As the next version of its document, if it has one. About a conflict the user is asked as after a save. */
+  async uploadCopy(file: string): Promise<CloudUploadResult | null> {
+    const { documents } = this.service
+    const answer = await documents.uploadCopy(file)
+    const meta = documents.cloudMetaFor(file)
+    if (answer?.status === 'conflict' && meta) {
+      this.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
+    }
+    return answer
   }
 
   async openNewDocInProject(uuid: string): Promise<void> {
