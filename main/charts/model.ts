@@ -216,7 +216,8 @@ export interface ChartAxisModel {
   title?: string
   titleOverlay?: true
   titleSizePt?: number
-  titleBold?: true
+  /** Without it they are. */
+  titleBold?: boolean
   titleItalic?: true
   titleColor?: string
   isDate?: true

@@ -4,7 +4,7 @@ import { presentOrNone } from '../../../common'
 import { at, attr, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartAxisModel, ChartKind } from '../model'
 import { colorIn, type ChartTheme } from './colors'
-import { collectText, defaultRunProperties, isGarbage, titleLook } from './texts'
+import { defaultRunProperties, isGarbage, titleLook, titleText } from './texts'
 
 const QUARTER_TURN = 5_400_000
 const ENDS = ['min', 'max'] as const
@@ -105,14 +105,14 @@ function gridOf(axis: XNode, color: (holder: XNode) => string | undefined): Char
 }
 
 function titleOf(title: XNode, color: (holder: XNode) => string | undefined): ChartAxisModel {
-  const text = collectText(title)
+  const text = titleText(title)
   if (!text) return {}
   const { sizePt, bold, italic, properties } = titleLook(title)
   return {
     title: text,
     titleOverlay: isSet(title, 'c:overlay') || undefined,
     titleSizePt: sizePt,
-    titleBold: bold || undefined,
+    titleBold: bold,
     titleItalic: italic ? true : undefined,
     titleColor: properties && color(properties),
   }

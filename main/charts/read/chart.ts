@@ -24,9 +24,9 @@ import { readFill, type Fill } from '../../office-graphics/paints'
 import { borderIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
-import { readNumPoints, readStrPoints } from './points'
+import { readNumPoints } from './points'
 import { readSeries } from './series'
-import { chartText, collectText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook } from './texts'
+import { chartText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
 
 /** Fills of a chart may be pictures, which only the reader of the slide can find. */
 export type FillReader = (spPr: XNode) => Fill | undefined
@@ -313,9 +313,8 @@ function shadesOfOneAccent(chartSpace: XNode, palette: readonly string[] | undef
 function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme | undefined): Partial<ChartModel> {
   const title = stated(chart, 'c:title')
   if (!title) return {}
-  const typed = collectText(title) ?? readStrPoints(at(title, 'c:tx'), new PositionRoom())[0]
   const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
-  const text = typed || (isAutomatic ? (series.length === 1 && series[0]!.name) || AUTOMATIC_TITLE : undefined)
+  const text = titleText(title) || (isAutomatic ? (series.length === 1 && series[0]!.name) || AUTOMATIC_TITLE : undefined)
   const titleOverlay = isSet(title, 'c:overlay') || undefined
   if (!text) return { titleOverlay }
   const { sizePt, bold, italic, properties } = titleLook(title)

@@ -14,9 +14,11 @@ import {
   type XNode,
 } from '../../office-graphics/xml'
 import type { ChartModel } from '../model'
+import { PositionRoom } from '../parts'
 import { rgbHex, schemeColor } from '../../office-graphics/colors'
 import { resolveFontRef } from '../../office-graphics/themes'
 import { colorIn, type ChartTheme } from './colors'
+import { readStrPoints } from './points'
 
 /** Labels at this baseline lie far below the chart: they are not meant to be seen. */
 const GARBAGE_BASELINE = '-2147483648'
@@ -62,8 +64,13 @@ export function pointSize(runProperties: XNode): number | undefined {
   return size > 0 ? size / 100 : undefined
 }
 
-/** The words of a title that somebody typed. White space alone is none. */
-export function collectText(title: XNode): string | undefined {
+/** What somebody has typed, or a cell holds. */
+export function titleText(title: XNode): string | undefined {
+  return typedText(title) ?? readStrPoints(at(title, 'c:tx'), new PositionRoom())[0]
+}
+
+/** White space alone is none. */
+function typedText(title: XNode): string | undefined {
   const paragraphs = findChildren(at(title, 'c:tx', 'c:rich'), 'a:p')
   const text = paragraphs.flatMap(paragraph => findChildren(paragraph, 'a:r').map(run => textOf(at(run, 'a:t')))).join('')
   return text.trim() ? text : undefined

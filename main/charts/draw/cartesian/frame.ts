@@ -105,7 +105,7 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
   const isReversed = other.axis?.reversed === true
   const beside: Side = at <= EDGE ? 'start' : at >= 1 - EDGE ? 'end' : 'inside'
   const side: Side = axis?.tickLblLow || axis?.tickLblHigh ? (isReversed === (axis.tickLblLow === true) ? 'end' : 'start') : beside
-  const { title: text, titleSizePt, titleBold: bold, titleItalic: italic, titleColor: color = look.color, titleOverlay } = axis ?? {}
+  const { title: text, titleSizePt, titleBold: bold = true, titleItalic: italic, titleColor: color = look.color, titleOverlay } = axis ?? {}
   const size = titleSizePt === undefined ? look.size : pen.px(titleSizePt)
   return {
     scale,
