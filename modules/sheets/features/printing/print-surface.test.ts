@@ -33,7 +33,7 @@ test('repeated rows stand below the letters of the columns on every page', async
   expect(texts.slice(0, 3)).toEqual(['Text 1', 'A', '1'])
 })
 
-test('charts on paper show what their cells hold now', async () => {
+test('charts on paper show what their cells hold now, and take no more cells than they cover', async () => {
   const rows = '<row r="1"><c r="A1"><v>10</v></c></row><row r="2"><c r="A2"><v>20</v></c></row>'
   const editor = await openSheetsEditor(desk, desk.file('chart.xlsx', await buildXlsx({ sheets: { Fees: rows } })))
   const { id: sheetId } = editor.sheet
@@ -52,6 +52,9 @@ test('charts on paper show what their cells hold now', async () => {
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [{ id: 'new', sheetId, kind: 'chart', chart, anchor }]))
   editor.edit(workbook => editCells(workbook, sheetId, [{ row: 1, column: 0, content: { value: 900 } }]))
   expect(await textsOnPage(editor, 0)).toContain('800')
+  const measure = { width: () => 10 } as unknown as TextMeasure
+  const area = await printedArea(editor, editor.sheet, sheetLines(editor.book, editor.sheet, { digitPx: 7 }), measure)
+  expect(area).toMatchObject({ endRow: 11, endColumn: 4 })
 })
 
 test('a text that runs on over empty cells is printed to its end', async () => {

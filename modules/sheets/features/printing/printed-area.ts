@@ -21,8 +21,9 @@ export async function printedArea(editor: SheetsEditor, sheet: Sheet, lines: She
   const used = book.usedArea(sheet)
   const area = { ...used }
   for (const { anchor } of book.feature(sheet, 'drawings')) {
-    area.endRow = Math.max(area.endRow, anchor.toRow)
-    area.endColumn = Math.max(area.endColumn, anchor.toColumn)
+    // What ends at the edge of a cell does not reach into it.
+    area.endRow = Math.max(area.endRow, anchor.toRowOffset > 0 ? anchor.toRow : anchor.toRow - 1)
+    area.endColumn = Math.max(area.endColumn, anchor.toColumnOffset > 0 ? anchor.toColumn : anchor.toColumn - 1)
   }
   const merged = book.feature(sheet, 'merges')
   const endRow = Math.min(used.endRow, Math.floor(MOST_CELLS / (used.endColumn + 1)))
