@@ -1,4 +1,4 @@
-// Charts alone in a file of each kind, a page for each.
+// Charts alone in a file of each kind, a page for each, in whose upper left corner they begin.
 
 import { CHART_NS } from '../../main/office-graphics/package'
 import { CHART_CONTENT_TYPE } from '../../main/charts/parts'
@@ -18,10 +18,11 @@ type ChartFile = (charts: Charts) => Promise<Uint8Array>
 /** Of a page, in EMU. */
 export const PAGE = { cx: 12_192_000, cy: 6_858_000 }
 const EMU_PER_TWIP = 635
-/** The line that a chart stands in is a little higher. */
-const IN_TEXT = 0.94
-/** What a chart takes of a sheet. */
-const [COLUMNS, ROWS] = [20, 34]
+/** Of the page: the line that a chart stands in is a little higher. */
+export const IN_TEXT = 0.94
+/** What a chart takes of a sheet: 1280 by 720 pixels. */
+const [COLUMNS, ROWS] = [20, 36]
+const MARGINS = ['left', 'right', 'top', 'bottom', 'header', 'footer'].map(side => `${side}="0"`).join(' ')
 
 export const deckOf: ChartFile = ({ parts, theme }) => {
   const place = `<p:xfrm><a:off x="0" y="0"/><a:ext cx="${PAGE.cx}" cy="${PAGE.cy}"/></p:xfrm>`
@@ -59,7 +60,8 @@ export const documentOf: ChartFile = ({ parts, theme }) => {
 export const workbookOf: ChartFile = async ({ parts, theme }) => {
   const breaks = parts.slice(1).map((_, at) => `<brk id="${(at + 1) * ROWS}" max="16383" man="1"/>`)
   const sheet =
-    '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetData/><pageSetup orientation="landscape" fitToWidth="1" fitToHeight="0"/>' +
+    `<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetData/><pageMargins ${MARGINS}/>` +
+    '<pageSetup orientation="landscape" fitToWidth="1" fitToHeight="0"/>' +
     `<rowBreaks count="${breaks.length}" manualBreakCount="${breaks.length}">${breaks.join('')}</rowBreaks>`
   const empty = await buildXlsx({
     sheets: { Charts: sheet },

@@ -6,10 +6,11 @@
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { numberSeparators, setUiLang } from '../../common'
-import { drawChart } from '../../main/charts/draw'
 import type { DrawnChart } from '../../main/charts/draw/channels'
+import type { ChartModel } from '../../main/charts/model'
 import { parseChartXml } from '../../main/charts/read'
 import { ZipArchive } from '../../main/files/zip'
+import type { TextMetrics } from '../../main/fonts/text-metrics'
 import { hexRgb } from '../../main/office-graphics/colors'
 import { withoutElements } from '../../main/office-graphics/markup'
 import { openPptx } from '../../main/pptx'
@@ -17,25 +18,28 @@ import { parseTheme } from '../../main/pptx/reader'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { chartChangeProblems } from '../../test/fakes/chart-changes'
-import { PAGE, deckOf, documentOf, workbookOf, type Charts } from '../drawn/chart-files'
+import { IN_TEXT, deckOf, documentOf, workbookOf, type Charts } from '../drawn/chart-files'
+import { drawnAlone, layoutDifferences, movedTexts, ourLayout, theirLayouts } from '../drawn/chart-places'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import type { Office } from '../readers/office'
 import { OwnProgram } from '../readers/own-program'
 import { pdfPictures } from '../readers/pdf-pictures'
+import { printedWords } from '../readers/printed-words'
 import { drawnSlides, slideFonts } from './slides'
 
 const PART = /\/charts\/chart[^/]*\.xml$/
 const THEME = /\/theme\/theme1\.xml$/
-const SCALE = 1 / 12_700
+/** Part of the files, by their names. */
+const FILES = new RegExp(process.env.CHARTS ?? '')
 /** How far colours of one name may lie apart in two pictures. */
 const NEAR = 24
 /** Fewer pixels are the edge of something else. */
 const FEW = 12
-/** The editors' own files, and an element that each shows once it stands. */
+/** The editors' own files, an element that each shows once it stands, and what the chart takes of a page. */
 const EDITORS = [
-  ['document', 'docx', documentOf, '.editor-status:has-text(" of ")'],
-  ['workbook', 'xlsx', workbookOf, '.editor-status:has-text("100%")'],
-  ['presentation', 'pptx', deckOf, '.editor-status:has-text("Slide 1 of")'],
+  ['document', 'docx', documentOf, '.editor-status:has-text(" of ")', IN_TEXT],
+  ['workbook', 'xlsx', workbookOf, '.editor-status:has-text("100%")', 1],
+  ['presentation', 'pptx', deckOf, '.editor-status:has-text("Slide 1 of")', 1],
 ] as const
 /** Charts of one file. */
 const TOGETHER = 60
@@ -75,6 +79,20 @@ const EXPLAINED: Readonly<Record<string, string>> = {
   [ownChart('axis45')]: 'has titles with one letter below the other; we write them along their axes',
 }
 
+/** What stands elsewhere, or is counted otherwise, and who is right. */
+const LAID_OUT: Readonly<Record<string, string>> = {
+  ...because(
+    'names its axes elsewhere than usual, and the values from left to right, as the other program shows; we write both in their usual places',
+    [1, 2, 3, 4, 5, 6].map(chart => `right-to-left-hebrew.pptx, chart ${chart}`),
+  ),
+  'charts-31.pptx, chart 18': 'is a solid area, which we draw lower than the other program',
+  'charts-line-and-scatter.xlsx, chart 2': 'its legend names the trend lines there, as it should; ours lacks them',
+  'pptx/python-pptx__cht-legend-props.pptx, chart 2': 'its legend was moved to the left, which the other program does not heed',
+  'xlsx/PhpSpreadsheet__32readwriteRadarChart4.xlsx, chart 1': 'is a net, for which the other program names the room around it',
+  [ownChart('combined07')]: 'has points between its columns, which we do not draw',
+  [ownChart('stock02')]: 'has three series, of which the other program makes six without drawing one',
+}
+
 /** Some colours show in a few pixels only, which are fewer yet beside the margins of a sheet. */
 const SMALL = new Set([ownChart('gap03'), 'xlsx/poi__DataTableCities.xlsx, chart 1'])
 
@@ -88,18 +106,23 @@ export async function verify(office: Office): Promise<string[]> {
     async function* decks(): AsyncGenerator<DrawnTwice> {
       for (const kind of ['docx', 'pptx', 'xlsx', 'public']) {
         for (const file of corpusFiles(kind, /^(?!.*(?:broken|encrypted)).*\.(?:doc|ppt|xls)[xm]$/)) {
+          if (!FILES.test(file)) continue
           const charts = await chartsOf(kind, file).catch(() => undefined)
           if (!charts || charts.parts.length === 0) continue
           try {
             problems.push(...(await chartChangeProblems(file, readCorpusFile(kind, file))).map(problem => `${file}: ${problem}`))
             const bytes = await deckOf(charts)
             const opened = await openPptx(bytes)
-            const [ours, { pdf }] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
-            const theirs = pdfPictures(pdf, 72)
+            const [ours, { pdf, content }] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
+            const [theirs, layouts] = [pdfPictures(pdf, 72), theirLayouts(content)]
             for (const [at, xml] of charts.parts.entries()) {
               const name = `${file}, chart ${at + 1}`
-              const found = await differences(xml, charts.theme, theirs[at], textOfPage(pdf, at + 1))
+              const model = modelOf(xml, charts.theme)
+              const chart = drawnAlone(model, fonts.getFontMetrics())!
+              const found = await differences(chart, theirs[at], textOfPage(pdf, at + 1))
               if (!EXPLAINED[name]) problems.push(...found.map(difference => `${name}: only we show ${difference}`))
+              const moved = layouts[at] ? layoutDifferences(ourLayout(model, chart), layouts[at]) : ['only here']
+              if (!LAID_OUT[name]) problems.push(...moved.map(difference => `${name}: ${difference}`))
               all.push({ name, xml, theme: charts.theme, slide: ours[at]! })
             }
             yield { name: file, ours, theirs }
@@ -111,7 +134,7 @@ export async function verify(office: Office): Promise<string[]> {
     }
     await compareDrawn('charts', decks())
   })
-  return [...problems, ...(await inOwnFiles(all))]
+  return [...problems, ...(await inOwnFiles(all, fonts.getFontMetrics()))]
 }
 
 function ownChart(name: string): string {
@@ -130,21 +153,27 @@ interface OneChart {
 }
 
 /** All with the colours of one theme. */
-export async function inOwnFiles(all: readonly OneChart[]): Promise<string[]> {
+async function inOwnFiles(all: readonly OneChart[], metrics: TextMetrics): Promise<string[]> {
   const problems: string[] = []
   const program = await OwnProgram.start()
   const theme = all.find(chart => chart.theme)?.theme
   async function* files(): AsyncGenerator<DrawnTwice> {
     for (let from = 0; from < all.length; from += TOGETHER) {
       const charts = all.slice(from, from + TOGETHER)
-      for (const [editor, extension, fileOf, isReady] of EDITORS) {
+      for (const [editor, extension, fileOf, isReady, ofPage] of EDITORS) {
         const name = `${editor} ${from / TOGETHER + 1}`
         try {
           const bytes = await fileOf({ parts: charts.map(({ xml }) => xml), theme })
           const pdf = await program.pdfOf(`${name}.${extension}`, bytes, isReady)
-          const pictures = pdfPictures(pdf, 72)
+          const [pictures, pages] = [pdfPictures(pdf, 72), printedWords(pdf)]
           for (const [at, { name: chart, xml }] of charts.entries()) {
-            const found = await differences(xml, theme, pictures[at], textOfPage(pdf, at + 1))
+            const model = modelOf(xml, theme)
+            const drawn = drawnAlone(model, metrics, ofPage)!
+            const found = await differences(drawn, pictures[at], textOfPage(pdf, at + 1))
+            // Without its cells, a chart has no years above its quarters.
+            const isWhole = editor !== 'workbook' || !model.categoryGroups
+            const moved = isWhole && pages[at] ? movedTexts(drawn, pages[at], ofPage) : []
+            if (moved.length > 0) problems.push(`${chart}: a ${editor} has elsewhere ${moved.slice(0, 8).join(', ')}`)
             if (!SMALL.has(chart)) problems.push(...found.map(difference => `${chart}: a ${editor} lacks ${difference}`))
           }
           yield { name, ours: pictures, theirs: charts.map(({ slide }) => slide) }
@@ -174,21 +203,18 @@ async function chartsOf(kind: string, file: string): Promise<Charts> {
   return { parts: parts.filter(xml => parseChartXml(xml, undefined) !== undefined), theme }
 }
 
-async function differences(xml: string, theme: string | undefined, picture: Uint8Array | undefined, text: string): Promise<string[]> {
-  const model = parseChartXml(xml, theme === undefined ? undefined : parseTheme(theme))!
-  const metrics = {
-    measure: (words: string, { fontSizePx }: { fontSizePx: number }) => words.length * fontSizePx * 0.5,
-    metrics: ({ fontSizePx }: { fontSizePx: number }) => ({ ascent: fontSizePx, descent: 0, lineHeight: fontSizePx }),
-  }
-  const drawn = drawChart({ model, box: { w: PAGE.cx * SCALE, h: PAGE.cy * SCALE }, scale: 1, metrics })
-  if (!drawn) return ['nothing']
+function modelOf(xml: string, theme: string | undefined): ChartModel {
+  return parseChartXml(xml, theme === undefined ? undefined : parseTheme(theme))!
+}
+
+async function differences(drawn: DrawnChart, picture: Uint8Array | undefined, text: string): Promise<string[]> {
   if (!picture) return ['all of it']
   const shown = await colorsIn(picture)
   const missing = colorsOf(drawn).filter(color => !shown(color))
   const theirs = wordsIn(text).join(' ')
-  // Each program has ticks of its own. Series without a name are "Series1" there.
+  // Each program has ticks and commas of its own. Series without a name are "Series1" there.
   const unknown = drawn.labels
-    .flatMap(({ text: label }) => wordsIn(label))
+    .flatMap(({ text: label }) => wordsIn(label).map(word => word.replace(/,$/, '')))
     .filter(word => !/^[-\d.,%]+$/.test(word) && !theirs.includes(word))
   return [
     ...(missing.length > 0 ? [[...new Set(missing)].join(' ')] : []),

@@ -1,7 +1,6 @@
 // A random road through each deck: a hundred things that a user does, saved after every ten. Another program opens each saved deck, and
 // shows all texts that this one shows, where it shows them. SEED, DECKS and STEPS in the environment choose others.
 
-import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { slideSvg } from '../../main/slides/painting'
@@ -12,6 +11,7 @@ import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../test/fakes/slides-desk'
 import type { Office } from '../readers/office'
+import { printedWords } from '../readers/printed-words'
 import { Random } from '../readers/random'
 import { randomGesture } from '../readers/user-gestures'
 
@@ -34,7 +34,6 @@ const NEAR = 0.12
 const EMU_PER_PX = 9525
 const RIGHT_TO_LEFT = /[\u0590-\u08FF]/
 const PICTURE = /<office:binary-data>[^<]*/g
-const WORD = /<word xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<\/word>/g
 
 /** By the words that were typed, in shares of the slide's width. */
 type Places = ReadonlyMap<string, { x: number; y: number }>
@@ -173,17 +172,10 @@ function placesInPage(): [word: string, place: { x: number; y: number }][] {
 }
 
 function printedPlaces(pdf: Uint8Array): Places[] {
-  const options = { input: pdf, encoding: 'utf8', stdio: 'pipe', maxBuffer: 1 << 28 } as const
-  const pages = execFileSync('pdftotext', ['-bbox', '-', '-'], options).split('<page ').slice(1)
-  return pages.map(page => {
-    const width = Number(/width="([\d.]+)"/.exec(page)![1])
-    return new Map(
-      Array.from(page.matchAll(WORD), ([, left, top, right, bottom, word]) => [
-        word!,
-        { x: (Number(left) + Number(right)) / 2 / width, y: (Number(top) + Number(bottom)) / 2 / width },
-      ]),
-    )
-  })
+  return printedWords(pdf).map(
+    ({ width, words }) =>
+      new Map(words.map(({ text, left, top, right, bottom }) => [text, { x: (left + right) / 2 / width, y: (top + bottom) / 2 / width }])),
+  )
 }
 
 /** A word that the other program has broken, or that stands beside the slide, is on no page. */
