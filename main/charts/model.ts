@@ -215,6 +215,8 @@ export interface ChartAxisModel {
   tickMarkSkip?: number
   title?: string
   titleOverlay?: true
+  /** Beside an axis that stands upright it is not turned. */
+  titleIsLevel?: true
   titleSizePt?: number
   /** Without it they are. */
   titleBold?: boolean

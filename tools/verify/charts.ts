@@ -82,7 +82,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
 /** What stands elsewhere, or is counted otherwise, and who is right. */
 const LAID_OUT: Readonly<Record<string, string>> = {
   ...because(
-    'names its axes elsewhere than usual, and the values from left to right, as the other program shows; we write both in their usual places',
+    'somebody has moved the names of its axes, as the other program shows; we write them in their usual places',
     [1, 2, 3, 4, 5, 6].map(chart => `right-to-left-hebrew.pptx, chart ${chart}`),
   ),
   'charts-31.pptx, chart 18': 'is a solid area, which we draw lower than the other program',

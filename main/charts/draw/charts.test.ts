@@ -435,6 +435,13 @@ test('axes bear their titles in every kind of chart that has axes', () => {
     const chart = draw({ ...kind, ...plain, catAxis: { title: 'Years' }, valAxis: { title: 'Fees' } })
     const titles = chart.labels.filter(({ text }) => text === 'Years' || text === 'Fees')
     expect(titles.map(({ rotationDeg = 0 }) => rotationDeg).toSorted((a, b) => a - b)).toEqual([-90, 0])
+    const level = draw({
+      ...kind,
+      ...plain,
+      catAxis: { title: 'Years', titleIsLevel: true },
+      valAxis: { title: 'Fees', titleIsLevel: true },
+    })
+    expect(level.labels.some(({ rotationDeg }) => rotationDeg)).toBe(false)
     const before = draw({ ...kind, ...plain })
     const [line, old] = [chart, before].map(({ axisLines }) => axisLines.find(({ x1, x2 }) => x1 === x2)!)
     // Nothing is written over the other labels.

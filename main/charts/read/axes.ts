@@ -111,6 +111,7 @@ function titleOf(title: XNode, color: (holder: XNode) => string | undefined): Ch
   return {
     title: text,
     titleOverlay: isSet(title, 'c:overlay') || undefined,
+    titleIsLevel: [at(title, 'c:tx', 'c:rich'), at(title, 'c:txPr')].some(text => attr(at(text, 'a:bodyPr'), 'rot') === '0') || undefined,
     titleSizePt: sizePt,
     titleBold: bold,
     titleItalic: italic ? true : undefined,

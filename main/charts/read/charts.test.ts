@@ -102,7 +102,11 @@ test('what a chart does not say takes the value that programs show', () => {
     [flat, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Chart Title' }],
     [`<c:barChart>${series(`<c:tx>${texts('Fee')}</c:tx>`)}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Fee' }],
     [flat + axis('dateAx', 1, ''), {}, { catAxis: { isDate: true } }],
-    [flat + axis('catAx', 1, `<c:title><c:tx>${texts('Month')}</c:tx></c:title>`), {}, { catAxis: { title: 'Month' } }],
+    [
+      flat + axis('catAx', 1, `<c:title><c:tx>${texts('Month')}</c:tx><c:txPr><a:bodyPr rot="0"/></c:txPr></c:title>`),
+      {},
+      { catAxis: { title: 'Month', titleIsLevel: true } },
+    ],
     [
       `<c:barChart>${series(`<c:cat><c:numRef><c:numCache><c:formatCode>d/m/yy</c:formatCode>${points([46_023, 46_030])}</c:numCache></c:numRef></c:cat>`)}</c:barChart>` +
         axis('dateAx', 1, val('baseTimeUnit', 'months') + val('majorUnit', 2)),

@@ -49,7 +49,9 @@ interface PlacedAxis {
 interface AxisTitle {
   text: string
   look: { size: number; color: string; bold?: boolean; italic?: boolean }
-  /** Across the text, 0 for a title that lies over the plot. */
+  /** Not turned. */
+  isLevel: boolean
+  /** Between the edge and the labels, 0 for a title that lies over the plot. */
   room: number
 }
 
@@ -107,13 +109,16 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
   const side: Side = axis?.tickLblLow || axis?.tickLblHigh ? (isReversed === (axis.tickLblLow === true) ? 'end' : 'start') : beside
   const { title: text, titleSizePt, titleBold: bold = true, titleItalic: italic, titleColor: color = look.color, titleOverlay } = axis ?? {}
   const size = titleSizePt === undefined ? look.size : pen.px(titleSizePt)
+  const width = text ? pen.width(text, size, { bold, italic }) : 0
+  const isLevel = !isUpright || (axis?.titleIsLevel === true && width <= pen.node.box.w * WIDEST_NAMES)
+  const room = (isUpright && isLevel ? width : size * LINE) + look.size * 0.5
   return {
     scale,
     isUpright,
     at,
     side,
     isAbove: side === 'end' || (side === 'inside' && isReversed),
-    title: text ? { text, look: { size, color, bold, italic }, room: titleOverlay ? 0 : size * LINE + look.size * 0.5 } : undefined,
+    title: text ? { text, look: { size, color, bold, italic }, isLevel, room: titleOverlay ? 0 : room } : undefined,
   }
 }
 
@@ -226,10 +231,13 @@ function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
 
 function drawTitle(pen: ChartPen, plot: Rect, { room: legend }: Legend, { title, isUpright, ...axis }: PlacedAxis): void {
   if (!title) return
-  const { text, look } = title
+  const { text, look, isLevel } = title
   const { pad, node } = pen
   const isAtStart = titleSide({ ...axis, title, isUpright }) === 'start'
-  if (isUpright) {
+  if (isUpright && isLevel) {
+    const [x, align] = isAtStart ? ([pad + legend.left, 'left'] as const) : ([node.box.w - pad - legend.right, 'right'] as const)
+    pen.label(text, x, plot.y + plot.h / 2 - look.size / 2, { ...look, align })
+  } else if (isUpright) {
     const [middle, half] = [plot.y + plot.h / 2, pen.width(text, look.size, look) / 2]
     if (isAtStart) pen.label(text, pad + legend.left, middle + half, { ...look, rotationDeg: -90 })
     else pen.label(text, node.box.w - pad - legend.right, middle - half, { ...look, rotationDeg: 90 })
