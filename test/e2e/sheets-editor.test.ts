@@ -17,6 +17,7 @@ const statement = join(userData, 'statement.csv')
 const long = join(userData, 'long.xlsx')
 const rates = join(userData, 'rates.xlsx')
 const empty = join(userData, 'empty.xlsx')
+const texts = join(userData, 'texts.xlsx')
 const start = () => startProgram({ userData })
 let program: StartedProgram
 
@@ -44,6 +45,8 @@ beforeAll(async () => {
     '<row r="2"><c r="A2" s="2"><v>0.123456</v></c><c r="B2"><f>A2*$A$2</f><v>0.015241383936</v></c></row>'
   const styles = `<numFmts count="2">${formats}</numFmts><cellXfs count="3"><xf/><xf numFmtId="200"/><xf numFmtId="201"/></cellXfs>`
   writeFileSync(rates, await buildXlsx({ sheets: { Rates: rows }, styles }))
+  const forTexts = [1, 2, 3, 4].map(row => `<row r="${row}"><c r="A${row}" s="1"/></row>`).join('')
+  writeFileSync(texts, await buildXlsx({ sheets: { Texts: forTexts }, styles: '<cellXfs count="2"><xf/><xf numFmtId="49"/></cellXfs>' }))
   writeFileSync(empty, await buildXlsx({ sheets: { Empty: '' } }))
   program = await start()
 })
@@ -192,6 +195,20 @@ test('a key waits for the cells that the one before it selects', async () => {
   await expect.poll(() => activeCell(page)).toMatch(/^empty, .*A40000/)
   await program.press('Control+z', 'Control+End', 'Home', 'ArrowDown', 'Alt+=', 'Enter', 'ArrowUp')
   await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
+})
+
+test('what is typed into cells for texts stays as it was written', async () => {
+  const page = await program.open(texts)
+  await expect.poll(() => activeCell(page)).toContain('A1')
+  for (const text of ['007', '31/12/2026', '-5+3', '=1+1']) {
+    await program.type(text)
+    await program.press('Enter')
+  }
+  await program.press('Control+Home', 'F2', 'End')
+  await program.type('1')
+  await program.press('Enter')
+  await program.save()
+  expect(await savedCells(texts)).toEqual(['A1 0071', 'A2 31/12/2026', 'A3 -5+3', 'A4 1+1 2'])
 })
 
 test('cells copied into another workbook have their days, digits and formulas there', async () => {

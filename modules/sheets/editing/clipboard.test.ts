@@ -5,6 +5,7 @@ import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
+import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
 import { cellSelection } from '../model/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
@@ -61,6 +62,15 @@ test('nothing is pasted over locked cells beside those that are selected', async
   const value = (column: number) => editor.book.cell(editor.sheet, { row: 0, column }).value
   expect([paste('a\tb'), value(0), value(1)]).toEqual(['locked', null, null])
   expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
+})
+
+test('what is pasted into cells for texts stays as it was written', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('texts.xlsx', await buildXlsx({ sheets: { A: '' } })))
+  const style = { numberFormat: '@' }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 0, style }]))
+  editor.select(cellSelection({ row: 0, column: 0 }))
+  pasteForeign(editor, { html: '', text: '007\t007' }, valueWriting('en', 'dd/mm/yyyy'))
+  expect([0, 1].map(column => editor.book.cell(editor.sheet, { row: 0, column }).value)).toEqual(['007', 7])
 })
 
 test('what the sheet or a cell has no room for is refused, and not cut', async () => {

@@ -206,15 +206,16 @@ export function pasteForeign(
   const turn = turnOf(what)
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
+      const [down, across] = turn(row, column)
+      const place = { row: startRow + down, column: startColumn + across }
       const carried = cell.carried === undefined ? undefined : readCarriedCell(cell.carried, rules.date1904)
-      const { value, formula, numberFormat } = carried ? carriedContent(carried, start, what) : readTyped(cell.text, rules)
+      const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
+      const { value, formula, numberFormat } = carried ? carriedContent(carried, start, what) : readTyped(cell.text, rules, code)
       // As when they are typed: else the lines would run into one.
       const hasLines = typeof value === 'string' && value.includes('\n')
       const style = { ...(isStyled && cell.style), ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
       const content =
         formula === undefined ? { value } : { value: null, formula: { text: formula, steps: editor.book.workbook.steps.length } }
-      const [down, across] = turn(row, column)
-      const place = { row: startRow + down, column: startColumn + across }
       return { ...place, ...(!(table && what === 'formats') && { content }), ...(Object.keys(style).length > 0 && { style }) }
     }),
   )

@@ -20,7 +20,7 @@ import { MIRRORED, setText } from './entry-view'
 import { formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
 import { withEqualsSign } from './signed-formula'
 import { sourceText } from './source-text'
-import { readTyped, type TypingRules } from './typed-value'
+import { TEXT_FORMAT, readTyped, type TypingRules } from './typed-value'
 
 export interface EntryState {
   isOpen: boolean
@@ -156,7 +156,8 @@ export class CellEntry implements Observed<EntryState> {
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
     const rules = this.#rules()
     const { decimal } = rules.separators
-    const written = isUnchanged ? text : withEqualsSign(text, rules)
+    const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
+    const written = isUnchanged || isForTexts ? text : withEqualsSign(text, rules)
     const formula = written.startsWith('=') && written.length > 1 ? finished(englishWriting(written, decimal)) : undefined
     const fault = formula === undefined ? undefined : faultOf(formula)
     if (fault) {
@@ -329,6 +330,7 @@ export class CellEntry implements Observed<EntryState> {
     const sheet = book.sheet(sheetId)
     const merged = book.feature(sheet, 'merges')
     const typed = readTyped(text, this.#rules())
+    const asText = readTyped(text, this.#rules(), TEXT_FORMAT)
     const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
     /** The same formula in several columns takes different cells. */
     const formats = new Map<number, string | undefined>()
@@ -352,7 +354,13 @@ export class CellEntry implements Observed<EntryState> {
           ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
           ...(style.fontColor === book.usualStyle.fontColor && linkLook),
         }
-        const content = contentFor(typed, selection.active, place, book.workbook.steps.length, runs)
+        const content = contentFor(
+          style.numberFormat === TEXT_FORMAT ? asText : typed,
+          selection.active,
+          place,
+          book.workbook.steps.length,
+          runs,
+        )
         return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
       })
   }

@@ -16,7 +16,7 @@ export function sourceText({ value, formula, style }: Cell, book: Book, sheet: S
   if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')
   if (typeof value === 'number') return numberSource(value, style.numberFormat, rules)
   // A text that would be read as more keeps its apostrophe.
-  return readTyped(value, rules).value === value ? value : `'${value}`
+  return readTyped(value, rules, style.numberFormat).value === value ? value : `'${value}`
 }
 
 /** `code`: the format of its cell, which tells dates, times and shares from other numbers. */

@@ -16,7 +16,11 @@ export interface TypedValue {
 
 const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!']
 
-export function readTyped(text: string, rules: TypingRules): TypedValue {
+/** The number format of cells that are for texts. */
+export const TEXT_FORMAT = '@'
+
+/** `code`: the number format of the cell that it is typed into. One for texts leaves all but formulas as it is written. */
+export function readTyped(text: string, rules: TypingRules, code?: string): TypedValue {
   const trimmed = text.trim()
   if (trimmed === '') return { value: text === '' ? null : text }
   if (text.startsWith("'")) return { value: text.slice(1) }
@@ -25,6 +29,7 @@ export function readTyped(text: string, rules: TypingRules): TypedValue {
     // No file could hold it.
     return formula.length > LONGEST_FORMULA ? { value: text } : { value: null, formula }
   }
+  if (code === TEXT_FORMAT) return { value: text }
   const word = /^\p{L}+$/u.test(trimmed) ? englishWriting(`=${trimmed}`, rules.separators.decimal).toUpperCase() : ''
   if (word === '=TRUE' || word === '=FALSE') return { value: word === '=TRUE' }
   const error = ERRORS.find(one => [one, errorNames()[one]].includes(trimmed.toUpperCase()))

@@ -128,6 +128,9 @@ test('typed values are read in the writing of the language', () => {
     expect([typed.value, typed.numberFormat], text).toEqual([value, numberFormat])
   }
   expect(readTyped('=A1+1', english)).toEqual({ value: null, formula: 'A1+1' })
+  // In a cell for texts.
+  for (const text of ['007', '05/03/2025', '12%', 'TRUE', ' 1 ']) expect(readTyped(text, english, '@')).toEqual({ value: text })
+  expect(readTyped("'007", english, '@')).toEqual({ value: '007' })
   const tooLong = `=${'A1+'.repeat(3_000)}1`
   expect(readTyped(tooLong, english)).toEqual({ value: tooLong })
 })

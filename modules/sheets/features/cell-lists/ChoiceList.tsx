@@ -20,11 +20,9 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [search, setSearch] = useState('')
   const pick = (text: string): void => {
     const refusal = refusalOf(editor, [areaOf(place, place)])
+    const { value } = readTyped(text, rules(), editor.book.cell(editor.sheet, place).style.numberFormat)
     if (refusal) desk.refuse(refusal)
-    else
-      editor.edit(workbook =>
-        editCells(workbook, editor.snapshot.sheetId, [{ ...place, content: { value: readTyped(text, rules()).value } }]),
-      )
+    else editor.edit(workbook => editCells(workbook, editor.snapshot.sheetId, [{ ...place, content: { value } }]))
     onClose()
   }
   return <SearchedList label={t('allowedValues')} values={values} search={search} onSearch={setSearch} onPick={pick} />

@@ -172,7 +172,7 @@ export class CellSearch implements Observed<SearchState> {
         const old = sourceText(cell, book, sheet, rules)
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
-        const { value, formula } = readTyped(text, rules)
+        const { value, formula } = readTyped(text, rules, cell.style.numberFormat)
         return {
           row,
           column,
