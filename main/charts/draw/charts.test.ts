@@ -209,7 +209,7 @@ test('a line is broken where values are missing, unless the chart says otherwise
   expect(draw({ kind: 'area', categories, series: [{ values }] }).areas[0]!.points).toHaveLength(2 * (5 + 2))
 })
 
-test('the legend lists what the file wants listed, and stacks names as the columns are', () => {
+test('the legend lists what the file wants listed, with its marks, and stacks names as the columns are', () => {
   const fields = { categories: ['a'], series: series([1], [2], [3]), legendPos: 'r', unlisted: [0] }
   const named = (more: Partial<ChartModel>) => texts(draw({ ...fields, ...more })).match(/s\d/g)
   expect(named({})).toEqual(['s1', 's2'])
@@ -218,6 +218,11 @@ test('the legend lists what the file wants listed, and stacks names as the colum
   const combined = [1, 0].map(partIndex => ({ values: [1], partIndex }))
   expect(texts(draw({ categories: ['a'], series: combined, legendPos: 'r' }))).toMatch(/Series 1 Series 2$/)
   expect(texts(draw({ kind: 'pie', categories: ['x', 'y'], series: series([1, 2]), legendPos: 'r', unlisted: [0] }))).toBe('y')
+  // In print without colours, the marks alone tell lines apart.
+  const lines = series([1], [2]).map(own => ({ ...own, marker: own.name === 's1', markerShape: 'triangle' as const }))
+  const { markers, swatches } = draw({ kind: 'line', categories: ['a'], series: lines, legendPos: 'r' })
+  expect(markers).toMatchObject([{ shape: 'triangle' }, { shape: 'triangle' }])
+  expect(markers[1]!.x).toBe(swatches[1]!.x + swatches[1]!.w / 2)
 })
 
 test('hidden axes write nothing, and labels that are to stand low do', () => {

@@ -2,6 +2,7 @@
 
 import type { ChartModel, ChartSeriesModel } from '../model'
 import type { ChartRect } from './channels'
+import { addMarker, hasMarkers } from './markers'
 import { markerColor, seriesColor, seriesLine } from './looks'
 import type { ChartPen, Rect } from './pen'
 import { most } from './ticks'
@@ -12,6 +13,8 @@ export interface LegendItem {
   /** Thickness of its line; without one it is a box. */
   linePx?: number
   box?: Pick<ChartRect, 'border' | 'fill'>
+  /** Draws the mark of its points on the line. */
+  mark?: (x: number, y: number) => void
 }
 
 export interface Legend {
@@ -21,10 +24,11 @@ export interface Legend {
   draw: (plot: Pick<Rect, 'y' | 'h'>) => void
 }
 
-/** In sizes of the letters: the keys that names stand behind, the free room after them, and the rows. */
+/** In sizes of the letters: the keys that names stand behind, the free room after them, the marks of points, and the rows. */
 const SWATCH = 0.5
 const LINE = 1.6
 const GAP = 0.8
+const MARK = 0.6
 const ROW = 1.5
 const BESIDE_KEY = 4
 const BESIDE_PLOT = 8
@@ -73,7 +77,12 @@ function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
     if (model.unlisted?.includes(place)) return []
     const text = one.name ?? ''
     return isLine(model, one)
-      ? { text, color: seriesColor(model, index), linePx: seriesLine(one, pt => pen.px(pt)).widthPx }
+      ? {
+          text,
+          color: seriesColor(model, index),
+          linePx: seriesLine(one, pt => pen.px(pt)).widthPx,
+          ...(hasMarkers(model, one) && { mark: (x, y) => addMarker(pen, model, index, x, y, pen.legend.size * MARK) }),
+        }
       : { text, color: markerColor(model, index), box: pen.look(one) }
   })
 }
@@ -124,7 +133,7 @@ function placed({ legendLayout = {} }: ChartModel, { node, pad }: ChartPen, auto
 
 function drawItem(
   pen: ChartPen,
-  { text, color, linePx, box }: LegendItem,
+  { text, color, linePx, box, mark }: LegendItem,
   { x, y, w }: Omit<Rect, 'h'>,
   key: number,
   isMirrored: boolean,
@@ -133,6 +142,7 @@ function drawItem(
   const [keyW, keyH] = linePx ? [key, linePx] : [size * SWATCH, size * SWATCH]
   const keyX = isMirrored ? x + w - key : x
   pen.node.swatches.push({ x: keyX + (key - keyW) / 2, y: y + size * 0.55 - keyH / 2, w: keyW, h: keyH, color, ...box })
+  mark?.(keyX + key / 2, y + size * 0.55)
   if (isMirrored) pen.label(text, keyX - BESIDE_KEY, y, { ...pen.legend, align: 'right' })
   else pen.label(text, x + key + BESIDE_KEY, y, pen.legend)
 }

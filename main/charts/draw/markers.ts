@@ -1,6 +1,6 @@
 // The marks at the points of lines.
 
-import type { ChartModel, MarkerShape, PointLabelPlace } from '../model'
+import type { ChartModel, ChartSeriesModel, MarkerShape, PointLabelPlace } from '../model'
 import type { ChartMarker } from './channels'
 import { markerColor } from './looks'
 import type { ChartPen, LabelLook } from './pen'
@@ -8,6 +8,7 @@ import type { ChartPen, LabelLook } from './pen'
 /** For series that leave theirs to the program, in turn. */
 const AUTOMATIC: readonly MarkerShape[] = ['diamond', 'square', 'triangle', 'x', 'star', 'circle', 'plus', 'dot', 'dash']
 const SIZE_PT = 6
+const WITHOUT_MARKERS = new Set(['line', 'smooth', 'none'])
 /** Between a point and its label. */
 const POINT_GAP = 4
 
@@ -32,10 +33,19 @@ const STROKED: Partial<Record<MarkerShape, readonly (readonly number[])[]>> = {
   ],
 }
 
-export function addMarker(pen: ChartPen, model: ChartModel, index: number, x: number, y: number): void {
+/** Whether the points of a series are marked. */
+export function hasMarkers(
+  { kind, radarStyle, scatterStyle = 'lineMarker' }: ChartModel,
+  { plotKind = kind, marker }: ChartSeriesModel,
+): boolean {
+  return marker ?? (plotKind === 'radar' ? radarStyle === 'marker' : plotKind === 'scatter' && !WITHOUT_MARKERS.has(scatterStyle))
+}
+
+/** No wider or higher than `most`. */
+export function addMarker(pen: ChartPen, model: ChartModel, index: number, x: number, y: number, most = Infinity): void {
   const { markerShape, markerSizePt = SIZE_PT, paletteIdx = index } = model.series[index]!
   const shape = markerShape ?? AUTOMATIC[paletteIdx % AUTOMATIC.length]!
-  const r = Math.max(2, pen.px(markerSizePt) / 2)
+  const r = Math.min(Math.max(2, pen.px(markerSizePt) / 2), most / 2)
   pen.node.markers.push({ x, y, r, color: markerColor(model, index), ...(shape !== 'circle' && { shape }) })
 }
 

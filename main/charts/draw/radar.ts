@@ -2,7 +2,7 @@
 
 import type { DrawnChart } from './channels'
 import { showsLabels } from './cartesian/frame'
-import { addMarker, besidePoint } from './markers'
+import { addMarker, besidePoint, hasMarkers } from './markers'
 import { DEFAULT_GRID, majorGridColor, seriesColor, withAlpha, seriesLine } from './looks'
 import { legendOf } from './legend'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
@@ -64,14 +64,14 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
 
   const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
   for (const [index, one] of series.entries()) {
-    const { values: own, marker = radarStyle === 'marker', lineHidden, dataLabels = model.dataLabels } = one
+    const { values: own, lineHidden, dataLabels = model.dataLabels } = one
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
     if (points.length > 2 && (!lineHidden || radarStyle === 'filled')) {
       const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
       node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
     }
-    for (const [x, y] of marker ? points : []) addMarker(pen, model, index, x, y)
+    for (const [x, y] of hasMarkers(model, one) ? points : []) addMarker(pen, model, index, x, y)
     for (const [spoke, value] of dataLabels ? own.entries() : []) {
       if (value === null) continue
       const look = { size: labelSize, color: model.dataLabelColor ?? model.textColor ?? '#404040', bold: model.dataLabelBold }

@@ -6,7 +6,7 @@ import { valueScale } from './cartesian/scales'
 import type { DrawnChart } from './channels'
 import { legendOf } from './legend'
 import { drawAddedLines } from './added-lines'
-import { addMarker, besidePoint } from './markers'
+import { addMarker, besidePoint, hasMarkers } from './markers'
 import { seriesColor, seriesLine } from './looks'
 import { composeDataLabel, fmtNum } from './numbers'
 import { piecesOf } from './pieces'
@@ -23,7 +23,6 @@ interface Point {
 const LARGEST_BUBBLE = 0.25
 /** Of the highest value. */
 const FAR_SHARE = 1 / 6
-const WITHOUT_MARKERS = new Set(['line', 'smooth', 'none'])
 
 export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   const { model } = chart
@@ -66,7 +65,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   const isSmooth = scatterStyle.startsWith('smooth')
   const hasLines = isSmooth || scatterStyle.startsWith('line')
   for (const [at, own] of series.entries()) {
-    const { bubbleSizes, marker = !WITHOUT_MARKERS.has(scatterStyle), pointLabels, dataLabels = model.dataLabels } = own
+    const { bubbleSizes, pointLabels, dataLabels = model.dataLabels } = own
     const ink = seriesColor(model, at)
     for (const point of points[at]!) {
       const [x, y] = placeOf(point)
@@ -87,7 +86,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
         ...((isSmooth || own.smooth) && { smooth: true }),
       })
     }
-    for (const point of marker && !bubbleSizes ? points[at]! : []) addMarker(pen, model, at, ...placeOf(point))
+    for (const point of hasMarkers(model, own) && !bubbleSizes ? points[at]! : []) addMarker(pen, model, at, ...placeOf(point))
     drawAddedLines(pen, model, at, points[at]!, placeOf, plot)
   }
   legend.draw(plot)
