@@ -69,10 +69,10 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     return known
   }
 
-  const choose = (command: Command, window: AppWindow): void => {
+  const choose = (command: Command, window: AppWindow, from?: Page): void => {
     const { page, isDisabled } = command.item
-    if (page && !isDisabled) screen.carryOut(page, () => run(command, window))
-    else run(command, window)
+    if (page && !isDisabled) screen.carryOut(page, () => run(command, window), from)
+    else run(command, window, from)
   }
 
   const run = ({ item }: Command, window: AppWindow, from?: Page): void => {
@@ -94,7 +94,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     commands = new Map()
     bar = entriesOf(application, pictureOf, commands)
     const shortcuts = [...commands.values()].flatMap(({ item, chord }) =>
-      chord && !EDITED_BY_BROWSER.has(item.role) ? [[chord, item.leadsAway === true] as const] : [],
+      chord && !EDITED_BY_BROWSER.has(item.role) ? [[chord, item.leadsAway === true || item.asks === true] as const] : [],
     )
     const chords = shortcuts.map(([chord]) => chord)
     menuKeys = IS_MAC ? new Map() : keysOfMenus(bar, chords)
@@ -126,7 +126,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     const command = [...commands.values()].find(({ chord }) => chord === shortcut)
     const menu = menuKeys.get(shortcut)
     const frame = screen.frameOf(window)
-    if (command) run(command, window, page)
+    if (command) (command.item.asks ? choose : run)(command, window, page)
     else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(ignoreGone)
   })
 

@@ -289,6 +289,8 @@ export interface MenuItem {
   leadsAway?: boolean
   /** This page carries it out. What is typed after the choice is for the field or dialog that it opens. */
   page?: Page
+  /** That page asks for a file's place or a printer, so what follows its shortcut is not for the page either. */
+  asks?: boolean
   role?: MenuRole
   run?: (window: AppWindow | undefined) => unknown
 }

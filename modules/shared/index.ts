@@ -34,7 +34,7 @@ export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook
 export { cellsOf, pastedTable, textOfCell } from './pasted-table'
 export { sourceSelection } from './source-selection'
 export { whenNear } from './when-near'
-export { focusWhenActive, keepKeysUntilActive, refuseKeys } from './focus-when-active'
+export { focusWhenActive, keepKeysUntilActive, refuseKeys, whileAsking } from './focus-when-active'
 export { openLink } from './open-link'
 export { SHAPE_NAMES, isShapeType } from './shapes/names'
 export { ShapeTable } from './shapes/ShapeTable'

@@ -107,19 +107,20 @@ export class EarlyKeys implements PageKeys {
     }
   }
 
-  async carryOut(page: LivePage, run: () => void): Promise<void> {
+  async carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void> {
     await this.lead(async () => {
       running.getStore()!.by = page
       const turn = this.#turn
       const keys = this.#of(page)
       keys.isOpening = true
-      await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+      // Where a key has given the command, the page keeps the others already.
+      if (!from) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
       run()
       await Promise.race([page.untilShown(), wait(OPENING_MS)])
       keys.isOpening = false
       // The user may have gone on, or the page is about to ask him something.
       if (turn === this.#turn) this.focus(page)
-    })
+    }, from)
   }
 
   willAsk(page: LivePage): void {
@@ -216,8 +217,9 @@ export class EarlyKeys implements PageKeys {
   }
 
   /** The user goes on where he was. What he has typed since a dialog is for that page, and else for nobody. */
-  #nothingCame({ from, typed, hasAsked }: Command): void {
-    if (from) this.#of(from).command = undefined
+  #nothingCame(command: Command): void {
+    const { from, typed, hasAsked } = command
+    if (from && this.#of(from).command === command) this.#of(from).command = undefined
     if (this.#commands.size > 0) return
     const page = this.#awaited ?? this.#window.lastPage
     this.#of(page).waiting.push(...(hasAsked ? typed : []), this.#takeWindow())

@@ -45,8 +45,8 @@ export interface PageWindow extends AppWindow {
 export interface PageKeys {
   /** Runs a command that opens another page or a dialog, given in the page `from`. Answers what it answers. */
   lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer>
-  /** Runs a command that this page carries out, chosen in a menu. */
-  carryOut(page: LivePage, run: () => void): Promise<void>
+  /** Runs a command that this page carries out, chosen in a menu, or given by a key in the page `from`. */
+  carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void>
   /** The user is to write in this page. */
   focus(page: LivePage): void
   /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it, and has handled all before it. */

@@ -111,8 +111,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (window as LiveWindow).earlyKeys.lead(run, from as LivePage | undefined)
   }
 
-  carryOut(page: Page, run: () => void): void {
-    void (page as LivePage).window.earlyKeys.carryOut(page as LivePage, run)
+  carryOut(page: Page, run: () => void, from?: Page): void {
+    void (page as LivePage).window.earlyKeys.carryOut(page as LivePage, run, from as LivePage | undefined)
   }
 
   hasDialog(window: AppWindow): boolean {

@@ -34,8 +34,8 @@ export interface Screen {
 
   /** Runs a command that opens another page or a dialog: keys wait for that until it has ended. `from` is the page where it was given. */
   lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown>
-  /** Runs a command of the menus that this page carries out: keys wait until it shows what has come of it. */
-  carryOut(page: Page, run: () => void): void
+  /** Runs a command of the menus that this page carries out: keys wait until it shows what has come of it. `from` as above. */
+  carryOut(page: Page, run: () => void, from?: Page): void
 
   /** The page of the window that has the keyboard, or had it last, while a menu or dialog of the window has it. */
   pageWithKeyboard(window: AppWindow): Page

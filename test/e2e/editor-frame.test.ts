@@ -107,6 +107,12 @@ test('what is typed right after a command is for the field that it opens, in the
     await name.waitFor({ state: 'detached' })
     await expect.poll(focused).toBe('text')
   }
+  // Without a printer there is a message.
+  await program.press('Control+p')
+  await program.type('abc')
+  await program.window.getByRole('dialog').or(program.window.getByRole('alertdialog')).waitFor()
+  await program.press('Escape')
+  await expect.poll(focused).toBe('text')
   expect(await docs.locator('.text').textContent()).toBe('The rent')
   await button('Review').click()
 })

@@ -121,7 +121,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
 
     paste: ({ page }) => pasteAfterPress(page),
 
-    compare: checked([text, bytes], ({ page }, name, document) => compareWithFile(shell, page.window, { name, bytes: document })),
+    compare: checked([text, bytes], ({ page }, name, document) => compareWithFile(shell, page, { name, bytes: document })),
 
     print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),

@@ -25,7 +25,7 @@ export function editorMenu(
     menuItems.backToHome(),
     SEPARATOR,
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S' }),
+    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S', asks: true }),
     ...output,
     SEPARATOR,
     menuItems.closeTab(),

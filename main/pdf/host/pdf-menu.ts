@@ -14,6 +14,6 @@ export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: 
     run: () => exportAs(format as OfficeFormat),
     leadsAway: true,
   }))
-  const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P' })]
+  const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true })]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })
 }

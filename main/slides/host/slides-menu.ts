@@ -14,7 +14,7 @@ export function buildSlidesMenu(shell: Pick<EditorShell, 'menuItems'>, page: Pag
     SEPARATOR,
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-images', tSlides('menuExportImages')),
-    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
   ]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })
 }

@@ -13,7 +13,7 @@ export function buildSheetsMenu(shell: EditorShell, { page, commands }: SheetsVi
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-csv', tSheets('menuExportCsv')),
     SEPARATOR,
-    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
   ]
   return editorMenu(shell, command, { output })
 }

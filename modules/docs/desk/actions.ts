@@ -4,7 +4,7 @@ import type { Command } from 'prosemirror-state'
 import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
 import { type TextParams } from '../../../common'
-import { longTask, nextZoom, output, tellEnding, type LongTask, type Store } from '../../shared'
+import { longTask, nextZoom, output, tellEnding, whileAsking, type LongTask, type Store } from '../../shared'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt } from '../editing/input/select-contents'
 import { replacePicture } from '../editing/drawings'
@@ -62,7 +62,7 @@ export function createActions(options: ActionOptions) {
     runWhereAsked(
       editor.view,
       async () => {
-        const picked = await api.pickImage()
+        const picked = await whileAsking(() => api.pickImage())
         if (!picked) return undefined
         const picture = await readPicture(new Blob([fromBase64(picked.base64) as Uint8Array<ArrayBuffer>], { type: picked.mime }))
         if (!picture) showError(words('pictureFailed', { error: picked.mime }))
@@ -80,7 +80,7 @@ export function createActions(options: ActionOptions) {
     /** With all that is not saved. */
     compare: async () => {
       try {
-        await api.compare(`${session.title}.docx`, (await editor.read()).content)
+        await whileAsking(async () => api.compare(`${session.title}.docx`, (await editor.read()).content))
       } catch (error) {
         showError(failureText(error))
       }

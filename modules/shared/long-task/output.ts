@@ -14,7 +14,7 @@ const t = textsOf(EDITOR_STRINGS)
 /** The user is told of a failure, which `make` throws or answers; without an error he has thought better of it. */
 export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: { isModal: boolean }): Promise<void> {
   try {
-    if (title === 'print' && !(await mayPrint())) return
+    if (title === 'print' && !(await whileAsking(mayPrint))) return
     // A modal card has the keyboard itself: its button stops the work.
     const work = options?.isModal ? make : (task: LongTask) => whileAsking(() => make(task))
     const { ok = true, error } = ((await longTask(t(title), work, options)) ?? {}) as { ok?: boolean; error?: string }

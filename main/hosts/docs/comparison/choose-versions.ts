@@ -1,7 +1,7 @@
 // Two versions, from wherever the user names them: then a new tab shows what has changed between them.
 
 import { basename, dirname, join } from 'node:path'
-import type { AppWindow } from '../../../../runtime/types'
+import type { AppWindow, Page } from '../../../../runtime/types'
 import { tm, type EditorShell } from '../../../shell'
 import { readFileStatus } from '../../shared'
 import type { ComparedVersions, NewDocument, Version } from '../docs-view'
@@ -10,18 +10,19 @@ import { titleOfVersions } from './compared-document'
 
 /** With one file, the user chooses the other. */
 export async function compareFiles(shell: EditorShell, window: AppWindow | undefined, paths: readonly string[]): Promise<void> {
-  const [first, second] = paths.map(path => ({ name: basename(path), path }))
-  if (first) await compare(shell, window, first, second)
+  const [first, given] = paths.map(path => ({ name: basename(path), path }))
+  const second = given ?? (first && (await chooseFile(shell, dirname(first.path))))
+  if (first && second) await compare(shell, window, first, second)
 }
 
 /** `document` is what a page shows of its document, with all that is not saved. */
-export function compareWithFile(shell: EditorShell, window: AppWindow, document: Version): Promise<void> {
-  return compare(shell, window, document)
+export async function compareWithFile(shell: EditorShell, page: Page, document: Version): Promise<void> {
+  const second = await chooseFile(shell, await shell.folderFor(page))
+  if (second) await compare(shell, page.window, document, second)
 }
 
-async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, given?: Version): Promise<void> {
-  const second = given ?? (await chooseFile(shell))
-  const versions = second && (await inOrder(shell, window, first, second))
+async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, second: Version): Promise<void> {
+  const versions = await inOrder(shell, window, first, second)
   if (versions) await openComparison(shell, versions)
 }
 
@@ -29,9 +30,10 @@ export async function openComparison(shell: EditorShell, versions: ComparedVersi
   await shell.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
 }
 
-async function chooseFile(shell: EditorShell): Promise<Version | undefined> {
+/** The other version lies beside the first, as a rule. */
+async function chooseFile(shell: EditorShell, startPath: string): Promise<Version | undefined> {
   const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-  const [path] = await shell.openDialog({ title: tm('compareRevisions'), filters })
+  const [path] = await shell.openDialog({ title: tm('compareRevisions'), startPath, filters })
   return path === undefined ? undefined : { name: basename(path), path }
 }
 
