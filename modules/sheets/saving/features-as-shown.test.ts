@@ -283,6 +283,29 @@ test('a chart of a short list shows its amounts, not its dates', async () => {
   ])
 })
 
+test('years before amounts are what these belong to, but other numbers are values', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('years.xlsx', await buildXlsx({ sheets: { Data: '' } })))
+  for (const [first, names] of [
+    [[2023, 2024, 2025], ['Cases']],
+    [
+      [2023, 2023, 2025],
+      ['Year', 'Cases'],
+    ],
+    [
+      [100, 101, 102],
+      ['Year', 'Cases'],
+    ],
+  ] as const) {
+    const rows = [['Year', 'Cases'], ...first.map(value => [value, 7])]
+    const cells = rows.flatMap((values, row) => values.map((value, column) => ({ row, column, content: { value } })))
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
+    editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 3, endColumn: 1 }] })
+    const chart = await chartOfCells(editor, 'column', 'Series')
+    expect(chart?.series.map(({ name }) => name)).toEqual(names)
+    expect(chart?.series[0]?.categories).toEqual(names.length === 1 ? first.map(String) : [])
+  }
+})
+
 test('months above amounts are their names: no chart shows them as values, and no sum counts them', async () => {
   const editor = await openSheetsEditor(desk, desk.file('months.xlsx', await buildXlsx({ sheets: { Data: '' } })))
   const months = [45_658, 45_689].map((value, at) => ({ row: 0, column: at + 1, content: { value }, style: { numberFormat: 'mmm-yy' } }))

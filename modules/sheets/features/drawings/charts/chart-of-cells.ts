@@ -28,8 +28,9 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
   const lines = await linesToShow(editor)
   const hasNumbers = ({ cells }: Line, from: number): boolean => cells.slice(from).some(cell => typeof cell?.value === 'number')
   const numbers = lines.filter(line => hasNumbers(line, 0))
-  // Beside amounts, dates are what they belong to.
-  const amounts = numbers.filter(line => !isDateLine(line) || isNamedByDate(line))
+  // Beside amounts, dates are what they belong to, and so are years that stand before them.
+  const years = kind !== 'scatter' && lines[0] && hasYears(lines[0]) ? lines[0] : undefined
+  const amounts = numbers.filter(line => line !== years && (!isDateLine(line) || isNamedByDate(line)))
   const numeric = amounts.length > 0 ? amounts : numbers
   if (numeric.length === 0) return undefined
   const isNamed = (line: Line): boolean => typeof (line.cells[0]?.value ?? '') === 'string' || isNamedByDate(line)
@@ -134,6 +135,13 @@ function hasDates({ area, cells }: Line): boolean {
 
 function hasAmounts(line: Line): boolean {
   return line.cells.slice(1).some(cell => typeof cell?.value === 'number') && !hasDates(line)
+}
+
+/** One after the other. */
+function hasYears({ cells }: Line): boolean {
+  const numbers = cells.flatMap(cell => (typeof cell?.value === 'number' ? cell.value : []))
+  const [first = 0] = numbers
+  return numbers.length > 1 && first >= 1900 && first < 2100 && numbers.every((year, at) => year === first + at)
 }
 
 function isDateLine({ cells }: Line): boolean {
