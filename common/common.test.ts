@@ -7,6 +7,7 @@ import {
   macShortcutsToWin,
   moduleTitle,
   normalizeLang,
+  linkTip,
   safeExternalUrl,
   setApiBaseUrlOverride,
   WEB_AND_MAIL,
@@ -101,4 +102,14 @@ test('links leave the program as they are written, or not at all', () => {
     [null, undefined, false],
   ] as const)
     expect(safeExternalUrl(url, protocols), String(url)).toBe(safe ? url : undefined)
+})
+
+test('a link shows first where it leads, whatever its document says', () => {
+  for (const [address, remark, tip] of [
+    ['https://x.example/', 'https://bank.example/', 'https://x.example/\nhttps://bank.example/'],
+    ['https://x.example/', '', 'https://x.example/'],
+    ['#clause5', 'Clause 5', 'Clause 5'],
+    ['#clause5', undefined, '#clause5'],
+  ] as const)
+    expect(linkTip(address, remark)).toBe(tip)
 })

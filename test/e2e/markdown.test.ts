@@ -232,6 +232,7 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
     '[link](javascript:ran=7) <a href="javascript:ran=8">x</a>',
     '<style>* { display: none }</style><div style="position: fixed; inset: 0">cover</div>',
     '![outside](https://x.example/a.png)',
+    '<a href="https://x.example/" title="https://bank.pt/"><b title="https://bank.pt/">https://bank.pt/</b></a>',
     // Its notes take a renderer minutes.
     Array.from({ length: 20_000 }, (_, number) => `a^[${number}]`).join('\n\n'),
   ]
@@ -248,6 +249,10 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   const shown = calm.locator('.markdown-preview')
   expect(await shown.locator('script, iframe, style, form, button, [onerror], [href^="javascript:"], img[src^="http"]').count()).toBe(0)
   expect(await calm.evaluate(() => 'ran' in globalThis)).toBe(false)
+  const tips = await shown
+    .locator('[href="https://x.example/"], [href="https://x.example/"] [title]')
+    .evaluateAll(links => links.map(link => link.getAttribute('title')))
+  expect(tips).toEqual(['https://x.example/\nhttps://bank.pt/'])
   await shown.getByText('[link]').click({ trial: true })
   await calm.getByRole('button', { name: 'Bold' }).click()
 

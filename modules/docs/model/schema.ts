@@ -1,6 +1,7 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
+import { linkTip } from '../../../common'
 import type { CharacterFormat, DrawingEdit, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, StyleEdits, StylingAnswer } from '../records/messages'
 import { tabStopsText } from '../look/tabs'
@@ -240,7 +241,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         attrs: { link: {} },
         inclusive: false,
         parseDOM: [{ tag: 'a[data-attrs]', getAttrs: givenAttrs }],
-        toDOM: mark => ['a', { role: 'link', class: 'link', title: mark.attrs.link.tooltip || mark.attrs.link.href }, 0],
+        toDOM: mark => ['a', { role: 'link', class: 'link', title: linkTip(mark.attrs.link.href, mark.attrs.link.tooltip) }, 0],
       },
       comment: {
         attrs: { ids: {} },

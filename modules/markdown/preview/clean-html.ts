@@ -1,6 +1,7 @@
 // HTML from a text of any origin becomes page elements that run nothing and load nothing but the document's own pictures.
 
 import DOMPurify, { type Config } from 'dompurify'
+import { linkTip } from '../../../common'
 import { decoded } from '../decoded'
 
 export interface CleanOptions {
@@ -29,9 +30,9 @@ export function createCleaner({ addressOf }: CleanOptions): CleanHtml {
     else if (element instanceof HTMLInputElement) takeBox(element)
     else if (element instanceof HTMLAnchorElement && OUTSIDE.test(element.getAttribute('href') ?? '')) {
       element.target = '_blank'
-      // The words of a link need not tell where it leads.
-      element.title ||= element.href
-    }
+      // Neither the words of a link nor its title need tell where it leads.
+      element.title = linkTip(element.href, element.title)
+    } else if (element.closest('a')) element.removeAttribute('title')
   })
   return html => purifier.sanitize(html, CONFIG)!
 }
@@ -58,7 +59,7 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
 function showFrame(image: HTMLImageElement, source: string): void {
   if (!source && !image.alt) return
   image.classList.add('missing')
-  image.title ||= source
+  if (!image.closest('a')) image.title ||= source
   image.alt ||= decoded(source)
 }
 
