@@ -67,6 +67,8 @@ export interface EditorShell {
   openGenerated(path: string, place?: TabPlace): Promise<boolean>
   /** Opens a tab even when another shows the same file; nothing when there is no window. */
   openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
+  /** Asked before a tab that a page wants. False when it has got many without a press of the user. */
+  mayOpenTabFor(page: Page): Promise<boolean>
   /** The user sees this page, which may be the home screen. */
   isInFront(page: Page): boolean
   tabs(): TabInfo[]

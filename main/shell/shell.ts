@@ -6,6 +6,7 @@ import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import { extensionOf, type KnownFiles } from '../files'
+import { AskedTabs } from './asked-tabs'
 import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
@@ -82,6 +83,7 @@ export class Shell implements EditorShell, MenuActions {
   #current?: TabManager | OwnWindows
   #menuTurn = 0
   readonly #watches = new WeakMap<EditorTab, PageWatch>()
+  readonly #askedTabs = new AskedTabs()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -322,6 +324,10 @@ export class Shell implements EditorShell, MenuActions {
     const tab = await this.#addTab(await this.#editors.host(kind), document, place)
     if (tab && document.path) this.#recordRecentFile(document.path)
     return tab?.view
+  }
+
+  mayOpenTabFor(page: Page): Promise<boolean> {
+    return this.#askedTabs.take(page)
   }
 
   async #addTab(host: EditorHost, document: DocumentStart, place?: TabPlace): Promise<EditorTab | undefined> {

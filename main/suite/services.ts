@@ -47,7 +47,7 @@ function serviceShell(
 ): ServiceShell {
   return {
     openPath: (path, waiting) => shell.openDocument(path, waiting && { isBehind: !shell.isInFront(waiting) }),
-    openNewDocument: start => shell.openTab('docs', start),
+    openNewDocument: async (start, asking) => (asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.openTab('docs', start)),
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>
       (await (await import('../hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,

@@ -10,6 +10,7 @@ import { pdfBytes, text } from '../fakes/pdf'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { buildXlsx } from '../fakes/xlsx'
+import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { connectParts } from '../../main/suite'
 import { SHEETS } from '../../main/xlsx/host/channels'
 
@@ -123,4 +124,21 @@ test('the page of a workbook, and whoever talks its assistant into it, gets no p
   message.mockResolvedValueOnce(0)
   expect(await read(picture)).toMatchObject({ mediaType: 'image/png' })
   expect(message).toHaveBeenCalledTimes(3)
+})
+
+test('a page does not fill the memory with tabs that nobody wants', async () => {
+  writeFileSync(ownPlace('flood.md'), 'own')
+  const page = await openDocument(ownPlace('flood.md'))
+  const tabs = (): number => runtime.windows.pages().length
+  const flood = async (): Promise<number> => {
+    const before = tabs()
+    const document = { type: 'docx', title: 'a', content: '<p>a</p>' }
+    await Promise.all(Array.from({ length: 50 }, () => runtime.ask(page, ASSISTANT_FILES.requests.createDocument, document)))
+    return tabs() - before
+  }
+  expect([await flood(), await flood()]).toEqual([20, 0])
+  page.isPressed = true
+  await runtime.ask(page, ASSISTANT_FILES.requests.createDocument, { type: 'docx', title: 'a', content: '<p>wanted</p>' })
+  page.isPressed = false
+  expect(await flood()).toBe(19)
 })

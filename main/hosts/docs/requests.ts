@@ -131,7 +131,8 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
 
     // The tab's own document may be written.
     newWindow: checked([optional(text)], async (view, path) => {
-      await shell.openTab('docs', path ? { path: givenPath(view, path) } : {})
+      const document = path ? { path: givenPath(view, path) } : {}
+      if (await shell.mayOpenTabFor(view.page)) await shell.openTab('docs', document)
     }),
     listWindows: () =>
       shell

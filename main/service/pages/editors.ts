@@ -72,9 +72,10 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
       const source = templates.fileTemplatePath(id)
       const name = source && templates.storedTemplateFileName(source)
       if (!source || !name) return NOT_FOUND
-      const view = await shell.openNewDocument({ title: parse(name).name, source })
+      const view = await shell.openNewDocument({ title: parse(name).name, source }, page)
+      if (!view) return { ok: false, code: 'failed' } as const
       const project = desk.projectOf(page)
-      if (view && project) service.tabProjects.bindTabToProject(view, project)
+      if (project) service.tabProjects.bindTabToProject(view, project)
       return { ok: true, value: true } as const
     }),
     editFileTemplate: shaped(NOT_FOUND, [fileTemplateId], async (_, id): Promise<FileTemplateResult<true>> => {

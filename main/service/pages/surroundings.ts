@@ -12,8 +12,8 @@ import type { LegalService } from '../service'
 export interface ServiceShell {
   /** In the editor of its kind. False when none took it. It stays behind when the user has left the page that waited for it. */
   openPath(path: string, waiting?: Page): Promise<boolean>
-  /** A new Word document; the source holds what it begins with. */
-  openNewDocument(start?: { title: string; source: string }): Promise<View | undefined>
+  /** A new Word document; the source holds what it begins with. `asking` is the page that wants it, which may want too many. */
+  openNewDocument(start?: { title: string; source: string }, asking?: Page): Promise<View | undefined>
   /** In a tab for PDF files; one that shows the file already loads it again. */
   openReportPdf(path: string): Promise<boolean>
   /** Of HTML. False when it could not be made. */

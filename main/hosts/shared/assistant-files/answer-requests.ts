@@ -21,6 +21,9 @@ export interface AssistantFileParts {
   createDocument: (request: AiDocumentRequest, page: Page) => Promise<{ ok: true; path?: string } | { ok: false; error: string }>
 }
 
+/** For the model. */
+const ENOUGH = 'Nothing was done: many documents have been made just now. Ask the user whether he wants more'
+
 const documentRequest = record<AiDocumentRequest>({
   type: oneOf('docx', 'pdf', 'md', 'xlsx', 'csv'),
   title: text,
@@ -77,6 +80,8 @@ export function answerAssistantFileRequests(
       given.has(page, path) ? texts.read(path, offset, maxChars) : refused(path),
     ),
     readImage: checked([text], (page, path) => (given.has(page, path) ? readAttachedImage(path) : refused(path))),
-    createDocument: checked([documentRequest], (page, request) => createDocument(request, page)),
+    createDocument: checked([documentRequest], async (page, request) =>
+      (await shell.mayOpenTabFor(page)) ? createDocument(request, page) : { ok: false, error: ENOUGH },
+    ),
   })
 }
