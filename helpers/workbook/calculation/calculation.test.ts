@@ -497,6 +497,8 @@ test('texts within formulas mean what the user writes, and numbers become texts 
     ['VALUE("1.234,56")+VALUE(D2)+"1,5"*2', '2472.12'],
     ['SUM(VALUE(D2:D3))', '2468.56'],
     ['MONTH(D4)', '3'],
+    ['DATEDIF(D4,A5,"m")&" "&DATEDIF(D4,A5,"md")&" "&DATEDIF(D4,DATE(2025,12,9),"ym")', '9 4 9'],
+    ['ROUND(YEARFRAC(D4,A5),4)', '0.7611'],
     ['D3*2+A!D3-B3', '2702'],
     ['"Total "&B2&"/"&0.5&": "&SUM(B2:B4)', 'Total 1000,5/0,5: 4000,75'],
     ['LEFT(B2,FIND(",",B2)-1)&CONCAT(B5,1)&FIXED(1234.5,1)', '100012,511.234,5'],

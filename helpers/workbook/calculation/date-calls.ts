@@ -29,19 +29,29 @@ export function dateOf({ given: [year = '', month = '', day = ''] }: Call): stri
 export function daysBeside({ given: [start = '', end = '', unit = ''] }: Call): string | undefined {
   const kind = TEXT_LITERAL.exec(unit)?.[1]?.toLowerCase()
   if (isMany(start) || isMany(end)) return undefined
-  // Two empty cells are the same day, which the engine does not know.
-  if (kind !== 'md' && kind !== 'yd')
-    return readReference(start) && readReference(end) ? `IF(${start}=${end},0,DATEDIF(${start},${end},${unit}))` : undefined
-  const last =
+  const [first, last] = [readDate(start), readDate(end)]
+  if (kind !== 'md' && kind !== 'yd') {
+    if (first === start && last === end) return undefined
+    const counted = `DATEDIF(${first},${last},${unit})`
+    // Two empty cells are the same day, which the engine does not know.
+    return first === start || last === end ? counted : `IF(${start}=${end},0,${counted})`
+  }
+  const before =
     kind === 'md'
       ? `DATE(YEAR(${end}),MONTH(${end})-(DAY(${start})>DAY(${end})),DAY(${start}))`
       : `DATE(YEAR(${end})-(DATE(YEAR(${end}),MONTH(${start}),DAY(${start}))>(${end})),MONTH(${start}),DAY(${start}))`
   // Dates in the wrong order are an error.
-  return `(INT(${end})-${last}+0*DATEDIF(${start},${end},"d"))`
+  return `(INT(${end})-${before}+0*DATEDIF(${first},${last},"d"))`
+}
+
+/** In a cell it may be a text, which the engine would read in the American way, or pass over. */
+function readDate(date: string): string {
+  return readReference(date) ? `${date}+0` : date
 }
 
 /** The engine wants the earlier date first. */
 export function partOfYear({ given: [first = '', second = '', ...basis] }: Call): string | undefined {
   if ([first, second].some(date => TEXT_LITERAL.test(date) || isMany(date))) return undefined
-  return `YEARFRAC(${[`MIN(${first},${second})`, `MAX(${first},${second})`, ...basis].join(',')})`
+  const dates = `${readDate(first)},${readDate(second)}`
+  return `YEARFRAC(${[`MIN(${dates})`, `MAX(${dates})`, ...basis].join(',')})`
 }
