@@ -115,20 +115,18 @@ function paintDots(
   { w, h }: ChartBox,
   dots: Path2D,
 ): void {
+  // As one path: an export writes each by itself, and large areas have thousands of cells.
+  const all = new Path2D()
+  const scale = cellPx / 8
+  for (let left = x; left < x + w; left += cellPx) {
+    for (let top = y; top < y + h; top += cellPx) all.addPath(dots, { a: scale, d: scale, e: left, f: top })
+  }
   context.save()
   context.beginPath()
   context.rect(x, y, w, h)
   context.clip()
   context.fillStyle = fg
-  for (let left = x; left < x + w; left += cellPx) {
-    for (let top = y; top < y + h; top += cellPx) {
-      context.save()
-      context.translate(left, top)
-      context.scale(cellPx / 8, cellPx / 8)
-      context.fill(dots)
-      context.restore()
-    }
-  }
+  context.fill(all)
   context.restore()
 }
 
