@@ -18,8 +18,8 @@ let told = 0
 let heir: HTMLElement | undefined
 let patience: ReturnType<typeof setTimeout> | undefined
 
-const tell = (key: EarlyKey | undefined): void => {
-  if (key) void ask('keptKey', key, ++told)
+const tell = (key: EarlyKey | undefined, isLate = false): void => {
+  if (key) void ask('keptKey', key, ++told, isLate)
 }
 
 export function startEarlyKeys(): void {
@@ -27,11 +27,12 @@ export function startEarlyKeys(): void {
   window.addEventListener(
     'keydown',
     event => {
-      const isKept = isForDialog || areKeysKept()
+      const isLate = hasHeirTaken()
+      const isKept = isForDialog || areKeysKept() || isLate
       if (!isKept || !event.isTrusted || isPressedByProgram(event) || isComposed(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      tell(pressOf(event))
+      tell(pressOf(event), isLate)
     },
     true,
   )
@@ -75,6 +76,11 @@ export function mayTakeKeys(page: HTMLElement | undefined): boolean {
 
 export function areKeysKept(): boolean {
   return document.activeElement === field
+}
+
+/** A page has taken the keyboard from here. A key that was pressed a moment before still comes to this document. */
+function hasHeirTaken(): boolean {
+  return heir !== undefined && document.activeElement === heir
 }
 
 /** Who has the keyboard now, for whoever takes it for a while. */

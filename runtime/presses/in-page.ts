@@ -70,7 +70,8 @@ addEventListener(
   true,
 )
 
-addEventListener('blur', event => {
+// Not when he leaves: a key that was pressed a moment before can still come.
+addEventListener('focus', event => {
   if (event.target === window) isLed = false
 })
 

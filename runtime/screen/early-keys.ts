@@ -54,6 +54,9 @@ export interface KeysWindow extends PageWindow {
 /** A page that hangs does not tell of its keys. */
 const PATIENCE_MS = 1_000
 
+/** A key that was pressed just before the keyboard went on to another page may be heard after it, where it was pressed. */
+const ON_THE_WAY_MS = 20
+
 /** A page that is busy for so long takes no keys in any case. */
 const OPENING_MS = 10_000
 
@@ -81,9 +84,10 @@ export class EarlyKeys implements PageKeys {
 
   constructor(window: KeysWindow) {
     this.#window = window
-    window.frame.listen('keptKey', (key: EarlyKey, told: number) => {
+    window.frame.listen('keptKey', (key: EarlyKey, told: number, isLate: boolean) => {
       this.#toldByFrame = told
-      if (!this.#leaves(key)) this.#inWindow.keys.push(key)
+      if (isLate && this.#isFree) this.#giveLate(this.#window.lastPage, key)
+      else if (!this.#leaves(key)) this.#inWindow.keys.push(key)
     })
     window.frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
       this.#toldByFrame = told
@@ -148,10 +152,10 @@ export class EarlyKeys implements PageKeys {
 
   kept(page: LivePage, key: EarlyKey, { isLed = false, isAtHand = false }): void {
     const keys = this.#of(page)
-    // A page that did not have the keyboard when it led away does not notice that its user has come back.
+    // The page may not have heard yet that its user has come back.
     if (keys.command?.isOver && this.#wanted === page) keys.command = undefined
     if (isAtHand) keys.waiting.unshift({ keys: [key] })
-    else if (isLed && keys.command) keys.command.typed[0]!.keys.push(key)
+    else if (isLed && keys.command) this.#follow(keys.command, key)
     else {
       keys.own.keys.push(key)
       if (!isLed) return this.#check(page)
@@ -190,6 +194,17 @@ export class EarlyKeys implements PageKeys {
       this.#pages.set(page, (keys = { waiting: [], own, isGiving: false, isOpening: false }))
     }
     return keys
+  }
+
+  #follow({ typed: [typed], page }: Command, key: EarlyKey): void {
+    if (page && !this.#of(page).waiting.includes(typed!)) this.#giveLate(page, key)
+    else typed!.keys.push(key)
+  }
+
+  /** It was still on its way when the page had got all others. */
+  #giveLate(page: LivePage, key: EarlyKey): void {
+    this.#of(page).waiting.push({ keys: [key] })
+    this.#give(page, true).catch(ignoreGone)
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
@@ -264,7 +279,13 @@ export class EarlyKeys implements PageKeys {
     // The page's field has it as well then.
     await this.#window.frame.ask('pageHasKeyboard', page.id)
     await this.#untilTold(keys.waiting)
+    let mayMoreCome = true
     do {
+      if (mayMoreCome && hasKeys(keys)) {
+        mayMoreCome = false
+        await wait(ON_THE_WAY_MS)
+        await this.#untilTold(keys.waiting)
+      }
       for (let next = takeNext(keys); next; next = takeNext(keys)) {
         const { command } = keys
         await page.pressAgain(next)
@@ -306,6 +327,10 @@ export class EarlyKeys implements PageKeys {
 }
 
 type Waiting = Pick<KeysOfPage, 'waiting' | 'own'>
+
+function hasKeys({ waiting, own }: Waiting): boolean {
+  return [...waiting, own].some(({ keys }) => keys.length > 0)
+}
 
 function takeNext({ waiting, own }: Waiting): EarlyKey | undefined {
   return [...waiting, own].find(({ keys }) => keys.length > 0)?.keys.shift()

@@ -1,4 +1,4 @@
-// `quick-hand/rounds.ts` does it as often as one likes, with all cores busy.
+// `quick-hand/rounds.ts` does it as often as one likes, with all cores busy; `quick-hand/tabs.ts` only goes from tab to tab.
 
 import { expect, test } from 'vitest'
 import { startProgram } from '../fakes/program'

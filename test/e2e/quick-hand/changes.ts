@@ -15,6 +15,8 @@ const SENTENCE = 'Each party bears its own costs.'
 /** Found nowhere, so that nothing is selected. */
 const SEARCHED = 'Zwischenurteil'
 
+const COPY = 'Copy of'
+
 interface Editor {
   kind: string
   /** On the home screen. */
@@ -128,7 +130,7 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
     await program.press('Control+Shift+h')
   }
   for (const editor of EDITORS) {
-    const { kind, toEnd, last = [], read, written } = editor
+    const { kind, extension, toEnd, last = [], read, written } = editor
     await program.press('Control+o')
     await program.type(kind)
     await program.press('Enter', ...toEnd)
@@ -140,7 +142,10 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
     await program.press('Control+f')
     await program.type(SEARCHED)
     await check(`the search (${kind})`, page, found => found.getByRole('textbox', { name: 'Find', exact: true }).inputValue(), SEARCHED)
-    await program.press('Escape')
+    await program.press('Escape', 'Control+Shift+s')
+    await program.type(`${COPY} ${kind}`)
+    await program.press('Enter')
+    await check(`the name of a copy (${kind})`, page, found => found.title(), `${COPY} ${kind}.${extension}`)
   }
 
   // From the last tab back to those before it, without a look at them.
