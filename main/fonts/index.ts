@@ -1,3 +1,3 @@
-export { SlideFonts, type SlideFontsOptions } from './registry'
+export { SlideFonts, fontFaces, type SlideFontsOptions } from './registry'
 export { FontStore, familiesOf, fontCdnBaseUrl, type FontCatalogEntry, type FontCatalogFile } from './catalog'
 export { complexScriptOf } from './shaping'

@@ -5,7 +5,7 @@ import { toBase64 } from '../../main/office-graphics/base64'
 import { homedir, tmpdir } from 'node:os'
 import type { Canvas } from '@napi-rs/canvas'
 import type { Page } from 'playwright-core'
-import { SlideFonts } from '../../main/fonts'
+import { SlideFonts, fontFaces } from '../../main/fonts'
 import { fontFolders, installedFonts } from '../../main/fonts/system'
 import { drawMetafile } from '../../main/office-graphics/metafile'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
@@ -117,16 +117,4 @@ async function withDrawnMetafiles(svg: string): Promise<string> {
     if (picture) drawn = drawn.replace(url, dataUrl('image/png', (picture as unknown as Canvas).toBuffer('image/png')))
   }
   return drawn
-}
-
-/** The faces that pages do not find by their names. */
-function fontFaces(fonts: SlideFonts): string {
-  return fonts
-    .listPrivateFontFaces()
-    .map(({ id, family, bold, italic }) => {
-      const data = Buffer.from(fonts.getPrivateFontData(id) ?? []).toString('base64')
-      const style = `font-weight: ${bold ? 'bold' : 'normal'}; font-style: ${italic ? 'italic' : 'normal'}`
-      return `@font-face { font-family: '${family}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
-    })
-    .join('\n')
 }

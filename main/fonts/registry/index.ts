@@ -1,2 +1,3 @@
+export { fontFaces } from './font-faces'
 export { SlideFonts, type SlideFontsOptions } from './slide-fonts'
 export { readFaceDir, type FaceRecord } from './face-records'

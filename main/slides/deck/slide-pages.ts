@@ -2,7 +2,7 @@
 
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../painting'
 import type { ReadonlyBytes } from '../../../common'
-import type { SlideFonts } from '../../fonts'
+import { fontFaces, type SlideFonts } from '../../fonts'
 import type { OpenedDeck, PackageArchive } from '../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../pptx/writer'
 import { buildRenderSlide } from '../render'
@@ -74,18 +74,4 @@ async function picturesOf({ drawMetafiles }: PagesHost, archive: PackageArchive,
       return png && png.length > 0 ? [[url, `data:image/png;base64,${Buffer.from(png).toString('base64')}`] as const] : []
     }),
   )
-}
-
-/** The faces that pages do not find by their names. */
-function fontFaces(fonts: SlideFonts): string {
-  return fonts
-    .listPrivateFontFaces()
-    .map(({ id, family, bold, italic }) => {
-      const data = Buffer.from(fonts.getPrivateFontData(id) ?? []).toString('base64')
-      const style = `font-weight: ${bold ? 'bold' : 'normal'}; font-style: ${italic ? 'italic' : 'normal'}`
-      // Fonts of a presentation bear whatever names it gives them.
-      const name = family.replace(/[^\w -]/gu, sign => `\\${sign.codePointAt(0)!.toString(16)} `)
-      return `@font-face { font-family: '${name}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
-    })
-    .join('\n')
 }
