@@ -36,6 +36,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   // What is drawn, read, changed and written of a chart, in all three kinds of files.
   'main/charts': ['main/fonts/text-metrics', 'main/files/zip', 'main/office-graphics', 'main/xlsx/number-format'],
+  // Entered by itself, because every editor asks for the kinds that there are.
+  'main/charts/kinds': [],
   'main/charts/workbook': ['main/charts', 'main/files/zip', 'main/office-graphics', 'main/xlsx/package'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
@@ -74,7 +76,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/files/zip',
     'main/office-graphics',
   ],
-  'main/xlsx/contract': [],
+  'main/xlsx/contract': ['main/charts/kinds'],
   'main/xlsx/number-format': [],
   'main/xlsx/old-workbooks': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
@@ -209,6 +211,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'runtime/page-keys',
     'page/ui',
     'page/strings',
+    'main/charts/kinds',
     'main/office-graphics',
     'main/slides/render/geometry',
   ],
@@ -237,6 +240,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/slides': [
     ...MODULE,
     'main/charts/edit',
+    'main/charts/kinds',
     'main/fonts/page-measuring',
     'main/office-graphics',
     'main/pptx/edit/page-script',

@@ -2,8 +2,7 @@
 // positions. Percentages are whole numbers.
 
 import type { Fill } from '../office-graphics/paints'
-
-export type ChartKind = 'bar' | 'area' | 'line' | 'pie' | 'scatter' | 'radar' | 'surface' | 'funnel' | 'sunburst'
+import type { ChartKind } from './kinds'
 
 export interface ChartModel {
   kind: ChartKind

@@ -8,6 +8,7 @@ export { dataUrlOf, keptPicture, pngOf, uprightPicture } from './pictures/kept-p
 export { drawnPicture } from './pictures/drawn-picture'
 export { pictureFailureText } from './pictures/picture-failure'
 export { pictureElement, sharpenPictures } from './pictures/picture-element'
+export { CHART_ICONS } from './chart-icons'
 export { Notice } from './Notice'
 export { OpeningFrame } from './OpeningFrame'
 export { PasswordForm } from './PasswordForm'

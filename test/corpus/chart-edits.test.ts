@@ -2,7 +2,8 @@
 
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
-import { ChartEditError, EDITABLE_TYPES, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
+import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartEdit } from '../../main/charts/edit'
+import { EDITABLE_TYPES } from '../../main/charts/kinds'
 import { withUsualPrefix } from '../../main/charts/parts'
 import { chartChangeProblems } from '../fakes/chart-changes'
 import { chartProblems } from '../fakes/chart-schema'

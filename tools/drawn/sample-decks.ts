@@ -1,6 +1,6 @@
 // Presentations that show everything of a kind: all preset shapes with text in them, and all kinds of charts.
 
-import { specKind } from '../../main/charts/write'
+import { slideKind } from '../../main/charts/write'
 import { openPptx, savePptx } from '../../main/pptx'
 import { addChart } from '../../main/pptx/writer'
 import { readCorpusFile } from '../../test/corpus/files'
@@ -34,7 +34,7 @@ export async function chartKinds(): Promise<Uint8Array> {
   ]
   for (const [index, kind] of CHART_KINDS.entries()) {
     addChart(opened, index, {
-      kind: specKind(kind),
+      kind: slideKind(kind),
       title: kind,
       categories: ['First', 'Second', 'Third', 'Fourth'],
       series,

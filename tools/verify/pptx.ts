@@ -1,6 +1,6 @@
 // Presentations written by the engine open in an office program of others and show the slides that they should.
 
-import { specKind } from '../../main/charts/write'
+import { slideKind } from '../../main/charts/write'
 import { openPptx, savePptx } from '../../main/pptx'
 import type { OpenedDeck } from '../../main/pptx/model'
 import {
@@ -51,7 +51,7 @@ const NEW_SLIDES: NewSlide[] = [
     name: kind,
     add: (opened: OpenedDeck, slideIndex: number) =>
       addChart(opened, slideIndex, {
-        kind: specKind(kind),
+        kind: slideKind(kind),
         title: kind,
         categories: ['a', 'b'],
         series: [

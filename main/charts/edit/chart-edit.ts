@@ -1,6 +1,7 @@
 // What a user can change of a chart that is there already.
 
-import { type ChartGrouping, type LabelMode, type LabelPosition, type LegendPlace } from '../parts'
+import type { ChartGrouping, EditableType } from '../kinds'
+import type { LabelMode, LabelPosition, LegendPlace } from '../parts'
 
 /** What is absent stays as it is. Series and points are named by their positions, as digits; colours are "#" and six digits. */
 export interface ChartEdit {
@@ -30,10 +31,6 @@ export interface ChartEdit {
   seriesSet?: readonly SeriesDefinition[]
   series?: readonly SeriesChange[]
 }
-
-/** The types that a chart can be turned into, and out of. The last are columns and a line. */
-export const EDITABLE_TYPES = ['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'combo'] as const
-export type EditableType = (typeof EDITABLE_TYPES)[number]
 
 export interface SeriesChange {
   index: number

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { ChartEditError, EDITABLE_TYPES, applyChartEdit, readChartData, type ChartEdit } from '.'
+import { ChartEditError, applyChartEdit, readChartData, type ChartEdit } from '.'
 import { chartProblems } from '../../../test/fakes/chart-schema'
-import { PLOT_OF, type PlainChartType } from '../parts'
+import { CHART_TYPES, EDITABLE_TYPES } from '../kinds'
 import { buildChartXml, type NewChart } from '../write'
 
 const chart = (chartType: NewChart['chartType'], rest: Partial<NewChart> = {}): string =>
@@ -14,7 +14,6 @@ const chart = (chartType: NewChart['chartType'], rest: Partial<NewChart> = {}): 
     ],
     ...rest,
   })
-const TYPES = [...(Object.keys(PLOT_OF) as PlainChartType[]), 'combo'] as const
 const PLACES = ['center', 'inside-end', 'outside-end'] as const
 
 /** Everything a user can change, each with the types of chart that refuse it. */
@@ -42,7 +41,7 @@ const CHANGES: [change: ChartEdit, refused: string][] = [
 ]
 
 test('every chart and every change of one is what strict readers accept', () => {
-  for (const type of TYPES) {
+  for (const type of CHART_TYPES) {
     for (const grouping of ['standard', 'stacked'] as const) {
       for (const dataLabelPosition of PLACES) {
         const xml = chart(type, {

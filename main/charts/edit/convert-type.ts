@@ -15,18 +15,15 @@ import {
   type MarkupElement,
 } from '../../office-graphics/markup'
 import { applySplices } from '../../office-graphics/xml'
-import type { EditableType } from './chart-edit'
+import { CHARTS, EDITABLE_TYPES, isRound, type EditableType } from '../kinds'
 import {
   LINE_WIDTH_EMU,
-  PLOT_OF,
   SECOND_AXES,
   aboveXml,
   axisIdsXml,
   axisXml,
   chartSettings,
-  isRound,
-  plotEndXml,
-  plotStartXml,
+  plotXml,
   secondLineXml,
   withUsualPrefix,
 } from '../parts'
@@ -38,13 +35,13 @@ import { LABELS_ORDER, PLOT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-or
 /** Of a chart with one plot. */
 type ChartType = Exclude<EditableType, 'combo'>
 
-const CONVERTIBLE = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart']
+const CONVERTIBLE = EDITABLE_TYPES.map(type => CHARTS[type].plots[0])
 const REFUSALS = {
   none: 'This chart type cannot be converted.',
   several: 'Combo charts cannot be converted.',
   other: (plot: string) => `Converting a ${plot} is not supported.`,
 }
-const HAS_AXES = new Set(['c:barChart', 'c:lineChart', 'c:areaChart'])
+const HAS_AXES = new Set(EDITABLE_TYPES.filter(type => !isRound(type)).map(type => CHARTS[type].plots[0]))
 const AXES = ['c:catAx', 'c:valAx', 'c:dateAx', 'c:serAx']
 const CATEGORY_AXIS = 900_000_001
 const VALUE_AXIS = 900_000_002
@@ -65,14 +62,15 @@ export function convertibleType(chartXml: string): EditableType | undefined {
   if (!plot || !CONVERTIBLE.includes(plot)) return undefined
   if (others.length > 0) return [plot, ...others].every(name => HAS_AXES.has(name)) ? 'combo' : undefined
   if (plot === 'c:barChart') return firstTagAttr(xml, 'c:barDir', 'val') === 'bar' ? 'bar' : 'column'
-  return plot.slice('c:'.length, -'Chart'.length) as EditableType
+  return EDITABLE_TYPES.find(type => CHARTS[type].plots[0] === plot)
 }
 
 export function convertChartType(chartXml: string, type: EditableType): string {
   if (type === 'combo') return convertibleType(chartXml) === 'combo' ? chartXml : withLine(convertChartType(chartXml, 'column'))
-  const converted = editOnlyPlot(inOnePlot(chartXml, PLOT_OF[type]), CONVERTIBLE, REFUSALS, (plotXml, plot) => {
-    if (plot !== PLOT_OF[type]) return convertedPlot(plotXml, plot, type)
-    return editFirst(plotXml, 'c:barDir', direction => setAttrs(direction, { val: type === 'bar' ? 'bar' : 'col' }))
+  const [target] = CHARTS[type].plots
+  const converted = editOnlyPlot(inOnePlot(chartXml, target), CONVERTIBLE, REFUSALS, (oldXml, plot) => {
+    if (plot !== target) return convertedPlot(oldXml, plot, type)
+    return editFirst(oldXml, 'c:barDir', direction => setAttrs(direction, { val: type === 'bar' ? 'bar' : 'col' }))
   })
   return isRound(type) ? withoutElements(converted, AXES) : converted
 }
@@ -122,23 +120,23 @@ function inOnePlot(chartXml: string, target: string): string {
 }
 
 /** With its axes behind it, where the old plot had none. */
-function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
-  const target = PLOT_OF[type]
-  const grouping = firstTagAttr(plotXml, 'c:grouping', 'val')
-  const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
-  if (series.length === 0) throw new ChartEditError('This chart has no series to convert.')
-  const start = plotStartXml(type, grouping) + series.join('') + fittingLabels(plotXml, target) + plotEndXml(type, grouping)
-  if (isRound(type)) return `<${target}>${start}</${target}>`
+function convertedPlot(oldXml: string, plot: string, type: ChartType): string {
+  const [target] = CHARTS[type].plots
+  const grouping = firstTagAttr(oldXml, 'c:grouping', 'val')
+  const all = childrenNamed(oldXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
+  if (all.length === 0) throw new ChartEditError('This chart has no series to convert.')
+  const series = all.join('') + fittingLabels(oldXml, target)
+  if (isRound(type)) return plotXml({ type, series })
 
   const hadAxes = HAS_AXES.has(plot)
-  const axisIds = hadAxes ? childrenNamed(plotXml, 'c:axId').join('') : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS)
-  if (axisIds === '') throw new ChartEditError('This chart has no axes to convert.')
-  return `<${target}>${start}${axisIds}</${target}>${hadAxes ? '' : newAxesXml(type)}`
+  const axes = hadAxes ? childrenNamed(oldXml, 'c:axId').join('') : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS)
+  if (axes === '') throw new ChartEditError('This chart has no axes to convert.')
+  return plotXml({ type, grouping, series, axes }) + (hadAxes ? '' : newAxesXml(type))
 }
 
 /** Of the whole plot. */
-function fittingLabels(plotXml: string, target: string): string {
-  return editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => aboveXml(target) || undefined)
+function fittingLabels(plot: string, target: string): string {
+  return editChild(childNamed(plot, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => aboveXml(target) || undefined)
 }
 
 /** Without what the schema or the look of the new plot has no place for. */

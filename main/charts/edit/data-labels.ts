@@ -1,18 +1,13 @@
 // Data labels of whole plots. Those of single series stay as they are.
 
 import { ElementFinder, editChild, firstTagAttr } from '../../office-graphics/markup'
+import { CHARTS } from '../kinds'
 import { type LabelDetail, type LabelMode, labelFormatXml, labelPositionXml, labelsXml } from '../parts'
 import { applySplices } from '../../office-graphics/xml'
 import { ChartEditError, childNamed } from './elements'
 import { LABELS_ORDER, PLOT_ORDER } from './schema-orders'
 
-const LABELLED_PLOTS = [
-  ...['bar', 'line', 'area', 'pie'].flatMap(kind => [`c:${kind}Chart`, `c:${kind}3DChart`]),
-  'c:doughnutChart',
-  'c:scatterChart',
-  'c:bubbleChart',
-  'c:radarChart',
-]
+const LABELLED_PLOTS = new Set(Object.values(CHARTS).flatMap(({ plots }) => plots))
 
 export function setDataLabels(chartXml: string, mode: LabelMode): string {
   return editLabels(chartXml, (_, plot, grouping) => labelsXml(plot, grouping, mode))
@@ -34,7 +29,7 @@ type LabelEdit = (labels: string | undefined, plot: string, grouping: string | u
 /** In all plots: nobody sees where one ends and another begins. */
 function editLabels(chartXml: string, edit: LabelEdit): string {
   const finder = new ElementFinder(chartXml)
-  const plots = LABELLED_PLOTS.flatMap(name => [...finder.all(name)])
+  const plots = [...LABELLED_PLOTS].flatMap(name => [...finder.all(name)])
   if (plots.length === 0) throw new ChartEditError('This chart type does not support data labels.')
   const changes = plots.map(({ name: plot, from, to }) => {
     const plotXml = chartXml.slice(from, to)

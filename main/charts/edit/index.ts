@@ -1,6 +1,6 @@
 export { applyChartEdit } from './apply-chart-edit'
 export { chartTable, readChartCells, readChartData, setChartData, type ChartCell, type ChartData } from './chart-data'
-export { EDITABLE_TYPES, type ChartEdit, type EditableType, type SeriesChange, type SeriesDefinition } from './chart-edit'
+export type { ChartEdit, SeriesChange, SeriesDefinition } from './chart-edit'
 export { convertibleType } from './convert-type'
 export { copiedChartHtml, copiedChartRows, readCopiedChart, takeCopiedCharts, withoutCells, type CopiedChart } from './copied-chart'
 export { ChartEditError } from './elements'

@@ -1,11 +1,12 @@
 // The plots of a chart part, changed in place.
 
 import { firstElement, rawAttr, readRoot, withoutElements } from '../../office-graphics/markup'
-import { PLOT_OF, admitsLabelPosition } from '../parts'
+import { CHARTS } from '../kinds'
+import { admitsLabelPosition } from '../parts'
 import { ChartEditError, editFirstOf } from './elements'
 
 /** All others are too special to be told from each other: no change of the plot reaches them. */
-const KNOWN_PLOTS = new Set([...Object.values(PLOT_OF), 'c:bar3DChart', 'c:line3DChart', 'c:area3DChart', 'c:pie3DChart'])
+const KNOWN_PLOTS = new Set(Object.values(CHARTS).flatMap(({ plots }) => plots.filter((name, at) => at === 0 || name.includes('3D'))))
 
 /** Takes the places of labels that the plot lacks out of it, those of single series and points too. */
 export function withoutUnfitPositions(plotXml: string, plot: string, grouping: string | undefined): string {

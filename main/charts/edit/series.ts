@@ -2,6 +2,7 @@
 
 import { addChildren, editChild, elementsOf, hasTag } from '../../office-graphics/markup'
 import { decodeXmlEntities } from '../../office-graphics/xml'
+import { CHARTS } from '../kinds'
 import type { ChartEdit } from './chart-edit'
 import { fillXml, numberDataXml, seriesColorXml, seriesDataXml, seriesNameXml, seriesStartXml, textDataXml } from '../parts'
 import { ChartEditError, childNamed, editSeries, withoutChildren } from './elements'
@@ -17,7 +18,7 @@ const REFUSALS = {
   several: 'Combo charts cannot have their series replaced.',
   other: (plot: string) => `Replacing series on a ${plot} is not supported.`,
 }
-const REPLACEABLE = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart', 'c:radarChart', 'c:scatterChart']
+const REPLACEABLE = Object.values(CHARTS).map(({ plots }) => plots[0])
 
 /** The plot keeps what it says beside its series, but for extensions: these hold series that the user has hidden. */
 export function replaceSeries(chartXml: string, series: readonly NewSeries[]): string {

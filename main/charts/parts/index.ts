@@ -25,18 +25,7 @@ export {
   seriesStartXml,
   type SeriesData,
 } from './new-series'
-export {
-  PLOT_OF,
-  SECOND_AXES,
-  admitsLabelPosition,
-  isRound,
-  isStacked,
-  plotEndXml,
-  plotStartXml,
-  secondLineXml,
-  type ChartGrouping,
-  type PlainChartType,
-} from './plots'
+export { SECOND_AXES, admitsLabelPosition, isStacked, plotXml, secondLineXml } from './plots'
 export { readCellRun, writeCellRun, type CellRun } from './references'
 export { shadeOf } from './shades'
 export { withUsualPrefix } from './usual-prefix'

@@ -1,5 +1,6 @@
 // What new series have in common, whether their chart is new or not.
 
+import { kindOfPlot } from '../kinds'
 import { chartSettings, numberDataXml, textDataXml } from './chart-markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 
@@ -13,7 +14,6 @@ export interface SeriesData {
 
 /** Without one, some programs draw a hairline. */
 export const LINE_WIDTH_EMU = 28_575
-const LINE_PLOTS = ['c:lineChart', 'c:radarChart', 'c:scatterChart']
 
 /** Records name series and points by their positions, as digits. */
 export function byPosition<T>(record: Readonly<Record<string, T>> = {}): [position: number, value: T][] {
@@ -41,19 +41,21 @@ export function fillXml(color: string): string {
 
 /** A line shows no fill. */
 export function seriesColorXml(color: string, plot: string): string {
-  return `<c:spPr>${LINE_PLOTS.includes(plot) ? `<a:ln w="${LINE_WIDTH_EMU}" cap="rnd">${fillXml(color)}</a:ln>` : fillXml(color)}</c:spPr>`
+  const fill = fillXml(color)
+  return `<c:spPr>${kindOfPlot(plot)?.series.isLine ? `<a:ln w="${LINE_WIDTH_EMU}" cap="rnd">${fill}</a:ln>` : fill}</c:spPr>`
 }
 
-/** What a series ends with. Lines are smooth unless they say that they are not. */
+/** What a series ends with. */
 export function seriesDataXml(series: SeriesData, plot: string): string {
   const { values, valuesRef, categories = [], categoriesRef } = series
   const data = numberDataXml(values, valuesRef)
-  const straight = chartSettings({ smooth: 0 })
-  if (plot === 'c:scatterChart') {
+  const kind = kindOfPlot(plot)
+  const straight = kind?.series.isStraight ? chartSettings({ smooth: 0 }) : ''
+  if (kind?.standsOn === 'numbers') {
     return `<c:xVal>${xValuesXml(categories, values.length, categoriesRef)}</c:xVal><c:yVal>${data}</c:yVal>${straight}`
   }
   const labels = categories.length > 0 ? `<c:cat>${textDataXml(categories, categoriesRef)}</c:cat>` : ''
-  return `${labels}<c:val>${data}</c:val>${plot === 'c:lineChart' ? straight : ''}`
+  return `${labels}<c:val>${data}</c:val>${straight}`
 }
 
 /** Texts place no point: then all stand one after the other, and the cells with the texts are no source of that. */

@@ -2,7 +2,8 @@
 
 import { presentOrNone } from '../../../common'
 import { at, attr, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartAxisModel, ChartKind } from '../model'
+import type { ChartKind } from '../kinds'
+import type { ChartAxisModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
 import { defaultRunProperties, isGarbage, titleLook, titleText } from './texts'
 

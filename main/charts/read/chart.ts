@@ -19,7 +19,8 @@ import {
   type XNode,
   textOf,
 } from '../../office-graphics/xml'
-import type { ChartBorder, ChartDates, LegendLayout, ChartKind, ChartModel, TimeUnit } from '../model'
+import { CHARTS, type ChartKind } from '../kinds'
+import type { ChartBorder, ChartDates, LegendLayout, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
 import { borderIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
@@ -31,28 +32,20 @@ import { chartText, defaultRunProperties, isGarbage, pointSize, textColor, title
 /** Fills of a chart may be pictures, which only the reader of the slide can find. */
 export type FillReader = (spPr: XNode) => Fill | undefined
 
-/** Plots that share a pair of axes, in this order. The newer form hides the one in three dimensions. */
-const CARTESIAN_PLOTS: readonly (readonly [ChartKind, string, string?])[] = [
-  ['bar', 'c:barChart', 'c:bar3DChart'],
-  ['area', 'c:areaChart', 'c:area3DChart'],
-  ['line', 'c:lineChart', 'c:line3DChart'],
-]
+const SURFACES = ['c:surface3DChart', 'c:surfaceChart']
+const MADE = Object.values(CHARTS)
+
+/** Plots that share a pair of axes. The first that is there gives the chart its kind. */
+const CARTESIAN_KINDS = new Set<ChartKind>(['bar', 'area', ...MADE.flatMap(kind => (kind.standsOn === 'categories' ? kind.drawnAs : []))])
+const CARTESIAN_PLOTS = [...CARTESIAN_KINDS].map(kind => [kind, MADE.find(({ drawnAs }) => drawnAs === kind)!.plots] as const)
 
 /** Plots that stand alone; the first that is there counts. */
-const OTHER_PLOTS: readonly (readonly [ChartKind, string])[] = [
-  ['pie', 'c:pieChart'],
-  ['pie', 'c:pie3DChart'],
-  ['pie', 'c:doughnutChart'],
-  ['pie', 'c:ofPieChart'],
-  ['scatter', 'c:scatterChart'],
-  ['scatter', 'c:bubbleChart'],
-  ['radar', 'c:radarChart'],
-  ['surface', 'c:surface3DChart'],
-  ['surface', 'c:surfaceChart'],
+const OTHER_PLOTS = [
+  ...MADE.filter(({ standsOn }) => standsOn !== 'categories').flatMap(({ drawnAs, plots }) => plots.map(name => [drawnAs, name] as const)),
+  ...SURFACES.map(name => ['surface', name] as const),
 ]
 
 const TIME_UNITS: readonly TimeUnit[] = ['days', 'months', 'years']
-const SURFACES = ['c:surface3DChart', 'c:surfaceChart']
 const SOLID = ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart', ...SURFACES]
 const BLANKS = ['zero', 'span'] as const
 /** What applications show while nobody has typed a title. */
@@ -160,9 +153,10 @@ export function themePalette(theme: ChartTheme | undefined): string[] | undefine
 }
 
 function cartesianPlots(plotArea: XNode): Plot[] {
-  const plots = CARTESIAN_PLOTS.flatMap(([kind, flat, deep]): Plot[] => {
-    const found = findChildren(plotArea, flat)
-    return (found.length > 0 || !deep ? found : findChildren(plotArea, deep)).map(node => ({ kind, node }))
+  // The newer form hides the one in three dimensions.
+  const plots = CARTESIAN_PLOTS.flatMap(([kind, names]): Plot[] => {
+    const found = names.map(name => findChildren(plotArea, name)).find(({ length }) => length > 0) ?? []
+    return found.map(node => ({ kind, node }))
   })
   return [...plots, ...findChildren(plotArea, 'c:stockChart').map((node): Plot => ({ kind: 'line', node, isStock: true }))]
 }

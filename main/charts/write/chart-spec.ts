@@ -1,30 +1,14 @@
 // Charts as documents and slides describe them: their values stand in a workbook inside the chart.
 
 import { present } from '../../../common'
-import { columnLetters, isRound, legendPlace } from '../parts'
+import { CHARTS, SLIDE_KINDS, chartOnSlide, isRound, type SlideKind } from '../kinds'
+import { columnLetters, legendPlace } from '../parts'
 import type { ChartModel } from '../model'
 import { buildChartWorkbook } from '../workbook'
 import { buildChartXml, type NewChart, type NewSeries } from './new-chart'
 
-/** What each kind is written as. Columns and bars differ in their direction only. */
-export const CHART_OF = {
-  bar: { chartType: 'column', grouping: 'clustered' },
-  barStacked: { chartType: 'column', grouping: 'stacked' },
-  barPercentStacked: { chartType: 'column', grouping: 'percentStacked' },
-  bar3D: { chartType: 'column', grouping: 'clustered', isSolid: true },
-  line: { chartType: 'line' },
-  area: { chartType: 'area' },
-  pie: { chartType: 'pie' },
-  pie3D: { chartType: 'pie', isSolid: true },
-  doughnut: { chartType: 'doughnut' },
-  scatter: { chartType: 'scatter' },
-  radar: { chartType: 'radar', radarStyle: 'standard' },
-  comboBarLine: { chartType: 'combo' },
-} as const satisfies Record<string, Partial<NewChart>>
-export type SpecKind = keyof typeof CHART_OF
-
 export interface ChartSpec {
-  kind: SpecKind
+  kind: SlideKind
   /** Makes bars run sideways. */
   barDir?: string
   title?: string
@@ -52,12 +36,12 @@ export interface ChartSpecSeries {
 }
 
 /** From outside, any other text stands for columns side by side. */
-export function specKind(text: string): SpecKind {
-  return Object.hasOwn(CHART_OF, text) ? (text as SpecKind) : 'bar'
+export function slideKind(text: string): SlideKind {
+  return SLIDE_KINDS.find(kind => kind === text) ?? 'bar'
 }
 
 /** What a chart would be written as. Surfaces, funnels and sunbursts cannot be. */
-export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 0 }: ChartModel): SpecKind | undefined {
+export function slideKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 0 }: ChartModel): SlideKind | undefined {
   const isSolid = pseudo3D === true || bar3D !== undefined
   switch (kind) {
     case 'pie':
@@ -67,19 +51,15 @@ export function specKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct = 
       if (grouping === 'percentStacked') return 'barPercentStacked'
       if (grouping === 'stacked') return 'barStacked'
       return isSolid ? 'bar3D' : 'bar'
-    case 'surface':
-    case 'funnel':
-    case 'sunburst':
-      return undefined
     default:
-      return kind
+      return SLIDE_KINDS.find(one => CHARTS[chartOnSlide(one).chartType].drawnAs === kind)
   }
 }
 
 /** `workbookId` is the relationship to the chart's workbook. */
 export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string {
   const { kind, barDir, title, series, legendPos = 'b', dataLabels, gridlines, gapWidthPct, textXml } = spec
-  const chart: Pick<NewChart, 'chartType'> = CHART_OF[kind]
+  const chart = chartOnSlide(kind)
   return buildChartXml(
     present<NewChart>({
       ...chart,
@@ -100,7 +80,7 @@ export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string 
 /** Its cells are those that the chart's references name. */
 export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
   return buildChartWorkbook({
-    categories: kind === 'scatter' ? positionsOf(categories) : categories,
+    categories: hasPlaces(kind) ? positionsOf(categories) : categories,
     series: series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
   })
 }
@@ -110,8 +90,9 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
   const { name, values } = series[index]!
   const rowsOf = (column: string): string => `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
   const column = columnLetters(index + 1)
+  const { chartType } = chartOnSlide(kind)
   const isNamed = categories.some(category => category !== '')
-  const isSliced = isRound(CHART_OF[kind].chartType)
+  const isSliced = isRound(chartType)
   const colorAt = (place: number): string | undefined => colorScheme[place % colorScheme.length]
   const own = categories.map((_, place) => pointColors?.[index]?.[place] ?? (isSliced ? colorAt(place) : undefined))
   return {
@@ -119,7 +100,7 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
     nameRef: `Sheet1!$${column}$1`,
     values: values.slice(0, categories.length).map(finiteOrGap),
     valuesRef: rowsOf(column),
-    ...(kind === 'scatter'
+    ...(hasPlaces(kind)
       ? { categories: positionsOf(categories).map(String), categoriesRef: rowsOf('A') }
       : isNamed && { categories, categoriesRef: rowsOf('A') }),
     color: (isSliced ? undefined : colorAt(index)) ?? null,
@@ -127,7 +108,11 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
   }
 }
 
-/** Where the points of a scatter chart stand. */
+/** Its points stand where their categories say. */
+function hasPlaces(kind: SlideKind): boolean {
+  return CHARTS[chartOnSlide(kind).chartType].standsOn === 'numbers'
+}
+
 function positionsOf(categories: readonly string[]): number[] {
   return categories.map((category, place) => {
     const x = category.trim() ? Number(category) : Number.NaN

@@ -1,11 +1,2 @@
-export {
-  CHART_OF,
-  buildChartSpaceXml,
-  chartWorkbook,
-  specKind,
-  specKindOf,
-  type ChartSpec,
-  type ChartSpecSeries,
-  type SpecKind,
-} from './chart-spec'
+export { buildChartSpaceXml, chartWorkbook, slideKind, slideKindOf, type ChartSpec, type ChartSpecSeries } from './chart-spec'
 export { buildChartXml, textOfSize, type NewChart } from './new-chart'

@@ -2,27 +2,23 @@
 
 import { element } from '../../office-graphics/markup'
 import { XML_DECLARATION } from '../../office-graphics/package'
+import { CHARTS, isRound, type ChartGrouping, type ChartType } from '../kinds'
 import {
   CHART_NAMESPACES,
-  PLOT_OF,
   SECOND_AXES,
-  type PlainChartType,
   axisIdsXml,
   axisXml,
   byPosition,
   chartSettings,
   chartTitleXml,
-  isRound,
   labelsXml,
   legendXml,
-  plotEndXml,
-  plotStartXml,
+  plotXml,
   pointXml,
   secondLineXml,
   seriesColorXml,
   seriesDataXml,
   seriesStartXml,
-  type ChartGrouping,
   type LabelMode,
   type LabelPosition,
   type LegendPlace,
@@ -31,8 +27,7 @@ import {
 
 /** Colours are "#" and six digits; series and points are named by their positions. */
 export interface NewChart {
-  /** Of a combined chart the last series is a line with axes of its own, all others are columns. */
-  chartType: PlainChartType | 'combo'
+  chartType: ChartType
   /** Columns, bars and pies may have depth. */
   isSolid?: boolean
   title?: string
@@ -48,8 +43,6 @@ export interface NewChart {
   valueAxis?: { min?: number; max?: number }
   gapWidthPct?: number
   holeSizePct?: number
-  /** Of a net; "marker" without one. */
-  radarStyle?: 'marker' | 'standard'
   /** How texts look that say nothing of themselves: a `c:txPr`. */
   textXml?: string
   /** The relationship to the workbook of the chart. Those on sheets show the cells around them. */
@@ -85,11 +78,10 @@ export function textOfSize(pt: number): string {
 }
 
 export function buildChartXml(chart: NewChart): string {
-  const { title, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
-  const type = chart.chartType === 'combo' ? 'column' : chart.chartType
-  const line = chart.chartType === 'combo' && series.length > 1 ? series.at(-1) : undefined
+  const { chartType: type, title, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
+  const line = CHARTS[type].hasLine && series.length > 1 ? series.at(-1) : undefined
   const plots =
-    plotXml(chart, type, line ? series.slice(0, -1) : series) + (line ? secondLineXml(seriesXml(line, series.length - 1, 'line')) : '')
+    firstPlotXml(chart, line ? series.slice(0, -1) : series) + (line ? secondLineXml(seriesXml(line, series.length - 1, 'line')) : '')
   const axes = isRound(type) ? '' : axesXml(chart) + (line ? SECOND_AXES : '')
   const content = [
     title ? chartTitleXml(title) : '',
@@ -103,24 +95,32 @@ export function buildChartXml(chart: NewChart): string {
   return `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${content.join('')}</c:chart>${textXml}${data}</c:chartSpace>`
 }
 
-function plotXml(chart: NewChart, type: PlainChartType, series: readonly NewSeries[]): string {
-  const { chartType, dataLabels, dataLabelPosition: position, dataLabelFormat: format, isSolid = false } = chart
-  const grouping = chartType === 'combo' ? undefined : chart.grouping
-  const plot = isSolid ? PLOT_OF[type].replace('Chart', '3DChart') : PLOT_OF[type]
+function firstPlotXml(chart: NewChart, series: readonly NewSeries[]): string {
+  const { chartType: type, dataLabels, dataLabelPosition: position, dataLabelFormat: format, isSolid = false } = chart
+  const { gapWidthPct, holeSizePct } = chart
+  const grouping = CHARTS[type].hasLine ? undefined : chart.grouping
+  // Solid plots place their labels themselves.
+  const plot = isSolid ? '' : CHARTS[type].plots[0]
   const hasLabels = dataLabels !== undefined || position !== undefined || format !== undefined
   const labels = hasLabels ? labelsXml(plot, grouping, dataLabels ?? 'value', { format, position }) : ''
-  const axes = isRound(type) ? [] : [CATEGORY_AXIS, VALUE_AXIS, ...(isSolid ? [DEPTH_AXIS] : [])]
-  const all = series.map((one, index) => seriesXml(one, index, type)).join('')
-  return `<${plot}>${plotStartXml(type, grouping)}${all}${labels}${plotEndXml(type, grouping, chart)}${axisIdsXml(...axes)}</${plot}>`
+  return plotXml({
+    type,
+    isSolid,
+    grouping,
+    gapWidthPct,
+    holeSizePct,
+    series: series.map((one, index) => seriesXml(one, index, type)).join('') + labels,
+    axes: isRound(type) ? '' : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS, ...(isSolid ? [DEPTH_AXIS] : [])),
+  })
 }
 
-/** A scatter chart has two axes of values. */
 function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: NewChart): string {
+  const { standsOn, reachesEdges } = CHARTS[chartType]
   const isSideways = chartType === 'bar'
   const titleOf = (title: string | undefined, isUpright: boolean): string => (title ? chartTitleXml(title, isUpright) : '')
   return (
     axisXml({
-      name: chartType === 'scatter' ? 'valAx' : 'catAx',
+      name: standsOn === 'numbers' ? 'valAx' : 'catAx',
       id: CATEGORY_AXIS,
       crossing: VALUE_AXIS,
       side: isSideways ? 'l' : 'b',
@@ -133,26 +133,23 @@ function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: 
       crossing: CATEGORY_AXIS,
       side: isSideways ? 'b' : 'l',
       look: (gridlines ? '<c:majorGridlines/>' : '') + titleOf(axisTitles.value, !isSideways),
-      // Areas reach from edge to edge, and points stand where they are measured.
-      crossBetween: chartType === 'area' || chartType === 'scatter' ? 'midCat' : 'between',
+      crossBetween: reachesEdges ? 'midCat' : 'between',
     }) +
     (isSolid ? axisXml({ name: 'serAx', id: DEPTH_AXIS, crossing: VALUE_AXIS, side: 'b' }) : '')
   )
 }
 
-function seriesXml(series: NewSeries, index: number, type: PlainChartType): string {
+function seriesXml(series: NewSeries, index: number, type: ChartType): string {
   const { name, nameRef, explosionPct, pointColors, pointExplosions } = series
-  const plot = PLOT_OF[type]
+  const { plots, series: own } = CHARTS[type]
   const isSliced = isRound(type)
   const color = series.color === undefined && !isSliced ? paletteColor(index) : series.color
-  const look = color ? seriesColorXml(color, plot) : ''
+  const look = color ? seriesColorXml(color, plots[0]) : ''
   const explosion = isSliced ? chartSettings({ explosion: explosionPct }) : ''
-  // Left to themselves, other programs mark all points.
-  const marker = type === 'line' ? 'none' : type === 'radar' ? 'circle' : undefined
-  const markers = marker ? `<c:marker>${chartSettings({ symbol: marker })}</c:marker>` : ''
+  const markers = own.marker ? `<c:marker>${chartSettings({ symbol: own.marker })}</c:marker>` : ''
   const colors = isSliced && series.color !== null ? sliceColors(series) : byPosition(pointColors)
   const points = pointsXml(new Map(colors), new Map(byPosition(pointExplosions)))
-  return `<c:ser>${seriesStartXml(index, name, nameRef)}${look}${explosion}${markers}${points}${seriesDataXml(series, plot)}</c:ser>`
+  return `<c:ser>${seriesStartXml(index, name, nameRef)}${look}${explosion}${markers}${points}${seriesDataXml(series, plots[0])}</c:ser>`
 }
 
 function sliceColors({ values, pointColors }: NewSeries): [number, string][] {

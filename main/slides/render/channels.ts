@@ -3,7 +3,7 @@
 
 import type { TableFlags } from '../../pptx/model'
 import type { DrawnChart } from '../../charts/draw/channels'
-import type { SpecKind } from '../../charts/write'
+import type { SlideKind } from '../../charts/kinds'
 import type { Extrusion } from './geometry/channels'
 import type { ImageAdjustments, RenderArrowEnd, RenderEffects, RenderFill, RenderSides, RenderStroke } from './paints/channels'
 import type { RenderNodeBase, Viewport } from './placing/channels'
@@ -130,7 +130,7 @@ export interface ChartNode extends RenderNodeBase, Omit<DrawnChart, 'box'> {
 
 /** What the page's controls show of a chart's look. */
 export interface ChartStyleInfo {
-  kind: SpecKind | 'unknown'
+  kind: SlideKind | 'unknown'
   /** Bars that lie on their sides. */
   barDir?: 'bar'
   legendPos: string

@@ -1,9 +1,10 @@
 // Edits of charts, drawing objects and pivot tables.
 
 import { z } from 'zod'
+import { CHART_TYPES, EDITABLE_TYPES } from '../../charts/kinds'
 import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
-import { ADDABLE_SHAPE_TYPES, CHART_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
+import { ADDABLE_SHAPE_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 
 const name = z.string().max(255)
 const reference = z.string().max(512).optional()
@@ -44,7 +45,7 @@ export const workbookChartEditSchema = z
   .strictObject({
     chartPath: z.string().regex(/^xl\/charts\/[\w.-]+\.xml$/),
     title: name.optional(),
-    chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'combo']).optional(),
+    chartType: z.enum(EDITABLE_TYPES).optional(),
     seriesColors: z.record(position, hexColorSchema).optional(),
     legend: z.enum(LEGEND_PLACES).optional(),
     dataLabels: z.enum(DATA_LABELS).optional(),

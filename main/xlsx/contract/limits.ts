@@ -19,8 +19,6 @@ export const MAX_RANGE_CELLS = 100_000
 export const MAX_PATCH_ENTRY_BYTES = 500 * 1024 * 1024
 
 export const SPARKLINE_TYPES = ['line', 'column', 'stacked'] as const
-/** That a user can put on a sheet. */
-export const CHART_TYPES = ['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'scatter', 'radar', 'combo'] as const
 export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
 export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const
 export const DATA_LABEL_POSITIONS = ['center', 'inside-end', 'outside-end'] as const

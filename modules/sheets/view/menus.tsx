@@ -1,7 +1,7 @@
 // What the features put into the menus of the toolbar and of cells.
 
 import { ChartColumn } from 'lucide-react'
-import { CHART_TYPES } from '../../../main/xlsx/contract'
+import { CHART_TYPES } from '../../../main/charts/kinds'
 import { useStrings } from '../../../page/strings'
 import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem } from '../../shared'

@@ -1,29 +1,27 @@
-import { ChartArea, ChartBar, ChartColumn, ChartLine, ChartPie, Donut } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { CHARTS, CHART_TYPES, isRound } from '../../../main/charts/kinds'
+import { CHART_ICONS } from '../../shared'
 import type { SlidesKey } from '../strings'
 
-/** As operations take them. */
-export interface ChartKind {
+/** A kind as users choose it. */
+export interface ChartRow {
+  /** As operations take them. */
   kind: string
   barDir?: 'bar' | 'col'
+  text: SlidesKey
+  icon: ReactNode
+  isCommon?: boolean
+  hasOneSeries?: boolean
 }
 
-export interface ChartRow extends ChartKind {
-  text: SlidesKey
-  /** Of the usual ones. */
-  icon?: ReactNode
-}
+const ROWS = CHART_TYPES.map((type): ChartRow => {
+  const { onSlides, isCommon } = CHARTS[type]
+  return { ...onSlides, text: `chart-${type}`, icon: CHART_ICONS[type], isCommon, hasOneSeries: isRound(type) }
+})
 
 export const CHART_KINDS: readonly ChartRow[] = [
-  { kind: 'bar', barDir: 'col', text: 'chart-column', icon: <ChartColumn /> },
-  { kind: 'bar', barDir: 'bar', text: 'chart-bar', icon: <ChartBar /> },
-  { kind: 'line', text: 'chart-line', icon: <ChartLine /> },
-  { kind: 'area', text: 'chart-area', icon: <ChartArea /> },
-  { kind: 'pie', text: 'chart-pie', icon: <ChartPie /> },
-  { kind: 'doughnut', text: 'doughnut', icon: <Donut /> },
-  { kind: 'barStacked', barDir: 'col', text: 'stackedColumns' },
-  { kind: 'barStacked', barDir: 'bar', text: 'stackedBars' },
-  { kind: 'comboBarLine', text: 'chart-combo' },
-  { kind: 'scatter', text: 'chart-scatter' },
-  { kind: 'radar', text: 'net' },
+  ...ROWS.filter(({ isCommon }) => isCommon),
+  { kind: 'barStacked', barDir: 'col', text: 'stackedColumns', icon: CHART_ICONS.column },
+  { kind: 'barStacked', barDir: 'bar', text: 'stackedBars', icon: CHART_ICONS.bar },
+  ...ROWS.filter(({ isCommon }) => !isCommon),
 ]

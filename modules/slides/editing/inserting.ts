@@ -7,7 +7,7 @@ import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors
 import type { Texts } from '../../../page/strings'
 import type { PastedParagraph } from '../text/pasted-html'
 import type { SlidesKey } from '../strings'
-import type { ChartKind } from './chart-kinds'
+import type { ChartRow } from './chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
 import { themeColoursHere } from '../deck/deck-view'
@@ -92,19 +92,18 @@ function inSize(paragraphs: readonly PastedParagraph[], fontSize: number): Paste
   return paragraphs.map(({ runs, ...paragraph }) => ({ ...paragraph, runs: runs.map(run => ({ ...run, fontSize })) }))
 }
 
-export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind, t: Texts<SlidesKey>): Promise<void> {
+export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries }: ChartRow, t: Texts<SlidesKey>): Promise<void> {
   const categories = [1, 2, 3, 4].map(number => t('categoryName', { number }))
   const series = [
     { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
     { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
   ]
-  const isRound = kind === 'pie' || kind === 'doughnut'
   await insertInMiddle(desk, CHART, offset => ({
     op: 'addChart',
     kind,
     barDir,
     categories,
-    series: isRound ? series.slice(0, 1) : series,
+    series: hasOneSeries ? series.slice(0, 1) : series,
     offset,
   }))
 }

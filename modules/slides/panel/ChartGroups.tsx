@@ -2,6 +2,7 @@
 
 import { Ellipsis } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { CHARTS, chartOnSlide, isBars } from '../../../main/charts/kinds'
 import type { ChartNode } from '../../../main/slides/render/channels'
 import type { ChartElementData, ChartPalette } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
@@ -61,8 +62,8 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
     const { kind: picked, barDir: direction } = CHART_KINDS[index]!
     edit({ kind: picked, ...(direction && { barDir: direction }) })
   }
-  const hasAxes = kind !== 'pie' && kind !== 'doughnut' && kind !== 'radar'
-  const hasColumns = kind?.startsWith('bar') || kind === 'comboBarLine'
+  const type = kind && kind !== 'unknown' ? chartOnSlide(kind).chartType : undefined
+  const hasAxes = type === undefined || ['categories', 'numbers'].includes(CHARTS[type].standsOn)
   const colourNow = chart.pointColors[place.series]?.[place.row] ?? null
   const setColour = (color: string | null): void => edit({ pointColors: { [place.series]: { [place.row]: color } } })
   const text = (label: SlidesKey, value: string | undefined, field: string) => (
@@ -77,14 +78,16 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
           <Segments
             label={t('chartKind')}
             value={String(kindNow)}
-            options={CHART_KINDS.flatMap(({ text: name, icon }, index) => (icon ? { value: String(index), label: t(name), icon } : []))}
+            options={CHART_KINDS.flatMap(({ text: name, icon, isCommon }, index) =>
+              isCommon ? { value: String(index), label: t(name), icon } : [],
+            )}
             onPick={index => pickKind(Number(index))}
           />
           <MenuButton align="end" button={<IconButton size="small" icon={<Ellipsis />} label={t('otherKinds')} />}>
             {CHART_KINDS.map(
-              ({ text: name, icon }, index) =>
-                !icon && (
-                  <MenuItem key={name} onPick={() => pickKind(index)}>
+              ({ text: name, icon, isCommon }, index) =>
+                !isCommon && (
+                  <MenuItem key={name} icon={icon} onPick={() => pickKind(index)}>
                     {t(name)}
                   </MenuItem>
                 ),
@@ -128,7 +131,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
               onPick={picked => edit({ legendPos: picked })}
             />
           </Field>
-          {hasColumns && (
+          {isBars(type) && (
             <Field label={t('gap')}>
               <NumberField
                 value={gapWidthPct ?? 150}

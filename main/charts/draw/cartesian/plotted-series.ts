@@ -1,6 +1,7 @@
 // Which series are drawn as what, on which axis, and what stands on what.
 
-import type { ChartKind, ChartModel } from '../../model'
+import type { ChartKind } from '../../kinds'
+import type { ChartModel } from '../../model'
 import { boundsOf, type TickOptions } from '../ticks'
 import { ValueTable } from '../value-table'
 

@@ -1,6 +1,6 @@
 // New content of slides. It stands above everything else.
 
-import { specKind } from '../../../charts/write'
+import { slideKind } from '../../../charts/write'
 import type { Sides } from '../../../office-graphics/paints'
 import type { Slide } from '../../model'
 import * as writer from '../../writer'
@@ -98,7 +98,7 @@ export const addChart: Operation = (op, ctx) => {
   const hasValues = (item: unknown): boolean => isFields(item) && Array.isArray(item.values)
   needs(op, Array.isArray(series) && series.length > 0 && series.every(hasValues), '"series": at least one {name, values[]}.')
   const spec = {
-    kind: specKind(kind),
+    kind: slideKind(kind),
     offset,
     categories: readCategories(op, categories),
     series: readSeries(op, series),

@@ -1,5 +1,7 @@
 // Every op, in words for whoever sends them: a refusal ends with them, and the assistant's tools are made from them.
 
+import { CHARTS, CHART_TYPES } from '../../../charts/kinds'
+
 export interface OpDoc {
   group: 'text' | 'element' | 'insert' | 'table' | 'slide' | 'deck'
   /** The op's own fields, in a notation that language models know. */
@@ -11,6 +13,9 @@ export interface OpDoc {
 }
 
 export type OpName = keyof typeof DOCS
+
+/** Of the variants, only stacked columns are told, right behind the others. */
+const CHART_KINDS = [...new Set(CHART_TYPES.map(type => CHARTS[type].onSlides.kind))].toSpliced(1, 0, 'barStacked')
 
 /** In the order in which a refusal lists them. */
 const DOCS = {
@@ -57,7 +62,7 @@ const DOCS = {
   addTable: { group: 'insert', sig: '{rows,cols,offset:{x,y,cx,cy}}' },
   addChart: {
     group: 'insert',
-    sig: '{kind:"bar"|"barStacked"|"line"|"area"|"pie"|"doughnut"|"scatter"|"radar"|"comboBarLine",categories:[…],series:[{name,values:[…]}],offset,title?}',
+    sig: `{kind:${CHART_KINDS.map(kind => `"${kind}"`).join('|')},categories:[…],series:[{name,values:[…]}],offset,title?}`,
   },
   addSmartArt: { group: 'insert', sig: '{layout,items:[…],offset}' },
   addMedia: { group: 'insert', sig: '{kind:"video"|"audio",bytes:base64|dataURL,ext,offset}', aiCallable: false },

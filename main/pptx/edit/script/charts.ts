@@ -1,6 +1,6 @@
 // The data and the look of charts as ops bring them.
 
-import { specKind } from '../../../charts/write'
+import { slideKind } from '../../../charts/write'
 import type { OpenedDeck, Slide } from '../../model'
 import { keepsChartDetails, type ChartEditPatch, type ChartSpecSeries } from '../../writer'
 import type { EditOp } from './edit-op'
@@ -37,7 +37,7 @@ export function readChartPatch(op: EditOp, patch: unknown): ChartEditPatch {
       colorScheme: listOf(requireHexColor),
       pointColors: byIndex(byIndex(colorOrNull)),
     }),
-    ...(kind != null && { kind: specKind(kind) }),
+    ...(kind != null && { kind: slideKind(kind) }),
     ...(categories != null && { categories: readCategories(op, categories) }),
     ...(series != null && { series: readSeries(op, series) }),
   }

@@ -1,8 +1,8 @@
 // What a chart says after an edit: its model as it was read, with what the edit names in its place.
 
 import type { ChartModel } from '../../../charts/model'
-import { isRound } from '../../../charts/parts'
-import { CHART_OF, specKindOf, type ChartSpec } from '../../../charts/write'
+import { chartOnSlide, isRound } from '../../../charts/kinds'
+import { slideKindOf, type ChartSpec } from '../../../charts/write'
 
 /** What it leaves out stays; an empty title takes the old one away. */
 export interface ChartEditPatch extends Partial<Omit<ChartSpec, 'pointColors' | 'textXml'>> {
@@ -16,7 +16,7 @@ type PointColors = (string | null)[][]
 type ChartData = Required<Pick<ChartSpec, 'categories' | 'series'>> & { pointColors: PointColors }
 
 export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec {
-  const kind = patch.kind ?? specKindOf(chart) ?? 'bar'
+  const kind = patch.kind ?? slideKindOf(chart) ?? 'bar'
   const runsSideways = patch.kind === undefined && kind !== 'comboBarLine' && chart.barDir === 'bar'
   const data = editedData(chart, patch)
   const colors = chart.series.flatMap(({ color }) => color ?? [])
@@ -31,7 +31,8 @@ export function editedSpec(chart: ChartModel, patch: ChartEditPatch): ChartSpec 
     catAxisTitle: patch.catAxisTitle ?? chart.catAxis?.title,
     valAxisTitle: patch.valAxisTitle ?? chart.valAxis?.title,
     gapWidthPct: patch.gapWidthPct ?? chart.gapWidthPct,
-    colorScheme: patch.colorScheme ?? (colors.length === chart.series.length && !isRound(CHART_OF[kind].chartType) ? colors : undefined),
+    colorScheme:
+      patch.colorScheme ?? (colors.length === chart.series.length && !isRound(chartOnSlide(kind).chartType) ? colors : undefined),
   }
 }
 

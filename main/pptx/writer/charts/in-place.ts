@@ -1,22 +1,15 @@
 // Edits in the text of a chart's part, which leave all that they do not name as it was.
 
 import type { ReadonlyBytes } from '../../../../common'
-import {
-  EDITABLE_TYPES,
-  ChartEditError,
-  applyChartEdit,
-  readChartData,
-  setChartData,
-  type ChartData,
-  type ChartEdit,
-} from '../../../charts/edit'
+import { ChartEditError, applyChartEdit, readChartData, setChartData, type ChartData, type ChartEdit } from '../../../charts/edit'
+import { CHARTS, chartOnSlide, isEditable, isRound } from '../../../charts/kinds'
 import type { ChartModel } from '../../../charts/model'
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, legendPlace } from '../../../charts/parts'
 import { newRelationshipsPart, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import type { PackageArchive } from '../../model'
 import { addNumberedPart } from '../parts'
 import { hex6 } from '../shapes/colors'
-import { CHART_OF, specKindOf, type NewChart } from '../../../charts/write'
+import { slideKindOf } from '../../../charts/write'
 import type { ChartEditPatch } from './chart-edits'
 
 export const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
@@ -33,22 +26,26 @@ export function editedInPlace(chartXml: string, chart: ChartModel, patch: ChartE
   const at = (column: string | number): number => places[Math.floor(Number(column) / width)] ?? Number(column)
   const { legendPos, dataLabels, catAxisTitle, valAxisTitle, colorScheme } = patch
   const pointColors = patch.pointColors ?? (patch.switchRowCol ? switchedColors(chart) : {})
-  const isRound = ['pie', 'pie3D', 'doughnut'].includes(kind.chartType ?? specKindOf(chart) ?? '')
+  const now = slideKindOf(chart)
+  const type = kind.chartType ?? (now && chartOnSlide(now).chartType)
+  const isSliced = isRound(type)
   const paint = (index: number): string | null =>
     colorScheme!.length === 0 ? null : `#${hex6(colorScheme![index % colorScheme!.length]!)}`
   const colors = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [index, paint(index)]))
-  const titles = isRound ? {} : { category: catAxisTitle === '' ? null : catAxisTitle, value: valAxisTitle === '' ? null : valAxisTitle }
-  const hasBars = kind.chartType ? ['column', 'bar'].includes(kind.chartType) : chart.kind === 'bar'
+  const titles = isSliced ? {} : { category: catAxisTitle === '' ? null : catAxisTitle, value: valAxisTitle === '' ? null : valAxisTitle }
+  const hasBars = (type ? CHARTS[type].drawnAs : chart.kind) === 'bar'
   const edit: ChartEdit = {
     ...kind,
     title: patch.title,
     legend: legendPos === undefined ? undefined : legendPlace(legendPos),
     dataLabels: dataLabels === undefined ? undefined : dataLabels ? 'value' : 'none',
-    gridlines: isRound ? undefined : patch.gridlines,
+    gridlines: isSliced ? undefined : patch.gridlines,
     axisTitles: titles.category === undefined && titles.value === undefined ? undefined : titles,
     gapWidthPct: patch.gapWidthPct === undefined || !hasBars ? undefined : Math.round(patch.gapWidthPct),
     ...(colorScheme &&
-      (isRound ? { pointColors: { 0: colors(data.categories.length) } } : { seriesColors: colors(Math.ceil(data.series.length / width)) })),
+      (isSliced
+        ? { pointColors: { 0: colors(data.categories.length) } }
+        : { seriesColors: colors(Math.ceil(data.series.length / width)) })),
   }
   const own = Object.entries(pointColors).map(([series, points]) => [at(series), points])
   try {
@@ -100,13 +97,15 @@ export function changedCharts(archive: PackageArchive): { xml: string; before?: 
 
 /** Nothing for kinds that a chart cannot be turned into; empty where it stays what it is. */
 function kindEdit(chart: ChartModel, { kind, barDir }: ChartEditPatch): Pick<ChartEdit, 'chartType' | 'grouping'> | undefined {
-  const now = specKindOf(chart)
+  const now = slideKindOf(chart)
   const wanted = kind ?? now
   const runsSideways = (barDir ?? (kind === undefined || kind === now ? chart.barDir : 'col')) === 'bar'
   if (wanted === now && runsSideways === (chart.barDir === 'bar')) return {}
-  const { chartType, grouping, isSolid }: Partial<NewChart> = wanted ? CHART_OF[wanted] : {}
-  const type = EDITABLE_TYPES.find(one => one === (chartType === 'column' && runsSideways ? 'bar' : chartType))
-  return type && !isSolid ? { chartType: type, ...(grouping && { grouping: grouping as ChartEdit['grouping'] }) } : undefined
+  if (!wanted) return undefined
+  const { chartType, grouping = 'clustered', isSolid } = chartOnSlide(wanted)
+  const type = chartType === 'column' && runsSideways ? 'bar' : chartType
+  if (isSolid || !isEditable(type)) return undefined
+  return { chartType: type, ...(chartType === 'column' && { grouping }) }
 }
 
 /** The page knows the series that are drawn, and gaps as 0. */

@@ -2,7 +2,7 @@
 
 import { present } from '../../../../common'
 import type { ChartModel } from '../../../charts/model'
-import { specKindOf } from '../../../charts/write'
+import { slideKindOf } from '../../../charts/write'
 import type { ChartElement } from '../../../pptx/model'
 import { drawChart } from '../../../charts/draw'
 import type { ChartNode, ChartStyleInfo } from '../channels'
@@ -33,7 +33,7 @@ export function buildChart(
 function chartStyleInfo(model: ChartModel): ChartStyleInfo {
   const { legendPos = 'none', dataLabels = false, valAxis, catAxis, title, gapWidthPct } = model
   return present<ChartStyleInfo>({
-    kind: specKindOf(model) ?? 'unknown',
+    kind: slideKindOf(model) ?? 'unknown',
     barDir: model.kind === 'bar' && model.barDir === 'bar' ? 'bar' : undefined,
     legendPos: legendPos === 'tr' ? 'r' : legendPos,
     dataLabels,

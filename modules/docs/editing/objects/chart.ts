@@ -11,8 +11,8 @@ import {
   setChartData,
   withRange,
   type DataField,
-  type EditableType,
 } from '../../../../main/charts/edit'
+import type { EditableType } from '../../../../main/charts/kinds'
 import { parseChartXml } from '../../../../main/charts/read'
 import { buildChartSpaceXml } from '../../../../main/charts/write'
 import { withBlock } from '../insert-block'

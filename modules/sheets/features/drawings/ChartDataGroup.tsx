@@ -2,6 +2,7 @@
 
 import { Ellipsis, Plus } from 'lucide-react'
 import { useId, useState, type ReactNode } from 'react'
+import { CHARTS, isRound } from '../../../../main/charts/kinds'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Field, IconButton, Option, PanelGroup, PanelRow } from '../../../../page/ui'
@@ -12,7 +13,7 @@ import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { RangeField } from '../RangeField'
 import { referencesOf, setChartCells, typedValues, valuesIn } from './chart-cells'
-import { isRound, kindOf } from '../../model/features/charts/chart-kind'
+import { kindOf } from '../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
 
@@ -87,7 +88,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
         </DataRow>
       ))}
       <DataRow
-        name={t(kind === 'scatter' ? 'xValues' : 'categories')}
+        name={t(kind && CHARTS[kind].standsOn === 'numbers' ? 'xValues' : 'categories')}
         reference={categories}
         mark={0}
         isOpen={open === 0}

@@ -1,9 +1,8 @@
 // Everything that can be changed of the selected chart. What a chart of its kind cannot have is absent.
 
-import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartNoAxesCombined, ChartPie, Donut } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { useState } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
-import { EDITABLE_TYPES, type EditableType } from '../../../../main/charts/edit'
+import { CHARTS, EDITABLE_TYPES, isBars, isRound, type EditableType } from '../../../../main/charts/kinds'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import {
@@ -18,23 +17,15 @@ import {
   PanelRow,
   Segments,
 } from '../../../../page/ui'
+import { CHART_ICONS } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'
 import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
-import { isBars, isRound, kindOf, withKind } from '../../model/features/charts/chart-kind'
+import { kindOf, withKind } from '../../model/features/charts/chart-kind'
 import { accentColors } from '../../book/theme'
 import './chart-panel.css'
 
-const KIND_ICONS: Record<EditableType, ReactNode> = {
-  column: <ChartColumn />,
-  bar: <ChartBar />,
-  line: <ChartLine />,
-  area: <ChartArea />,
-  pie: <ChartPie />,
-  doughnut: <Donut />,
-  combo: <ChartNoAxesCombined />,
-}
 const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 
 export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> & { id: string }) {
@@ -55,7 +46,7 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
             options={EDITABLE_TYPES.map(value => ({
               value,
               label: t(`chart-${value}`),
-              icon: KIND_ICONS[value],
+              icon: CHART_ICONS[value],
               isDisabled: value === 'combo' && chart.series.length < 2,
             }))}
             onPick={next => change(now => withKind(now, next))}
@@ -82,7 +73,7 @@ function LookGroup({ chart, change }: ChartPartProps) {
   const places = kind === 'pie' || isBars(kind) ? DATA_LABEL_POSITIONS.filter(one => one !== 'outside-end' || !isStacked(chart)) : []
   return (
     <PanelGroup title={t('look')}>
-      {kind && ['column', 'bar', 'line', 'area'].includes(kind) && (
+      {kind && kind !== 'combo' && CHARTS[kind].standsOn === 'categories' && (
         <Segments
           label={t('stacking')}
           value={STACKINGS.find(one => one === grouping) ?? 'clustered'}
@@ -99,7 +90,7 @@ function LookGroup({ chart, change }: ChartPartProps) {
             onPick={picked => change(now => ({ ...now, legend: picked as typeof legend }))}
           />
         </Field>
-        {kind !== 'scatter' && kind !== 'radar' && (
+        {kind && CHARTS[kind].isConvertible && (
           <Field label={t('dataLabels')}>
             <Dropdown
               ariaLabel={t('dataLabels')}
@@ -153,7 +144,8 @@ function isStacked({ grouping }: ChartInfo): boolean {
 function AxesGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { axisTitles = {}, valueAxis = {}, gridlines = false } = chart
-  const isScatter = kindOf(chart) === 'scatter'
+  const kind = kindOf(chart)
+  const hasPlaces = kind !== undefined && CHARTS[kind].standsOn === 'numbers'
   const setTitle = (name: 'category' | 'value') => (title: string) =>
     change(now => ({ ...now, axisTitles: { ...now.axisTitles, [name]: title || null } }))
   const setBound = (name: 'min' | 'max', bound: number | undefined): void =>
@@ -164,10 +156,10 @@ function AxesGroup({ chart, change }: ChartPartProps) {
   return (
     <PanelGroup title={t('axes')}>
       <PanelRow>
-        <Field label={t(isScatter ? 'xTitle' : 'categoryTitle')}>
+        <Field label={t(hasPlaces ? 'xTitle' : 'categoryTitle')}>
           <AppliedText value={axisTitles.category ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('category')} />
         </Field>
-        <Field label={t(isScatter ? 'yTitle' : 'valueTitle')}>
+        <Field label={t(hasPlaces ? 'yTitle' : 'valueTitle')}>
           <AppliedText value={axisTitles.value ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('value')} />
         </Field>
       </PanelRow>

@@ -1,5 +1,6 @@
 // What the menu "Insert" puts on the sheet.
 
+import type { ChartType } from '../../../../main/charts/kinds'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import type { LocalPicture } from '../../../../main/xlsx/host/channels'
 import { showMessage } from '../../../../page/ui'
@@ -9,7 +10,6 @@ import { mayChange } from '../change'
 import { numberedName } from '../free-names'
 import { accentColors } from '../../book/theme'
 import { addDrawing, type NewDrawing } from './add-drawing'
-import type { ChartKind } from '../../model/features/charts/chart-kind'
 import { chartOfCells } from './charts/chart-of-cells'
 import { pastedCharts } from './charts/copied-chart'
 import { shapeLook } from './new-shape'
@@ -21,7 +21,7 @@ const TEXT_BOX_SIZE = { width: 200, height: 60 }
 const MOST_PICTURE_PX = 480
 
 /** Of the selected cells. */
-export async function insertChart(desk: Desk, kind: ChartKind): Promise<void> {
+export async function insertChart(desk: Desk, kind: ChartType): Promise<void> {
   const { editor, t } = desk
   if (!mayChange(desk)) return
   const chart = await chartOfCells(editor, kind, t('series'))

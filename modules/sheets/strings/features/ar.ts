@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'صالح في',
 
   chartType: 'النوع',
-  'chart-doughnut': 'حلقة',
-  'chart-radar': 'راداري',
   noNumbers: 'حدد أولًا الخلايا التي تحوي أرقام المخطط.',
   series: 'السلسلة',
   addSeries: 'إضافة سلسلة',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Gültig in',
 
   chartType: 'Typ',
-  'chart-doughnut': 'Ring',
-  'chart-radar': 'Netz',
   noNumbers: 'Wählen Sie zuerst die Zellen mit den Zahlen für das Diagramm aus.',
   series: 'Datenreihe',
   addSeries: 'Datenreihe hinzufügen',

@@ -24,8 +24,6 @@ export const WORDS = {
   validIn: 'Valid in',
 
   chartType: 'Type',
-  'chart-doughnut': 'Ring',
-  'chart-radar': 'Radar',
   noNumbers: 'Select the cells with the numbers for the chart first.',
   series: 'Series',
   addSeries: 'Add a series',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Válido en',
 
   chartType: 'Tipo',
-  'chart-doughnut': 'Anillo',
-  'chart-radar': 'Radar',
   noNumbers: 'Seleccione primero las celdas con los números del gráfico.',
   series: 'Serie',
   addSeries: 'Añadir una serie',

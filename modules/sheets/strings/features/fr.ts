@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Valable dans',
 
   chartType: 'Type',
-  'chart-doughnut': 'Anneau',
-  'chart-radar': 'Radar',
   noNumbers: 'Sélectionnez d’abord les cellules qui contiennent les nombres du graphique.',
   series: 'Série',
   addSeries: 'Ajouter une série',

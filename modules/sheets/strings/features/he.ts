@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'תקף ב',
 
   chartType: 'סוג',
-  'chart-doughnut': 'טבעת',
-  'chart-radar': 'מכ״ם',
   noNumbers: 'יש לבחור תחילה את התאים עם המספרים לתרשים.',
   series: 'סדרה',
   addSeries: 'הוספת סדרה',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'इसमें मान्य',
 
   chartType: 'प्रकार',
-  'chart-doughnut': 'छल्ला',
-  'chart-radar': 'रडार',
   noNumbers: 'पहले चार्ट की संख्याओं वाले सेल चुनें।',
   series: 'शृंखला',
   addSeries: 'शृंखला जोड़ें',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Berlaku di',
 
   chartType: 'Jenis',
-  'chart-doughnut': 'Cincin',
-  'chart-radar': 'Radar',
   noNumbers: 'Pilih dulu sel yang berisi angka untuk bagan.',
   series: 'Seri',
   addSeries: 'Tambah seri',

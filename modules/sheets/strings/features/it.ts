@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Valido in',
 
   chartType: 'Tipo',
-  'chart-doughnut': 'Anello',
-  'chart-radar': 'Radar',
   noNumbers: 'Seleziona prima le celle con i numeri del grafico.',
   series: 'Serie',
   addSeries: 'Aggiungi una serie',

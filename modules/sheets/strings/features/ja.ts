@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: '有効な範囲',
 
   chartType: '種類',
-  'chart-doughnut': 'ドーナツ',
-  'chart-radar': 'レーダー',
   noNumbers: '先にグラフにする数値のセルを選択してください。',
   series: '系列',
   addSeries: '系列を追加',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: '적용 범위',
 
   chartType: '종류',
-  'chart-doughnut': '도넛',
-  'chart-radar': '방사형',
   noNumbers: '먼저 차트에 쓸 숫자가 있는 셀을 선택하세요.',
   series: '계열',
   addSeries: '계열 추가',

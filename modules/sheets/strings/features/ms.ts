@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Sah dalam',
 
   chartType: 'Jenis',
-  'chart-doughnut': 'Gelang',
-  'chart-radar': 'Radar',
   noNumbers: 'Pilih dahulu sel dengan nombor untuk carta.',
   series: 'Siri',
   addSeries: 'Tambah siri',

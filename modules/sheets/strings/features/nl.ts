@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Geldig in',
 
   chartType: 'Type',
-  'chart-doughnut': 'Ring',
-  'chart-radar': 'Radar',
   noNumbers: 'Selecteer eerst de cellen met de getallen voor de grafiek.',
   series: 'Reeks',
   addSeries: 'Reeks toevoegen',

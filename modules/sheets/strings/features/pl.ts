@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Ważna w',
 
   chartType: 'Typ',
-  'chart-doughnut': 'Pierścień',
-  'chart-radar': 'Radar',
   noNumbers: 'Najpierw zaznacz komórki z liczbami do wykresu.',
   series: 'Seria',
   addSeries: 'Dodaj serię',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Válido em',
 
   chartType: 'Tipo',
-  'chart-doughnut': 'Anel',
-  'chart-radar': 'Radar',
   noNumbers: 'Selecione primeiro as células com os números do gráfico.',
   series: 'Série',
   addSeries: 'Adicionar uma série',

@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'Действует в',
 
   chartType: 'Тип',
-  'chart-doughnut': 'Кольцо',
-  'chart-radar': 'Радар',
   noNumbers: 'Сначала выделите ячейки с числами для диаграммы.',
   series: 'Ряд',
   addSeries: 'Добавить ряд',

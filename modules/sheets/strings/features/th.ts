@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: 'ใช้ได้ใน',
 
   chartType: 'ชนิด',
-  'chart-doughnut': 'วงแหวน',
-  'chart-radar': 'เรดาร์',
   noNumbers: 'เลือกเซลล์ที่มีตัวเลขสำหรับแผนภูมิก่อน',
   series: 'ชุดข้อมูล',
   addSeries: 'เพิ่มชุดข้อมูล',

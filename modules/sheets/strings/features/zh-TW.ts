@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: '適用於',
 
   chartType: '類型',
-  'chart-doughnut': '環圈圖',
-  'chart-radar': '雷達圖',
   noNumbers: '請先選取含有圖表數字的儲存格。',
   series: '數列',
   addSeries: '新增數列',

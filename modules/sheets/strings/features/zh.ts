@@ -25,8 +25,6 @@ export const WORDS: FeatureStrings = {
   validIn: '适用于',
 
   chartType: '类型',
-  'chart-doughnut': '圆环图',
-  'chart-radar': '雷达图',
   noNumbers: '请先选择包含图表数字的单元格。',
   series: '系列',
   addSeries: '添加系列',

@@ -1,5 +1,6 @@
 // A new chart of the selected cells: which of them are names, which categories, and which values.
 
+import { CHARTS, isEditable, isRound, type ChartType } from '../../../../../main/charts/kinds'
 import type { CellArea, CellScalar, ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
 import { formatValue } from '../../../../../main/xlsx/number-format'
 import { parseA1Area } from '../../../../../main/xlsx/package'
@@ -12,7 +13,7 @@ import { isOneCell } from '../../../model/selection'
 import { pivotAt } from '../../pivot-tables/place-pivot'
 import { fixedReference } from '../../../formula/cell-ranges'
 import { positionOf } from '../chart-data'
-import { isRound, withKind, type ChartKind } from '../../../model/features/charts/chart-kind'
+import { withKind } from '../../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
 const MOST_IN_TITLE = 3
@@ -24,12 +25,13 @@ interface Line {
 }
 
 /** Undefined where there are no numbers. `word` is for series without a name. */
-export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: string): Promise<ChartInfo | undefined> {
+export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: string): Promise<ChartInfo | undefined> {
   const lines = await linesToShow(editor)
   const hasNumbers = ({ cells }: Line, from: number): boolean => cells.slice(from).some(cell => typeof cell?.value === 'number')
   const numbers = lines.filter(line => hasNumbers(line, 0))
+  const hasPlaces = CHARTS[kind].standsOn === 'numbers'
   // Beside amounts, dates are what they belong to, and so are years that stand before them.
-  const years = kind !== 'scatter' && lines[0] && hasYears(lines[0]) ? lines[0] : undefined
+  const years = !hasPlaces && lines[0] && hasYears(lines[0]) ? lines[0] : undefined
   const amounts = numbers.filter(line => line !== years && (!isDateLine(line) || isNamedByDate(line)))
   const numeric = amounts.length > 0 ? amounts : numbers
   if (numeric.length === 0) return undefined
@@ -37,7 +39,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
   const hasNames = numeric.every(isNamed) && numeric[0]!.cells.length > 1
   const start = hasNames ? 1 : 0
   const categories = lines.find(line => !numeric.includes(line) && line.cells.some(cell => cell && cell.value !== null))
-  const isScatter = kind === 'scatter' && numeric.length > 1
+  const isScatter = hasPlaces && numeric.length > 1
   const [x, others] = isScatter ? [numeric[0], numeric.slice(1)] : [categories, numeric]
   const shown = isRound(kind) ? others.slice(0, 1) : others.slice(0, MOST_SERIES)
   const series = shown.map((line, at): ChartSeries => {
@@ -70,7 +72,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
       gapWidthPct: 150,
     }
   }
-  return kind === 'scatter' || kind === 'radar' ? chart : withKind(chart, kind)
+  return isEditable(kind) ? withKind(chart, kind) : chart
 }
 
 /** Several selected ranges count as one when they lie beside each other; the longer side tells where series run. */

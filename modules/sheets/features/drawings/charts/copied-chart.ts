@@ -4,7 +4,7 @@ import { copiedChartHtml, copiedChartRows, takeCopiedCharts, withoutCells, type 
 import type { ChartModel } from '../../../../../main/charts/model'
 import { legendPlace } from '../../../../../main/charts/parts'
 import { readAnyChart } from '../../../../../main/charts/read'
-import { specKindOf } from '../../../../../main/charts/write'
+import { slideKindOf } from '../../../../../main/charts/write'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
 import { accentColors } from '../../../book/theme'
 import type { ChartCopy } from '../../../desk/view-state'
@@ -50,7 +50,7 @@ function foreignChart(xml: string): Pick<Drawing, 'chart' | 'chartXml'> {
 /** What the controls show until the workbook is read again. */
 function infoOf(model: ChartModel): ChartInfo {
   const { categories, catAxis, valAxis, gapWidthPct, holePct, grouping } = model
-  const kind = specKindOf(model) ?? model.kind
+  const kind = slideKindOf(model) ?? model.kind
   const isBars = kind.startsWith('bar') || kind === 'comboBarLine'
   const series = model.series.map(({ name = '', values, color }) => ({
     name,

@@ -1,25 +1,15 @@
 // The kinds of charts that users choose from, and what becomes of a chart that gets another.
 
-import type { EditableType } from '../../../../../main/charts/edit'
-import { CHART_TYPES, type ChartInfo } from '../../../../../main/xlsx/contract'
-
-export type ChartKind = (typeof CHART_TYPES)[number]
+import { CHART_TYPES, isBars, isRound, type ChartType, type EditableType } from '../../../../../main/charts/kinds'
+import type { ChartInfo } from '../../../../../main/xlsx/contract'
 
 /** Undefined for what only other programs make. */
-export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartKind | undefined {
+export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartType | undefined {
   if (chartTypes.length === 2 && chartTypes[0] === 'bar' && chartTypes[1] === 'line') return 'combo'
   const [type, ...others] = chartTypes
   if (others.length > 0) return undefined
   if (type === 'bar') return barDirection === 'bar' ? 'bar' : 'column'
   return CHART_TYPES.find(kind => kind === type)
-}
-
-export function isRound(kind: ChartKind | undefined): boolean {
-  return kind === 'pie' || kind === 'doughnut'
-}
-
-export function isBars(kind: ChartKind | undefined): boolean {
-  return kind === 'column' || kind === 'bar' || kind === 'combo'
 }
 
 /** As a save leaves it: each plot keeps of the series what it can show. */

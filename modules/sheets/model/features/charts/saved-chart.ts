@@ -1,9 +1,9 @@
 // A chart as a save request tells it: as a whole when it is new, else what is no longer as in the file.
 
 import { present } from '../../../../../common'
-import { EDITABLE_TYPES } from '../../../../../main/charts/edit'
+import { EDITABLE_TYPES, isRound } from '../../../../../main/charts/kinds'
 import type { ChartInfo, ChartSeries, NewChart, WorkbookChartEdit } from '../../../../../main/xlsx/contract'
-import { isRound, kindOf } from './chart-kind'
+import { kindOf } from './chart-kind'
 
 type Changes = Omit<WorkbookChartEdit, 'chartPath'>
 
