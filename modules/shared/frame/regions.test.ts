@@ -13,3 +13,21 @@ test('a letter that comes before the focus gives it to the document, and a short
   expect(focusContent).toHaveBeenCalledTimes(1)
   end()
 })
+
+test('a key right after a click on a tool belongs to the document, and Enter leaves its button the keys until it is let go', () => {
+  const content = document.createElement('textarea')
+  const end = keepFocusInContent(() => content.focus())
+  const bar = document.createElement('div')
+  bar.dataset.region = 'bar'
+  const tool = bar.appendChild(document.createElement('button'))
+  document.body.append(content, bar)
+  tool.focus()
+  fireEvent.keyDown(tool, { key: 'Enter' })
+  fireEvent.click(tool, { detail: 0 })
+  expect(document.activeElement).toBe(tool)
+  fireEvent.pointerDown(tool)
+  fireEvent.pointerUp(tool)
+  fireEvent.click(tool, { detail: 1 })
+  expect(document.activeElement).toBe(content)
+  end()
+})

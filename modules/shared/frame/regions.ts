@@ -65,6 +65,11 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     if (regionOf(event.target as Element) !== CONTENT) focusContent()
   }
 
+  /** By now the page has answered the click, and on a busy machine the next key comes before any timer. Enter clicks as well, and may be held. */
+  const settleClick = ({ detail }: MouseEvent): void => {
+    if (detail > 0) settle()
+  }
+
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     keydown(event) {
       // It is only held for the key that comes next.
@@ -107,9 +112,11 @@ export function keepFocusInContent(focusContent: () => void): () => void {
   }
   for (const [name, listener] of Object.entries(listeners)) document.addEventListener(name, listener as EventListener, true)
   document.addEventListener('keydown', leave)
+  document.addEventListener('click', settleClick)
   return () => {
     clearTimeout(timer)
     document.removeEventListener('keydown', leave)
+    document.removeEventListener('click', settleClick)
     for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
   }
 }
