@@ -4,7 +4,8 @@
 /** How charts are drawn; several kinds share one way. `draw/build-chart.ts` says who does it. */
 export type ChartKind = 'bar' | 'area' | 'line' | 'pie' | 'scatter' | 'radar' | 'surface' | 'funnel' | 'sunburst'
 
-export type ChartGrouping = 'clustered' | 'stacked' | 'percentStacked' | 'standard'
+export const GROUPINGS = ['clustered', 'stacked', 'percentStacked', 'standard'] as const
+export type ChartGrouping = (typeof GROUPINGS)[number]
 
 export interface PlotLook {
   /** Of series that stand on each other. */

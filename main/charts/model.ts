@@ -93,6 +93,8 @@ export interface ChartModel {
   valAxis2?: ChartAxisModel
 
   hasStylePart?: true
+  /** Cells of hidden rows and columns count, too. */
+  showsHidden?: true
   /** Lines that somebody drew onto the chart, in fractions of its area. */
   userLines?: ChartUserLine[]
 }
@@ -105,6 +107,11 @@ export interface ChartSeriesModel {
   values: (number | null)[]
   /** Its place among all series of the part, where that is another than here. */
   partIndex?: number
+  /** Only for who asks: the cells that it shows, as formulas name them, and the format that the part remembers of its values. */
+  nameRef?: string
+  valuesRef?: string
+  categoriesRef?: string
+  valuesFormat?: string
   /** The kind of the series' own plot, where a chart has several. */
   plotKind?: ChartKind
   paletteIdx?: number

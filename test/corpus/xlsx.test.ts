@@ -34,7 +34,7 @@ const formulas =
     ranges[sheet]!.cells.flatMap(({ formula, value }) => (formula === undefined ? [] : [[formula, value]])).slice(0, count)
 const sheetNames = ({ sheets }: Opened): string[] => sheets.map(({ name }) => name)
 const visuals = ({ visuals: all }: Opened): unknown[] =>
-  all.map(({ kind, chart, mediaType, text }) => chart?.chartTypes.join('+') ?? mediaType ?? text ?? kind)
+  all.map(({ kind, chart, mediaType, text }) => chart?.type ?? mediaType ?? text ?? kind)
 
 const FACTS: Record<string, Fact> = {
   'array-formulas.xlsx': [
@@ -42,17 +42,13 @@ const FACTS: Record<string, Fact> = {
     { row: 1, column: 7, value: 0, formula: 'B2:D4 + E2:G4', arrayRef: 'H2:J4' },
   ],
   'characters-beyond-bmp.xlsx': [workbook => String(values(1)(workbook)[0]).slice(0, 6), '𝝊𝝋𝝌'],
-  'chart-combined.xlsx': [visuals, ['area+bar']],
+  'chart-combined.xlsx': [visuals, ['combo']],
   'chart-sheet-and-pivot.xlsx': [
-    ({ visuals: all, sheets }) => [sheets.find(({ id }) => id === all[0]!.sheetId)!.name, all[0]!.chart!.series[0]!.categoryGroups],
-    [
-      'Chart2',
-      [
-        { label: '2005', start: 0, end: 2 },
-        { label: '2006', start: 2, end: 4 },
-        { label: '2007', start: 4, end: 6 },
-      ],
+    ({ visuals: all, sheets }) => [
+      sheets.find(({ id }) => id === all[0]!.sheetId)!.name,
+      all[0]!.chart!.series.map(({ name, categories }) => [name, categories.length]),
     ],
+    ['Chart2', [['Total', 6]]],
   ],
   'charts-line-and-scatter.xlsx': [visuals, ['line', 'scatter', 'scatter', 'scatter', 'scatter']],
   'cjk-phonetic.xlsx': [values(6), ['RecordSpec', 'Name', 'CompanyName', 'Comment', 1, '豊田']],

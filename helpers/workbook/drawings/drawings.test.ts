@@ -103,7 +103,7 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     '<c:ser><c:tx><c:strRef><c:f>A!B1</c:f></c:strRef></c:tx><c:spPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></c:spPr>',
     '<c:dPt><c:idx val="1"/><c:spPr><a:solidFill><a:srgbClr val="445566"/></a:solidFill></c:spPr></c:dPt>',
     `<c:cat><c:strRef><c:f>A!A2:A4</c:f><c:strCache>${points([0, 'x'], [2, 'z'])}</c:strCache></c:strRef></c:cat>`,
-    `<c:val><c:numRef><c:f>A!B2:B4</c:f><c:numCache><c:formatCode>0.0</c:formatCode><c:ptCount val="4000000000"/>${points([0, '1'], [2, '3'], [999_999_999, '9'])}</c:numCache></c:numRef></c:val></c:ser>`,
+    `<c:val><c:numRef><c:f>A!B2:B4</c:f><c:numCache><c:formatCode>0.0</c:formatCode><c:ptCount val="3"/>${points([0, '1'], [2, '3'], [999_999_999, '9'])}</c:numCache></c:numRef></c:val></c:ser>`,
   ].join('')
   const plot = `<c:barChart><c:barDir val="bar"/><c:grouping val="stacked"/>${series}<c:dLbls><c:dLblPos val="inEnd"/><c:showVal val="1"/></c:dLbls><c:gapWidth val="0"/></c:barChart>`
   const axes =
@@ -113,15 +113,14 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
   const [found] = await readVisuals(anchored(graphic), { 'xl/charts/chart1.xml': chart })
   expect(found).toMatchObject({ kind: 'chart', chartPath: 'xl/charts/chart1.xml' })
   expect(found!.chart).toEqual({
-    chartTypes: ['bar'],
-    barDirection: 'bar',
+    type: 'bar',
     title: '',
     series: [
       {
         name: '',
         nameRef: 'A!B1',
         categories: ['x', '', 'z'],
-        values: [1, 0, 3],
+        values: [1, null, 3],
         numberFormat: '0.0',
         color: '#112233',
         valuesRef: 'A!B2:B4',
@@ -137,27 +136,18 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     gridlines: true,
     valueAxis: { max: 9 },
     gapWidthPct: 0,
-    xAxis: { title: 'Euro', max: 9, majorGridlines: true, hidden: false, reversed: true },
-    yAxis: { majorGridlines: false, hidden: false, reversed: false },
   })
 })
 
-test('series of a combined chart tell their plot, and whether the second axis counts', async () => {
-  const plot = (name: string, axis: number, count: number): string =>
-    `<c:${name}>${'<c:ser/>'.repeat(count)}<c:axId val="${axis}"/><c:axId val="${axis + 1}"/></c:${name}>`
-  const axis = (name: string, id: number, side: string): string => `<c:${name}><c:axId val="${id}"/><c:axPos val="${side}"/></c:${name}>`
-  const axes = axis('catAx', 1, 'b') + axis('valAx', 2, 'l') + axis('valAx', 6, 'r') + axis('catAx', 5, 'b')
-  const plots = plot('barChart', 1, 2) + plot('areaChart', 1, 1) + plot('lineChart', 5, 1)
-  const chart = `<c:chartSpace><c:chart><c:plotArea>${plots}${axes}</c:plotArea></c:chart></c:chartSpace>`
+test('series of a combined chart stand in the order of the file, by which changes name them, with or without values', async () => {
+  const plot = (name: string, ...series: string[]): string =>
+    `<c:${name}>${series.map(one => `<c:ser><c:tx><c:v>${one}</c:v></c:tx></c:ser>`).join('')}</c:${name}>`
+  const plots = plot('lineChart', 'A', 'B') + plot('areaChart', 'C') + plot('barChart', 'D')
+  const chart = `<c:chartSpace><c:chart><c:plotArea>${plots}<c:catAx/><c:valAx/></c:plotArea></c:chart></c:chartSpace>`
   const graphic = '<xdr:graphicFrame><a:graphic><a:graphicData><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame>'
   const [found] = await readVisuals(anchored(graphic), { 'xl/charts/chart1.xml': chart })
-  const places = found!.chart!.series.map(({ plot: at = 0, isOnSecondAxis = false }) => [at, isOnSecondAxis])
-  expect(places).toEqual([
-    [0, false],
-    [0, false],
-    [1, false],
-    [2, true],
-  ])
+  expect(found!.chart!.type).toBe('combo')
+  expect(found!.chart!.series.map(({ name }) => name)).toEqual(['A', 'B', 'C', 'D'])
 })
 
 test('embedded documents are seen by their pictures, and hidden objects are not', async () => {

@@ -1,6 +1,7 @@
 // The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
 
 import { partPictureType } from '../../../main/office-graphics/pictures'
+import { chartInfo } from '../../../main/xlsx/chart-info'
 import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
 import {
   child,
@@ -14,7 +15,6 @@ import {
   type WorkbookPackage,
 } from '../package'
 import type { Theme } from '../styles'
-import { readChart } from './charts'
 import type { Frame, SheetGrid } from './grid'
 import { readShape, readTurn } from './shapes'
 
@@ -73,7 +73,7 @@ async function readContent(
   if (content.name === 'graphicFrame') {
     const reference = child(content, 'graphic', 'graphicData', 'chart')?.attributes[':id']
     const chartPath = targetOf(reference, context)
-    const read = (chartXml: string) => ({ chartXml, chart: readChart(chartXml, context.theme) })
+    const read = (chartXml: string) => ({ chartXml, chart: chartInfo(chartXml, context.theme) })
     const { chart, chartXml } = (chartPath === undefined ? undefined : await context.pack.parsed(chartPath, read)) ?? {}
     return chart ? [{ ...base, kind: 'chart', chart, chartPath, chartXml }] : []
   }

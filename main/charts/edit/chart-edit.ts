@@ -45,7 +45,7 @@ export interface SeriesChange {
 
 export interface SeriesDefinition {
   name: string
-  values: readonly number[]
+  values: readonly (number | null)[]
   valuesRef?: string
   categories?: readonly string[]
   categoriesRef?: string

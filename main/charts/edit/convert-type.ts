@@ -15,7 +15,7 @@ import {
   type MarkupElement,
 } from '../../office-graphics/markup'
 import { applySplices } from '../../office-graphics/xml'
-import { CHARTS, EDITABLE_TYPES, isRound, type EditableType } from '../kinds'
+import { CHARTS, CHART_TYPES, EDITABLE_TYPES, isEditable, isRound, type ChartType, type EditableType } from '../kinds'
 import {
   LINE_WIDTH_EMU,
   SECOND_AXES,
@@ -33,7 +33,7 @@ import { FILLS } from './points'
 import { LABELS_ORDER, PLOT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
 /** Of a chart with one plot. */
-type ChartType = Exclude<EditableType, 'combo'>
+type PlainType = Exclude<EditableType, 'combo'>
 
 const CONVERTIBLE = EDITABLE_TYPES.map(type => CHARTS[type].plots[0])
 const REFUSALS = {
@@ -55,14 +55,20 @@ const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explos
 /** What only series on axes have. Their own colour is among it: it would paint all slices alike. */
 const OF_AXES = ['c:spPr', 'c:pictureOptions', 'c:trendline', 'c:errBars']
 
-/** What the chart can be turned out of. Nothing for kinds that stay what they are. */
-export function convertibleType(chartXml: string): EditableType | undefined {
+/** Nothing for what only other programs make. */
+export function chartTypeOf(chartXml: string): ChartType | undefined {
   const xml = withUsualPrefix(chartXml)
   const [plot, ...others] = plotNames(xml)
-  if (!plot || !CONVERTIBLE.includes(plot)) return undefined
+  if (!plot) return undefined
   if (others.length > 0) return [plot, ...others].every(name => HAS_AXES.has(name)) ? 'combo' : undefined
   if (plot === 'c:barChart') return firstTagAttr(xml, 'c:barDir', 'val') === 'bar' ? 'bar' : 'column'
-  return EDITABLE_TYPES.find(type => CHARTS[type].plots[0] === plot)
+  return CHART_TYPES.find(type => CHARTS[type].plots[0] === plot)
+}
+
+/** What the chart can be turned out of. Nothing for kinds that stay what they are. */
+export function convertibleType(chartXml: string): EditableType | undefined {
+  const type = chartTypeOf(chartXml)
+  return type && isEditable(type) ? type : undefined
 }
 
 export function convertChartType(chartXml: string, type: EditableType): string {
@@ -120,7 +126,7 @@ function inOnePlot(chartXml: string, target: string): string {
 }
 
 /** With its axes behind it, where the old plot had none. */
-function convertedPlot(oldXml: string, plot: string, type: ChartType): string {
+function convertedPlot(oldXml: string, plot: string, type: PlainType): string {
   const [target] = CHARTS[type].plots
   const grouping = firstTagAttr(oldXml, 'c:grouping', 'val')
   const all = childrenNamed(oldXml, 'c:ser').map(one => fittingSeries(one, plot, target, grouping))
@@ -177,7 +183,7 @@ function isInLabels(finder: ElementFinder, at: number): boolean {
   )
 }
 
-function newAxesXml(type: ChartType): string {
+function newAxesXml(type: PlainType): string {
   const [category, value] = type === 'bar' ? (['l', 'b'] as const) : (['b', 'l'] as const)
   return (
     axisXml({ name: 'catAx', id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: category }) +

@@ -25,12 +25,16 @@ import { readFill, type Fill } from '../../office-graphics/paints'
 import { borderIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
-import { readNumPoints } from './points'
+import { formatOf, readNumPoints } from './points'
 import { readSeries } from './series'
 import { chartText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
 
-/** Fills of a chart may be pictures, which only the reader of the slide can find. */
-export type FillReader = (spPr: XNode) => Fill | undefined
+export interface ChartReading {
+  /** Fills of a chart may be pictures, which only the reader of the slide can find. */
+  resolveFill?: (spPr: XNode) => Fill | undefined
+  /** Also tells the cells that series show, and keeps those whose values stand there alone. */
+  withCells?: boolean
+}
 
 const SURFACES = ['c:surface3DChart', 'c:surfaceChart']
 const MADE = Object.values(CHARTS)
@@ -55,7 +59,7 @@ const AUTOMATIC_TITLE = 'Chart Title'
 export function parseChartXml(
   xml: string,
   theme: ChartTheme | undefined,
-  resolveFill: FillReader = plainFills(theme),
+  { resolveFill = plainFills(theme), withCells = false }: ChartReading = {},
 ): ChartModel | undefined {
   const chartSpace = rootOf(withUsualPrefix(xml))
   const chart = 'c:chartSpace' in chartSpace ? at(chartSpace, 'c:chart') : {}
@@ -73,9 +77,10 @@ export function parseChartXml(
     room: new PositionRoom(),
     secondaryAxisId,
     hasSeveralPlots,
+    withCells,
     inPart: childrenOf(plotArea).flatMap(plot => findChildren(plot, 'c:ser')),
   })
-  if (series.length === 0) return undefined
+  if (series.length === 0 && !withCells) return undefined
 
   const palette = themePalette(theme)
   const dataLabels = readLabels(
@@ -83,7 +88,7 @@ export function parseChartXml(
     theme,
   )
   const axes = readAxes(plotArea, main, secondary, theme)
-  const valuesFormat = formatOfValues(main)
+  const valuesFormat = formatOf(at(main.node, 'c:ser', main.kind === 'scatter' ? 'c:yVal' : 'c:val'))
   const isLinked = valuesFormat !== undefined && hasLinkedFormat(plotArea)
   const border = (spPr: XNode): ChartBorder | undefined => borderIn(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
@@ -93,6 +98,7 @@ export function parseChartXml(
     series: shadesOfOneAccent(chartSpace, palette, series),
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea),
+    showsHidden: (has(chart, 'c:plotVisOnly') && !isSet(chart, 'c:plotVisOnly')) || undefined,
     blanks: BLANKS.find(way => way === valOf(chart, 'c:dispBlanksAs')),
     ...legendOf(stated(chart, 'c:legend'), theme),
     plotLayout: innerLayout(plotArea),
@@ -110,14 +116,6 @@ export function parseChartXml(
     dates: axes.catAxis?.isDate ? datesOf(plotArea, main) : undefined,
     ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
   })
-}
-
-/** That of the cells, as far as the part remembers it. */
-function formatOfValues({ kind, node }: Plot): string | undefined {
-  const values = at(node, 'c:ser', kind === 'scatter' ? 'c:yVal' : 'c:val')
-  const cache = findChild(at(values, 'c:numRef'), 'c:numCache') ?? at(values, 'c:numLit')
-  const format = textOf(at(cache, 'c:formatCode'))
-  return format && format !== 'General' ? format : undefined
 }
 
 /** Nothing where the categories are no days. */
@@ -287,7 +285,7 @@ function innerLayout(plotArea: XNode): ChartModel['plotLayout'] {
   return w > 0 && h > 0 ? { x, y, w, h } : undefined
 }
 
-function plainFills(theme: ChartTheme | undefined): FillReader {
+function plainFills(theme: ChartTheme | undefined): NonNullable<ChartReading['resolveFill']> {
   return spPr => readFill(spPr, { theme: theme?.colors, colorMap: theme?.clrMap })
 }
 

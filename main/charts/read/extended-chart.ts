@@ -7,7 +7,7 @@ import type { ChartKind } from '../kinds'
 import type { ChartModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
 import { decimal } from './axes'
-import { parseChartXml, themePalette } from './chart'
+import { parseChartXml, themePalette, type ChartReading } from './chart'
 import { placed } from './points'
 import { chartText, collectAT } from './texts'
 
@@ -21,8 +21,8 @@ const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
 }
 
 /** Of whichever sort the part is. */
-export function readAnyChart(xml: string, theme: ChartTheme | undefined): ChartModel | undefined {
-  if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme)
+export function readAnyChart(xml: string, theme: ChartTheme | undefined, reading?: ChartReading): ChartModel | undefined {
+  if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme, reading)
   return parseChartExXml(xml, theme) ?? plainChart(rootOf(xml), theme)
 }
 

@@ -28,6 +28,13 @@ export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[
   return cache ? readPoints(cache, room).map(numberOf) : []
 }
 
+/** That of the cells, as far as the part remembers it. */
+export function formatOf(numbers: XNode): string | undefined {
+  const cache = findChild(at(numbers, 'c:numRef'), 'c:numCache') ?? at(numbers, 'c:numLit')
+  const format = textOf(at(cache, 'c:formatCode'))
+  return format && format !== 'General' ? format : undefined
+}
+
 /** Labels as a chart shows them: dates in their format, of several levels the innermost. */
 export function readStrPoints(node: XNode, room: PositionRoom): string[] {
   const numbers = findChild(at(node, 'c:numRef'), 'c:numCache') ?? findChild(node, 'c:numLit')

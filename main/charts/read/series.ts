@@ -3,13 +3,27 @@
 import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
-import { at, attr, findChild, findChildren, has, intAttr, isSet, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
+import {
+  at,
+  attr,
+  childrenOf,
+  findChild,
+  findChildren,
+  has,
+  intAttr,
+  isSet,
+  nameOf,
+  stated,
+  textOf,
+  valOf,
+  type XNode,
+} from '../../office-graphics/xml'
 import type { ChartSeriesModel, ChartModel, MarkerShape } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
-import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+import { formatOf, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 import { collectAT } from './texts'
 
 export interface SeriesReading {
@@ -18,6 +32,7 @@ export interface SeriesReading {
   /** By its id, where the chart has several plots. */
   secondaryAxisId: string | undefined
   hasSeveralPlots: boolean
+  withCells: boolean
   /** All series, in the order of the part. */
   inPart: readonly XNode[]
 }
@@ -27,7 +42,7 @@ const MOST_SERIES = 255
 const MARKERS: readonly MarkerShape[] = ['circle', 'dash', 'diamond', 'dot', 'plus', 'square', 'star', 'triangle', 'x']
 const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
 
-/** Series without values are left out. The first that names its categories names them for all. */
+/** The first series that names its categories names them for all. */
 export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick<ChartModel, 'series' | 'categories' | 'categoryGroups'> {
   const series: ChartSeriesModel[] = []
   let categories: string[] = []
@@ -53,11 +68,12 @@ export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick
 function readOneSeries(
   node: XNode,
   plot: Plot,
-  { theme, room, secondaryAxisId, hasSeveralPlots }: SeriesReading,
+  { theme, room, secondaryAxisId, hasSeveralPlots, withCells }: SeriesReading,
 ): ChartSeriesModel | undefined {
   const { kind } = plot
-  const values = readNumPoints(at(node, kind === 'scatter' ? 'c:yVal' : 'c:val'), room)
-  if (values.length === 0) return undefined
+  const source = at(node, kind === 'scatter' ? 'c:yVal' : 'c:val')
+  const values = readNumPoints(source, room)
+  if (values.length === 0 && !withCells) return undefined
   const numbers = (name: string): (number | null)[] | undefined => {
     const read = kind === 'scatter' ? readNumPoints(at(node, name), room) : []
     return read.length > 0 ? read : undefined
@@ -74,6 +90,12 @@ function readOneSeries(
   return present<ChartSeriesModel>({
     values,
     plotKind: hasSeveralPlots ? kind : undefined,
+    ...(withCells && {
+      nameRef: referenceIn(at(node, 'c:tx')),
+      valuesRef: referenceIn(source),
+      categoriesRef: referenceIn(at(node, kind === 'scatter' ? 'c:xVal' : 'c:cat')),
+      valuesFormat: formatOf(source),
+    }),
     paletteIdx: intAttr(at(node, 'c:idx'), 'val'),
     secondaryAxis: isOnSecondary || undefined,
     fromStock: plot.isStock || undefined,
@@ -98,6 +120,11 @@ function readOneSeries(
     explosionPct: above(0, intAttr(at(node, 'c:explosion'), 'val')),
     ...pointLooks(node, theme, room),
   })
+}
+
+function referenceIn(source: XNode): string | undefined {
+  const reference = childrenOf(source).find(child => nameOf(child)?.endsWith('Ref'))
+  return (reference && textOf(at(reference, 'c:f'))) || undefined
 }
 
 /** Of line and fill the preferred one, else the other. */

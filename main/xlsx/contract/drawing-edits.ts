@@ -1,14 +1,15 @@
 // Edits of charts, drawing objects and pivot tables.
 
 import { z } from 'zod'
-import { CHART_TYPES, EDITABLE_TYPES } from '../../charts/kinds'
+import { CHART_TYPES, EDITABLE_TYPES, GROUPINGS } from '../../charts/kinds'
 import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { ADDABLE_SHAPE_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 
 const name = z.string().max(255)
 const reference = z.string().max(512).optional()
-const values = z.array(z.number()).max(1000)
+/** Null is a gap. */
+const values = z.array(z.number().nullable()).max(1000)
 const categories = z.array(name).max(1000)
 const gapWidthPct = z.int().min(0).max(500).optional()
 const holeSizePct = z.int().min(10).max(90).optional()
@@ -22,8 +23,7 @@ const seriesChangeSchema = z
     index: z.int().min(0).max(255),
     name: name.optional(),
     valuesRef: reference,
-    /** Null is a gap. */
-    values: z.array(z.number().nullable()).max(1000).optional(),
+    values: values.optional(),
     categoriesRef: reference,
     categories: categories.optional(),
   })
@@ -111,7 +111,7 @@ const newChartSchema = z.strictObject({
   dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
   dataLabelFormat: z.string().max(64).optional(),
   axisTitles: z.strictObject({ category: name.optional(), value: name.optional() }).optional(),
-  grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
+  grouping: z.enum(GROUPINGS).optional(),
   gridlines: z.boolean().optional(),
   showsHidden: z.boolean().optional(),
   valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),

@@ -24,7 +24,7 @@ export {
   hexColorSchema,
   type DrawingAnchor,
 } from './values'
-export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
+export { type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
   type BorderEdge,
   type CellStyle,

@@ -1,57 +1,34 @@
 // Charts, pictures and shapes as the helper reads them out of a workbook.
 
 import { z } from 'zod'
+import { CHART_TYPES, GROUPINGS } from '../../charts/kinds'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 import { drawingAnchorSchema, drawingPathSchema, index, nonEmptyText } from './values'
-
-const chartAxisInfoSchema = z.strictObject({
-  title: z.string().optional(),
-  min: z.number().optional(),
-  max: z.number().optional(),
-  majorUnit: z.number().optional(),
-  numFmt: z.string().optional(),
-  majorGridlines: z.boolean(),
-  /** Marked as deleted: the series still use its scale. */
-  hidden: z.boolean().default(false),
-  reversed: z.boolean().default(false),
-})
-export type ChartAxisInfo = z.infer<typeof chartAxisInfoSchema>
 
 const chartSeriesSchema = z.strictObject({
   name: z.string(),
   /** The cell that holds the name, when the part carries no text for it. */
   nameRef: z.string().optional(),
   categories: z.array(z.string()),
-  values: z.array(z.number()),
+  /** Null is a gap. */
+  values: z.array(z.number().nullable()),
   numberFormat: z.string().optional(),
-  categoryFormat: z.string().optional(),
   color: z.string().optional(),
-  trendline: z.string().optional(),
   valuesRef: z.string().optional(),
   categoriesRef: z.string().optional(),
   pointColors: z.array(z.strictObject({ index, color: z.string() })).optional(),
   /** In percent of the radius. */
   explosionPct: z.number().optional(),
   pointExplosions: z.array(z.strictObject({ index, pct: z.number() })).optional(),
-  /** "none" for a line without fill. */
-  lineColor: z.string().optional(),
-  /** In CSS pixels: EMU / 12700 gives points, × 96/72 pixels. */
-  lineWidth: z.number().optional(),
-  smooth: z.boolean().optional(),
-  /** "none" hides the markers. */
-  marker: z.string().optional(),
-  /** The outermost level of labels with several levels; `end` is the first category after the group. */
-  categoryGroups: z.array(z.strictObject({ label: z.string(), start: index, end: index })).optional(),
-  /** Where its plot stands among `chartTypes`. Absent for the first. */
-  plot: index.optional(),
-  /** Its values are read off the second axis. */
-  isOnSecondAxis: z.boolean().optional(),
 })
 export type ChartSeries = z.infer<typeof chartSeriesSchema>
 
+/** What the controls show of a chart; it is drawn from the text of its part. */
 const chartInfoSchema = z.strictObject({
-  chartTypes: z.array(z.string()),
-  barDirection: z.string().optional(),
+  /** Absent for what only other programs make. */
+  type: z.enum(CHART_TYPES).optional(),
+  /** Its categories are numbers, at which the points stand. */
+  hasPlaces: z.literal(true).optional(),
   title: z.string(),
   series: z.array(chartSeriesSchema),
   legend: z.enum(LEGEND_PLACES).optional(),
@@ -60,21 +37,13 @@ const chartInfoSchema = z.strictObject({
   dataLabels: z.enum([...DATA_LABELS, 'category-value-percent']).optional(),
   dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
   dataLabelFormat: z.string().optional(),
-  grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
+  grouping: z.enum(GROUPINGS).optional(),
   gridlines: z.boolean().optional(),
   /** Cells of hidden rows and columns are drawn too. */
   showsHidden: z.boolean().optional(),
   valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),
-  /** Counts before the `categoryFormat` of the series. */
-  categoryAxisFormat: z.string().optional(),
   gapWidthPct: z.number().optional(),
   holeSizePct: z.number().optional(),
-  xAxis: chartAxisInfoSchema.optional(),
-  yAxis: chartAxisInfoSchema.optional(),
-  secondaryYAxis: chartAxisInfoSchema.optional(),
-  scatterStyle: z.string().optional(),
-  lineMarkers: z.boolean().optional(),
-  titleStyle: z.strictObject({ size: z.number().optional(), bold: z.boolean().optional(), color: z.string().optional() }).optional(),
 })
 export type ChartInfo = z.infer<typeof chartInfoSchema>
 

@@ -349,8 +349,8 @@ test('the filter of a table hides its rows for other programs too, and from char
   const [filter] = filtersOf(editor.book, editor.sheet)
   await filterColumn(editor, filter!, 0, { colId: 0, values: ['June'] })
   const june = { valuesRef: 'Data!$C$2:$C$5', categoriesRef: 'Data!$B$2:$B$5' }
-  expect(await readSeriesData(editor, june, { chartTypes: ['bar'] })).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
-  expect((await readSeriesData(editor, june, { chartTypes: ['bar'], showsHidden: true })).values).toHaveLength(4)
+  expect(await readSeriesData(editor, june, {})).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
+  expect((await readSeriesData(editor, june, { showsHidden: true })).values).toHaveLength(4)
   await saveSheetsEditor(editor)
 
   const saved = await openSheetsEditor(desk, path)
@@ -650,7 +650,7 @@ function looksOf({ kind, anchor, frameWidth, frameHeight, chart, shapeType, fill
     fill: colored([fillColor]),
     words,
     title: chart?.title,
-    types: chart?.chartTypes,
+    type: chart?.type,
     series,
   }
 }

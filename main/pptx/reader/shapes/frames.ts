@@ -59,7 +59,7 @@ function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: Par
   const override = ctx.chartThemeOverrides?.get(id)
   const theme = override === undefined ? ctx.theme : themeWithOverride(ctx.theme, override)
   const chartContext = { ...ctx, theme, mediaRels: ctx.chartMediaRels?.get(id) ?? new Map<string, string>() }
-  const chart = isExtended ? parseChartExXml(xml, theme) : parseChartXml(xml, theme, spPr => parseFill(spPr, chartContext))
+  const chart = isExtended ? parseChartExXml(xml, theme) : parseChartXml(xml, theme, { resolveFill: spPr => parseFill(spPr, chartContext) })
   if (!chart) return undefined
 
   const nonVisual = nonVisualOf(frame)

@@ -2,7 +2,7 @@
 
 import { Ellipsis, Plus } from 'lucide-react'
 import { useId, useState, type ReactNode } from 'react'
-import { CHARTS, isRound } from '../../../../main/charts/kinds'
+import { isRound } from '../../../../main/charts/kinds'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Field, IconButton, Option, PanelGroup, PanelRow } from '../../../../page/ui'
@@ -13,7 +13,6 @@ import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { RangeField } from '../RangeField'
 import { referencesOf, setChartCells, typedValues, valuesIn } from './chart-cells'
-import { kindOf } from '../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
 
@@ -28,7 +27,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
   const { editor } = desk
   const [open, setOpen] = useState<number>()
   const [categories] = referencesOf(chart)
-  const kind = kindOf(chart)
+  const { type: kind } = chart
   const canAdd = kind !== 'combo' && chart.series.length < MOST_SERIES
   const setCells = (place: number) => (text: string) => {
     if (!mayChange(desk)) return true
@@ -54,7 +53,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
       {chart.series.map((series, at) => (
         <DataRow
           key={at}
-          name={series.name}
+          name={series.name || `${t('series')} ${at + 1}`}
           color={series.color ?? accentColors(editor.book)[at % 6]!}
           reference={series.valuesRef}
           mark={at + 1}
@@ -76,7 +75,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
               <SeriesColour
                 desk={desk}
                 color={series.color ?? accentColors(editor.book)[at % 6]!}
-                onPick={color => setSeries(at, one => ({ ...one, color, ...(one.lineColor && { lineColor: color }) }))}
+                onPick={color => setSeries(at, one => ({ ...one, color }))}
               />
               {chart.series.length > 1 && kind !== 'combo' && (
                 <Button size="small" onClick={() => (setOpen(undefined), change(now => ({ ...now, series: now.series.toSpliced(at, 1) })))}>
@@ -88,7 +87,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
         </DataRow>
       ))}
       <DataRow
-        name={t(kind && CHARTS[kind].standsOn === 'numbers' ? 'xValues' : 'categories')}
+        name={t(chart.hasPlaces ? 'xValues' : 'categories')}
         reference={categories}
         mark={0}
         isOpen={open === 0}

@@ -22,7 +22,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'
 import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
-import { kindOf, withKind } from '../../model/features/charts/chart-kind'
+import { withKind } from '../../model/features/charts/chart-kind'
 import { accentColors } from '../../book/theme'
 import './chart-panel.css'
 
@@ -30,7 +30,7 @@ const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 
 export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
-  const kind = kindOf(chart)
+  const { type: kind } = chart
   const isChangeable = EDITABLE_TYPES.some(one => one === kind)
   const change: ChartPartProps['change'] = how => {
     if (mayChange(desk)) changeChart(desk.editor, id, how)
@@ -66,7 +66,7 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
 
 function LookGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const kind = kindOf(chart)
+  const { type: kind } = chart
   const isSliced = isRound(kind)
   const { grouping, legend = 'none', dataLabels = 'none', dataLabelPosition, dataLabelFormat, gapWidthPct = 150, holeSizePct = 50 } = chart
   const labels = DATA_LABELS.filter(one => isSliced || one === 'none' || one === 'value')
@@ -144,8 +144,6 @@ function isStacked({ grouping }: ChartInfo): boolean {
 function AxesGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { axisTitles = {}, valueAxis = {}, gridlines = false } = chart
-  const kind = kindOf(chart)
-  const hasPlaces = kind !== undefined && CHARTS[kind].standsOn === 'numbers'
   const setTitle = (name: 'category' | 'value') => (title: string) =>
     change(now => ({ ...now, axisTitles: { ...now.axisTitles, [name]: title || null } }))
   const setBound = (name: 'min' | 'max', bound: number | undefined): void =>
@@ -156,10 +154,10 @@ function AxesGroup({ chart, change }: ChartPartProps) {
   return (
     <PanelGroup title={t('axes')}>
       <PanelRow>
-        <Field label={t(hasPlaces ? 'xTitle' : 'categoryTitle')}>
+        <Field label={t(chart.hasPlaces ? 'xTitle' : 'categoryTitle')}>
           <AppliedText value={axisTitles.category ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('category')} />
         </Field>
-        <Field label={t(hasPlaces ? 'yTitle' : 'valueTitle')}>
+        <Field label={t(chart.hasPlaces ? 'yTitle' : 'valueTitle')}>
           <AppliedText value={axisTitles.value ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('value')} />
         </Field>
       </PanelRow>

@@ -18,7 +18,7 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
   if (!readRanges(editor.book, editor.snapshot.sheetId, reference)) return false
   const named: Partial<ChartSeries> = place === 0 ? { categoriesRef: reference } : { valuesRef: reference }
   const chart = editor.book.feature(editor.sheet, 'drawings').find(({ id }) => id === drawingId)?.chart
-  const data = await readSeriesData(editor, named, chart ?? { chartTypes: [] })
+  const data = await readSeriesData(editor, named, chart ?? {})
   changeChart(editor, drawingId, chart => ({
     ...chart,
     series: chart.series.map((series, at) => (place === 0 || at === place - 1 ? { ...series, ...named, ...data } : series)),
@@ -27,16 +27,16 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
 }
 
 /** Of a series that no cells hold, as its user types them. */
-export function typedValues(values: readonly number[]): string {
+export function typedValues(values: readonly (number | null)[]): string {
   const { decimal } = numberSeparators()
-  return values.map(value => (Number.isNaN(value) ? '' : String(value).replace('.', decimal))).join('; ')
+  return values.map(value => (value === null ? '' : String(value).replace('.', decimal))).join('; ')
 }
 
 /** Nothing for a text that is no list of numbers. Between two marks there may be a gap. */
-export function valuesIn(text: string): number[] | undefined {
+export function valuesIn(text: string): (number | null)[] | undefined {
   const parts = text.split(';').map(part => part.trim())
-  const values = parts.map(part => (part === '' ? Number.NaN : amountIn(part)))
-  return parts.some(part => part !== '') && values.every(value => value !== undefined) ? (values as number[]) : undefined
+  const values = parts.map(part => (part === '' ? null : amountIn(part)))
+  return parts.some(part => part !== '') && values.every(value => value !== undefined) ? (values as (number | null)[]) : undefined
 }
 
 export function changeChart(editor: SheetsEditor, drawingId: string, change: (chart: ChartInfo) => ChartInfo): void {

@@ -56,7 +56,7 @@ export async function readChartNow(editor: SheetsEditor, chart: ChartInfo): Prom
       const name = await readReference(editor, one.nameRef, true)
       return {
         ...one,
-        ...(await readSeriesData(editor, one, chart, Number.NaN)),
+        ...(await readSeriesData(editor, one, chart)),
         ...(name?.[0] && { name: textOf(editor, name[0]) }),
       }
     }),
@@ -69,24 +69,19 @@ function lacksFormat({ valuesRef, numberFormat = 'General' }: ChartSeries): bool
   return valuesRef !== undefined && numberFormat === 'General'
 }
 
-/** What the named cells hold, as that chart shows it, with `gap` for empty ones. Nothing for anything but cells of this workbook. */
+/** What the named cells hold, as that chart shows it. Nothing for anything but cells of this workbook. */
 export async function readSeriesData(
   editor: SheetsEditor,
   { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
-  { chartTypes, showsHidden = false }: Pick<ChartInfo, 'chartTypes' | 'showsHidden'>,
-  gap = 0,
+  { hasPlaces, showsHidden = false }: Pick<ChartInfo, 'hasPlaces' | 'showsHidden'>,
 ): Promise<Partial<Pick<ChartSeries, 'values' | 'categories' | 'numberFormat'>>> {
   const [values, categories] = await Promise.all([valuesRef, categoriesRef].map(reference => readReference(editor, reference, showsHidden)))
   const numberFormat = values?.find(({ value }) => typeof value === 'number')?.style.numberFormat
   return {
     ...(numberFormat && { numberFormat }),
-    ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : value === null ? gap : 0)) }),
-    ...(categories && { categories: categories.map(chartTypes.some(hasPositions) ? positionOf : cell => textOf(editor, cell)) }),
+    ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : value === null ? null : 0)) }),
+    ...(categories && { categories: categories.map(hasPlaces ? positionOf : cell => textOf(editor, cell)) }),
   }
-}
-
-function hasPositions(type: string): boolean {
-  return type === 'scatter' || type === 'bubble'
 }
 
 /** Where a point stands, in digits that do not depend on the format of its cell or the user's language. */

@@ -115,7 +115,7 @@ export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo):
       {
         index,
         ...(now.name !== was.name && { name: now.name }),
-        values: now.values.map(value => (Number.isNaN(value) ? null : value)),
+        values: now.values,
         valuesRef: now.valuesRef,
         valuesFormat: now.numberFormat,
         ...(now.categories.length > 0 && { categories: now.categories, categoriesRef: now.categoriesRef }),

@@ -53,7 +53,8 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
     }
   })
   const chart: ChartInfo = {
-    chartTypes: kind === 'combo' ? ['bar', 'line'] : [kind],
+    type: kind,
+    ...(hasPlaces && { hasPlaces }),
     title: series
       .map(({ name }) => name)
       .slice(0, MOST_IN_TITLE)
@@ -61,16 +62,6 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
     series,
     legend: series.length > 1 || isRound(kind) ? 'bottom' : 'none',
     gridlines: true,
-  }
-  if (kind === 'combo') {
-    // As a save writes it: the last series is a line with an axis of its own.
-    const last = series.length > 1 ? series.pop()! : undefined
-    return {
-      ...chart,
-      series: [...series, ...(last ? [{ ...last, plot: 1, isOnSecondAxis: true }] : [])],
-      barDirection: 'col',
-      gapWidthPct: 150,
-    }
   }
   return isEditable(kind) ? withKind(chart, kind) : chart
 }

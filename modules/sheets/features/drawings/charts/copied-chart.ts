@@ -1,10 +1,7 @@
 // Charts on their way to another place: those of this workbook go on showing their cells, others keep the data that they had.
 
 import { copiedChartHtml, copiedChartRows, takeCopiedCharts, withoutCells, type CopiedChart } from '../../../../../main/charts/edit'
-import type { ChartModel } from '../../../../../main/charts/model'
-import { legendPlace } from '../../../../../main/charts/parts'
-import { readAnyChart } from '../../../../../main/charts/read'
-import { slideKindOf } from '../../../../../main/charts/write'
+import { chartInfo } from '../../../../../main/xlsx/chart-info'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
 import { accentColors } from '../../../book/theme'
 import type { ChartCopy } from '../../../desk/view-state'
@@ -43,32 +40,5 @@ export function pastedCharts(
 
 function foreignChart(xml: string): Pick<Drawing, 'chart' | 'chartXml'> {
   const chartXml = withoutCells(xml)
-  const model = readAnyChart(chartXml, { colors: {} })
-  return { chartXml, chart: model ? infoOf(model) : { chartTypes: [], title: '', series: [] } }
-}
-
-/** What the controls show until the workbook is read again. */
-function infoOf(model: ChartModel): ChartInfo {
-  const { categories, catAxis, valAxis, gapWidthPct, holePct, grouping } = model
-  const kind = slideKindOf(model) ?? model.kind
-  const isBars = kind.startsWith('bar') || kind === 'comboBarLine'
-  const series = model.series.map(({ name = '', values, color }) => ({
-    name,
-    categories,
-    values: values.map(value => value ?? Number.NaN),
-    ...(color && { color }),
-  }))
-  return {
-    chartTypes: kind === 'comboBarLine' ? ['bar', 'line'] : [isBars ? 'bar' : kind],
-    ...(isBars && { barDirection: model.barDir ?? 'col' }),
-    title: model.title ?? '',
-    series,
-    legend: legendPlace(model.legendPos),
-    dataLabels: model.dataLabels ? (model.dataLabelsPct ? 'percent' : 'value') : 'none',
-    axisTitles: { category: catAxis?.title ?? null, value: valAxis?.title ?? null },
-    gridlines: valAxis?.gridColor !== undefined || valAxis?.gridColorAuto === true,
-    ...((grouping === 'stacked' || grouping === 'percentStacked' || grouping === 'clustered') && { grouping }),
-    ...(gapWidthPct !== undefined && { gapWidthPct }),
-    ...(holePct !== undefined && { holeSizePct: holePct }),
-  }
+  return { chartXml, chart: chartInfo(chartXml, undefined) ?? { title: '', series: [] } }
 }

@@ -6,8 +6,7 @@ import { chartChanges, newChart } from './saved-chart'
 const FEES: ChartSeries = { name: 'Fees', categories: ['a', 'b'], values: [1, 2], valuesRef: 'S!$B$1:$B$2', categoriesRef: 'S!$A$1:$A$2' }
 const COSTS: ChartSeries = { ...FEES, name: 'Costs', values: [3, 4], valuesRef: 'S!$C$1:$C$2' }
 const COLUMNS: ChartInfo = {
-  chartTypes: ['bar'],
-  barDirection: 'col',
+  type: 'column',
   title: 'T',
   series: [FEES, COSTS],
   legend: 'bottom',
@@ -53,7 +52,7 @@ test('a save is told what has changed of a chart, and nothing else', () => {
 
 test('numbers that no cells hold can be typed', () => {
   const alone: ChartInfo = { ...COLUMNS, series: [{ name: 'Fees', categories: ['a', 'b'], values: [1, 2] }] }
-  const typed = { ...alone, series: [{ ...alone.series[0]!, values: [Number.NaN, 7.5] }] }
+  const typed = { ...alone, series: [{ ...alone.series[0]!, values: [null, 7.5] }] }
   expect(chartChanges(alone, typed)).toEqual({ series: [{ index: 0, values: [null, 7.5] }] })
 })
 

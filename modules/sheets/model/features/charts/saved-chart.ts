@@ -3,7 +3,6 @@
 import { present } from '../../../../../common'
 import { EDITABLE_TYPES, isRound } from '../../../../../main/charts/kinds'
 import type { ChartInfo, ChartSeries, NewChart, WorkbookChartEdit } from '../../../../../main/xlsx/contract'
-import { kindOf } from './chart-kind'
 
 type Changes = Omit<WorkbookChartEdit, 'chartPath'>
 
@@ -14,7 +13,7 @@ const LONGEST_NAME = 255
 export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart {
   const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, axisTitles, grouping, gridlines, valueAxis } = chart
   const { gapWidthPct, holeSizePct, showsHidden } = chart
-  const chartType = kindOf(chart) ?? 'column'
+  const chartType = chart.type ?? 'column'
   return present({
     chartType,
     title: title.slice(0, LONGEST_NAME),
@@ -52,9 +51,9 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
 /** Undefined when nothing has changed. */
 export function chartChanges(was: ChartInfo, now: ChartInfo): Changes | undefined {
   if (was === now) return undefined
-  const kind = EDITABLE_TYPES.find(one => one === kindOf(now))
+  const kind = EDITABLE_TYPES.find(one => one === now.type)
   const changes = present<Changes>({
-    chartType: kind === kindOf(was) ? undefined : kind,
+    chartType: kind === was.type ? undefined : kind,
     ...changedSettings(was, now),
     ...changedSeries(was.series, now.series),
     ...changedSlices(was.series[0], now.series[0]),
@@ -66,7 +65,7 @@ function changedSettings(was: ChartInfo, now: ChartInfo): Partial<Changes> {
   const changed = <Name extends keyof ChartInfo>(name: Name): ChartInfo[Name] | undefined =>
     was[name] === now[name] ? undefined : now[name]
   const labels = changed('dataLabels')
-  const hasAxes = !isRound(kindOf(now))
+  const hasAxes = !isRound(now.type)
   const [stacking, wasStacking] = [stackingOf(now), stackingOf(was)]
   const titles = changedParts(was.axisTitles ?? {}, now.axisTitles ?? {}, ['category', 'value'])
   const bounds = changedParts(was.valueAxis ?? {}, now.valueAxis ?? {}, ['min', 'max'])
@@ -102,7 +101,7 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
     const change = {
       ...(one.name !== old.name && { name }),
       ...((one.valuesRef !== old.valuesRef || (!valuesRef && one.values !== old.values)) && {
-        values: values.map(numberOrGap),
+        values,
         ...(valuesRef && { valuesRef }),
       }),
       ...(one.categoriesRef !== old.categoriesRef && { categories, ...(categoriesRef && { categoriesRef }) }),
@@ -126,10 +125,6 @@ function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefine
     explosionPct: (was.explosionPct ?? 0) === (now.explosionPct ?? 0) ? undefined : (now.explosionPct ?? 0),
     pointExplosions: moved.length > 0 ? byPosition(moved) : undefined,
   }
-}
-
-function numberOrGap(value: number): number | null {
-  return Number.isNaN(value) ? null : value
 }
 
 function dataOf({ name, values, valuesRef, categories, categoriesRef }: ChartSeries) {

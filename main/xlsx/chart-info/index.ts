@@ -1,0 +1,1 @@
+export { chartInfo } from './chart-info'
