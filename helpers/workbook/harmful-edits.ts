@@ -12,20 +12,20 @@ export class HarmfulEdits {
   /** Taken for the culprit, until all goes well without it. */
   #suspect: string | undefined
 
-  without(path: string, edits: readonly SidecarRecalcEdit[]): SidecarRecalcEdit[] {
-    return edits.map(edit => (this.#harmful.has(keyOf(path, edit)) ? { ...edit, input: ERROR } : edit))
+  without(edits: readonly SidecarRecalcEdit[]): SidecarRecalcEdit[] {
+    return edits.map(edit => (this.#harmful.has(keyOf(edit)) ? { ...edit, input: ERROR } : edit))
   }
 
-  allWentWell(path: string, edits: readonly SidecarRecalcEdit[]): void {
+  allWentWell(edits: readonly SidecarRecalcEdit[]): void {
     this.#suspect = undefined
-    this.#harmless = new Set(edits.filter(isFormula).map(edit => keyOf(path, edit)))
+    this.#harmless = new Set(edits.filter(isFormula).map(edit => keyOf(edit)))
   }
 
   /** Whether it is worth another try. False when nobody can tell which formula it was, or when it goes no better without it. */
-  blame(path: string, edits: readonly SidecarRecalcEdit[]): boolean {
-    const [fresh, ...more] = edits.filter(edit => isFormula(edit) && !this.#harmless.has(keyOf(path, edit)))
+  blame(edits: readonly SidecarRecalcEdit[]): boolean {
+    const [fresh, ...more] = edits.filter(edit => isFormula(edit) && !this.#harmless.has(keyOf(edit)))
     if (this.#suspect !== undefined) this.#harmful.delete(this.#suspect)
-    this.#suspect = this.#suspect === undefined && fresh && more.length === 0 ? keyOf(path, fresh) : undefined
+    this.#suspect = this.#suspect === undefined && fresh && more.length === 0 ? keyOf(fresh) : undefined
     if (this.#suspect !== undefined) this.#harmful.add(this.#suspect)
     return this.#suspect !== undefined
   }
@@ -35,6 +35,6 @@ function isFormula({ input }: SidecarRecalcEdit): boolean {
   return input.startsWith('=')
 }
 
-function keyOf(path: string, { sheet, row, column, input }: SidecarRecalcEdit): string {
-  return JSON.stringify([path, sheet, row, column, input])
+function keyOf({ sheet, row, column, input }: SidecarRecalcEdit): string {
+  return JSON.stringify([sheet, row, column, input])
 }
