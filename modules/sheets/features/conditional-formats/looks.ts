@@ -1,6 +1,6 @@
 // What conditional formats give to the cells that are shown. Rules are looked at in their order; for each property the first one counts.
 
-import type { CellScalar, CellStyle } from '../../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellScalar, type CellStyle } from '../../../../main/xlsx/contract'
 import { translateSharedFormula } from '../../../../main/xlsx/package'
 import { hexRgb, rgbHex } from '../../../../main/office-graphics/colors'
 import { readRows } from '../../book/read-cells'
@@ -20,6 +20,9 @@ interface Known<T> {
 
 /** Rules over more cells are shown without what they need to know of all of them. */
 const MOST_CELLS = 300_000
+/** For one cell. People have seven at most, but thousands of them over a whole sheet would never let it be shown. */
+const MOST_RULES = 100
+const MOST_KEPT_FORMULAS = 500_000
 const NEEDS_FACTS = new Set(['duplicateValues', 'uniqueValues', 'top10', 'aboveAverage', 'colorScale', 'dataBar', 'iconSet'])
 
 export class ConditionalLooks {
@@ -27,6 +30,9 @@ export class ConditionalLooks {
   readonly #invalidate: () => void
   readonly #facts = new Map<string, Known<Facts>>()
   readonly #answers = new Map<string, Known<boolean>>()
+  /** What rules ask for cells. To write that down takes far longer than to look it up, and each painting wants it. */
+  #formulas = new WeakMap<FormatRule, Map<number, string | undefined>>()
+  #keptFormulas = 0
   readonly #byRow = new WeakMap<readonly FormatRule[], (row: number) => readonly FormatRule[]>()
   #wanted: (() => void)[] = []
   #asked = 0
@@ -55,8 +61,10 @@ export class ConditionalLooks {
 
   #lookAt(sheet: Sheet, rules: readonly FormatRule[], row: number, column: number): CellLook | undefined {
     let look: CellLook | undefined
+    let count = 0
     for (const rule of rules) {
       if (!rule.ranges.some(range => contains(range, { row, column }))) continue
+      if (++count > MOST_RULES) break
       const { value } = this.#editor.book.cell(sheet, { row, column })
       const facts = NEEDS_FACTS.has(rule.ruleType) ? this.#factsOf(sheet, rule) : undefined
       const found = this.#lookOf(sheet, rule, value, facts, row, column)
@@ -77,7 +85,7 @@ export class ConditionalLooks {
 
   /** Told by the calculation: the formula as it reads for this cell. */
   #answerOf(sheet: Sheet, rule: FormatRule, row: number, column: number): boolean {
-    const formula = formulaFor(rule, row, column)
+    const formula = this.#formulaOf(rule, row, column)
     if (formula === undefined) return false
     const key = `${sheet.id} ${row} ${formula}`
     return (
@@ -88,8 +96,23 @@ export class ConditionalLooks {
     )
   }
 
+  #formulaOf(rule: FormatRule, row: number, column: number): string | undefined {
+    if (this.#keptFormulas > MOST_KEPT_FORMULAS) {
+      this.#formulas = new WeakMap()
+      this.#keptFormulas = 0
+    }
+    const kept = this.#formulas.get(rule) ?? new Map<number, string | undefined>()
+    this.#formulas.set(rule, kept)
+    const cell = row * (LAST_COLUMN + 1) + column
+    if (!kept.has(cell)) {
+      kept.set(cell, formulaFor(rule, row, column))
+      this.#keptFormulas++
+    }
+    return kept.get(cell)
+  }
+
   #factsOf(sheet: Sheet, rule: FormatRule): Facts | undefined {
-    const key = `${sheet.id} ${rule.priority} ${JSON.stringify(rule.ranges)} ${JSON.stringify(rule.cfvos)}`
+    const key = `${sheet.id} ${JSON.stringify(rule.ranges)} ${JSON.stringify(rule.cfvos)}`
     return this.#known(this.#facts, key, () => gatherFacts(this.#editor, sheet, rule))
   }
 
@@ -118,7 +141,7 @@ const MOST_ROWS = 10_000
 
 /** Those that touch a row, in their order. Some workbooks have one for each cell, of which a row needs few. */
 function rulesByRow(rules: readonly FormatRule[]): (row: number) => readonly FormatRule[] {
-  const inOrder = rules.toSorted((a, b) => a.priority - b.priority)
+  const inOrder = withoutRepeated(rules.toSorted((a, b) => a.priority - b.priority))
   const touching = (some: readonly FormatRule[], first: number, last: number): readonly FormatRule[] =>
     some.filter(({ ranges }) => ranges.some(({ startRow, endRow }) => startRow <= last && endRow >= first))
   const blocks = new Map<number, readonly FormatRule[]>()
@@ -134,6 +157,16 @@ function rulesByRow(rules: readonly FormatRule[]): (row: number) => readonly For
     rows.set(row, ofRow)
     return ofRow
   }
+}
+
+/** Copied cells bring their rules along, often for the same cells again: there only the first of them changes anything. */
+function withoutRepeated(inOrder: readonly FormatRule[]): FormatRule[] {
+  const different = new Map<string, FormatRule>()
+  for (const rule of inOrder) {
+    const meaning = JSON.stringify({ ...rule, priority: 0 })
+    if (!different.has(meaning)) different.set(meaning, rule)
+  }
+  return [...different.values()]
 }
 
 async function gatherFacts({ book, calculation }: SheetsEditor, sheet: Sheet, { ranges, cfvos }: FormatRule): Promise<Facts> {
