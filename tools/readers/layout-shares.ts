@@ -50,7 +50,13 @@ function piecesOf(block: IrTextBlock): Piece[] {
     if (pieces.length === 0 || line.hardBreakBefore) pieces.push({ ...block, lines: [line] })
     else pieces.at(-1)!.lines.push(line)
   }
-  return pieces.map(piece => ({ text: textOf(piece) + (block.tocEntry?.pageNumber ?? ''), level: block.list?.level }))
+  const { list, tocEntry } = block
+  // Numbers that were typed before a heading count as well.
+  const label = list?.kind === 'ordered' ? withoutSpace(list.marker) : ''
+  return pieces.map((piece, at) => ({
+    text: (at === 0 ? label : '') + textOf(piece) + (tocEntry?.pageNumber ?? ''),
+    level: list?.level,
+  }))
 }
 
 function textOf({ lines }: IrTextBlock): string {

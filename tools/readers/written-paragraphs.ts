@@ -5,6 +5,8 @@ import { attrsOf, childrenOf, collectNodes, findChild, nameOf, xmlParser, type X
 export interface WrittenParagraph {
   text: string
   isHeading: boolean
+  /** Of the document, which some programs call a heading and others don't. */
+  isTitle: boolean
   isJustified: boolean
   /** Begins a page by itself. */
   hasBreak: boolean
@@ -18,6 +20,7 @@ interface Style {
   align?: string
   break?: string
   hasPage: boolean
+  class?: string
 }
 
 const APART = ['office:annotation', 'text:note', 'text:tracked-changes', 'draw:frame', 'draw:custom-shape']
@@ -36,6 +39,10 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
     const style = styles.get(name)
     return style?.align ?? (style?.parent === undefined ? undefined : alignOf(style.parent))
   }
+  const isTitle = (name = ''): boolean => {
+    const style = styles.get(name)
+    return style?.class === 'chapter' || (style?.parent !== undefined && isTitle(style.parent))
+  }
   const visit = (nodes: readonly XNode[], place: { numbering?: string; isInTable: boolean }): void => {
     for (const node of nodes) {
       const name = nameOf(node) ?? ''
@@ -48,6 +55,7 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
         found.push({
           text,
           isHeading: name === 'text:h',
+          isTitle: isTitle(attributes['text:style-name']),
           isJustified: alignOf(attributes['text:style-name']) === 'justify',
           hasBreak: own?.break === 'page' || own?.hasPage === true,
           ...(numbering !== undefined && { numbering }),
@@ -74,6 +82,7 @@ function styleOf(style: XNode): Style {
     align: own['fo:text-align'],
     break: own['fo:break-before'],
     hasPage: Boolean(attributes['style:master-page-name']),
+    class: attributes['style:class'],
   }
 }
 

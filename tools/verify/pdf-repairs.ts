@@ -1,5 +1,5 @@
 // What a person would have to repair after a document was printed and turned back: breaks, numberings, paragraphs, words and styles of
-// texts, and the cells of tables in workbooks.
+// texts, and the cells of tables in workbooks. With REPAIRS=<part of a name> it lists those of such documents one by one.
 
 import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
@@ -14,24 +14,30 @@ import { PRINTED_TABLES, judgmentMarkup, tableMarkup, type PrintedTable } from '
 import { readWrittenParagraphs, type WrittenParagraph } from '../readers/written-paragraphs'
 
 const KINDS = ['breaks', 'numberings', 'paragraphs', 'words', 'styles', 'cells'] as const
-type Repairs = Record<(typeof KINDS)[number], number>
+type Kind = (typeof KINDS)[number]
+/** What a person would come across, in a few words each. */
+type Repairs = Record<Kind, string[]>
 
 /** Of all documents, in all kinds. */
-const MOST = 500
+const MOST = 300
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
 
 export async function verify(office: Office): Promise<string[]> {
   const pdfium = await startInstalledPdfium()
   const fonts = installedFonts(FONT_PLACES)
-  const sum = noRepairs()
+  const all = noRepairs()
+  const listed = process.env.REPAIRS
   const tell = (name: string, repairs: Repairs): void => {
-    const found = KINDS.filter(kind => repairs[kind] > 0).map(kind => `${repairs[kind]} ${kind}`)
-    if (found.length > 0) console.log(`  ${name}: ${found.join(', ')}`)
+    const found = KINDS.filter(kind => repairs[kind].length > 0)
+    if (found.length > 0) console.log(`  ${name}: ${found.map(kind => `${repairs[kind].length} ${kind}`).join(', ')}`)
   }
   const add = (name: string, repairs: Repairs): void => {
     tell(name, repairs)
-    for (const kind of KINDS) sum[kind] += repairs[kind]
+    for (const kind of KINDS) {
+      if (listed && name.includes(listed)) for (const repair of repairs[kind]) console.log(`    ${kind}: ${repair}`)
+      all[kind].push(...repairs[kind])
+    }
   }
   for (const { name, bytes, extension } of texts()) {
     const { pdf, content } = await office.print(bytes, extension)
@@ -44,13 +50,13 @@ export async function verify(office: Office): Promise<string[]> {
     const { bytes } = await rebuildXlsx(extractIrDocument(pdf, { pdfium, cellData: true }), { fonts })
     add(table.name, { ...noRepairs(), cells: cellsToRepair(table, await office.cellsOf(bytes, 'xlsx')) })
   }
-  const all = KINDS.reduce((total, kind) => total + sum[kind], 0)
-  tell('all', sum)
-  return all > MOST ? [`${all} things to repair, more than ${MOST}`] : []
+  tell('all', all)
+  const count = KINDS.reduce((total, kind) => total + all[kind].length, 0)
+  return count > MOST ? [`${count} things to repair, more than ${MOST}`] : []
 }
 
 function noRepairs(): Repairs {
-  return { breaks: 0, numberings: 0, paragraphs: 0, words: 0, styles: 0, cells: 0 }
+  return { breaks: [], numberings: [], paragraphs: [], words: [], styles: [], cells: [] }
 }
 
 function encoded(text: string): Uint8Array {
@@ -78,34 +84,44 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
     if (match.numbering === undefined) return true
     return before !== undefined && before.paragraph.numbering === paragraph.numbering && before.match.numbering !== match.numbering
   }
-  const breaksOf = (paragraphs: readonly WrittenParagraph[]): number => paragraphs.slice(1).filter(({ hasBreak }) => hasBreak).length
+  const hasOtherStyle = ({ paragraph, match }: (typeof pairs)[number]): boolean =>
+    (!paragraph.isTitle && paragraph.isHeading !== match.isHeading) ||
+    (paragraph.isJustified !== match.isJustified && paragraph.text.length > 100)
   return {
     ...noRepairs(),
-    breaks: Math.abs(breaksOf(found) - breaksOf(wanted)),
-    numberings: counted.filter(isTorn).length,
-    paragraphs: matches.length - pairs.length,
+    breaks: breaksToRepair(wanted, found),
+    numberings: counted.filter(isTorn).map(({ paragraph }) => paragraph.text),
+    paragraphs: matches.flatMap(({ paragraph, match }) => (match ? [] : paragraph.text)),
     words: wordsMissing(wanted, found),
-    styles: pairs.filter(
-      ({ paragraph, match }) =>
-        paragraph.isHeading !== match.isHeading || (paragraph.isJustified !== match.isJustified && paragraph.text.length > 100),
-    ).length,
+    styles: pairs.filter(hasOtherStyle).map(({ paragraph }) => paragraph.text),
   }
 }
 
+function breaksToRepair(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): string[] {
+  const [many, few] = [wanted, found]
+    .map(paragraphs => paragraphs.flatMap(({ hasBreak }, at) => (at > 0 && hasBreak ? `before "${paragraphs[at]!.text}"` : [])))
+    .toSorted((a, b) => b.length - a.length)
+  return many!.toSorted((a, b) => Number(few!.includes(a)) - Number(few!.includes(b))).slice(0, many!.length - few!.length)
+}
+
 /** Labels that are typed count as a part of the text elsewhere. */
+const TYPED_LABEL = /^(?:(?:[([]?[\p{L}\d]{1,4}[.)\]])+|\d+(?:\.\d+)+(?=\s)|[^\p{L}\d]+)\s*/u
+
 function withoutLabel({ text }: WrittenParagraph): string {
-  return text.replace(/^(?:[\p{L}\d]{1,4}[.)])+\s*|^[^\p{L}\d]+/u, '')
+  return text.replace(TYPED_LABEL, '')
 }
 
+/** Nobody sees the marks that tell the direction of a text. */
 function keyOf(paragraph: WrittenParagraph): string {
-  return withoutLabel(paragraph).replaceAll(/\s/g, '')
+  return withoutLabel(paragraph).replaceAll(/[\s\p{Cf}]/gu, '')
 }
 
-function wordsMissing(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): number {
+function wordsMissing(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): string[] {
   const wordsOf = (paragraphs: readonly WrittenParagraph[]): string[] =>
     paragraphs.flatMap(
       paragraph =>
         withoutLabel(paragraph)
+          .replaceAll(/\p{Cf}/gu, '')
           .normalize('NFKC')
           .match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? [],
     )
@@ -115,34 +131,36 @@ function wordsMissing(wanted: readonly WrittenParagraph[], found: readonly Writt
     const count = left.get(word) ?? 0
     left.set(word, count - 1)
     return count <= 0
-  }).length
+  })
 }
 
 /** One sheet, each row once, each column below its head, and amounts as numbers. */
-function cellsToRepair({ rows }: PrintedTable, sheets: OfficeCells): number {
+function cellsToRepair({ rows }: PrintedTable, sheets: OfficeCells): string[] {
   const written = Object.values(sheets)
     .flat()
     .map(row => row.map(value => (typeof value === 'string' ? value.trim() : value)))
   const [head = []] = rows
   const heads = written.find(row => head.every(text => row.includes(text as string)))
-  if (!heads) return rows.flat().filter(value => value !== '').length
+  const filled = (row: (typeof rows)[number]): string[] => row.filter(value => value !== '').map(String)
+  if (!heads) return rows.flatMap(filled)
   const columns = head.map(text => heads.indexOf(text as string))
   const left = [...written]
-  return rows.slice(1).reduce(
-    (sum, row) => {
-      const wrongIn = (other: (typeof written)[number]): number =>
-        columns.filter((column, at) => !isSame(row[at] ?? '', other[column] ?? '')).length
-      let [best, least] = [-1, row.filter(value => value !== '').length]
-      for (const [at, other] of left.entries()) {
-        const wrong = wrongIn(other)
-        if (wrong < least) [best, least] = [at, wrong]
-        if (wrong === 0) break
-      }
-      if (best >= 0) left.splice(best, 1)
-      return sum + least
-    },
-    Object.keys(sheets).length - 1,
-  )
+  const repairs = Object.keys(sheets)
+    .slice(1)
+    .map(name => `sheet "${name}"`)
+  for (const row of rows.slice(1)) {
+    const wrongIn = (other: (typeof written)[number]): string[] =>
+      columns.flatMap((column, at) => (isSame(row[at] ?? '', other[column] ?? '') ? [] : `${row[at]} in "${row.join(' | ')}"`))
+    let [best, least] = [-1, filled(row)]
+    for (const [at, other] of left.entries()) {
+      const wrong = wrongIn(other)
+      if (wrong.length < least.length) [best, least] = [at, wrong]
+      if (wrong.length === 0) break
+    }
+    if (best >= 0) left.splice(best, 1)
+    repairs.push(...least)
+  }
+  return repairs
 }
 
 /** Dates are numbers of days by then. */

@@ -12,6 +12,7 @@ export type {
   IrImageBlock,
   IrLine,
   IrListInfo,
+  IrListLevel,
   IrPage,
   IrSection,
   IrSpan,

@@ -35,13 +35,15 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     .flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
     .filter(({ lines, cardId }) => lines.length > 0 && cardId === undefined)
   const bodySize = usualSize(texts)
-  const mayBe = texts.map(block => isHeadingLike(block, bodySize))
-  const found = texts.filter((_, at) => {
+  const titles = new Set(texts.filter(({ tocEntry }) => tocEntry).map(titleOf))
+  const mayBe = texts.map((block, at) => isHeadingLike(block, bodySize) && !texts[at + 1]?.tocEntry)
+  const seen = texts.filter((_, at) => {
     const from = mayBe.lastIndexOf(false, at) + 1
     const next = mayBe.indexOf(false, at)
     return mayBe[at] && next >= 0 && next - from <= MOST_IN_A_ROW
   })
-  if (found.length > MOST_SHARE * texts.length) return { levels: new Map(), styles: [] }
+  const areTooMany = seen.length > MOST_SHARE * texts.length
+  const found = texts.filter(block => (!block.tocEntry && titles.has(titleOf(block))) || (!areTooMany && seen.includes(block)))
   const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
     .toSorted((one, other) => other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold))
     .slice(0, MOST_LEVELS)
@@ -85,11 +87,17 @@ function usualSize(texts: readonly IrTextBlock[]): number {
   return ([...lengths].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? 0) / 2
 }
 
+/** As the contents have it too, whatever separates its number there. */
+function titleOf({ lines, list }: IrTextBlock): string {
+  return ((list?.marker ?? '') + lines.map(wordsOf).join('')).replaceAll(/\s/g, '')
+}
+
 /** One look, and larger or bolder than the text below. */
 function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
-  const { lines, tocEntry, dir } = block
+  const { lines, tocEntry, dir, list } = block
   const text = lines.map(wordsOf).join(' ')
-  if (tocEntry || dir === 'rtl' || lines.length > MOST_LINES || text.length > MOST_LETTERS || !LETTER.test(text)) return false
+  if (tocEntry || list?.kind === 'bullet' || dir === 'rtl' || lines.length > MOST_LINES || text.length > MOST_LETTERS || !LETTER.test(text))
+    return false
   const spans = visibleSpans(block)
   const look = lookOf(block)
   const isOne = spans.every(span => keyOf(lookOfSpan(span)) === keyOf(look) && !span.underline && span.noteRef === undefined)

@@ -1,7 +1,7 @@
 // Where a text stands between the edges of its column. Sides are start and end, so text from the right needs no rules of its own.
 
 import type { ParagraphFormat } from '../../docx'
-import { rectCenterX, type IrLine, type IrTextBlock } from '../layout'
+import { rectCenterX, rectWidth, type IrLine, type IrTextBlock } from '../layout'
 import { countedLines, maxFontSizePt } from './text-measures'
 import { twips } from './units'
 
@@ -17,6 +17,8 @@ export interface Indents {
   firstLinePt: number
   /** The text begins with a label, which a tab parts from the rest. */
   hasLabel?: true
+  /** From the number of an item whose lines return to the edge to its text. */
+  afterNumberPt?: number
 }
 
 /** Smaller distances come from the shapes of letters. */
@@ -39,10 +41,12 @@ const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
 /** Takes the texts of one column together: an item of a single line hangs like those beside it. */
 export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): Map<IrTextBlock, Indents> {
   const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
+  const returning = blocks.filter(block => block.list && block.lines.length > 1 && ownHangingPt(block) === 0)
   const hangingPt = (block: IrTextBlock): number => {
     const like =
       block.lines.length === 1 && isLabelled(block) && ownHangingPt(block) === 0 ? hanging.find(other => isBeside(block, other)) : block
-    return (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
+    const returns = returning.some(other => other === block || isBeside(block, other))
+    return (like && ownHangingPt(like)) || (block.list && !returns ? LIST_HANGING_PT : 0)
   }
   return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
 }
@@ -74,8 +78,9 @@ function indentsOfText(block: IrTextBlock, column: ColumnEdges, hangingPt: numbe
   if (hangingPt > 0) {
     return { ...end, startPt: starts[0]! + hangingPt, firstLinePt: -hangingPt, ...(isLabelled(block) && { hasLabel: true }) }
   }
-  const firstLinePt = Math.max(0, firstLineIndentPt)
-  return { ...end, startPt: atLeast(Math.min(starts[0]! - firstLinePt, ...starts.slice(1))), firstLinePt }
+  const firstLinePt = block.list ? Math.max(0, starts[0]! - Math.min(...starts)) : Math.max(0, firstLineIndentPt)
+  const startPt = atLeast(Math.min(starts[0]! - firstLinePt, ...starts.slice(1)))
+  return { ...end, startPt, firstLinePt: atLeast(firstLinePt), ...(block.list && { afterNumberPt: afterNumberPt(block) }) }
 }
 
 function hasEnd(align: IrTextBlock['align'], lines: readonly IrLine[]): boolean {
@@ -98,6 +103,14 @@ function textAfterLabelPt({ lines: [line], list, dir }: IrTextBlock): number {
   const [first, second] = line!.spans
   const text = list ? first : isLabelled({ list, lines: [line!] }) && /^\S+\s+$/.test(first?.text ?? '') ? second : undefined
   return text && dir === 'ltr' ? text.box.x0 - line!.box.x0 : 0
+}
+
+/** Without a gap between them, number and text share a span. */
+function afterNumberPt(block: IrTextBlock): number {
+  const [first] = block.lines
+  const text = first!.spans.map(span => span.text).join('').length
+  const marker = block.list?.marker.length ?? 0
+  return textAfterLabelPt(block) || (rectWidth(first!.box) * marker) / (text + marker)
 }
 
 function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {

@@ -48,6 +48,11 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   if (!list) return generated('paragraph', { ...style, format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
   // Lists of the blank document have no space between their items.
   if (spacingPt > 0) format.contextualSpacing = false
+  if (indents.afterNumberPt !== undefined) {
+    // What is absent comes from the list, whose items hang.
+    Object.assign(format, { indentLeft: twips(indents.startPt), indentFirstLine: twips(indents.firstLinePt) })
+    format.tabStops = [{ val: 'left', pos: twips(indents.startPt + indents.firstLinePt + indents.afterNumberPt) }]
+  }
   // The item's number has the look of the paragraph's mark.
   const [first] = ownRuns
   if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints

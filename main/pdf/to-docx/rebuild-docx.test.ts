@@ -56,12 +56,12 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
     [lines(60, 700, [FULL, FULL, 'and so on.']), [`${FULL} ${FULL} and so on.`]],
     // A label keeps the tab behind it, also where no second line shows how far the text hangs.
     [
-      text(60, 700, '(a)') +
+      text(60, 700, '\xa7 4') +
         lines(90, 700, [FULL.slice(0, 90), 'and so on.']) +
-        text(60, 670, '(b)') +
+        text(60, 670, '\xa7 5') +
         text(90, 670, 'Short.') +
         text(60, 640, FULL),
-      [`30-30: (a)\t${FULL.slice(0, 90)} and so on.`, '30-30: (b)\tShort.', FULL],
+      [`30-30: § 4\t${FULL.slice(0, 90)} and so on.`, '30-30: § 5\tShort.', FULL],
     ],
     [
       text(60, 700, '1.') + text(80, 700, 'First.') + text(60, 680, '2.') + text(80, 680, 'Second.'),
@@ -118,16 +118,36 @@ test('clauses have one numbering over all pages, and a page breaks only where so
   expect(begun).toEqual(['Annex'])
 })
 
-test('a list within a clause does not move the next clause', async () => {
-  const within = lines(90, 680, ['1. in cash', '2. by card', '3. by transfer'], 10, 16)
-  const page = text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent')
-  const { bytes } = await rebuildDocx(await analysed([page]), { fonts })
+test('clauses, the clauses below them and their letters are one numbering, which begins again where the text does', async () => {
+  const rows = [
+    '1. Price',
+    '1.1 It is due at once',
+    '(a) in cash',
+    '(b) by card',
+    '1.2 It is fixed',
+    '2. Goods',
+    '2.1 They are sent',
+    '(a) by post',
+  ]
+  const page = rows.map((row, at) => text(row.startsWith('(') ? 90 : 60, 700 - at * 16, row)).join('')
+  const { bytes } = await rebuildDocx(await analysed([`${page}${text(60, 500, FULL)}`]), { fonts })
   const archive = ZipArchive.open(bytes)
   const [body, numbering] = [(await archive.text('word/document.xml'))!, (await archive.text('word/numbering.xml'))!]
-  const ids = [...body.matchAll(/<w:numId w:val="(\d+)"/g)].map(([, id]) => id!)
-  const definition = (id: string): string => new RegExp(`<w:num w:numId="${id}"[^>]*><w:abstractNumId w:val="(\\d+)"`).exec(numbering)![1]!
-  // Lists with one definition count together.
-  expect([ids.length, new Set(ids.map(definition)).size]).toEqual([5, 2])
+  const items = [...body.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"/g)]
+  expect([items.map(([, level]) => level).join(''), new Set(items.map(([, , id]) => id)).size]).toEqual(['01221012', 1])
+  const levels = [...numbering.matchAll(/<w:numFmt w:val="(\w+)"\/><w:lvlText w:val="([^"]*)"/g)].map(([, ...level]) => level.join(' '))
+  expect(levels).toEqual(expect.arrayContaining(['decimal %1.', 'decimal %1.%2', 'lowerLetter (%3)']))
+})
+
+test('a list within a clause does not move the next clause, and what only looks like numbers stays as it is written', async () => {
+  const levelsOf = async (content: string): Promise<(number | undefined)[]> => {
+    const { blocks } = await converted([content])
+    return blocks.flatMap(block => (block.type === 'paragraph' || block.type === 'listItem' ? [block.list?.ilvl] : []))
+  }
+  const within = lines(90, 680, ['1. in cash', '2. by card', '3. by transfer'], 10, 16)
+  expect(await levelsOf(text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent'))).toEqual([0, 1, 1, 1, 0])
+  const plain = ['12 months later', '13 days passed', '4.010 Purpose', '4.020 Review', 'A. Alone', 'No. 7 is sold']
+  expect(await levelsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => undefined))
 })
 
 test('a hyphen at the end of a line stays where the document writes the word with one', async () => {

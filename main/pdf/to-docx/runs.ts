@@ -62,10 +62,10 @@ export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>): DocRun[] {
   return runs
 }
 
-/** The first white space, after a label, becomes a tab. */
+/** The white space after a label becomes a tab; "§ 4" is one. */
 export function withLabelTab(runs: readonly DocRun[]): DocRun[] {
-  const at = runs.findIndex(run => /\S\s|^\s/.test(run.text))
-  return runs.map((run, index) => (index === at ? { ...run, text: run.text.replace(/(?<=\S)\s+|^\s+/, '\t') } : run))
+  const at = runs.findIndex(run => /[^\s§]\s|^\s/.test(run.text))
+  return runs.map((run, index) => (index === at ? { ...run, text: run.text.replace(/(?<=[^\s§])\s+|^\s+/, '\t') } : run))
 }
 
 /** Properties are there only when they are set. */

@@ -4,7 +4,7 @@ import { median, rectCenterY, rectHeight, rectWidth } from '../measures'
 import type { PageShapes } from '../records'
 import { ITEM_START } from '../text'
 import { wordCountOf } from '../units'
-import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate } from './candidates'
+import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate, type Entry } from './candidates'
 
 /** Median width of entries to median gap between columns. */
 const CONTENT_GAP_RATIO_MAX = 10
@@ -60,12 +60,20 @@ export function isTooDense(candidate: Candidate): boolean {
   return median(entriesOf(candidate).map(entry => rectWidth(entry.box))) / Math.max(0.1, median(gaps)) > CONTENT_GAP_RATIO_MAX
 }
 
-/** Labels with their items: a list, whose tabs look like a gap between columns. */
-export function isLabelledList(candidate: Candidate): boolean {
-  const labels = entriesOf(candidate, 0).map(({ units }) => units.flatMap(unit => unit.chars.map(char => char.text)).join(''))
-  return (
-    candidate.columns.length === 2 && labels.every(label => ITEM_START.test(`${label.trim()} `) && label.trim().length <= MAX_LABEL_LENGTH)
-  )
+/** Labels, each with its item: a list, whose tabs look like a gap between columns. Items of other levels begin in other columns. */
+export function isLabelledList({ entries }: Candidate): boolean {
+  return entries.every(row => {
+    const [first, ...others] = row.flatMap(entry => entry ?? [])
+    return others.length === 0 ? row[0] === undefined : others.length === 1 && isLabel(first!)
+  })
+}
+
+function isLabel({ units }: Entry): boolean {
+  const label = units
+    .flatMap(unit => unit.chars.map(char => char.text))
+    .join('')
+    .trim()
+  return label.length <= MAX_LABEL_LENGTH && ITEM_START.test(`${label} `)
 }
 
 /** `unitCount` counts all text that was looked at. */

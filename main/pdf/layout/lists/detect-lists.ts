@@ -31,17 +31,12 @@ interface ExplodedBlock {
 
 type Accepted = Map<Candidate, IrListInfo>
 
-/** Numbers the sequences of a page. */
-export interface ListCounter {
-  next: number
-}
-
 /** Takes the paragraphs of one column, and gives the same list when none is an item. */
-export function detectListBlocks(blocks: IrTextBlock[], counter: ListCounter, fallbackBodyLeftX0?: number): IrTextBlock[] {
+export function detectListBlocks(blocks: IrTextBlock[], fallbackBodyLeftX0?: number): IrTextBlock[] {
   const exploded = blocks.map(explodeBlock)
   const plain = exploded.filter(({ items, block }) => items.length === 0 && block.lines.length > 0)
   const bodyLeft = plain.length > 0 ? median(plain.map(({ block }) => block.box.x0)) : fallbackBodyLeftX0
-  const accepted: Accepted = new Map(regionsOf(exploded).flatMap(region => [...validateRegion(region, counter, bodyLeft)]))
+  const accepted: Accepted = new Map(regionsOf(exploded).flatMap(region => [...validateRegion(region, bodyLeft)]))
   return accepted.size > 0 ? exploded.flatMap(block => rebuild(block, accepted)) : blocks
 }
 
@@ -72,7 +67,7 @@ function regionsOf(exploded: readonly ExplodedBlock[]): Candidate[][] {
   return regions.filter(region => region.length > 0)
 }
 
-function validateRegion(region: readonly Candidate[], counter: ListCounter, bodyLeft: number | undefined): Accepted {
+function validateRegion(region: readonly Candidate[], bodyLeft: number | undefined): Accepted {
   const accepted: Accepted = new Map()
   const tolerance = LEVEL_X_TOL_EMS * (median(region.map(item => item.fontSize)) || 12)
   const isLevel = (x0: number) => (position: number) => approxEq(x0, position, tolerance)
@@ -82,7 +77,7 @@ function validateRegion(region: readonly Candidate[], counter: ListCounter, body
 
   // Numbers such as 2.1. tell their level themselves.
   const isMulti = ({ marker }: Candidate) => marker.style === 'multi'
-  acceptSequences(region.filter(isMulti), items => items[0]!.marker.values.length - 1, counter, accepted)
+  acceptSequences(region.filter(isMulti), ({ marker }) => marker.values.length - 1, accepted)
   for (let level = 0; level < Math.min(MAX_LIST_LEVELS, positions.length); level++) {
     const items = region.filter(item => !isMulti(item) && positions.findIndex(isLevel(item.x0)) === level)
     const { bullet = [], ordered = [] } = groupByKind(items)
@@ -90,7 +85,6 @@ function validateRegion(region: readonly Candidate[], counter: ListCounter, body
     acceptSequences(
       ordered.filter(item => item.lines.length === 1 || item.isHanging),
       () => level,
-      counter,
       accepted,
     )
   }
@@ -115,27 +109,19 @@ function acceptBullets(bullets: readonly Candidate[], level: number, bodyLeft: n
 }
 
 /** Two numbers or more that follow each other. */
-function acceptSequences(
-  items: readonly Candidate[],
-  levelOf: (run: readonly Candidate[]) => number,
-  counter: ListCounter,
-  accepted: Accepted,
-): void {
+function acceptSequences(items: readonly Candidate[], levelOf: (item: Candidate) => number, accepted: Accepted): void {
   const runs: Candidate[][] = []
   for (const item of items) {
     const run = runs.at(-1)
     if (run && isNextNumber(run.at(-1)!.marker, item.marker)) run.push(item)
     else runs.push([item])
   }
-  for (const run of runs.filter(({ length }) => length >= 2)) {
-    const { values, style } = run[0]!.marker
-    const seqId = counter.next++
-    const shared = { level: levelOf(run), seqId, start: values.at(-1)!, style, ...(style === 'multi' && { startValues: values }) }
-    for (const item of run) accepted.set(item, { kind: 'ordered', marker: item.marker.text, ...shared })
+  for (const item of runs.filter(({ length }) => length >= 2).flat()) {
+    accepted.set(item, { kind: 'ordered', level: levelOf(item), marker: item.marker.text })
   }
 }
 
-export function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
+function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
   const last = previous.values.length - 1
   return (
     next.style === previous.style &&

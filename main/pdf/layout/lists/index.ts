@@ -1,2 +1,2 @@
-export { detectListBlocks, type ListCounter } from './detect-lists'
+export { detectListBlocks } from './detect-lists'
 export { joinNumberings } from './join-numberings'

@@ -1,42 +1,76 @@
-// Numbers that count on over pages, and over what stands between them, are one numbering: the clauses of a contract, the paragraphs of a
-// judgment. Those of one page are known by then, but for an item that was alone there.
+// Numbers that count on over pages, and over what stands between them, are one numbering: the clauses of a contract with "2.1" and "(a)"
+// below them, the paragraphs of a judgment. Those of one page are known by then, but for letters and for an item that was alone there.
 
-import type { IrListInfo, IrPage, IrTextBlock } from '../records'
+import type { IrListInfo, IrListLevel, IrPage, IrTextBlock } from '../records'
 import { lineFontSize, lineText } from '../text'
-import { isNextNumber } from './detect-lists'
-import { parseListMarker, stripMarker, type ListMarker } from './list-marker'
+import { readLabels, type Label } from './labels'
+import { stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */
 const SAME_PLACE_EMS = 2
+const DEEPER_MIN_EMS = 0.8
 /** Of the lines after the first, against the number. */
-const HANGING_MIN_EMS = 0.8
 const HANGING_MAX_EMS = 6
+/** Office programs know no more. */
+const MOST_LEVELS = 9
 
 interface Item {
   block: IrTextBlock
-  marker: ListMarker
   x0: number
+  em: number
+  /** All that its label may mean. */
+  labels: Label[]
+}
+
+interface Level extends IrListLevel {
+  style: string
+  x0: number
+  /** Two of its items have followed each other. */
+  isProven: boolean
+  /** "1 Definitions" is an item where "1.1" stands below it. */
+  isBare: boolean
+}
+
+interface Numbering {
+  levels: Level[]
+  /** The last number on each level, until one above it goes on. */
+  counts: number[]
+  items: { item: Item; label: Label; level: number }[]
 }
 
 /** Changes the pages. */
 export function joinNumberings(pages: readonly IrPage[]): void {
-  const runs: Item[][] = []
+  /** The one that was used last comes first. */
+  let numberings: Numbering[] = []
   for (const item of pages.filter(isFlowing).flatMap(itemsOf)) {
-    const run = runs.findLast(others => goesOn(others.at(-1)!, item))
-    if (run) run.push(item)
-    else runs.push([item])
+    const [latest] = numberings
+    const own =
+      numberings.find(numbering => goOn(numbering, item, numbering === latest)) ?? (latest && goDeeper(latest, item) ? latest : begin(item))
+    if (own) numberings = [own, ...numberings.filter(other => other !== own)]
   }
-  for (const [seqId, run] of runs.entries()) {
-    if (run.length < 2) continue
-    const { values, style } = run[0]!.marker
-    const level = run.find(({ block }) => block.list)?.block.list!.level ?? (style === 'multi' ? values.length - 1 : 0)
-    const shared: Partial<IrListInfo> = { seqId, level, start: values.at(-1)!, style, ...(style === 'multi' && { startValues: values }) }
-    for (const { block, marker } of run) {
-      if (!block.list) block.lines = [stripMarker(block.lines[0]!, marker.text.length), ...block.lines.slice(1)]
-      block.list = { kind: 'ordered', marker: marker.text, ...block.list, ...shared } as IrListInfo
-      block.firstLineIndentPt = 0
+  for (const [seqId, { levels, items }] of numberings.entries()) {
+    const areItems = levelsWithItems(levels)
+    const shown = levels.map(({ format, text, start }): IrListLevel => ({ format, text, start }))
+    for (const { item, label, level } of items) {
+      if (areItems[level]) setList(item.block, { kind: 'ordered', level, marker: label.text, seqId, levels: shown })
     }
   }
+}
+
+/** Below a clause a first item may stay alone. */
+function levelsWithItems(levels: readonly Level[]): boolean[] {
+  const areItems: boolean[] = []
+  for (const [at, { isProven, isBare }] of levels.entries()) {
+    const isNumber = !isBare || levels[at + 1]?.text.includes(`%${at + 1}.`)
+    areItems.push(Boolean(isProven && isNumber) || areItems.at(-1) === true)
+  }
+  return areItems
+}
+
+function setList(block: IrTextBlock, list: IrListInfo): void {
+  if (!block.list) block.lines = [stripMarker(block.lines[0]!, list.marker.length), ...block.lines.slice(1)]
+  block.list = list
+  block.firstLineIndentPt = 0
 }
 
 function isFlowing({ scanned, degraded, canvas }: IrPage): boolean {
@@ -47,26 +81,92 @@ function itemsOf({ blocks }: IrPage): Item[] {
   return blocks.flatMap(block => {
     if (block.kind !== 'text' || block.lines.length === 0 || block.tocEntry || block.dir === 'rtl' || block.cardId !== undefined) return []
     const { list, lines, box } = block
-    const marker = list ? markerOf(list) : parseListMarker(lines[0]!)
-    if (marker?.kind !== 'ordered' || (!list && !mayBeItem(block, marker))) return []
-    return { block, marker, x0: box.x0 }
+    if (list?.kind === 'bullet') return []
+    const labels = readLabels(list?.marker ?? lineText(lines[0]!))
+    return labels.length > 0 && (list || mayBeItem(block, labels[0]!)) ? { block, x0: box.x0, em: lineFontSize(lines[0]!), labels } : []
   })
 }
 
-function markerOf({ kind, marker, style }: IrListInfo): ListMarker | undefined {
-  const values = marker.match(/\d+/g)?.map(Number)
-  return kind === 'ordered' && values ? { kind, style, values, weak: false, text: marker } : undefined
-}
-
-/** A number alone, or one below which the text does not hang, tells a year or a heading as well. */
-function mayBeItem({ lines, align }: IrTextBlock, { text }: ListMarker): boolean {
+/** The lines after the first hang beside the number, or return to the edge of the text. */
+function mayBeItem({ lines, align }: IrTextBlock, { text }: Label): boolean {
   const [first, ...others] = lines
   if (align === 'center' || lineText(first!).length <= text.length) return false
   const em = lineFontSize(first!)
-  const hangingEms = others.map(line => (line.box.x0 - first!.box.x0) / em)
-  return hangingEms.every(ems => ems >= HANGING_MIN_EMS && ems <= HANGING_MAX_EMS)
+  return others.every(line => Math.abs(line.box.x0 - first!.box.x0) <= HANGING_MAX_EMS * em)
 }
 
-function goesOn(last: Item, next: Item): boolean {
-  return isNextNumber(last.marker, next.marker) && Math.abs(last.x0 - next.x0) <= SAME_PLACE_EMS * lineFontSize(next.block.lines[0]!)
+/** The next number on one of its levels, on the one that begins nearest. Only in the latest numbering do lower levels begin again. */
+function goOn(numbering: Numbering, item: Item, isLatest: boolean): boolean {
+  const { levels, counts } = numbering
+  const apart = ({ x0 }: Level): number => Math.abs(item.x0 - x0) / item.em
+  const found = levels
+    .flatMap((own, level) => {
+      const label = item.labels.find(other => styleOf(other) === own.style && isNext(other.values, counts, level))
+      return label && apart(own) <= SAME_PLACE_EMS && (isLatest || counts[level] !== undefined) ? { label, own, level } : []
+    })
+    .toSorted((a, b) => apart(a.own) - apart(b.own))[0]
+  if (!found) return false
+  found.own.isProven ||= counts[found.level] !== undefined
+  take(numbering, item, found.label, found.level)
+  return true
+}
+
+/** The upper numbers of "2.1" are those of the levels above it. Programs differ in how they count where a level is left out. */
+function isNext(values: readonly number[], counts: readonly number[], level: number): boolean {
+  if (level > counts.length || (values.length > 1 && values.length !== level + 1)) return false
+  const from = level + 1 - values.length
+  return values.every((value, at) => value === (counts[from + at] ?? 0) + (from + at === level ? 1 : 0))
+}
+
+/** A first number below the last item: further in, or of another kind. */
+function goDeeper(numbering: Numbering, item: Item): boolean {
+  const { levels, counts, items } = numbering
+  const { item: above, level } = items.at(-1)!
+  if (level + 1 !== levels.length || levels.length === MOST_LEVELS) return false
+  const insideEms = (item.x0 - above.x0) / item.em
+  const label = item.labels.find(
+    own =>
+      isNext(own.values, counts, level + 1) &&
+      (own.values.length > 1 || insideEms >= DEEPER_MIN_EMS || (insideEms > -DEEPER_MIN_EMS && styleOf(own) !== levels[level]!.style)),
+  )
+  if (!label) return false
+  levels.push(levelOf(label, level + 1, 1))
+  take(numbering, item, label, level + 1)
+  return true
+}
+
+function begin(item: Item): Numbering | undefined {
+  const label = item.labels.find(({ format, values }) => format === 'decimal' || values[0] === 1)
+  if (!label || label.values.length > MOST_LEVELS) return undefined
+  const { values } = label
+  const level = values.length - 1
+  // Levels above it have no items of their own, so they stay at their first number.
+  const levels = values.map((value, at) => levelOf({ ...label, values: values.slice(0, at + 1) }, at, value))
+  const numbering: Numbering = { levels, counts: values.slice(0, -1), items: [] }
+  take(numbering, item, label, level)
+  return numbering
+}
+
+function take(numbering: Numbering, item: Item, label: Label, level: number): void {
+  numbering.counts = [...numbering.counts.slice(0, level), label.values.at(-1)!]
+  numbering.levels[level]!.x0 = item.x0
+  numbering.items.push({ item, label, level })
+}
+
+function levelOf(label: Label, level: number, start: number): Level {
+  const { format, values, before, after } = label
+  const numbers = values.map((_, at) => `%${level + 2 - values.length + at}`)
+  return {
+    format,
+    text: `${before}${numbers.join('.')}${after}`,
+    start,
+    style: styleOf(label),
+    x0: 0,
+    isProven: false,
+    isBare: after === '' && values.length === 1,
+  }
+}
+
+function styleOf({ format, values, before, after }: Label): string {
+  return [format, values.length, before, after].join()
 }

@@ -2,7 +2,10 @@
 
 import { isEastAsianScript, scriptOf } from '../measures'
 import type { IrLine, IrListInfo } from '../records'
-import { lineText } from '../text'
+import { isBullet, lineText } from '../text'
+
+/** 1. · 1) · (1) · 1.1. */
+type MarkerStyle = 'dot' | 'paren' | 'parens' | 'multi'
 
 export interface ListMarker {
   kind: IrListInfo['kind']
@@ -10,16 +13,14 @@ export interface ListMarker {
   weak: boolean
   /** All numbers; a bullet has none. */
   values: number[]
-  style?: IrListInfo['style']
+  style?: MarkerStyle
   /** With the white space that follows. */
   text: string
 }
 
-const STRONG_BULLETS = /^[•◦▪▫‣∙·●○■□◆◇❑❖➢✓]\s*/
-/** In a font of its own the letter is a small circle. */
-const LETTER_BULLET = /^o\s*/
+const FIRST_SIGN = /^\S\s*/
 const WEAK_BULLETS = /^[–—−-]\s+/
-const ORDERED: readonly (readonly [pattern: RegExp, style: NonNullable<IrListInfo['style']>])[] = [
+const ORDERED: readonly (readonly [pattern: RegExp, style: MarkerStyle])[] = [
   [/^\d{1,3}(?:\.\d{1,3}){1,2}\.\s*/, 'multi'],
   [/^\d{1,3}\.\s*/, 'dot'],
   [/^\d{1,3}\)\s*/, 'paren'],
@@ -28,8 +29,10 @@ const ORDERED: readonly (readonly [pattern: RegExp, style: NonNullable<IrListInf
 
 export function parseListMarker(line: IrLine): ListMarker | undefined {
   const text = lineText(line)
-  const bullet = (isLetterBullet(line) ? LETTER_BULLET : STRONG_BULLETS).exec(text)?.[0]
-  if (bullet !== undefined) return standsApart(text, bullet) ? { kind: 'bullet', weak: false, values: [], text: bullet } : undefined
+  if (beginsWithBullet(line)) {
+    const [bullet] = FIRST_SIGN.exec(text)!
+    return standsApart(text, bullet) ? { kind: 'bullet', weak: false, values: [], text: bullet } : undefined
+  }
   const dash = WEAK_BULLETS.exec(text)?.[0]
   if (dash !== undefined) return text.length > dash.length ? { kind: 'bullet', weak: true, values: [], text: dash } : undefined
   for (const [pattern, style] of ORDERED) {
@@ -41,8 +44,10 @@ export function parseListMarker(line: IrLine): ListMarker | undefined {
   return undefined
 }
 
-function isLetterBullet({ spans: [first, second] }: IrLine): boolean {
-  return first?.text.trim() === 'o' && second !== undefined && second.fontFamily !== first.fontFamily
+function beginsWithBullet({ spans: [first, second] }: IrLine): boolean {
+  if (!first) return false
+  const isAlone = first.text.trim().length === 1
+  return isBullet(first.text.slice(0, 1), first.fontFamily, isAlone ? second?.fontFamily : first.fontFamily)
 }
 
 /** "1.5 m" begins with no marker. Before an ideograph none needs a space. */

@@ -5,7 +5,7 @@ import type { IrBlock, IrColumn, IrLine, IrSection, IrTextBlock } from '../recor
 import { analyzeChars, analyzeLines, bodyContextOf, groupIntoBlocks, type BodyContext } from '../text'
 import { clusterUnitRows } from '../units'
 import { detectTocBlocks, hasDotLeaderRun } from '../contents'
-import { detectListBlocks, type ListCounter } from '../lists'
+import { detectListBlocks } from '../lists'
 import { detectSections, mergeTwinSections, type LayoutColumn, type LayoutElement, type LayoutSection } from '../sections'
 import { allTables, type PageWork } from './page-work'
 
@@ -87,13 +87,12 @@ function plainBlocks(work: PageWork): IrBlock[] {
   const lines = analyzeLines(work.rawLines).toSorted((a, b) => b.baseline - a.baseline || a.box.x0 - b.box.x0)
   const { bodyLeft, bodyRight } = bodyContextOf(lines)
   const body = { bodyLeft, bodyRight: Math.max(bodyRight, work.extracted.widthPt - bodyLeft) }
-  const text = textBlocks(work, lines, body, { next: 0 })
+  const text = textBlocks(work, lines, body)
   return mergeBlocks(text, [...work.inlineImages, ...allTables(work)])
 }
 
 function assembleSections(work: PageWork): IrSection[] {
   const { layout } = work
-  const counter = { next: 0 }
   const bodyLeft = median(layout.flatMap(section => section.columns.map(column => column.box.x0)))
   // A title over the columns is centred between the margins of the page.
   const pageLeft = Math.min(...layout.map(section => section.box.x0))
@@ -103,7 +102,7 @@ function assembleSections(work: PageWork): IrSection[] {
       box,
       columns: inOrder.map(column => {
         const body = columns.length === 1 ? { bodyLeft: pageLeft, bodyRight: work.extracted.widthPt - pageLeft } : undefined
-        return assembleColumn(work, column, body, counter, bodyLeft)
+        return assembleColumn(work, column, body, bodyLeft)
       }),
       gutterWidthsPt: gutters.map(({ lo, hi }) => hi - lo),
       dir,
@@ -114,18 +113,16 @@ function assembleSections(work: PageWork): IrSection[] {
   return sections
 }
 
-function assembleColumn(
-  work: PageWork,
-  column: LayoutColumn,
-  page: BodyContext | undefined,
-  counter: ListCounter,
-  pageBodyLeft: number,
-): IrColumn {
+function assembleColumn(work: PageWork, column: LayoutColumn, page: BodyContext | undefined, pageBodyLeft: number): IrColumn {
   const { box, elements } = column
   const units = clusterUnitRows(elements.flatMap(element => element.unit ?? [])).flatMap(row => row.units)
   const lines = analyzeChars(units.flatMap(unit => unit.chars))
-  const body = { bodyLeft: page?.bodyLeft ?? box.x0, bodyRight: Math.max(box.x1, page?.bodyRight ?? 0) }
-  const text = textBlocks(work, lines, body, counter, pageBodyLeft)
+  const body = {
+    bodyLeft: page?.bodyLeft ?? box.x0,
+    bodyRight: Math.max(box.x1, page?.bodyRight ?? 0),
+    beside: work.floats.map(float => float.box),
+  }
+  const text = textBlocks(work, lines, body, pageBodyLeft)
   const blocks = mergeBlocks(
     text,
     elements.flatMap(element => element.block ?? []),
@@ -133,9 +130,9 @@ function assembleColumn(
   return { box, blocks }
 }
 
-function textBlocks(work: PageWork, lines: IrLine[], body: BodyContext, counter: ListCounter, pageBodyLeft?: number): IrTextBlock[] {
+function textBlocks(work: PageWork, lines: IrLine[], body: BodyContext, pageBodyLeft?: number): IrTextBlock[] {
   const paragraphs = groupIntoBlocks(lines, body, { pinOpenLeadedBreaks: work.isLandscape })
-  return detectTocBlocks(detectListBlocks(paragraphs, counter, pageBodyLeft))
+  return detectTocBlocks(detectListBlocks(paragraphs, pageBodyLeft))
 }
 
 /** Each of `others` goes before the first block that begins below it. */

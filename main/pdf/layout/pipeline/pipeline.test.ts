@@ -295,6 +295,9 @@ test('contents and lists lose their leaders and markers', async () => {
     return text(x, 700 - row * 14, bullet, 10, font) + text(x + 12, 700 - row * 14, 'item')
   })
   expect(await shownPage(items.join(''), options)).toEqual(['•0: item', 'o1: item', '•0: item', 'o1: item'])
+  // Tabs of a list on two levels look like gaps between columns.
+  const far = [0, 1, 2, 3].map(row => text(70 + (row % 2) * 36, 700 - row * 14, '\x95') + text(90 + (row % 2) * 36, 700 - row * 14, 'item'))
+  expect(await shownPage(far.join(''))).toEqual(['•0: item', '•1: item', '•0: item', '•1: item'])
 })
 
 test('rules and areas beside text become its looks', async () => {
@@ -372,6 +375,10 @@ test('text flows around pictures beside it, and others stand between paragraphs'
       Array.from({ length: 7 }, () => PROSE.slice(0, 60)),
     )
   expect(await shownPage(beside, options)).toContain('picture square-left')
+  // Where lines end at a picture, a name at the start of one begins no paragraph.
+  const names = ['the lease was signed by', 'Mary Smith and her son', 'John in the presence of', 'Peter Jones, a solicitor']
+  const left = picture(165, 640) + lines(50, 700, names) + lines(50, 600, [PROSE])
+  expect(await shownPage(left, options)).toContain(names.join(' / '))
   const between = lines(50, 700, [PROSE]) + picture(50, 500) + lines(50, 450, [PROSE])
   expect(await shownPage(between, options)).toEqual([PROSE, 'picture in the text', PROSE])
 })

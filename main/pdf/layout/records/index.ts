@@ -14,6 +14,7 @@ export type {
   IrImageBlock,
   IrLine,
   IrListInfo,
+  IrListLevel,
   IrPage,
   IrSection,
   IrSpan,
@@ -21,6 +22,7 @@ export type {
   IrTableCell,
   IrTextBlock,
   IrTocEntry,
+  NumberFormat,
   PageResult,
   PageSide,
 } from './ir-document'

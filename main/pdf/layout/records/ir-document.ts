@@ -183,13 +183,18 @@ export interface IrListInfo {
   marker: string
   /** Items that are counted together share it, wherever they stand. */
   seqId?: number
-  /** The number of the sequence's first item. */
-  start?: number
-  /** 1. · 1) · (1) · 1.1. */
-  style?: 'dot' | 'paren' | 'parens' | 'multi'
-  /** For "multi": all numbers of the first item. */
-  startValues?: number[]
+  /** Of the numbering that they belong to, from the outermost level. */
+  levels?: readonly IrListLevel[]
 }
+
+export interface IrListLevel {
+  format: NumberFormat
+  /** With a percent sign and a digit, from 1, for the number of each level. */
+  text: string
+  start: number
+}
+
+export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
 
 /** The leader and the page number are taken out of the entry's text. */
 export interface IrTocEntry {

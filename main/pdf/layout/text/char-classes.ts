@@ -18,3 +18,12 @@ export function isSpaceCode(code: number): boolean {
 export function isVisibleCode(code: number): boolean {
   return code > 31 && !isSpaceCode(code)
 }
+
+const BULLETS = '•◦▪▫‣∙·●○■□◆◇❑❖➢✓'
+/** In a font of its own it is a small circle. */
+const LETTER_BULLET = 'o'
+
+/** Whether what begins with these letters is marked by the first; their fonts tell a letter that serves as a bullet. */
+export function isBullet(mark: string, font: string, nextFont: string | undefined): boolean {
+  return (mark !== '' && BULLETS.includes(mark)) || (mark === LETTER_BULLET && nextFont !== undefined && nextFont !== font)
+}

@@ -1,6 +1,6 @@
 // Where one paragraph ends and the next begins.
 
-import { approxEq, median, rectCenterX } from '../measures'
+import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
 import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
@@ -21,7 +21,7 @@ const INDENT_MAX_EMS = 4
 /** Lines on either side that tell how far text may reach. */
 const NEIGHBOURS = 2
 
-const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{N}"'“„«(]/u
+export const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{N}"'“„«(]/u
 const SENTENCE_END = /[.:;!?]['"”»)]?\s*$/
 
 /** Dots or a line to fill in lead to the end of a row. */
@@ -31,13 +31,17 @@ const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 export interface BodyContext {
   bodyLeft: number
   bodyRight: number
+  /** Pictures that lines end at. */
+  beside?: readonly Rect[]
 }
 
 /** Lines in reading order. Where text runs from the right, the right edge is where lines start. */
-export function splitIntoParagraphs(lines: readonly IrLine[], { bodyLeft, bodyRight }: BodyContext, isRtl: boolean): IrLine[][] {
+export function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext, isRtl: boolean): IrLine[][] {
+  const { bodyLeft, bodyRight } = body
   const text = lines.map((line): Line => {
     const { x0, x1 } = line.box
-    return { line, em: lineFontSize(line), start: isRtl ? -x1 : x0, end: isRtl ? -x0 : x1 }
+    const room = isRtl ? x0 - bodyLeft : bodyRightAt(line, body) - x1
+    return { line, em: lineFontSize(line), start: isRtl ? -x1 : x0, end: isRtl ? -x0 : x1, room }
   })
   const em = medianFontSize(lines)
   const gaps = text.slice(1).map((line, index) => gapAbove(line, text[index]!))
@@ -45,7 +49,6 @@ export function splitIntoParagraphs(lines: readonly IrLine[], { bodyLeft, bodyRi
   const page: Page = {
     text,
     bodyStart: isRtl ? -bodyRight : bodyLeft,
-    bodyEnd: isRtl ? -bodyLeft : bodyRight,
     maxGap: Math.min(Math.max(GAP_MEDIAN_RATIO * medianGap, GAP_MIN_EMS * em), GAP_MAX_EMS * em),
   }
   const indent = commonIndent(page)
@@ -58,17 +61,23 @@ export function splitIntoParagraphs(lines: readonly IrLine[], { bodyLeft, bodyRi
   return groups.map(group => group.map(({ line }) => line))
 }
 
+export function bodyRightAt({ box }: IrLine, { bodyRight, beside = [] }: BodyContext): number {
+  const next = beside.filter(other => other.x0 >= box.x1 && other.y0 < box.y1 && other.y1 > box.y0)
+  return Math.min(bodyRight, ...next.map(other => other.x0))
+}
+
 interface Line {
   line: IrLine
   em: number
   start: number
   end: number
+  /** To the edge of the body, or to what stands before it. */
+  room: number
 }
 
 interface Page {
   text: readonly Line[]
   bodyStart: number
-  bodyEnd: number
   maxGap: number
 }
 
@@ -126,7 +135,7 @@ function isHanging(page: Page, index: number): boolean {
   const { text } = page
   const { start, em, line: own } = text[index]!
   const previous = text[index - 1]
-  if (previous && page.bodyEnd - previous.end >= roomForFirstWord(own, em) + SPARE_ROOM_EMS * em) return false
+  if (previous && previous.room >= roomForFirstWord(own, em) + SPARE_ROOM_EMS * em) return false
   const outer = text.findLast((line, place) => place < index && !isSameEdge(line.start, start, em))
   return outer !== undefined && outer.start < start && ITEM_START.test(lineText(outer.line))
 }
@@ -160,7 +169,7 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
   if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
   const isSentence = SENTENCE_START.test(text) && SENTENCE_END.test(lineText(previous.line))
-  return farthestEnd(page, index) - previous.end >= needed || ((isItem || isSentence) && page.bodyEnd - previous.end >= needed)
+  return previous.room >= needed && (isItem || isSentence || farthestEnd(page, index) - previous.end >= needed)
 }
 
 /** Of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing. */

@@ -2,7 +2,7 @@
 
 import { rectCenterX, rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
-import { splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
+import { SENTENCE_START, bodyRightAt, splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
 import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'
@@ -48,7 +48,7 @@ export function groupIntoBlocks(
 ): IrTextBlock[] {
   const lines = markVerseRuns(markTextHyphenation(unmarked))
   const extent = bodyContextOf(lines)
-  const wrap = { bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
+  const wrap = { ...body, bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
   const fromRight = lines.filter(line => firstStrongDir([line]) === 'rtl').length
   return splitIntoParagraphs(lines, body, fromRight > lines.length / 2)
     .flatMap(group => splitRunOnItems(group, wrap))
@@ -86,9 +86,10 @@ function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpen
   const dir = firstStrongDir(group)
   const isHeading = !pinOpenLeadedBreaks && isInMiddle(group, body)
   const { align, firstLineIndentPt }: Format = isHeading ? { align: 'center', firstLineIndentPt: 0 } : inferFormat(group, body, dir)
-  const lines = dir === 'ltr' ? markHardBreaks(group, align, align === 'center' ? body : wrap, pinOpenLeadedBreaks) : group
-  // A line that is broken by hand would be stretched in a justified paragraph.
-  const pieces = align === 'justify' ? splitAtBreaks(lines) : [lines]
+  const lines = dir === 'ltr' ? markHardBreaks(group, align, body, wrap, pinOpenLeadedBreaks) : group
+  // On a slide a text is a box. Elsewhere lines that were ended by hand are paragraphs, but for those of verse and large headings.
+  const isParted = align === 'justify' || (align === 'left' && !pinOpenLeadedBreaks && !isHeadingOrVerse(group))
+  const pieces = isParted ? splitAtBreaks(lines) : [lines]
   return pieces.map((piece, index) => ({
     kind: 'text',
     lines: piece,
@@ -97,6 +98,10 @@ function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpen
     firstLineIndentPt: index === 0 ? firstLineIndentPt : 0,
     dir,
   }))
+}
+
+function isHeadingOrVerse(group: readonly IrLine[]): boolean {
+  return group.some(line => line.hardBreakBefore) || group.every(line => lineFontSize(line) >= HEADING_BREAK_MIN_SIZE_PT)
 }
 
 function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
@@ -171,7 +176,14 @@ function spread(values: readonly number[]): number {
 }
 
 /** Marks the lines that begin anew though the one before them had room. */
-function markHardBreaks(group: IrLine[], align: IrTextBlock['align'], wrap: BodyContext, pinOpenLeaded: boolean): IrLine[] {
+function markHardBreaks(
+  group: IrLine[],
+  align: IrTextBlock['align'],
+  body: BodyContext,
+  wrapped: BodyContext,
+  pinOpenLeaded: boolean,
+): IrLine[] {
+  const wrap = align === 'center' ? body : wrapped
   const zone = bodyContextOf(group)
   const leftover = align === 'center' ? CENTERED_BREAK_MIN_LEFTOVER_RATIO : HARD_BREAK_MIN_LEFTOVER_RATIO
   const isHeading = group.length <= HEADING_BREAK_MAX_LINES && group.every(line => lineFontSize(line) >= HEADING_BREAK_MIN_SIZE_PT)
@@ -180,11 +192,13 @@ function markHardBreaks(group: IrLine[], align: IrTextBlock['align'], wrap: Body
     if (!previous || previous.endsWithHyphen) return line
     const em = lineFontSize(previous)
     const needed = roomForFirstWord(line, em)
-    const room = roomOn(previous, align, wrap)
+    // Whole pages may hold short lines only. Those that begin in the middle of a sentence are a narrow text nevertheless.
+    const edges = align !== 'center' && SENTENCE_START.test(lineText(line)) ? body : wrap
+    const room = roomOn(previous, align, edges)
     const isOpenLeaded = previous.baseline - line.baseline >= HARD_BREAK_ZONE_PITCH_RATIO * em
     const isBreak =
       isHeading ||
-      (hasRoom(room, em, needed) && room >= leftover * (wrap.bodyRight - wrap.bodyLeft)) ||
+      (hasRoom(room, em, needed) && room >= leftover * (edges.bodyRight - edges.bodyLeft)) ||
       (isOpenLeaded && pinOpenLeaded && group.length <= PIN_STACK_MAX_LINES) ||
       (isOpenLeaded && hasRoom(roomOn(previous, align, zone), em, needed))
     return isBreak ? { ...line, hardBreakBefore: true } : line
@@ -195,7 +209,9 @@ function hasRoom(room: number, em: number, needed: number): boolean {
   return room > HARD_BREAK_MIN_LEFTOVER_EMS * em && room >= needed
 }
 
-function roomOn({ box }: IrLine, align: IrTextBlock['align'], { bodyLeft, bodyRight }: BodyContext): number {
+function roomOn(line: IrLine, align: IrTextBlock['align'], body: BodyContext): number {
+  const { box } = line
+  const { bodyLeft, bodyRight } = body
   if (align === 'right') return box.x0 - bodyLeft
-  return align === 'center' ? bodyRight - bodyLeft - rectWidth(box) : bodyRight - box.x1
+  return align === 'center' ? bodyRight - bodyLeft - rectWidth(box) : bodyRightAt(line, body) - box.x1
 }

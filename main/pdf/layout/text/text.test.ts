@@ -11,6 +11,7 @@ test('paragraphs end where their text shows it', async () => {
     ['lines without tall letters belong to those above', [FULL, FULL, 'news'], [`${FULL} / ${FULL} / news`]],
     ['so do lines that end early for a long word', [FULL, FULL.slice(0, 95), `uncharacteristically ${FULL.slice(0, 80)}`], 1],
     ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
+    ['so have lines as short as each other', ['First section', 'First section', 'First section', 'First section'], 4],
   ] as const) {
     const blocks = await shownPage(lines(50, 700, content))
     expect(typeof expected === 'number' ? blocks.length : blocks, what).toEqual(expected)

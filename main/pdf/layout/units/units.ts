@@ -2,7 +2,7 @@
 
 import { approxEq, growRect, median, rectCenterX, rectUnion, rectUnionAll, type Rect } from '../measures'
 import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
-import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
+import { charGap, groupIntoWords, isBullet, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
 
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
@@ -11,6 +11,7 @@ const STRETCHED_MIN_GAPS = 3
 const STRETCHED_MAX_EMS = 3
 const STRETCHED_EVENNESS = 0.6
 const ROW_BASELINE_TOL_RATIO = 0.45
+const BULLET_GAP_MAX_EMS = 4
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const MAX_PITCH_EMS = 1.4
 /** Of a line's height. */
@@ -20,7 +21,28 @@ const SPACE_OVERLAP_TOL_PT = 0.1
 
 /** Line after line, from left to right. `cellData`: texts that the page draws apart are as good as cells. */
 export function splitIntoUnits(lines: readonly RawLine[], { cellData = false } = {}): TextUnit[] {
-  return lines.flatMap(({ chars }, lineIndex) => splitLine(chars, cellData).map(unit => makeUnit(unit, lineIndex)))
+  return lines.flatMap(({ chars }, lineIndex) => {
+    const units = splitLine(chars, cellData)
+    return (cellData ? units : withBullets(units)).map(unit => makeUnit(unit, lineIndex))
+  })
+}
+
+/** A bullet belongs to the text behind it, however far the tab between them reaches. */
+function withBullets(units: ExtractedChar[][]): ExtractedChar[][] {
+  if (units.length < 2) return units
+  return units.reduce<ExtractedChar[][]>((joined, unit) => {
+    const before = joined.at(-1)
+    if (before && isBulletOf(before, unit)) before.push(...unit)
+    else joined.push(unit)
+    return joined
+  }, [])
+}
+
+function isBulletOf(before: readonly ExtractedChar[], text: readonly ExtractedChar[]): boolean {
+  const [mark, ...others] = before.filter(isPrintable)
+  const first = text.find(isPrintable)
+  if (!mark || !first || others.length > 0 || charGap(mark, first) > BULLET_GAP_MAX_EMS * first.fontSize) return false
+  return isBullet(mark.text, mark.fontFamily, first.fontFamily) && text.filter(isPrintable).length > 1
 }
 
 function splitLine(line: readonly ExtractedChar[], cellData: boolean): ExtractedChar[][] {

@@ -1,0 +1,43 @@
+// Numbers and letters before a paragraph: "3.", "2.1", "(a)", "iv)".
+
+import { romanValue } from '../measures'
+import type { NumberFormat } from '../records'
+
+export interface Label {
+  format: NumberFormat
+  /** All numbers: 2 and 1 of "2.1". */
+  values: number[]
+  before: string
+  after: string
+  /** With the white space that follows. */
+  text: string
+}
+
+/** No numbering writes "010". */
+const LABEL = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s+/u
+/** Up to 39. */
+const ROMAN = /^x{0,3}(?:ix|iv|v?i{0,3})$/i
+/** After "z" follows "aa". */
+const SAME_LETTERS = /^([a-z])\1?$/i
+const LETTERS = 26
+
+/** An "i" is the first Roman number as well as the ninth letter. */
+export function readLabels(line: string): Label[] {
+  const found = LABEL.exec(line)
+  if (!found) return []
+  const [text, before = '', digits, letters, after = ''] = found
+  if (before !== '' && after === '') return []
+  const label = (format: NumberFormat, values: number[]): Label => ({ format, values, before, after, text })
+  if (digits !== undefined) return [label('decimal', digits.split('.').map(Number))]
+  if (letters === undefined || after === '') return []
+  const isLower = letters === letters.toLowerCase()
+  if (!isLower && letters !== letters.toUpperCase()) return []
+  return [
+    ...(ROMAN.test(letters) ? [label(isLower ? 'lowerRoman' : 'upperRoman', [romanValue(letters)])] : []),
+    ...(SAME_LETTERS.test(letters) ? [label(isLower ? 'lowerLetter' : 'upperLetter', [letterValue(letters)])] : []),
+  ]
+}
+
+function letterValue(letters: string): number {
+  return (letters.length - 1) * LETTERS + letters.toLowerCase().charCodeAt(0) - 'a'.charCodeAt(0) + 1
+}
