@@ -184,6 +184,8 @@ export interface WindowOptions extends Size {
   /** A picture file below the resources. */
   icon?: string
   page: PageOptions
+  /** The program says by `focus` which page gets the keyboard first, and all that was typed before. Else it is the window's own. */
+  awaitsFocus?: boolean
   /** The page has the whole window, and the shortcuts of the menus go on working. */
   hasNoMenuBar?: boolean
 }

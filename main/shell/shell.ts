@@ -163,6 +163,7 @@ export class Shell implements EditorShell, MenuActions {
   /** What is there when no document was asked for. */
   async openFirstPage(): Promise<void> {
     if (this.parts.only) await this.newDocument(this.parts.only)
+    else this.openHomeTab()
   }
 
   /** Stops the helpers of the editors. */

@@ -14,12 +14,18 @@ const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
 let told = 0
+/** Pressed before the main process listens. */
+let unheard: EarlyKey[] | undefined = []
+/** No page in sight has got the keyboard since. */
+let isKeeping = false
 /** Who has the keyboard after a menu or dialog that took it from here. */
 let heir: HTMLElement | undefined
 let patience: ReturnType<typeof setTimeout> | undefined
 
 const tell = (key: EarlyKey | undefined, isLate = false): void => {
-  if (key) void ask('keptKey', key, ++told, isLate)
+  if (!key) return
+  if (unheard) unheard.push(key)
+  else void ask('keptKey', key, ++told, isLate)
 }
 
 export function startEarlyKeys(): void {
@@ -55,6 +61,14 @@ export function startEarlyKeys(): void {
   })
   // A key may have closed it.
   answer('isForDialog', () => isForDialog)
+  // For the first page, which the main process has not named yet.
+  keepKeys()
+}
+
+export function mainListens(): void {
+  const keys = unheard ?? []
+  unheard = undefined
+  for (const key of keys) tell(key)
 }
 
 /** A command was chosen in a menu. `before` has the keyboard again if nothing comes of it. */
@@ -64,8 +78,20 @@ export function keepKeysAfter(before: Element | null): void {
 }
 
 function keepKeys(): void {
+  isKeeping = true
   heir = undefined
   field.focus({ preventScroll: true })
+}
+
+/** A page out of sight has taken the keyboard by script. False when it does not belong here either. */
+export function keepOn(): boolean {
+  if (isKeeping && !areKeysKept()) keepKeys()
+  return isKeeping
+}
+
+/** A page in sight has the keyboard, or gets it. */
+export function keepNoLonger(): void {
+  isKeeping = false
 }
 
 /** A page can take the keys that are kept. False when somebody else has the keyboard by now. */

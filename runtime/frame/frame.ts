@@ -4,7 +4,7 @@ import './frame.css'
 import { watchKeys } from '../keys'
 import { startClipboard } from './clipboard'
 import { startDialogs } from './dialogs'
-import { startEarlyKeys } from './early-keys'
+import { mainListens, startEarlyKeys } from './early-keys'
 import { answer, ask } from './document'
 import { element } from './elements'
 import { startMenus } from './menus'
@@ -41,6 +41,7 @@ const setPage = startPages(content)
 if (globalThis.ownPage) setPage(globalThis.ownPage)
 
 const { title, icon, pages } = await greetMain()
+mainListens()
 document.title = title
 document.head.append(element('link', { rel: 'icon', href: icon ?? 'data:,' }))
 pages.forEach(setPage)

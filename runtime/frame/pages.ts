@@ -2,7 +2,7 @@
 // `visibility` allows; its frame is never moved within the document, because that would load it again.
 
 import { answer, ask } from './document'
-import { mayTakeKeys } from './early-keys'
+import { keepNoLonger, keepOn, mayTakeKeys } from './early-keys'
 import { giveFocus, onFocusTaken, restoreIn } from '../focus'
 import { type Modal, createModal } from './modal'
 
@@ -60,10 +60,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     loadNext()
     if (page.dialogTitle === undefined) place.append(frame)
     else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
-    if (page.bounds) return
-    void showWhenSized(frame)
-    // The user can type at once in the window's own page.
-    frame.addEventListener('load', () => document.activeElement === document.body && frame.focus(), { once: true })
+    if (!page.bounds) void showWhenSized(frame)
   }
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
@@ -78,7 +75,11 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   })
   answer('loadPage', loadPage)
   // The user may have gone on to a menu or a dialog, and it gets the keyboard afterwards.
-  answer('mayTakeKeys', (id: number) => mayTakeKeys(frames.get(id)))
+  answer('mayTakeKeys', (id: number) => {
+    const taker = [...frames.values()].find(frame => frame === document.activeElement)
+    if (taker && !isInSight(taker)) keepOn()
+    return mayTakeKeys(frames.get(id))
+  })
   answer('pageHasKeyboard', (id: number) => {
     const frame = frames.get(id)
     holder = frame
@@ -89,6 +90,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     if (boxes.has(id)) frames.get(id)?.blur()
     const frame = frames.get(id)
     holder = frame
+    keepNoLonger()
     // The press on its tab may take the keyboard away again, and leave it with nobody.
     setTimeout(() => frame && document.activeElement === frame && void giveFocus(frame), PRESS_MS)
     return giveFocus(frame ?? null)
@@ -96,9 +98,12 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   onFocusTaken(taker => {
     const frame = [...frames.values()].find(({ contentWindow }) => contentWindow === taker)
     if (!frame) return
-    if (isInSight(frame)) holder = frame
+    if (isInSight(frame)) {
+      holder = frame
+      keepNoLonger()
+    }
     // A dialog that closes after another page has come into sight returns the keyboard to its own: the user would write unseen.
-    else if (holder?.isConnected && isInSight(holder)) void giveFocus(holder)
+    else if (!keepOn() && holder?.isConnected && isInSight(holder)) void giveFocus(holder)
   })
   answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
   document.addEventListener('fullscreenchange', () => {

@@ -13,18 +13,18 @@ export type FromPresses =
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
   var tellPress: (text: string) => void
-  /** Set before this script for a page that says itself when it takes keys. */
-  var isEarly: boolean | undefined
+  /** Set before this script in a page's own document. One that opens another says itself when that takes keys. */
+  var opensDocument: boolean | undefined
   /** Called by the main process. */
   var keepKeys: () => void
   /** With the count of what it has been told. False when there was more by now, and keys are still kept. */
   var letKeysGo: (told: number) => boolean
 }
 
-const { tellPress } = globalThis
+const { tellPress, opensDocument } = globalThis
 
 /** Until the main process lets them go. */
-let isHeld = globalThis.isEarly === true
+let isHeld = opensDocument !== undefined
 /** After a command that leads away. The page hears again when its user comes back. */
 let isLed = false
 let told = 0
@@ -81,7 +81,7 @@ addEventListener(WILL_ASK, () => {
   tell({ kind: 'willAsk' })
 })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
-addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
+addEventListener(opensDocument === false ? 'load' : TAKES_KEYS, () => tell({ kind: 'takes' }))
 addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {
   isHeld = true

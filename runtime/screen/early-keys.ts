@@ -69,6 +69,8 @@ export class EarlyKeys implements PageKeys {
   readonly #window: KeysWindow
   readonly #pages = new WeakMap<LivePage, KeysOfPage>()
   readonly #commands = new Set<Command>()
+  /** Ends when the first page is named. */
+  #beginning: { command: Command; end: () => void } | undefined
   /** Where the user is to write. */
   #wanted: LivePage | undefined
   /** The same page while it is not able to take keys yet. */
@@ -94,6 +96,12 @@ export class EarlyKeys implements PageKeys {
       return this.#giveToDialog(isMeant)
     })
     window.frame.listen('dialogsClosed', () => this.#end(({ hasAsked }) => hasAsked))
+    this.begin()
+  }
+
+  /** The frame document is new, and keeps what is typed for the first page that is named, as after a command. */
+  begin(): void {
+    void this.lead(() => new Promise<void>(end => (this.#beginning = { command: running.getStore()!, end })))
   }
 
   async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
@@ -143,9 +151,12 @@ export class EarlyKeys implements PageKeys {
   }
 
   focus(page: LivePage): void {
-    const command = running.getStore()
-    const isLed = command?.isOver === false
+    const given = running.getStore()
+    const command = given?.isOver === false ? given : this.#beginning?.command
+    const isLed = command !== undefined
     if (isLed) this.#cameTo(page, command)
+    this.#beginning?.end()
+    this.#beginning = undefined
     this.#window.lastPage = page
     this.#show(page, isLed)
   }
@@ -268,7 +279,9 @@ export class EarlyKeys implements PageKeys {
 
   #check(page: LivePage): void {
     const keys = this.#of(page)
-    if (!page.takesKeys || !page.keepsKeys || keys.isGiving || keys.isOpening || !this.#window.hasKeyboardIn(page)) return
+    // One out of sight that takes the keyboard by script loses it again.
+    const isReady = page.takesKeys && page.place.isVisible && this.#window.hasKeyboardIn(page)
+    if (!isReady || !page.keepsKeys || keys.isGiving || keys.isOpening) return
     keys.isGiving = true
     this.#pressAgain(page, keys)
       .catch(ignoreGone)

@@ -149,9 +149,9 @@ export class LivePage implements View {
   /** How much the present document has told of keys. */
   #toldOfKeys = 0
   /** Its document is there. */
-  takesKeys: boolean
+  takesKeys = false
   /** What is pressed in it does not reach it. */
-  keepsKeys: boolean
+  keepsKeys = true
 
   constructor({ id, origin, window, options, isView, bridge, presses, host }: PageSetup) {
     this.id = id
@@ -162,8 +162,6 @@ export class LivePage implements View {
     this.#bridge = bridge
     this.#presses = presses
     this.#host = host
-    this.takesKeys = !options.opensDocument
-    this.keepsKeys = options.opensDocument === true
     const query = new URLSearchParams(options.query).toString()
     this.address = `${origin}/${options.file ?? 'index.html'}${query && `?${query}`}`
     this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
@@ -182,8 +180,7 @@ export class LivePage implements View {
       if (context.name === PRESS) {
         this.#pressesContext = context.id
         this.#toldOfKeys = 0
-        this.takesKeys = !this.options.opensDocument
-        this.keepsKeys = this.options.opensDocument === true
+        this.#takeNoKeys()
       }
       if (!context.auxData?.isDefault) return
       this.#context = context.id
@@ -211,13 +208,13 @@ export class LivePage implements View {
       this.crashed.emit()
     })
     const [bridge, presses, socket] = await Promise.all([this.#bridge, this.#presses, this.#openSocket()])
-    const isEarly = this.options.opensDocument ? `if (${IS_PAGE}) globalThis.isEarly = true;` : ''
+    const isPage = `if (${IS_PAGE}) globalThis.opensDocument = ${this.options.opensDocument === true};`
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Runtime.addBinding', { name: PRESS, executionContextName: PRESS }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: isEarly + presses, worldName: PRESS }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: isPage + presses, worldName: PRESS }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts, leadingChannels: this.options.leadingChannels ?? [] }),
       }),
@@ -301,6 +298,12 @@ export class LivePage implements View {
     this.window.removeView(this)
   }
 
+  /** The frame document has crashed, and loads the page again. */
+  frameLost(): void {
+    this.frameId = undefined
+    this.#takeNoKeys()
+  }
+
   /** Called by the window when the page's frame is gone. */
   end(): void {
     if (this.isDestroyed) return
@@ -371,6 +374,11 @@ export class LivePage implements View {
     return answer?.result.value as unknown
   }
 
+  #takeNoKeys(): void {
+    this.takesKeys = false
+    this.keepsKeys = true
+  }
+
   #pressed(): void {
     this.#pressedAt = performance.now()
   }
@@ -383,7 +391,7 @@ export class LivePage implements View {
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
     else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
-    else if (message.kind === 'keeps') Object.assign(this, { takesKeys: false, keepsKeys: true })
+    else if (message.kind === 'keeps') this.#takeNoKeys()
     else earlyKeys.takes(this, message.kind === 'takes')
   }
 

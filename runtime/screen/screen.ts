@@ -226,6 +226,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       this.#windows.push(window)
       this.created(window.page)
       this.#applyColorScheme(window)
+      if (!options.awaitsFocus) window.page.focus()
       await window.frame.ready
       return window
     })

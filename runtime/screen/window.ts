@@ -285,7 +285,9 @@ export class LiveWindow implements KeysWindow {
     })
     session.on('Inspector.targetCrashed', () => {
       frame.restart()
-      for (const page of this.pages()) page.frameId = undefined
+      for (const page of this.pages()) page.frameLost()
+      this.earlyKeys.begin()
+      this.lastPage.focus()
       this.#tellLoaded()
       session.send('Page.navigate', { url: this.#host.frameAddress }).catch(ignoreGone)
     })

@@ -17,6 +17,8 @@ const SEARCHED = 'Zwischenurteil'
 
 const COPY = 'Copy of'
 
+const PATIENCE_MS = 20_000
+
 interface Editor {
   kind: string
   /** On the home screen. */
@@ -100,15 +102,30 @@ export async function writeFiles(userData: string): Promise<void> {
   for (const { kind, extension, file } of EDITORS) writeFileSync(join(userData, 'Documents', `${kind}.${extension}`), await file())
 }
 
+const editorOfRound = (round: number): Editor => EDITORS[round % EDITORS.length]!
+
+/** With which the program is started, below the user's folder. */
+export function fileOfRound(round: number): string {
+  const { kind, extension } = editorOfRound(round)
+  return join('Documents', `${kind}.${extension}`)
+}
+
+/** Writes into it at once. */
+export async function typeAtStart(program: StartedProgram, round: number): Promise<string[]> {
+  const wrong: string[] = []
+  const { kind, toEnd, last = [], read, written } = editorOfRound(round)
+  await program.press(...toEnd)
+  await program.type(SENTENCE)
+  await program.press(...last)
+  await checkIn(wrong)(`a start with a document (${kind})`, await program.page(kind), read, written.join(SENTENCE))
+  return wrong
+}
+
 /** Answers what has not become as it should. */
 export async function typeThroughChanges(program: StartedProgram): Promise<string[]> {
   const wrong: string[] = []
   const home = await program.page('shell')
-  const check = async (change: string, page: Frame, read: Editor['read'], expected: string): Promise<void> => {
-    let found: string | null | undefined
-    const isRight = async (): Promise<true | undefined> => ((found = await read(page)) === expected ? true : undefined)
-    await untilThere(isRight, '', PATIENCE_MS).catch(() => wrong.push(`${change}: ${found}`))
-  }
+  const check = checkIn(wrong)
 
   const goOn = async (place: 'new' | 'file', page: Frame, { kind, toOther, last = [], read, blank = ['', ''] }: Editor): Promise<void> => {
     if (toOther?.in !== place) return
@@ -162,4 +179,11 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
   return wrong
 }
 
-const PATIENCE_MS = 20_000
+/** Adds what has not become as it should. */
+function checkIn(wrong: string[]) {
+  return async (change: string, page: Frame, read: Editor['read'], expected: string): Promise<void> => {
+    let found: string | null | undefined
+    const isRight = async (): Promise<true | undefined> => ((found = await read(page)) === expected ? true : undefined)
+    await untilThere(isRight, '', PATIENCE_MS).catch(() => wrong.push(`${change}: ${found}`))
+  }
+}

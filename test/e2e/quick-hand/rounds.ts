@@ -1,24 +1,30 @@
-// npx tsx test/e2e/quick-hand/rounds.ts [100] types through every change so often, with all cores busy, and stops at the first letter that
-// is lost or goes astray.
+// npx tsx test/e2e/quick-hand/rounds.ts [100] types into a program that is still starting, and through every change, so often, with all
+// cores busy, and stops at the first letter that is lost or goes astray.
 
 import { availableParallelism, loadavg } from 'node:os'
+import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import { createFolder, removeFolder, startProgram } from '../../fakes/program'
-import { typeThroughChanges, writeFiles } from './changes'
+import { type StartedProgram, createFolder, removeFolder, startProgram } from '../../fakes/program'
+import { fileOfRound, typeAtStart, typeThroughChanges, writeFiles } from './changes'
 
 async function typeRounds(rounds: number): Promise<void> {
   for (let round = 1; round <= rounds; round++) {
-    const userData = createFolder()
-    await writeFiles(userData)
-    const program = await startProgram({ userData })
-    const start = performance.now()
-    const wrong = await typeThroughChanges(program)
-    console.log(`round ${round}: ${Math.round((performance.now() - start) / 1000)} s`, ...wrong)
-    if (wrong.length > 0) await program.screenshot('quick-hand.png')
-    await program.stop()
-    await removeFolder(userData)
-    if (wrong.length > 0) process.exit(1)
+    await typeRound(`round ${round}, start`, program => typeAtStart(program, round), fileOfRound(round))
+    await typeRound(`round ${round}`, typeThroughChanges)
   }
+}
+
+async function typeRound(name: string, type: (program: StartedProgram) => Promise<string[]>, file?: string): Promise<void> {
+  const userData = createFolder()
+  await writeFiles(userData)
+  const program = await startProgram({ userData, arguments: file === undefined ? [] : [join(userData, file)] })
+  const start = performance.now()
+  const wrong = await type(program)
+  console.log(`${name}: ${Math.round((performance.now() - start) / 1000)} s`, ...wrong)
+  if (wrong.length > 0) await program.screenshot('quick-hand.png')
+  await program.stop()
+  await removeFolder(userData)
+  if (wrong.length > 0) process.exit(1)
 }
 
 /** Others may keep some of the cores busy already. */
