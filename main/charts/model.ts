@@ -44,6 +44,8 @@ export interface ChartModel {
   legendBold?: true
   legendColor?: string
   legendRtl?: true
+  legendFill?: Fill
+  legendBorder?: ChartBorder
   /** Series, or slices of a pie, that somebody took out of the legend. */
   unlisted?: number[]
 
@@ -91,6 +93,8 @@ export interface ChartModel {
   catAxis?: ChartAxisModel
   valAxis?: ChartAxisModel
   valAxis2?: ChartAxisModel
+  /** Of points beside columns, from left to right. Without one they stand at the numbers of the categories. */
+  pointAxis?: ChartAxisModel
 
   hasStylePart?: true
   /** Cells of hidden rows and columns count, too. */
@@ -159,6 +163,15 @@ export interface ChartTrendLine {
   /** How far it goes on beyond the values, in categories. */
   forward: number
   backward: number
+  /** Where it has another than that of its kind. */
+  name?: string
+  showsFormula?: true
+  /** How close it comes to the values. */
+  showsCloseness?: true
+  /** Of the numbers in both. */
+  format?: string
+  /** What somebody has written in their place. */
+  formula?: string
   color?: string
   widthPt?: number
   dash?: string
@@ -221,6 +234,8 @@ export interface ChartAxisModel {
   tickMarkSkip?: number
   title?: string
   titleOverlay?: true
+  /** Its upper left corner, where somebody has moved it: in fractions of the chart's area. */
+  titlePlace?: { x: number; y: number }
   /** Beside an axis that stands upright it is not turned. */
   titleIsLevel?: true
   titleSizePt?: number

@@ -54,7 +54,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
     'pptx/python-pptx__cht-replace-data.pptx, chart 6',
     'xlsx/PhpSpreadsheet__32readwriteScatterChart6.xlsx, chart 2',
     ...['axis04', 'axis21', 'chartarea03', 'crossing03', 'crossing04', 'data_labels08', 'data_labels10', 'display_units12'].map(ownChart),
-    ...['errorbars04', 'gridlines02', 'gridlines06', 'str02'].map(ownChart),
+    ...['combined07', 'errorbars04', 'gridlines02', 'gridlines06', 'str02'].map(ownChart),
   ]),
   ...because('its points have the colours that the file gives them; the other program takes that of the line', [
     'xlsx/PhpSpreadsheet__32readwriteLineDateAxisChart1.xlsx, chart 1',
@@ -64,6 +64,10 @@ const EXPLAINED: Readonly<Record<string, string>> = {
   ...because('its lines have a fill and no colour of their own; the other program takes that of the theme', [
     'xlsx/poi__clone_sheet.xlsx, chart 1',
     'xlsx/poi__clone_sheet.xlsx, chart 2',
+  ]),
+  ...because('both write the formula of its trend, with other digits', [
+    'charts-line-and-scatter.xlsx, chart 2',
+    ...['format28', 'format29'].map(ownChart),
   ]),
   ...because('both write some of its dates, and each others', ['charts-31.pptx, chart 4', 'charts-axis-options.pptx, chart 5']),
   ...because(
@@ -81,15 +85,9 @@ const EXPLAINED: Readonly<Record<string, string>> = {
 
 /** What stands elsewhere, or is counted otherwise, and who is right. */
 const LAID_OUT: Readonly<Record<string, string>> = {
-  ...because(
-    'somebody has moved the names of its axes, as the other program shows; we write them in their usual places',
-    [1, 2, 3, 4, 5, 6].map(chart => `right-to-left-hebrew.pptx, chart ${chart}`),
-  ),
   'charts-31.pptx, chart 18': 'is a solid area, which we draw lower than the other program',
-  'charts-line-and-scatter.xlsx, chart 2': 'its legend names the trend lines there, as it should; ours lacks them',
   'pptx/python-pptx__cht-legend-props.pptx, chart 2': 'its legend was moved to the left, which the other program does not heed',
   'xlsx/PhpSpreadsheet__32readwriteRadarChart4.xlsx, chart 1': 'is a net, for which the other program names the room around it',
-  [ownChart('combined07')]: 'has points between its columns, which we do not draw',
   [ownChart('stock02')]: 'has three series, of which the other program makes six without drawing one',
 }
 

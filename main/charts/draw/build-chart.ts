@@ -9,7 +9,7 @@ import type { ChartLine, DrawnChart, ChartPath, ChartPolyline } from './channels
 import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
 import { shade } from './looks'
-import { numberedSeries } from './series-word'
+import { numberedSeries } from './own-words'
 import { ChartPen, wrapToWidth, type ChartBuilder, type ChartInput } from './pen'
 import { buildPieNode } from './pie'
 import { buildRadarNode } from './radar'
@@ -60,8 +60,9 @@ export function drawChart(input: ChartInput): DrawnChart | undefined {
   })
 }
 
-/** What a legend and an axis call those that have no names. */
-function withNames(model: ChartModel): ChartModel {
+/** What a legend and an axis call those that have no names. Where no axis has room for an outer level of labels, it is part of them. */
+function withNames(given: ChartModel): ChartModel {
+  const model = ['pie', 'radar'].includes(given.kind) ? withWholeNames(given) : given
   const { kind, categories, series } = model
   const isNumbered = kind !== 'scatter' && categories.every(category => category === '')
   if (!isNumbered && series.every(({ name }) => name)) return model
@@ -70,6 +71,11 @@ function withNames(model: ChartModel): ChartModel {
     categories: isNumbered ? categories.map((_, index) => String(index + 1)) : categories,
     series: series.map((own, index) => (own.name ? own : { ...own, name: numberedSeries(own.partIndex ?? index) })),
   }
+}
+
+function withWholeNames({ categoryGroups = [], ...model }: ChartModel): ChartModel {
+  const outer = (category: number): string => categoryGroups.findLast(({ start }) => start <= category)?.label ?? ''
+  return { ...model, categories: model.categories.map((label, category) => `${outer(category)} ${label}`.trim()) }
 }
 
 function withTitle(input: ChartInput): DrawnChart | undefined {
@@ -82,7 +88,8 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
   const pen = new ChartPen(chart)
   const size = titlePt === undefined ? 1.2 * pen.textSize : pen.px(titlePt)
   const look = { bold: titleBold, italic: titleItalic }
-  const lines = wrapToWidth(title, Math.max(box.w - 16, 40), text => pen.width(text, size, look))
+  const wrapped = (line: string): string[] => wrapToWidth(line, Math.max(box.w - 16, 40), text => pen.width(text, size, look))
+  const lines = title.split('\n').flatMap(wrapped)
   const height = size * (TITLE_LINE * lines.length + ABOVE_TITLE)
   const isOver = titleOverlay === true || (plotLayout !== undefined && MANUAL_PLOTS.has(model.kind))
   const shrunk = isOver ? box : { ...box, h: Math.max(box.h - height, 10) }
@@ -134,7 +141,7 @@ function movedDown(node: DrawnChart, dy: number): DrawnChart {
     ...part,
     points: part.points.map((value, at) => (at % 2 === 1 ? value + dy : value)),
   })
-  const { wedges, paths, plotRect } = node
+  const { wedges, paths, plotRect, legendBox } = node
   return {
     ...node,
     gridLines: node.gridLines.map(line),
@@ -148,5 +155,6 @@ function movedDown(node: DrawnChart, dy: number): DrawnChart {
     ...(wedges && { wedges: wedges.map(wedge => ({ ...wedge, cy: wedge.cy + dy })) }),
     ...(paths && { paths: paths.map(path => ({ ...path, dy: (path.dy ?? 0) + dy })) }),
     ...(plotRect && { plotRect: down(plotRect) }),
+    ...(legendBox && { legendBox: down(legendBox) }),
   }
 }

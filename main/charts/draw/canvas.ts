@@ -50,6 +50,7 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
   for (const wedge of chart.wedges ?? []) fillWedge(context, wedge)
   for (const line of chart.polylines) paintPolyline(context, line)
   for (const line of chart.axisLines) strokeLine(context, line)
+  if (chart.legendBox) rectangle(chart.legendBox)
   for (const marker of chart.markers) {
     const { x, y, r, color, border } = marker
     const path = markerPath(marker)

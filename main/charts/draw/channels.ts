@@ -16,6 +16,8 @@ export interface DrawnChart {
   bars: ChartRect[]
   polylines: ChartPolyline[]
   markers: ChartMarker[]
+  /** Around the legend, where it has a fill or border. */
+  legendBox?: ChartRect
   /** The colours of the legend. */
   swatches: ChartRect[]
   /** Of pies, doughnuts and sunbursts. */

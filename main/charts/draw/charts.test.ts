@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel, LabelPlace, TrendKind } from '../model'
+import type { ChartModel, ChartTrendLine, LabelPlace, TrendKind } from '../model'
 import { chartSvg, drawChart } from '.'
-import { trendOf } from './added-lines'
+import { trendOf } from './trends'
 import type { DrawnChart } from './channels'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { ppTicks } from './ticks'
@@ -590,7 +590,7 @@ test('trends follow the values by their kind', () => {
     ['log', x => 5 * Math.log(x) + 1],
     ['power', x => 4 * x ** 1.5],
   ] as [TrendKind, (x: number) => number][]) {
-    const trend = trendOf(
+    const { points: trend } = trendOf(
       { ...plain, kind, forward: 2 },
       [1, 2, 3, 4, 5].map(x => ({ x, y: rule(x) })),
     )
@@ -601,11 +601,11 @@ test('trends follow the values by their kind', () => {
     { ...plain, kind: 'movingAvg' },
     [2, 4, 8].map((y, x) => ({ x, y })),
   )
-  expect(average).toEqual([
+  expect(average.points).toEqual([
     { x: 1, y: 3 },
     { x: 2, y: 6 },
   ])
-  expect(trendOf({ ...plain, kind: 'linear' }, [{ x: 1, y: 1 }])).toEqual([])
+  expect(trendOf({ ...plain, kind: 'linear' }, [{ x: 1, y: 1 }]).points).toEqual([])
 })
 
 test('what a series adds to its points, and the lines around them, are drawn', () => {
@@ -692,4 +692,56 @@ test('long labels beside a pie are broken into lines, and stand below each other
   const left = words.filter(({ x }) => x < 200).map(({ y }) => y)
   for (const [at, y] of left.toSorted((a, b) => a - b).entries())
     if (at > 0) expect(y - left.toSorted((a, b) => a - b)[at - 1]!).toBeGreaterThan(8)
+})
+
+test('points stand over the columns whose numbers they name, behind the last one, or where their own axis has them', () => {
+  const points = { name: 'P', plotKind: 'scatter' as const, values: [1, 2], xValues: [2, 3] }
+  const shown = (pointAxis?: ChartModel['pointAxis']) => {
+    const { bars, markers } = draw({ categories: ['a', 'b'], series: [{ name: 'C', values: [1, 2] }, points], pointAxis })
+    const step = bars[1]!.x - bars[0]!.x
+    return markers.map(({ x }) => round((x - bars[0]!.x - bars[0]!.w / 2) / step))
+  }
+  expect(shown()).toEqual([1, 2])
+  expect(shown({ min: 2, max: 3 })).toEqual([-0.5, 1.5])
+})
+
+test('a trend is named in the legend, and writes its formula at its end where the file wants that', () => {
+  const trend = { kind: 'linear' as const, order: 2, forward: 0, backward: 0 }
+  const shown = (line: Partial<ChartTrendLine>, fields: Partial<ChartModel> = {}): string[] =>
+    draw({ kind: 'scatter', series: [{ name: 'A', values: [1, 3, 5], trendLines: [{ ...trend, ...line }] }], legendPos: 'r', ...fields })
+      .labels.map(({ text }) => text)
+      .filter(text => !/^[\d.]+$/.test(text))
+  const lang = getUiLang()
+  setUiLang('en')
+  expect(shown({})).toEqual(['A', 'Linear (A)'])
+  expect(shown({ name: 'Forecast' })).toEqual(['A', 'Forecast'])
+  // It is counted behind the series.
+  expect(shown({}, { unlisted: [1] })).toEqual(['A'])
+  expect(shown({ showsFormula: true, showsCloseness: true })).toEqual(['y = 2x - 1', 'R² = 1', 'A', 'Linear (A)'])
+  expect(shown({ showsFormula: true, format: '0.0' })[0]).toBe('y = 2.0x - 1.0')
+  expect(shown({ formula: 'by hand' })[0]).toBe('by hand')
+  setUiLang(lang)
+})
+
+test('names of axes stand where somebody has put them, legends have their box, and nets both levels of their labels', () => {
+  const catAxis = { title: 'Months', titlePlace: { x: 0.5, y: 0.25 } }
+  const { labels } = draw({ categories: ['a'], series: series([1]), catAxis })
+  expect(labels.find(({ text }) => text === 'Months')).toMatchObject({ x: 250, y: 75 })
+  const legendBorder = { color: '#FF0000', widthEmu: 9525 }
+  const net = draw({
+    kind: 'radar',
+    categories: ['Q1', 'Q2', 'Q1'],
+    categoryGroups: [
+      { label: '2025', start: 0 },
+      { label: '2026', start: 2 },
+    ],
+    series: series([1, 2, 3]),
+    legendPos: 'r',
+    legendBorder,
+  })
+  expect(texts(net)).toContain('2025 Q1 2025 Q2 2026 Q1')
+  const [swatch] = net.swatches
+  expect(net.legendBox!.border!.color).toBe('#FF0000')
+  expect(net.legendBox!.x).toBeLessThan(swatch!.x)
+  expect(net.legendBox!.y + net.legendBox!.h).toBeGreaterThan(swatch!.y + swatch!.h)
 })

@@ -1,9 +1,11 @@
 // The legend: beside the plot, in rows above or below it, or where somebody has put it.
 
 import type { ChartModel, ChartSeriesModel } from '../model'
+import { trendLook } from './added-lines'
 import type { ChartRect } from './channels'
 import { addMarker, hasMarkers } from './markers'
 import { markerColor, seriesColor, seriesLine } from './looks'
+import { trendName } from './own-words'
 import type { ChartPen, Rect } from './pen'
 import { most } from './ticks'
 
@@ -36,7 +38,7 @@ const BESIDE_PLOT = 8
 const WIDEST = 0.4
 
 export function legendOf(model: ChartModel, pen: ChartPen, items: readonly LegendItem[] = seriesItems(model, pen)): Legend {
-  const { legendPos, legendOverlay, legendLayout, legendRtl = false } = model
+  const { legendPos, legendOverlay, legendLayout, legendRtl = false, legendFill, legendBorder } = model
   const room = { left: 0, right: 0, top: 0, bottom: 0 }
   if (!legendPos || items.every(({ text }) => text === '')) return { room, draw: () => undefined }
   const { pad, legend: look } = pen
@@ -59,6 +61,10 @@ export function legendOf(model: ChartModel, pen: ChartPen, items: readonly Legen
     const x = isRow ? (box.w - w) / 2 : legendPos === 'l' ? pad : box.w - pad - w
     const y = legendPos === 't' ? pad : isRow ? box.h - pad - h + size * (ROW - 1.2) : beside
     const place = placed(model, pen, x, y, w, h)
+    if (legendFill || legendBorder) {
+      const around = { x: place.x - BESIDE_KEY, y: place.y - BESIDE_KEY, w: w + 2 * BESIDE_KEY, h: h + 2 * BESIDE_KEY }
+      pen.node.legendBox = { ...around, color: 'transparent', ...pen.look({ fill: legendFill, border: legendBorder }) }
+    }
     for (const [line, row] of rows.entries()) {
       let from = place.x + (isRow ? (w - widthOf(row)) / 2 : legendRtl ? w - widthOf(row) : 0)
       for (const item of legendRtl ? row.toReversed() : row) {
@@ -70,8 +76,21 @@ export function legendOf(model: ChartModel, pen: ChartPen, items: readonly Legen
   return { room, draw }
 }
 
-/** In the order of the part, whatever is drawn first. */
 function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
+  const trends = model.series.flatMap(({ name, trendLines = [] }, index) => trendLines.map(line => ({ line, index, name })))
+  // They are counted behind all series.
+  const listed = trends.filter((_, at) => !model.unlisted?.includes(model.series.length + at))
+  return [
+    ...ownItems(model, pen),
+    ...listed.map(({ line, index, name }) => {
+      const { color, widthPx: linePx } = trendLook(model, index, line, pen)
+      return { text: trendName(line, name), color, linePx }
+    }),
+  ]
+}
+
+/** In the order of the part, whatever is drawn first. */
+function ownItems(model: ChartModel, pen: ChartPen): LegendItem[] {
   const inOrder = model.series.map((one, index) => ({ one, index, place: one.partIndex ?? index })).toSorted((a, b) => a.place - b.place)
   return inOrder.flatMap(({ one, index, place }): LegendItem | [] => {
     if (model.unlisted?.includes(place)) return []

@@ -5,19 +5,9 @@ import { drawFrame } from './cartesian/frame'
 import { valueScale } from './cartesian/scales'
 import type { DrawnChart } from './channels'
 import { legendOf } from './legend'
-import { drawAddedLines } from './added-lines'
-import { addMarker, besidePoint, hasMarkers } from './markers'
-import { seriesColor, seriesLine } from './looks'
-import { composeDataLabel, fmtNum } from './numbers'
-import { piecesOf } from './pieces'
 import { ChartPen, type ChartInput } from './pen'
-import { boundsOf, least, most, ppTicks, round12, type Ticks } from './ticks'
-
-interface Point {
-  index: number
-  x: number
-  y: number
-}
+import { drawPoints, pointsOf, type Point } from './points'
+import { boundsOf, least, most, ppTicks, type Ticks } from './ticks'
 
 /** Of the plot's shorter side: the widest bubble. */
 const LARGEST_BUBBLE = 0.25
@@ -26,10 +16,8 @@ const FAR_SHARE = 1 / 6
 
 export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   const { model } = chart
-  const { series, catAxis, valAxis, scatterStyle = 'lineMarker', bubbleScale = 100 } = model
-  const points = series.map(({ values, xValues }) =>
-    values.flatMap((y, index): Point | [] => (y === null ? [] : { index, x: xValues?.[index] ?? index + 1, y })),
-  )
+  const { series, catAxis, valAxis, bubbleScale = 100 } = model
+  const points = series.map(pointsOf)
   const all = points.flat()
   if (all.length === 0) return undefined
 
@@ -61,33 +49,9 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
     const share = bubbleSize / largest
     return Math.min(plot.w, plot.h) * bubble * (model.bubbleSizeIsWidth ? share : Math.sqrt(share))
   }
-  const markerRadius = Math.max(2, pen.px(3))
-  const isSmooth = scatterStyle.startsWith('smooth')
-  const hasLines = isSmooth || scatterStyle.startsWith('line')
-  for (const [at, own] of series.entries()) {
-    const { bubbleSizes, pointLabels, dataLabels = model.dataLabels } = own
-    const ink = seriesColor(model, at)
-    for (const point of points[at]!) {
-      const [x, y] = placeOf(point)
-      const bubbleSize = bubbleSizes && largest > 0 ? Math.abs(bubbleSizes[point.index] ?? 0) : undefined
-      const r = bubbleSize ? radiusOf(bubbleSize) : markerRadius
-      if (bubbleSize) node.markers.push({ x, y, r, color: ink, ...pen.look({ border: own.border }) })
-      const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
-      const named = pointLabels?.[point.index]
-      const text = named ?? (dataLabels && composeDataLabel(model, at, point.index, fmtNum(round12(point.y))))
-      const label = besidePoint(model.pointLabelPlace, [x, y], r, size)
-      if (text) pen.label(text, label.x, label.y, { ...look, align: label.align })
-    }
-    for (const piece of bubbleSizes || !hasLines || own.lineHidden ? [] : piecesOf(model, points[at]!, ({ index }) => index)) {
-      node.polylines.push({
-        points: piece.flatMap(placeOf),
-        color: ink,
-        ...seriesLine(own, pt => pen.px(pt)),
-        ...((isSmooth || own.smooth) && { smooth: true }),
-      })
-    }
-    for (const point of hasMarkers(model, own) && !bubbleSizes ? points[at]! : []) addMarker(pen, model, at, ...placeOf(point))
-    drawAddedLines(pen, model, at, points[at]!, placeOf, plot)
+  for (const [at, { bubbleSizes }] of series.entries()) {
+    const sizeOf = ({ index }: Point): number => Math.abs(bubbleSizes?.[index] ?? 0)
+    drawPoints(pen, model, at, points[at]!, placeOf, plot, bubbleSizes && largest > 0 ? point => radiusOf(sizeOf(point)) : undefined)
   }
   legend.draw(plot)
   return node

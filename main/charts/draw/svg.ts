@@ -51,6 +51,7 @@ export function chartMarkup(chart: DrawnChart, definitions: Definitions): string
     ...(chart.wedges ?? []).map(wedgeMarkup),
     ...chart.polylines.map(polylineMarkup),
     ...chart.axisLines.map(lineMarkup),
+    ...(chart.legendBox ? [rectMarkup(chart.legendBox, definitions)] : []),
     ...chart.markers.map(markerMarkup),
     ...chart.swatches.map(swatch => rectMarkup(swatch, definitions)),
     ...chart.labels.map(({ text, x, y, fontSizePx, color, bold, italic, rotationDeg }) =>

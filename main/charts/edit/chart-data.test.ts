@@ -115,3 +115,12 @@ test('bubbles, and points that each series places for itself, have columns of th
   ])
   expect(() => setChartData('<cx:chartSpace/>', DATA)).toThrow(ChartEditError)
 })
+
+test('points beside columns keep their places when the data change', () => {
+  const points = `<c:scatterChart><c:ser><c:idx val="1"/><c:order val="1"/><c:xVal>${cells('num', 'S!$D$2:$D$3', [7, 8])}</c:xVal><c:yVal>${cells('num', 'S!$C$2:$C$3', [3, 4])}</c:yVal></c:ser>${axisIds(1)}</c:scatterChart>`
+  const chart = combined(BARS + points, '')
+  const data = readChartData(chart)!
+  expect(data).toEqual({ ...DATA, series: [DATA.series[0], { name: '', values: [3, 4] }] })
+  const changed = { ...data, categories: ['Q1', 'H2'], series: [data.series[0]!, { name: '', values: [3, 5] }] }
+  expect(setChartData(chart, changed)).toBe(chart.replace(point(1, 'Q2'), point(1, 'H2')).replace(point(1, 4), point(1, 5)))
+})

@@ -82,7 +82,8 @@ export function readChartData(chartXml: string): ChartData | undefined {
 /** Bubbles have a column for their sizes, and points that each series places for itself one for their places. */
 export function chartTable(categories: readonly string[], series: readonly SeriesData[]): ChartData {
   const [first] = series
-  const havePlaces = series.some(({ places }) => places && !isSameList(places, first!.places ?? []))
+  // Beside columns, points keep their places to themselves.
+  const havePlaces = series.every(({ places }) => places) && series.some(({ places }) => !isSameList(places!, first!.places!))
   const haveSizes = series.some(({ sizes }) => sizes)
   return {
     categories: havePlaces ? categories.map((_, row) => String(row + 1)) : categories,
@@ -127,7 +128,9 @@ export function setChartData(chartXml: string, data: ChartData): string {
   const rows = data.categories.length
   const numbers = (list: PointList, values: readonly (number | null)[]): Splice[] =>
     listChanges(xml, list, valueTexts(xml, list, values.slice(0, rows), rows))
-  const changes = seriesPlaces(xml).flatMap((one, index): Splice[] => {
+  const all = seriesPlaces(xml)
+  const haveColumns = all.some(({ values }) => values.holder.name === 'c:val')
+  const changes = all.flatMap((one, index): Splice[] => {
     const { name, values, places, sizes } = wanted[index]!
     const { categories } = one
     return [
@@ -136,7 +139,9 @@ export function setChartData(chartXml: string, data: ChartData): string {
         ? newCategories(one, old, data)
         : places
           ? numbers(categories, places)
-          : categoryChanges(xml, categories, data.categories)),
+          : haveColumns && categories.holder.name === 'c:xVal'
+            ? []
+            : categoryChanges(xml, categories, data.categories)),
       ...numbers(one.values, values),
       ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]

@@ -2,23 +2,38 @@
 
 import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
-import { at, findChildren, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
+import { present } from '../../../common'
+import { at, attr, findChildren, intAttr, isSet, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartErrorBars, ChartTrendLine, TrendKind } from '../model'
 import { above, decimal } from './axes'
 import { fillColorIn, type ChartTheme } from './colors'
 import { readNumPoints } from './points'
+import { typedText } from './texts'
 
 const TRENDS: readonly TrendKind[] = ['exp', 'linear', 'log', 'movingAvg', 'poly', 'power']
 
 export function readTrendLines(series: XNode, theme: ChartTheme | undefined): ChartTrendLine[] | undefined {
-  const lines = findChildren(series, 'c:trendline').map(line => ({
+  const lines = findChildren(series, 'c:trendline').map((line): ChartTrendLine => ({
     kind: TRENDS.find(kind => kind === valOf(line, 'c:trendlineType')) ?? 'linear',
     order: intAttr(at(line, 'c:order'), 'val') ?? intAttr(at(line, 'c:period'), 'val') ?? 2,
     forward: decimal(valOf(line, 'c:forward')) ?? 0,
     backward: decimal(valOf(line, 'c:backward')) ?? 0,
+    ...formulaOf(line),
     ...lookOf(line, theme),
   }))
   return lines.length > 0 ? lines : undefined
+}
+
+function formulaOf(line: XNode): Partial<ChartTrendLine> {
+  const label = at(line, 'c:trendlineLbl')
+  const format = attr(at(label, 'c:numFmt'), 'formatCode')
+  return present<Partial<ChartTrendLine>>({
+    name: textOf(at(line, 'c:name')) || undefined,
+    showsFormula: isSet(line, 'c:dispEq') || undefined,
+    showsCloseness: isSet(line, 'c:dispRSqr') || undefined,
+    format: format === 'General' ? undefined : format,
+    formula: typedText(label),
+  })
 }
 
 export function readErrorBars(

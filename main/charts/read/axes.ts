@@ -5,7 +5,7 @@ import { at, attr, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf
 import type { ChartKind } from '../kinds'
 import type { ChartAxisModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
-import { defaultRunProperties, isGarbage, titleLook, titleText } from './texts'
+import { defaultRunProperties, edgePlace, isGarbage, titleLook, titleText } from './texts'
 
 const QUARTER_TURN = 5_400_000
 const ENDS = ['min', 'max'] as const
@@ -15,6 +15,7 @@ export interface ChartAxes {
   catAxis?: ChartAxisModel
   valAxis?: ChartAxisModel
   valAxis2?: ChartAxisModel
+  pointAxis?: ChartAxisModel
 }
 
 export interface Plot {
@@ -25,7 +26,22 @@ export interface Plot {
 
 /** Of the values in other plots than the main one. One that is deleted leaves them to the first. */
 export function secondaryAxisOf(plotArea: XNode, main: XNode): XNode | undefined {
-  return findChildren(plotArea, 'c:valAx').find(axis => !isAxisOf(main, axis) && !isSet(axis, 'c:delete'))
+  const pointAxis = pointAxisOf(plotArea, main)
+  return otherValueAxes(plotArea, main).find(axis => axis !== pointAxis && !isSet(axis, 'c:delete'))
+}
+
+/** Points beside columns may have an axis of their own in the direction of the categories. */
+function pointAxisOf(plotArea: XNode, main: XNode): XNode | undefined {
+  if (!has(plotArea, 'c:scatterChart')) return undefined
+  return otherValueAxes(plotArea, main).find(axis => isAcross(axis) !== (valOf(main, 'c:barDir') === 'bar'))
+}
+
+function otherValueAxes(plotArea: XNode, main: XNode): XNode[] {
+  return findChildren(plotArea, 'c:valAx').filter(axis => !isAxisOf(main, axis))
+}
+
+function isAcross(axis: XNode): boolean {
+  return ['b', 't'].includes(valOf(axis, 'c:axPos') ?? '')
 }
 
 function isAxisOf(plot: XNode, axis: XNode): boolean {
@@ -35,7 +51,7 @@ function isAxisOf(plot: XNode, axis: XNode): boolean {
 export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode | undefined, theme: ChartTheme | undefined): ChartAxes {
   const values = findChildren(plotArea, 'c:valAx')
   if (kind === 'scatter' && values.length >= 2) {
-    const across = values.find(axis => ['b', 't'].includes(valOf(axis, 'c:axPos') ?? '')) ?? values[0]
+    const across = values.find(isAcross) ?? values[0]
     const upright = values.find(axis => axis !== across)
     return { catAxis: parseAxis(across, theme), valAxis: parseAxis(upright, theme) }
   }
@@ -47,6 +63,7 @@ export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode
     catAxis: isDate ? { ...catAxis, isDate } : catAxis,
     valAxis: parseAxis(values.find(axis => isAxisOf(node, axis)) ?? values[0], theme),
     valAxis2: parseAxis(secondary, theme),
+    pointAxis: parseAxis(pointAxisOf(plotArea, node), theme),
   }
 }
 
@@ -110,8 +127,9 @@ function titleOf(title: XNode, color: (holder: XNode) => string | undefined): Ch
   if (!text) return {}
   const { sizePt, bold, italic, properties } = titleLook(title)
   return {
-    title: text,
+    title: text.replaceAll('\n', ' '),
     titleOverlay: isSet(title, 'c:overlay') || undefined,
+    titlePlace: edgePlace(title),
     titleIsLevel: [at(title, 'c:tx', 'c:rich'), at(title, 'c:txPr')].some(text => attr(at(text, 'a:bodyPr'), 'rot') === '0') || undefined,
     titleSizePt: sizePt,
     titleBold: bold,

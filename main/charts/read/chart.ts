@@ -27,7 +27,7 @@ import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
 import { readSeries } from './series'
-import { chartText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
+import { chartText, defaultRunProperties, edgePlace, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
 
 export interface ChartReading {
   /** Fills of a chart may be pictures, which only the reader of the slide can find. */
@@ -156,7 +156,9 @@ function cartesianPlots(plotArea: XNode): Plot[] {
     const found = names.map(name => findChildren(plotArea, name)).find(({ length }) => length > 0) ?? []
     return found.map(node => ({ kind, node }))
   })
-  return [...plots, ...findChildren(plotArea, 'c:stockChart').map((node): Plot => ({ kind: 'line', node, isStock: true }))]
+  const stocks = findChildren(plotArea, 'c:stockChart').map((node): Plot => ({ kind: 'line', node, isStock: true }))
+  const all = [...plots, ...stocks]
+  return all.length === 0 ? [] : [...all, ...findChildren(plotArea, 'c:scatterChart').map((node): Plot => ({ kind: 'scatter', node }))]
 }
 
 function otherPlot(plotArea: XNode): Plot | undefined {
@@ -194,6 +196,7 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel
   const stock = findChild(plotArea, 'c:stockChart')
   const gap = stock && value('c:gapWidth', at(stock, 'c:upDownBars'))
   const settings: Partial<ChartModel> = {
+    scatterStyle: valOf(at(plotArea, 'c:scatterChart'), 'c:scatterStyle'),
     stock:
       stock &&
       present({
@@ -221,7 +224,6 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel
     case 'scatter':
       return {
         ...settings,
-        scatterStyle: valOf(node, 'c:scatterStyle'),
         bubbleScale: above(0, value('c:bubbleScale')),
         bubbleSizeIsWidth: valOf(node, 'c:sizeRepresents') === 'w' || undefined,
       }
@@ -249,6 +251,8 @@ function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Par
     legendBold: flagAttr(text, 'b') || undefined,
     legendColor: textColor(text, theme),
     legendRtl: flagAttr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') || undefined,
+    legendFill: painted(readFill(at(legend, 'c:spPr'), { theme: theme?.colors, colorMap: theme?.clrMap })),
+    legendBorder: borderIn(at(legend, 'c:spPr'), theme),
     unlisted: unlisted.length > 0 ? unlisted : undefined,
   }
 }
@@ -267,13 +271,6 @@ function legendLayout(layout: XNode): LegendLayout | undefined {
     w: above(0, number('c:w')),
     h: above(0, number('c:h')),
   })
-}
-
-/** Measured from the edges of the chart. */
-function edgePlace(layout: XNode): ChartModel['titlePlace'] {
-  const [x, y] = [decimal(valOf(layout, 'c:x')), decimal(valOf(layout, 'c:y'))]
-  const isEdge = valOf(layout, 'c:xMode') === 'edge' && valOf(layout, 'c:yMode') === 'edge'
-  return isEdge && x !== undefined && y !== undefined ? { x, y } : undefined
 }
 
 /** Only a place of the plot itself, without its labels, measured from the chart's edges. */
@@ -313,7 +310,7 @@ function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme |
   return {
     title: text,
     titleOverlay,
-    titlePlace: edgePlace(at(title, 'c:layout', 'c:manualLayout')),
+    titlePlace: edgePlace(title),
     titlePt: pointSize(defaultRunProperties(title)) ?? sizePt,
     titleBold: bold,
     titleItalic: italic ? true : undefined,

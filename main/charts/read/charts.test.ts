@@ -280,3 +280,24 @@ test('a gradient or a pattern is one colour for a series', () => {
     ),
   ).toBe('#445566')
 })
+
+test('points beside columns keep their places, and a trend what it writes', () => {
+  const trend = `<c:trendline><c:name>Forecast</c:name>${val('trendlineType', 'log')}${val('dispEq', 1)}<c:trendlineLbl><c:tx><c:rich><a:p><a:r><a:t>One</a:t></a:r><a:br/><a:r><a:t>two</a:t></a:r></a:p></c:rich></c:tx></c:trendlineLbl></c:trendline>`
+  const points = `<c:ser>${trend}<c:xVal>${numbers(2, 3)}</c:xVal><c:yVal>${numbers(5, 6)}</c:yVal></c:ser>`
+  const axes = (...ids: number[]): string => ids.map(id => val('axId', id)).join('')
+  const plots = (own: string): string =>
+    `<c:barChart>${series()}${axes(1, 2)}</c:barChart><c:scatterChart>${val('scatterStyle', 'lineMarker')}${points}${own}</c:scatterChart>` +
+    axis('catAx', 1, val('axPos', 'b')) +
+    axis('valAx', 2, val('axPos', 'l'))
+  const shared = read(plots(axes(1, 2)))!
+  expect(shared).toMatchObject({
+    kind: 'bar',
+    scatterStyle: 'lineMarker',
+    series: [{}, { plotKind: 'scatter', xValues: [2, 3], values: [5, 6] }],
+  })
+  expect(shared.series[1]!.trendLines).toMatchObject([{ kind: 'log', name: 'Forecast', showsFormula: true, formula: 'One\ntwo' }])
+  expect(shared.pointAxis).toBeUndefined()
+  const across = axis('valAx', 3, `<c:scaling>${val('max', 9)}</c:scaling>${val('delete', 1)}${val('axPos', 't')}`)
+  const apart = read(plots(axes(3, 4)) + across + axis('valAx', 4, val('axPos', 'r')))!
+  expect(apart).toMatchObject({ pointAxis: { max: 9 }, series: [{}, { secondaryAxis: true }] })
+})

@@ -11,6 +11,7 @@ import {
   intAttr,
   stated,
   textOf,
+  valOf,
   type XNode,
 } from '../../office-graphics/xml'
 import type { ChartModel } from '../model'
@@ -69,11 +70,20 @@ export function titleText(title: XNode): string | undefined {
   return typedText(title) ?? readStrPoints(at(title, 'c:tx'), new PositionRoom())[0]
 }
 
-/** White space alone is none. */
-function typedText(title: XNode): string | undefined {
-  const paragraphs = findChildren(at(title, 'c:tx', 'c:rich'), 'a:p')
-  const text = paragraphs.flatMap(paragraph => findChildren(paragraph, 'a:r').map(run => textOf(at(run, 'a:t')))).join('')
+/** In lines. White space alone is none. */
+export function typedText(holder: XNode): string | undefined {
+  const paragraphs = findChildren(at(holder, 'c:tx', 'c:rich'), 'a:p')
+  const wordsOf = (part: XNode): string => ('a:br' in part ? '\n' : 'a:r' in part || 'a:fld' in part ? textOf(at(part, 'a:t')) : '')
+  const text = paragraphs.map(paragraph => childrenOf(paragraph).map(wordsOf).join('')).join('\n')
   return text.trim() ? text : undefined
+}
+
+/** Of a title, measured from the edges of the chart. */
+export function edgePlace(title: XNode): { x: number; y: number } | undefined {
+  const layout = at(title, 'c:layout', 'c:manualLayout')
+  const [x, y] = ['c:x', 'c:y'].map(name => Number.parseFloat(valOf(layout, name) ?? ''))
+  const isEdge = valOf(layout, 'c:xMode') === 'edge' && valOf(layout, 'c:yMode') === 'edge'
+  return isEdge && Number.isFinite(x) && Number.isFinite(y) ? { x: x!, y: y! } : undefined
 }
 
 /** What the first run does not say comes from its paragraph, then from the title's defaults. */

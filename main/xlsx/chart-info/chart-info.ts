@@ -30,7 +30,6 @@ export function chartInfo(chartXml: string, theme: ChartTheme | undefined): Char
   const places = new Map(model.series.map((one, at) => [one.partIndex ?? at, one]))
   return present<ChartInfo>({
     type,
-    hasPlaces: kind === 'scatter' || undefined,
     title,
     series: Array.from({ length: Math.max(-1, ...places.keys()) + 1 }, (_, at) => seriesInfo(model, places.get(at))),
     legend: legendPlace(model.legendPos),
@@ -47,11 +46,13 @@ export function chartInfo(chartXml: string, theme: ChartTheme | undefined): Char
 
 function seriesInfo({ kind, categories }: ChartModel, series: ChartSeriesModel | undefined): ChartSeries {
   if (!series) return EMPTY
+  const isScatter = (series.plotKind ?? kind) === 'scatter'
   const { name = '', nameRef, values, valuesRef, categoriesRef, valuesFormat, xValues, color, pointColors, pointExplosionPct } = series
   return present<ChartSeries>({
     name,
     nameRef: name ? undefined : nameRef,
-    categories: kind === 'scatter' ? (xValues ?? []).map(x => String(x ?? '')) : categories,
+    categories: isScatter ? (xValues ?? []).map(x => String(x ?? '')) : categories,
+    hasPlaces: isScatter || undefined,
     values,
     numberFormat: valuesFormat,
     color: color && isClear(color) ? undefined : color?.slice(0, 7),

@@ -10,6 +10,8 @@ const chartSeriesSchema = z.strictObject({
   /** The cell that holds the name, when the part carries no text for it. */
   nameRef: z.string().optional(),
   categories: z.array(z.string()),
+  /** These are numbers, at which its points stand. */
+  hasPlaces: z.literal(true).optional(),
   /** Null is a gap. */
   values: z.array(z.number().nullable()),
   numberFormat: z.string().optional(),
@@ -27,8 +29,6 @@ export type ChartSeries = z.infer<typeof chartSeriesSchema>
 const chartInfoSchema = z.strictObject({
   /** Absent for what only other programs make. */
   type: z.enum(CHART_TYPES).optional(),
-  /** Its categories are numbers, at which the points stand. */
-  hasPlaces: z.literal(true).optional(),
   title: z.string(),
   series: z.array(chartSeriesSchema),
   legend: z.enum(LEGEND_PLACES).optional(),

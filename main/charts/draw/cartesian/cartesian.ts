@@ -1,19 +1,25 @@
 // Charts of categories and values: columns and lines from left to right, or bars that lie.
 
+import type { ChartModel } from '../../model'
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import type { DrawnChart } from '../channels'
 import { legendOf } from '../legend'
 import { DEFAULT_GAP_PCT } from '../looks'
 import { ChartPen, type ChartInput, type Rect } from '../pen'
-import { boundsOf, ppTicks } from '../ticks'
+import { pointsOf } from '../points'
+import { boundsOf, most, ppTicks } from '../ticks'
 import { drawFrame } from './frame'
 import { PlottedSeries } from './plotted-series'
 import { LABEL_GAP, Plots, type Scales } from './plots'
 import { categoryScale, valueScale } from './scales'
 
+/** In numbers of categories. */
+const FARTHEST = 2
+
 export function buildCartesianNode(chart: ChartInput): DrawnChart | undefined {
-  const { model, box } = chart
-  const { valAxis, valAxis2, catAxis } = model
+  const { box } = chart
+  const model = withPlacesOfPoints(chart.model)
+  const { valAxis, valAxis2, catAxis, pointAxis } = model
   const series = new PlottedSeries(model)
   if (!series.hasAny) return undefined
   const pen = new ChartPen(chart)
@@ -34,6 +40,9 @@ export function buildCartesianNode(chart: ChartInput): DrawnChart | undefined {
     ...(series.secondValues.length > 0 && {
       second: valueScale(ppTicks({ ...boundsOf(series.secondValues, valAxis2), ...room }), valAxis2, undefined, secondLook),
     }),
+    ...(pointAxis && {
+      across: valueScale(ppTicks({ ...boundsOf(xValuesOf(model), pointAxis), isLegacy: true }), pointAxis, undefined, firstLook),
+    }),
     isSideways,
   }
   const legend = legendOf(model, pen)
@@ -52,6 +61,18 @@ export function buildCartesianNode(chart: ChartInput): DrawnChart | undefined {
   new Plots(model, pen, frame, scales, series).draw()
   legend.draw(frame.plot)
   return pen.node
+}
+
+/** Points may stand behind the last category, as numbers go on. Those that are far from all others are not shown. */
+function withPlacesOfPoints(model: ChartModel): ChartModel {
+  const { categories, dates, pointAxis } = model
+  const last = Math.ceil(most(xValuesOf(model)))
+  if (pointAxis || dates || last <= categories.length || last > FARTHEST * categories.length) return model
+  return { ...model, categories: [...categories, ...Array<string>(last - categories.length).fill('')] }
+}
+
+function xValuesOf({ series }: ChartModel): number[] {
+  return series.flatMap(own => (own.plotKind === 'scatter' ? pointsOf(own).map(({ x }) => x) : []))
 }
 
 /** What stands behind the bars must not run into what is beside the plot. */

@@ -51,6 +51,7 @@ interface AxisTitle {
   look: { size: number; color: string; bold?: boolean; italic?: boolean }
   /** Not turned. */
   isLevel: boolean
+  place: ChartAxisModel['titlePlace']
   /** Between the edge and the labels, 0 for a title that lies over the plot. */
   room: number
 }
@@ -107,7 +108,15 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
   const isReversed = other.axis?.reversed === true
   const beside: Side = at <= EDGE ? 'start' : at >= 1 - EDGE ? 'end' : 'inside'
   const side: Side = axis?.tickLblLow || axis?.tickLblHigh ? (isReversed === (axis.tickLblLow === true) ? 'end' : 'start') : beside
-  const { title: text, titleSizePt, titleBold: bold = true, titleItalic: italic, titleColor: color = look.color, titleOverlay } = axis ?? {}
+  const {
+    title: text,
+    titleSizePt,
+    titleBold: bold = true,
+    titleItalic: italic,
+    titleColor: color = look.color,
+    titleOverlay,
+    titlePlace: place,
+  } = axis ?? {}
   const size = titleSizePt === undefined ? look.size : pen.px(titleSizePt)
   const width = text ? pen.width(text, size, { bold, italic }) : 0
   const isLevel = !isUpright || (axis?.titleIsLevel === true && width <= pen.node.box.w * WIDEST_NAMES)
@@ -118,7 +127,7 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
     at,
     side,
     isAbove: side === 'end' || (side === 'inside' && isReversed),
-    title: text ? { text, look: { size, color, bold, italic }, isLevel, room: titleOverlay ? 0 : room } : undefined,
+    title: text ? { text, look: { size, color, bold, italic }, isLevel, place, room: titleOverlay ? 0 : room } : undefined,
   }
 }
 
@@ -231,10 +240,15 @@ function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
 
 function drawTitle(pen: ChartPen, plot: Rect, { room: legend }: Legend, { title, isUpright, ...axis }: PlacedAxis): void {
   if (!title) return
-  const { text, look, isLevel } = title
+  const { text, look, isLevel, place } = title
   const { pad, node } = pen
   const isAtStart = titleSide({ ...axis, title, isUpright }) === 'start'
-  if (isUpright && isLevel) {
+  if (place) {
+    const [x, y] = [place.x * node.box.w, place.y * node.box.h]
+    if (isLevel) pen.label(text, x, y, look)
+    else if (isAtStart) pen.label(text, x, y + pen.width(text, look.size, look), { ...look, rotationDeg: -90 })
+    else pen.label(text, x + look.size * LINE, y, { ...look, rotationDeg: 90 })
+  } else if (isUpright && isLevel) {
     const [x, align] = isAtStart ? ([pad + legend.left, 'left'] as const) : ([node.box.w - pad - legend.right, 'right'] as const)
     pen.label(text, x, plot.y + plot.h / 2 - look.size / 2, { ...look, align })
   } else if (isUpright) {

@@ -7,6 +7,7 @@ import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from
 import { composeDataLabel, fmtDataLabel } from '../numbers'
 import { piecesOf } from '../pieces'
 import type { ChartPen, LabelLook, Rect } from '../pen'
+import { drawPoints, pointsOf } from '../points'
 import type { Frame } from './frame'
 import type { PlottedSeries } from './plotted-series'
 import type { CategoryScale, ValueScale } from './scales'
@@ -15,6 +16,8 @@ export interface Scales {
   categories: CategoryScale
   first: ValueScale
   second?: ValueScale
+  /** Of points that do not stand at categories. */
+  across?: ValueScale
   /** Values run to the right. */
   isSideways: boolean
 }
@@ -47,7 +50,8 @@ export class Plots {
     this.#columns(bars.filter(index => this.series.isSecond(index)))
     for (const index of this.model.series.keys()) {
       if (this.series.kindOf(index) === 'bar') continue
-      if (this.series.kindOf(index) === 'area' && this.series.stackOf(index)) this.#band(index)
+      if (this.series.kindOf(index) === 'scatter') this.#points(index)
+      else if (this.series.kindOf(index) === 'area' && this.series.stackOf(index)) this.#band(index)
       else this.#line(index)
     }
     this.#stockMarks()
@@ -173,11 +177,21 @@ export class Plots {
     for (const { x, y } of isLine && marker ? points : []) addMarker(pen, model, index, x, y)
   }
 
+  #points(index: number): void {
+    const { categories, across, isSideways } = this.scales
+    const shareOf = (x: number): number => (across ? across.shareOf(x) : categories.shareAt(x))
+    const isInside = (share: number): boolean => share >= 0 && share <= 1
+    if (isSideways) return
+    const points = pointsOf(this.model.series[index]!).filter(({ x }) => isInside(shareOf(x)))
+    const toPixels = ({ x, y }: { x: number; y: number }) => this.#at(shareOf(x), this.#scaleOf(index).shareOf(y))
+    drawPoints(this.pen, this.model, index, points, toPixels, this.frame.plot)
+  }
+
   #addedLines(): void {
     const { categories, isSideways } = this.scales
     if (isSideways) return
     for (const index of this.model.series.keys()) {
-      if (this.series.stackOf(index)) continue
+      if (this.series.stackOf(index) || this.series.kindOf(index) === 'scatter') continue
       const points = this.#values(index).map(([category, y]) => ({ index: category, x: categories.xOf(category), y }))
       const toPixels = ({ x, y }: { x: number; y: number }) => this.#at(categories.shareAt(x), this.#scaleOf(index).shareOf(y))
       drawAddedLines(this.pen, this.model, index, points, toPixels, this.frame.plot)

@@ -87,7 +87,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
         </DataRow>
       ))}
       <DataRow
-        name={t(chart.hasPlaces ? 'xValues' : 'categories')}
+        name={t(chart.series[0]?.hasPlaces ? 'xValues' : 'categories')}
         reference={categories}
         mark={0}
         isOpen={open === 0}

@@ -143,7 +143,8 @@ function isStacked({ grouping }: ChartInfo): boolean {
 
 function AxesGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const { axisTitles = {}, valueAxis = {}, gridlines = false } = chart
+  const { axisTitles = {}, valueAxis = {}, gridlines = false, series } = chart
+  const hasPlaces = series[0]?.hasPlaces
   const setTitle = (name: 'category' | 'value') => (title: string) =>
     change(now => ({ ...now, axisTitles: { ...now.axisTitles, [name]: title || null } }))
   const setBound = (name: 'min' | 'max', bound: number | undefined): void =>
@@ -154,10 +155,10 @@ function AxesGroup({ chart, change }: ChartPartProps) {
   return (
     <PanelGroup title={t('axes')}>
       <PanelRow>
-        <Field label={t(chart.hasPlaces ? 'xTitle' : 'categoryTitle')}>
+        <Field label={t(hasPlaces ? 'xTitle' : 'categoryTitle')}>
           <AppliedText value={axisTitles.category ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('category')} />
         </Field>
-        <Field label={t(chart.hasPlaces ? 'yTitle' : 'valueTitle')}>
+        <Field label={t(hasPlaces ? 'yTitle' : 'valueTitle')}>
           <AppliedText value={axisTitles.value ?? ''} placeholder={t('none')} maxLength={255} onApply={setTitle('value')} />
         </Field>
       </PanelRow>

@@ -18,7 +18,7 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
   if (!readRanges(editor.book, editor.snapshot.sheetId, reference)) return false
   const named: Partial<ChartSeries> = place === 0 ? { categoriesRef: reference } : { valuesRef: reference }
   const chart = editor.book.feature(editor.sheet, 'drawings').find(({ id }) => id === drawingId)?.chart
-  const data = await readSeriesData(editor, named, chart ?? {})
+  const data = await readSeriesData(editor, { ...named, hasPlaces: chart?.series[0]?.hasPlaces }, chart ?? {})
   changeChart(editor, drawingId, chart => ({
     ...chart,
     series: chart.series.map((series, at) => (place === 0 || at === place - 1 ? { ...series, ...named, ...data } : series)),

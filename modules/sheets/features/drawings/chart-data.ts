@@ -72,8 +72,8 @@ function lacksFormat({ valuesRef, numberFormat = 'General' }: ChartSeries): bool
 /** What the named cells hold, as that chart shows it. Nothing for anything but cells of this workbook. */
 export async function readSeriesData(
   editor: SheetsEditor,
-  { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
-  { hasPlaces, showsHidden = false }: Pick<ChartInfo, 'hasPlaces' | 'showsHidden'>,
+  { valuesRef, categoriesRef, hasPlaces }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef' | 'hasPlaces'>,
+  { showsHidden = false }: Pick<ChartInfo, 'showsHidden'>,
 ): Promise<Partial<Pick<ChartSeries, 'values' | 'categories' | 'numberFormat'>>> {
   const [values, categories] = await Promise.all([valuesRef, categoriesRef].map(reference => readReference(editor, reference, showsHidden)))
   const numberFormat = values?.find(({ value }) => typeof value === 'number')?.style.numberFormat

@@ -50,11 +50,11 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
       valuesRef: referenceOf(editor, line, start),
       categories: x ? x.cells.slice(start).map(isScatter ? positionOf : cell => textOf(editor, cell)) : [],
       ...(x && { categoriesRef: referenceOf(editor, x, start) }),
+      ...(isScatter && { hasPlaces: true }),
     }
   })
   const chart: ChartInfo = {
     type: kind,
-    ...(hasPlaces && { hasPlaces }),
     title: series
       .map(({ name }) => name)
       .slice(0, MOST_IN_TITLE)

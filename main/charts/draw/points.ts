@@ -1,0 +1,60 @@
+// Points at places of their own, with what joins and names them.
+
+import type { ChartModel, ChartSeriesModel } from '../model'
+import { drawAddedLines } from './added-lines'
+import { addMarker, besidePoint, hasMarkers } from './markers'
+import { seriesColor, seriesLine } from './looks'
+import { composeDataLabel, fmtNum } from './numbers'
+import { piecesOf } from './pieces'
+import type { ChartPen, Rect } from './pen'
+import { round12 } from './ticks'
+
+export interface Point {
+  /** Among the values of its series. */
+  index: number
+  x: number
+  y: number
+}
+
+/** Those without a place stand one after the other. */
+export function pointsOf({ values, xValues }: ChartSeriesModel): Point[] {
+  return values.flatMap((y, index): Point | [] => (y === null ? [] : { index, x: xValues?.[index] ?? index + 1, y }))
+}
+
+/** Bubbles have a radius for each point. */
+export function drawPoints(
+  pen: ChartPen,
+  model: ChartModel,
+  at: number,
+  points: readonly Point[],
+  placeOf: (point: Pick<Point, 'x' | 'y'>) => [x: number, y: number],
+  plot: Rect,
+  radiusOf?: (point: Point) => number,
+): void {
+  const own = model.series[at]!
+  const { node, labelSize: size } = pen
+  const { pointLabels, dataLabels = model.dataLabels } = own
+  const { scatterStyle = 'lineMarker' } = model
+  const isSmooth = scatterStyle.startsWith('smooth')
+  const color = seriesColor(model, at)
+  const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
+  for (const point of points) {
+    const [x, y] = placeOf(point)
+    const radius = radiusOf?.(point)
+    if (radius) node.markers.push({ x, y, r: radius, color, ...pen.look({ border: own.border }) })
+    const text = pointLabels?.[point.index] ?? (dataLabels && composeDataLabel(model, at, point.index, fmtNum(round12(point.y))))
+    const label = besidePoint(model.pointLabelPlace, [x, y], radius || Math.max(2, pen.px(3)), size)
+    if (text) pen.label(text, label.x, label.y, { ...look, align: label.align })
+  }
+  const hasLines = !own.bubbleSizes && !own.lineHidden && (isSmooth || scatterStyle.startsWith('line'))
+  for (const piece of hasLines ? piecesOf(model, points, ({ index }) => index) : []) {
+    node.polylines.push({
+      points: piece.flatMap(placeOf),
+      color,
+      ...seriesLine(own, pt => pen.px(pt)),
+      ...((isSmooth || own.smooth) && { smooth: true }),
+    })
+  }
+  for (const point of hasMarkers(model, own) && !own.bubbleSizes ? points : []) addMarker(pen, model, at, ...placeOf(point))
+  drawAddedLines(pen, model, at, points, placeOf, plot)
+}
