@@ -7,6 +7,7 @@ export type {
   DocBlock,
   DocRun,
   DocTextbox,
+  TextboxParagraph,
   DrawingDisplay,
   DrawingEdit,
   FieldDisplay,
@@ -57,6 +58,7 @@ export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {
   buildAnchoredTextboxParagraphXml,
+  boxParagraphs,
   buildBlankDocx,
   editCell,
   editDrawing,
@@ -74,6 +76,7 @@ export {
   settleRevisions,
   emptyCopy,
   tablePartsOf,
+  withBoxContents,
   withWholeFormat,
   withTableParts,
   withoutReferences,

@@ -4,6 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildAnchoredTextboxParagraphXml } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
@@ -19,8 +20,15 @@ let page: Frame
 beforeAll(async () => {
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/header'
   const pages = Array.from({ length: 4 }, (_, index) => p(`Clause ${index + 1}`)).join('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
+  const box = buildAnchoredTextboxParagraphXml({
+    paragraphs: [{ runs: [{ text: 'For signature' }] }],
+    xEmu: 0,
+    yEmu: 0,
+    widthEmu: 2_700_000,
+    heightEmu: 900_000,
+  })
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>'
-  const bytes = await docxBytes(pages + section, {
+  const bytes = await docxBytes(pages + box + section, {
     'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="header1.xml"/></Relationships>`,
     'word/header1.xml': `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p('Draft four')}</w:hdr>`,
   })
@@ -98,4 +106,22 @@ test('a note is written at the foot of its page, and its number takes it along',
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([])
   await program.press('Control+z')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([' As amended in May'])
+})
+
+test('a press into a text box writes there, and older readers get the same words', async () => {
+  const box = page.locator('.text > .kept .text-box')
+  await program.press('Control+End')
+  await box.scrollIntoViewIfNeeded()
+  const { x, y } = await placeOf('signature')
+  await program.window.mouse.click(x, y)
+  await program.press('End')
+  await program.insert(' by both')
+  await program.press('Enter')
+  await program.insert('Leeds')
+  await expect.poll(() => box.locator('p').allTextContents()).toEqual(['For signature by both', 'Leeds'])
+  await program.press('Control+z')
+  await expect.poll(() => box.textContent()).not.toContain('Leeds')
+  await program.press('Control+y', 'Escape', 'Control+s')
+  const saved = async (): Promise<string> => (await (await loadDocxZip(new Uint8Array(readFileSync(path)))).text('word/document.xml')) ?? ''
+  await expect.poll(async () => (await saved()).match(/>For signature by both<.*?>Leeds</gs)?.length).toBe(2)
 })

@@ -35,8 +35,6 @@ export interface DrawingEdit {
   zOrder?: number
   /** Of its paragraph. */
   align?: 'left' | 'center' | 'right'
-  /** Of a text box: paragraphs that stay, by their places, and new ones by their words, which look like those they stand for. */
-  lines?: readonly (number | string)[]
 }
 
 /** From the margins of its page. A side that counts from the column or the paragraph is missing. */

@@ -25,6 +25,7 @@ export {
   type TablePart,
 } from './table/edit-table'
 export { buildAnchoredTextboxParagraphXml } from './drawing/text-box'
+export { boxParagraphs, withBoxContents } from './drawing/box-contents'
 export { editDrawing } from './drawing/edit-drawing'
 export { pictureXml, type SaveImage } from './drawing/picture'
 export { type LevelEdit, type ListLevel } from './list-levels'

@@ -65,7 +65,7 @@ import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../edit
 import { reshaping } from '../editing/tracking/tracked-changes'
 import { insertBibliography } from '../editing/contents/sources'
 import { insertChart } from '../editing/objects/chart'
-import { insertTextBox } from '../editing/objects/text-box'
+import { enterSelectedBox, insertTextBox } from '../editing/objects/text-box'
 import type { Review } from './review'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import type { DocsActions } from './actions'
@@ -207,22 +207,25 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       text: 'crossReference',
       shortcut: 'Control+Shift+K',
       asksMore: true,
-      isUsable: now => now.canEdit,
+      isUsable: now => now.canEdit && !now.isInBox,
       run: actions.open('reference'),
     },
     'insert-bookmark': {
       text: 'bookmark',
       asksMore: true,
-      isUsable: now => now.canEdit,
+      isUsable: now => now.canEdit && !now.isInBox,
       run: actions.open('bookmark'),
     },
     'insert-contents': { text: 'contents', isUsable: now => now.canEdit && now.isInText, run: () => void actions.putContents() },
-    'insert-citation': { text: 'citation', asksMore: true, isUsable: now => now.canEdit, run: actions.open('citation') },
+    'insert-citation': { text: 'citation', asksMore: true, isUsable: now => now.canEdit && !now.isInBox, run: actions.open('citation') },
     'insert-bibliography': edit('bibliography', insertBibliography(shown), { isUsable: now => now.canEdit && now.isInText }),
     'insert-text-box': {
       text: 'textBox',
       isUsable: now => now.canEdit && now.isInText,
-      run: () => actions.insertObject(insertTextBox),
+      run: () => {
+        editor.run(insertTextBox)
+        actions.run(enterSelectedBox)
+      },
     },
     'insert-chart': {
       text: 'chart',
@@ -235,7 +238,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isUsable: now => now.canEdit && now.isInText,
       run: () => view.change({ isDrawing: true }),
     },
-    'insert-equation': { text: 'equation', asksMore: true, isUsable: now => now.canEdit, run: actions.open('equation') },
+    'insert-equation': { text: 'equation', asksMore: true, isUsable: now => now.canEdit && !now.isInBox, run: actions.open('equation') },
     'insert-comment': {
       text: 'comment',
       icon: <MessageSquare />,

@@ -11,7 +11,7 @@ import { selectedParagraphs } from '../editing/paragraph-format'
 import { tableAt } from '../editing/tables'
 import { shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
-import { isInHeader, storyAt } from '../model/stories'
+import { isInBox, isInHeader, storyAt } from '../model/stories'
 
 export type FormatHere = ReturnType<typeof readFormat>
 
@@ -41,6 +41,8 @@ function readFormat(editor: DocsEditor) {
     /** Notes have none of their own. */
     isInText: !storyAt(state.selection.$head),
     isInHeader: isInHeader(state.selection.$head),
+    /** Text boxes hold words alone. */
+    isInBox: isInBox(state.selection.$head),
     canUndo: undoDepth(state) > 0,
     canRedo: redoDepth(state) > 0,
     isRecording,

@@ -12,6 +12,7 @@ import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import type { Engine, OpenedDocument } from '../engine/engine'
 import { documentText } from '../model/live-text'
+import { withoutBoxes } from '../model/stories'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
 type WrittenContent = Extract<Awaited<ReturnType<DocsApi['aiContent']>>, { html: string }>
@@ -121,8 +122,8 @@ export class DocsSession {
   }
 
   #follow(editor: DocsEditor): void {
-    this.work.opened(editor.view.state.doc, { isUnsaved: this.#isBornUnsaved })
-    this.#endFollowing = editor.subscribe(() => this.work.changed(editor.view.state.doc))
+    this.work.opened(withoutBoxes(editor.view.state.doc), { isUnsaved: this.#isBornUnsaved })
+    this.#endFollowing = editor.subscribe(() => this.work.changed(withoutBoxes(editor.view.state.doc)))
   }
 
   async openWithPassword(password: string): Promise<void> {

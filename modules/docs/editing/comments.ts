@@ -5,7 +5,7 @@ import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
 import { PIECE } from '../model/live-text'
-import { isInHeader } from '../model/stories'
+import { isInBox, isInHeader } from '../model/stories'
 
 const MOST_INITIALS = 3
 
@@ -23,8 +23,8 @@ export function commentsOf(doc: Node, stored: readonly CommentRecord[]): readonl
 /** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
 export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
   const { from, to, empty, $from } = selection
-  // The format has none in headers and footers.
-  if (isInHeader($from)) return undefined
+  // The format has none in headers and footers, and what a box says is kept in its drawing.
+  if (isInHeader($from) || isInBox($from)) return undefined
   if (!empty) return { from, to }
   const { parent, parentOffset } = $from
   if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined

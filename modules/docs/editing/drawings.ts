@@ -7,11 +7,12 @@ import { present } from '../../../common'
 import type { DocTextbox, DrawingEdit, ImageWrap, MarginPlace, PassthroughBlock, RunImage } from '../../../main/docx'
 import type { ShownBlock } from '../records/messages'
 import { turnOf } from '../look/drawn-picture'
+import { withBoxes } from '../model/boxes'
 import type { PictureFields } from '../model/read-document'
 import type { PieceFields } from '../records/runs'
 import type { ReadPicture } from './pictures'
 
-export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder' | 'lines'>> {
+export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder'>> {
   kind: 'picture' | 'piece' | 'box'
   align: 'left' | 'center' | 'right'
   zOrder: number
@@ -78,12 +79,6 @@ export function boxOf({ block, edit, fields }: Attrs): ShownBox | undefined {
   }
   const shown = block as (ShownBlock & PassthroughBlock) | null | undefined
   return shown?.drawing && { box: shown.textboxes![0]!, edit, wrap: shown.drawing.wrap }
-}
-
-export function withBox({ block, fields }: Attrs, box: DocTextbox, edit: DrawingEdit): Attrs {
-  const { drawing } = (fields ?? {}) as PieceFields
-  if (drawing) return { fields: { ...fields, drawing: { ...drawing, textboxes: [box], edit } } }
-  return { block: { ...block, textboxes: [box] }, edit }
 }
 
 /** Between which the floating drawings lie over one another. */
@@ -160,7 +155,7 @@ function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): R
       return { fields: { ...fields, image } satisfies PieceFields }
     }
     case 'box':
-      return withBox(attrs, { ...boxOf(attrs)!.box, ...boxFields(change) }, { ...boxOf(attrs)!.edit, ...frame, ...change })
+      return withBoxes(attrs, [{ ...boxOf(attrs)!.box, ...boxFields(change) }], { ...boxOf(attrs)!.edit, ...frame, ...change })
   }
 }
 

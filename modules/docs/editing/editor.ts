@@ -17,6 +17,7 @@ import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
 import { heightOfBlankLines } from '../layout/live-blank-lines'
+import { liveBoxes } from '../layout/live-boxes'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
@@ -30,7 +31,7 @@ import { People } from '../look/people'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { shownWords } from '../model/shown-words'
-import { bodyOf, storyAt } from '../model/stories'
+import { bodyOf, storyAt, withoutBoxes } from '../model/stories'
 import { savedDocument } from '../model/write-document'
 import { selectOnPress } from './input/select-on-press'
 import { readingPlace } from './reading-place'
@@ -180,6 +181,7 @@ export class DocsEditor {
         sectionEnds(),
         keepBookmarks(),
         followReferences(this.clauses, lostReference),
+        liveBoxes(this.lists),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         readingPlace(),
@@ -436,7 +438,10 @@ export class DocsEditor {
     await this.#restyling
     const { doc } = this.view.state
     const saved = savedDocument(doc, { originals: this.#originals, lists: this.lists })
-    return { version: doc, content: await this.#file.bytes({ ...saved, settings: { ...saved.settings, ...this.#recordingSetting() } }) }
+    return {
+      version: withoutBoxes(doc),
+      content: await this.#file.bytes({ ...saved, settings: { ...saved.settings, ...this.#recordingSetting() } }),
+    }
   }
 
   /** The first words of what was read that its bytes lack. */

@@ -2,6 +2,7 @@
 
 import {
   bookmarksInCell,
+  boxParagraphs,
   buildAnchoredTextboxParagraphXml,
   editCell,
   editDrawing,
@@ -19,6 +20,7 @@ import {
   settleRevisions,
   emptyCopy,
   tablePartsOf,
+  withBoxContents,
   withWholeFormat,
   withSectionEnd,
   withTableParts,
@@ -36,6 +38,7 @@ import {
 import { anchoredInkRunXml, findInkRuns, inkNameOf } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import type { BoxEdit, BoxParagraph } from '../records/boxes'
 import type { ShownRun } from '../records/runs'
 import { isNewSection, referencesLeft } from '../records/sections'
 import { BOX_BORDER } from '../records/made-blocks'
@@ -238,12 +241,30 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
       return { kind: 'chart', xml, ...(w && h && { extentPx: { w, h } }) }
     }
     case 'text-box':
-      return { kind: 'xml', xml: editDrawing(textBoxXml(block), block.edit) }
+      return { kind: 'xml', xml: editedDrawing(textBoxXml(block), block.edit, elements) }
     case 'redrawn': {
       const { originalXml, docxIndex } = elements.block(block.source)
-      return { kind: 'xml', xml: editDrawing(elements.settle(originalXml), block.edit), docxIndex, replaceImage: block.replaceImage }
+      return { kind: 'xml', xml: editedDrawing(originalXml, block.edit, elements), docxIndex, replaceImage: block.replaceImage }
     }
   }
+}
+
+function editedDrawing(xml: string, { texts = {}, ...edit }: BoxEdit, elements: SourceElements): string {
+  const old = boxParagraphs(xml)
+  const contents = Object.entries(texts).map(([box, paragraphs]): [number, string] => {
+    const written = paragraphs.map(one =>
+      typeof one === 'number' ? elements.settle(old[Number(box)]?.[one] ?? '') : boxParagraphXml(one, old[Number(box)] ?? [], elements),
+    )
+    return [Number(box), written.join('')]
+  })
+  return editDrawing(withBoxContents(elements.settle(xml), new Map(contents)), edit)
+}
+
+function boxParagraphXml({ like = -1, edit, runs }: BoxParagraph, old: readonly string[], elements: SourceElements): string {
+  const { headingStyleIds, listParagraphStyleId } = elements.document
+  const rawPPr = editParagraphProperties(elements.settle(rawPPrOf(old[like] ?? '') ?? ''), edit)
+  const block = { ...newBlock(), rawPPr, runs: runs.map(run => withLinkField(withWholeFormat(run))) }
+  return generateParagraphXml(block, { headingStyleIds, listParagraphStyleId })
 }
 
 function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box' }>): string {
@@ -253,7 +274,7 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
 
 function paragraphBlock(paragraph: SavedParagraph, elements: SourceElements): ParagraphBlock {
   const { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionEnd } = paragraph
-  const written = given.map(run => withEditedDrawing(withWholeFormat(run)))
+  const written = given.map(run => withEditedDrawing(withWholeFormat(run), elements))
   const runs = [...withOldInk(written, paragraph, elements), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
@@ -286,10 +307,10 @@ function inkRun(ink: NewInk): DocRun {
   return { text: '', image: { dataUrl: ink.dataUrl, xml: xml.slice('<w:r>'.length, -'</w:r>'.length), story: 'header:' } }
 }
 
-function withEditedDrawing(run: ShownRun): DocRun {
+function withEditedDrawing(run: ShownRun, elements: SourceElements): DocRun {
   if (run.drawing) {
     const { drawing, rangeMarkXml = '', ...rest } = run
-    return { ...rest, rangeMarkXml: drawing.edit ? editDrawing(rangeMarkXml, drawing.edit) : rangeMarkXml }
+    return { ...rest, rangeMarkXml: drawing.edit ? editedDrawing(rangeMarkXml, drawing.edit, elements) : rangeMarkXml }
   }
   if (!run.image?.edit) return run
   const { edit, ...image } = run.image

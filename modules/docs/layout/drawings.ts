@@ -199,8 +199,12 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   if (textboxes) frame.append(...textboxes.flatMap(box => drawnTextbox(box, look, block.boxAlign)))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
   const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
-  if (strayRuns || isAnchor)
-    frame.append(drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
+  if (strayRuns || isAnchor) {
+    const line = drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look)
+    // An empty line has room beside any box.
+    if (!strayRuns && textboxes?.some(box => box.bandBottomPx !== undefined && !box.bandTopPx)) line.style.clear = 'both'
+    frame.append(line)
+  }
   return frame
 }
 

@@ -3,6 +3,7 @@
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { noteReferences, storyAt, storyKind } from '../model/stories'
+import { boxHere, placeOfBox } from './live-boxes'
 import { liveStory } from './live-story'
 import { setPageCorner } from './page-anchors'
 import type { PageFrames } from './page-frames'
@@ -17,6 +18,8 @@ const EDGE_PX = 4
 export function livePage(state: EditorState, pages: PlacedPages, frames: PageFrames, inSight: () => number): number | undefined {
   const story = storyAt(state.selection.$head)
   if (!story) return undefined
+  const box = placeOfBox(state, story.key)
+  if (box) return pageAt(pagesOf(state).starts, box.at)
   if (storyKind(story.key) !== 'header') {
     const { starts } = pagesOf(state)
     const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
@@ -28,7 +31,7 @@ export function livePage(state: EditorState, pages: PlacedPages, frames: PageFra
   }
   const isHere = (page: number): boolean => {
     const frame = pages.frames[page]
-    return frame !== undefined && frames.headers(frame).includes(story.key)
+    return frame !== undefined && frames.headers(frame).some(key => key === story.key)
   }
   const entered = liveStory(state).page
   if (isHere(entered)) return entered
@@ -56,6 +59,36 @@ export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFra
   if (isCut) element.style.top = `${(foot.bottom - origin.top) / zoom - element.offsetHeight}px`
   setPageCorner(element, frame.part.box)
   return true
+}
+
+/** Over the text in its box, as wide as that; a turned box keeps its middle. */
+export function placeBoxText(view: EditorView, zoom: number): void {
+  const place = boxHere(view.state)
+  const story = storyAt(view.state.selection.$head)
+  const element = story && view.nodeDOM(story.at)
+  const drawing = place && view.nodeDOM(place.at)
+  const box = drawing instanceof HTMLElement ? drawing.querySelectorAll<HTMLElement>('.text-box')[place!.index] : undefined
+  for (const old of view.dom.querySelectorAll<HTMLElement>('.text-box[data-live]')) if (old !== box) delete old.dataset.live
+  if (!(element instanceof HTMLElement) || !box) return
+  box.dataset.live = ''
+  const shown = getComputedStyle(box)
+  const [seen, origin] = [box.getBoundingClientRect(), view.dom.getBoundingClientRect()]
+  const [width, height] = [box.offsetWidth, box.offsetHeight]
+  const inset = (side: string): number =>
+    Number.parseFloat(shown.getPropertyValue(`padding-${side}`)) + Number.parseFloat(shown.getPropertyValue(`border-${side}-width`))
+  const left = ((seen.left + seen.right) / 2 - origin.left) / zoom - width / 2
+  const top = ((seen.top + seen.bottom) / 2 - origin.top) / zoom - height / 2
+  const { style } = element
+  style.width = `${width - inset('left') - inset('right')}px`
+  for (const name of ['color', 'rotate', 'white-space']) style.setProperty(name, shown.getPropertyValue(name))
+  const room = height - inset('top') - inset('bottom')
+  const leftOver = Math.max(0, room - element.offsetHeight)
+  const down = shown.alignContent === 'center' ? leftOver / 2 : shown.alignContent === 'end' ? leftOver : 0
+  style.left = `${left + inset('left')}px`
+  style.top = `${top + inset('top') + down}px`
+  style.transformOrigin = `${width / 2 - inset('left')}px ${height / 2 - inset('top') - down}px`
+  // What has no room in the box is seen as long as somebody writes there.
+  element.toggleAttribute('data-whole', element.offsetHeight > room + 1)
 }
 
 /** The line between the text and the header or footer, with what can be done there. */

@@ -2,11 +2,20 @@
 
 import { isHistoryTransaction } from 'prosemirror-history'
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type SelectionBookmark, type Transaction } from 'prosemirror-state'
+import {
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  Selection,
+  TextSelection,
+  type EditorState,
+  type SelectionBookmark,
+  type Transaction,
+} from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import type { StoryKey } from '../../../main/docx'
-import { noteReferences, partAt, storyAt, storyOf } from '../model/stories'
+import { noteReferences, partAt, storyAt, storyOf, type PartKey } from '../model/stories'
 import type { BlockDom } from './block-dom'
+import { placeOfBox } from './live-boxes'
 import { numberBefore, numberCss } from './numbers/note-numbers'
 
 export interface LiveStory {
@@ -27,7 +36,7 @@ export function allowPart(tr: Transaction, page?: number): Transaction {
   return tr.setMeta(liveStoryKey, { page })
 }
 
-export function liveStoryPlugin(blocksOf: (key: StoryKey) => BlockDom): Plugin<LiveStory> {
+export function liveStoryPlugin(blocksOf: (key: PartKey) => BlockDom): Plugin<LiveStory> {
   return new Plugin<LiveStory>({
     key: liveStoryKey,
     state: {
@@ -63,15 +72,18 @@ export function liveStoryPlugin(blocksOf: (key: StoryKey) => BlockDom): Plugin<L
   })
 }
 
-/** Back into the text: behind the number of a note, else to where the cursor was. */
+/** Back into the text: behind the number of a note, to the box as a whole, else to where the cursor was. */
 export function leaveStory(view: EditorView): boolean {
   const { state } = view
   const story = storyAt(state.selection.$head)
   if (!story) return false
+  const box = placeOfBox(state, story.key)
   const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
-  const selection = reference
-    ? Selection.near(state.doc.resolve(reference.at + 1))
-    : (liveStory(state).back?.resolve(state.doc) ?? Selection.atStart(state.doc))
+  const selection = box
+    ? NodeSelection.create(state.doc, box.at)
+    : reference
+      ? Selection.near(state.doc.resolve(reference.at + 1))
+      : (liveStory(state).back?.resolve(state.doc) ?? Selection.atStart(state.doc))
   view.dispatch(allowPart(state.tr.setSelection(selection)).scrollIntoView())
   view.focus()
   return true
@@ -79,7 +91,7 @@ export function leaveStory(view: EditorView): boolean {
 
 let drawn: { node: Node; number: string | undefined; at: number; blocks: BlockDom; decorations: DecorationSet } | undefined
 
-function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSet {
+function decorationsOf(doc: Node, key: PartKey, blocks: BlockDom): DecorationSet {
   const { node, at } = storyOf(doc, key)!
   const number = numberBefore(doc, key)
   if (drawn?.node === node && drawn.number === number && drawn.at === at && drawn.blocks === blocks) return drawn.decorations

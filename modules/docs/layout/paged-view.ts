@@ -7,11 +7,12 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import { bodyOf, partAt, storyAt, storyKind } from '../model/stories'
+import { bodyOf, partAt, storyAt, storyKind, type PartKey } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
-import { livePage, placeBar, placeStory } from './live-place'
+import { boxHere, placeOfBox } from './live-boxes'
+import { livePage, placeBar, placeBoxText, placeStory } from './live-place'
 import { nearPages, visiblePages } from './near-pages'
 import { columnOf, type PageFrame } from './next-frame'
 import { Notes } from './notes'
@@ -233,8 +234,9 @@ export class PagedView {
   }
 
   /** The pages that show a header or footer, from 1. */
-  pagesWith(key: StoryKey): number[] {
-    return this.#pages.frames.flatMap(frame => (frame.isNewPage && this.#frames.headers(frame).includes(key) ? frame.sheet : []))
+  pagesWith(key: PartKey): number[] {
+    const isOn = (frame: PageFrame): boolean => frame.isNewPage && this.#frames.headers(frame).some(one => one === key)
+    return this.#pages.frames.flatMap(frame => (isOn(frame) ? frame.sheet : []))
   }
 
   /** The page with the cursor. */
@@ -253,8 +255,10 @@ export class PagedView {
   /** Adds what makes the selection's page real, and its neighbours, to which the next key may lead. */
   withNearSelection(state: EditorState): EditorState {
     const { starts: known, isWhole, near } = pagesOf(state)
-    const { $head, head } = state.selection
-    if (storyAt($head)) return state
+    const { $head } = state.selection
+    const box = boxHere(state)
+    if (storyAt($head) && !box) return state
+    const head = box?.at ?? $head.pos
     const starts = isWhole ? known : withSupposedPages(bodyOf(state.doc), known, head)
     const page = pageAt(starts, head)
     const isCovered = (page > near[0] || near[0] === 0) && (page < near[1] - 1 || near[1] === starts.length) && page < near[1]
@@ -335,6 +339,8 @@ export class PagedView {
     const origin = this.#book.size.getBoundingClientRect()
     const key = storyAt(state.doc.resolve(at))?.key
     const live = storyAt(state.selection.$head)?.key
+    const box = key && key !== live ? placeOfBox(state, key) : undefined
+    if (box) return this.lineAt(box.at)
     const isFar = key ? key !== live : isInFarPage
     const copy = key && this.#book.papers.querySelector(`[data-story="${key}"]`)
     if (!dom.isConnected || (isFar && !copy)) return undefined
@@ -576,10 +582,11 @@ export class PagedView {
     return livePage(this.#view.state, this.#pages, this.#frames, () => this.#visiblePages()[0])
   }
 
-  /** The header, footer or note with the cursor. */
+  /** The header, footer, note or text box with the cursor. */
   #showStory(page: number | undefined): void {
     const { canvas, papers, bar } = this.#book
     const story = storyAt(this.#view.state.selection.$head)
+    placeBoxText(this.#view, this.#zoom)
     const isHeader = story !== undefined && storyKind(story.key) === 'header'
     canvas.toggleAttribute('data-header', isHeader)
     bar.hidden = !isHeader || page === undefined

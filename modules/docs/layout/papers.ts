@@ -1,8 +1,7 @@
 // The papers of the pages in sight. Each is drawn anew only when something on it has changed.
 
 import type { EditorView } from 'prosemirror-view'
-import type { StoryKey } from '../../../main/docx'
-import { bodyOf } from '../model/stories'
+import { bodyOf, type PartKey } from '../model/stories'
 import type { PageFrames } from './page-frames'
 import { isInCells, type PagePlace } from './page-places'
 import { pagesOf } from './pages'
@@ -43,7 +42,7 @@ export class Papers {
   }
 
   /** What the paper shows of a header, a footer or a note. */
-  copyOf(page: number, key: StoryKey): HTMLElement | undefined {
+  copyOf(page: number, key: PartKey): HTMLElement | undefined {
     return this.#papers.get(page)?.element.querySelector<HTMLElement>(`[data-story="${key}"]`) ?? undefined
   }
 

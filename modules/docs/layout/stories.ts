@@ -1,10 +1,9 @@
 // Headers, footers and notes, drawn as the body's text is.
 
 import type { Node } from 'prosemirror-model'
-import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import { storyOf } from '../model/stories'
+import { storyOf, type PartKey } from '../model/stories'
 import { BlockDom } from './block-dom'
 import { ListNumbers } from './numbers/list-numbers'
 
@@ -12,7 +11,7 @@ export class Stories {
   readonly #numbering: ShownDocument['numbering']
   readonly #look: DocumentLook
   readonly #doc: () => Node
-  readonly #blocks = new Map<StoryKey, BlockDom>()
+  readonly #blocks = new Map<PartKey, BlockDom>()
 
   /** `doc` gives the document as it is now. */
   constructor({ numbering }: ShownDocument, look: DocumentLook, doc: () => Node) {
@@ -22,7 +21,7 @@ export class Stories {
   }
 
   /** Another node when the story has changed. */
-  node(key: StoryKey): Node | undefined {
+  node(key: PartKey): Node | undefined {
     return storyOf(this.#doc(), key)?.node
   }
 
@@ -32,14 +31,14 @@ export class Stories {
   }
 
   /** Lists of a header or a note have nothing to do with those of the body. */
-  blocks(key: StoryKey): BlockDom {
+  blocks(key: PartKey): BlockDom {
     const known = this.#blocks.get(key) ?? new BlockDom(this.#look, new ListNumbers(this.#numbering))
     this.#blocks.set(key, known)
     return known
   }
 
   /** What stands in the place of the story while nobody edits it there. */
-  element(key: StoryKey): HTMLElement {
+  element(key: PartKey): HTMLElement {
     const element = document.createElement('div')
     element.className = 'story-copy'
     element.dataset.story = key
@@ -49,7 +48,7 @@ export class Stories {
   }
 
   /** Below the last paragraph, in points. */
-  spaceBelow(key: StoryKey): number {
+  spaceBelow(key: PartKey): number {
     const node = this.node(key)
     return node ? this.blocks(key).spaceBelow(node) : 0
   }

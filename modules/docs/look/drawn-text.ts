@@ -38,7 +38,8 @@ export function drawnRun(run: DocRun, look: DocumentLook): HTMLElement {
     else if (part) span.append(part)
   }
   if (image) span.append(drawnImage(image))
-  return run.del ? struck(span) : span
+  const change = run.del ? 'deleted' : run.ins ? 'inserted' : undefined
+  return change ? changed(span, change) : span
 }
 
 /** Charts and diagrams name no font; theirs is that of the document's plain text. */
@@ -56,9 +57,9 @@ export function drawnPageNumber(mark: string): HTMLElement {
 }
 
 /** Around the text, whose own format may underline it instead. */
-function struck(text: HTMLElement): HTMLElement {
+function changed(text: HTMLElement, change: 'deleted' | 'inserted'): HTMLElement {
   const span = document.createElement('span')
-  span.className = 'deleted'
+  span.className = change
   span.append(text)
   return span
 }

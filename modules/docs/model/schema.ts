@@ -2,9 +2,10 @@
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import { linkTip } from '../../../common'
-import type { CharacterFormat, DrawingEdit, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { CharacterFormat, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, StyleEdits, StylingAnswer } from '../records/messages'
 import { tabStopsText } from '../look/tabs'
+import type { BoxEdit } from '../records/boxes'
 import type { MadeBlock } from '../records/made-blocks'
 import { NO_BOOKMARKS } from '../records/bookmarks'
 import { commentElementId } from './comment-ranges'
@@ -60,7 +61,7 @@ export interface FormatChange extends RevisionInfo {
 const source = { default: null as Source | null, validate: 'string|null' }
 
 /** What the user changed of a drawing of the file. */
-const edit = { default: null as DrawingEdit | null }
+const edit = { default: null as BoxEdit | null }
 
 export function documentSchema(look: DocumentLook, drawings: Drawings, people = new People()): DocsSchema {
   const changeDom = (kind: 'inserted' | 'deleted', { author, date }: RevisionInfo): DOMOutputSpec => [

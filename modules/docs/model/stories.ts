@@ -6,17 +6,21 @@ import type { StoryKey } from '../../../main/docx'
 import { inAllBlocks, oncePerNode } from './once-per-node'
 import type { PieceFields } from '../records/runs'
 
+/** A text box is a story only here: the file has its text in the drawing (see boxes.ts). */
+export type BoxKey = `box:${string}`
+export type PartKey = StoryKey | BoxKey
+
 export interface Story {
-  key: StoryKey
+  key: PartKey
   node: Node
   /** Where it begins in the document. */
   at: number
 }
 
 /** Footers are headers at the foot of a page. */
-export type StoryKind = 'header' | 'footnote' | 'endnote'
+export type StoryKind = 'header' | 'footnote' | 'endnote' | 'box'
 
-export function storyKind(key: StoryKey): StoryKind {
+export function storyKind(key: PartKey): StoryKind {
   return key.slice(0, key.indexOf(':')) as StoryKind
 }
 
@@ -38,21 +42,34 @@ export function bodyOf(doc: Node): Node {
 
 /** By their keys; `at` counts from the start of the list. */
 const storiesIn = oncePerNode(list => {
-  const stories = new Map<StoryKey, Pick<Story, 'node' | 'at'>>()
+  const stories = new Map<PartKey, Pick<Story, 'node' | 'at'>>()
   list.forEach((node, at) => stories.set(node.attrs.key, { node, at }))
   return stories
 })
 
-export function storyOf(doc: Node, key: StoryKey): Story | undefined {
+export function storyOf(doc: Node, key: PartKey): Story | undefined {
   const list = listOf(doc)
   const story = list && storiesIn(list).get(key)
   return story && { key, node: story.node, at: listAt(doc) + 1 + story.at }
 }
 
-export function allStories(doc: Node): Story[] {
+/** Those of the file. */
+export function allStories(doc: Node): (Story & { key: StoryKey })[] {
   const list = listOf(doc)
-  return list ? Array.from(storiesIn(list), ([key, { node, at }]) => ({ key, node, at: listAt(doc) + 1 + at })) : []
+  return Array.from(list ? storiesIn(list) : [], ([key, { node, at }]) => ({ key, node, at: listAt(doc) + 1 + at })).filter(hasPart)
 }
+
+function hasPart(story: Story): story is Story & { key: StoryKey } {
+  return storyKind(story.key) !== 'box'
+}
+
+/** The document as its file has it, where the text of boxes stands in these alone. */
+export const withoutBoxes = oncePerNode(doc => {
+  const list = listOf(doc)
+  const own = list?.children.filter(({ attrs }) => storyKind(attrs.key) !== 'box') ?? []
+  if (!list || own.length === list.childCount) return doc
+  return doc.copy(Fragment.fromArray([...bodyOf(doc).children, ...(own.length > 0 ? [list.copy(Fragment.fromArray(own))] : [])]))
+})
 
 /** The story that a place lies in; nothing in the text. */
 export function storyAt(place: ResolvedPos): Story | undefined {
@@ -64,6 +81,11 @@ export function storyAt(place: ResolvedPos): Story | undefined {
 export function isInHeader(place: ResolvedPos): boolean {
   const story = storyAt(place)
   return story !== undefined && storyKind(story.key) === 'header'
+}
+
+export function isInBox(place: ResolvedPos): boolean {
+  const story = storyAt(place)
+  return story !== undefined && storyKind(story.key) === 'box'
 }
 
 /** The depth at which the blocks around a place stand: deeper in a story than in the text. */

@@ -3,19 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type {
-  CellEdit,
-  ListReference,
-  NumberingEdits,
-  ParagraphEdit,
-  ParagraphLookEdit,
-  ParagraphToggle,
-  PassthroughBlock,
-  RevisionRecord,
-  RowEdit,
-  StoryKey,
-  TableEdit,
-} from '../../../main/docx'
+import type { CellEdit, NumberingEdits, PassthroughBlock, RevisionRecord, RowEdit, StoryKey, TableEdit } from '../../../main/docx'
 import type {
   HeaderChoices,
   SavedBlock,
@@ -28,7 +16,6 @@ import type {
   Source,
 } from '../records/messages'
 import type { CellFields, TableFields } from '../look/table-css'
-import type { ParagraphAttrs } from '../look/paragraph-look'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
 import { bookmarkPlaces, type BookmarkPlace } from './bookmarks'
@@ -37,34 +24,26 @@ import { CommentPlaces } from './comment-ranges'
 import { runsOf } from '../records/runs'
 import { savedMade } from '../records/made-blocks'
 import { newPicture, pictureFile } from './new-picture'
+import { isSame, paragraphEdit, type StyleLists, type WrittenAttrs } from './paragraph-edit'
 import type { FormatChange } from './schema'
-import { allStories, bodyOf, noteReferences, referencesIn, storyAt, storyKind } from './stories'
+import { allStories, bodyOf, noteReferences, referencesIn, storyAt, storyKind, withoutBoxes } from './stories'
 
 export interface FileKnowledge {
   originals: Originals
-  lists: {
-    /** The list in which paragraphs of this style are by the style alone. */
-    ofStyle(styleId: string | null): ListReference | undefined
+  lists: StyleLists & {
     /** What the file needs for those of these lists that it does not have. */
     editsFor(numIds: ReadonlySet<string>): NumberingEdits | undefined
   }
 }
 
-export const PARAGRAPH_TOGGLES = [
-  'keepNext',
-  'keepLines',
-  'pageBreakBefore',
-  'widowControl',
-  'contextualSpacing',
-] as const satisfies ParagraphToggle[]
-
-export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
+export function savedDocument(all: Node, file: FileKnowledge): SavedDocument {
+  const doc = withoutBoxes(all)
   const writer = new Writer(doc, file)
   const { comments, sections, headers, settled, settings, styling } = doc.attrs
   return {
     blocks: writer.blocks(bodyOf(doc), 0),
     stories: changedStories(doc, file, writer),
-    numbering: file.lists.editsFor(listsIn(doc)),
+    numbering: file.lists.editsFor(listsIn(all)),
     comments: comments ?? undefined,
     sections,
     headers: headers ?? undefined,
@@ -188,7 +167,7 @@ class Writer {
     return {
       kind: 'paragraph',
       ...this.#origin(node, at),
-      edit: this.#paragraphEdit(node),
+      edit: paragraphEdit(node.attrs as WrittenAttrs, this.#original(node)?.attrs as WrittenAttrs | undefined, this.#file.lists),
       runs,
       ...(comments && { comments }),
       ...(bookmarks && { bookmarks }),
@@ -204,34 +183,6 @@ class Writer {
     const added = now.filter(({ name }) => !old.includes(name))
     const removed = old.filter(name => !namesOf(now).includes(name))
     return added.length + removed.length > 0 ? { added, removed } : undefined
-  }
-
-  #paragraphEdit(node: Node): ParagraphEdit {
-    const old = this.#original(node)?.attrs
-    const { change } = node.attrs
-    const formatChange = node.attrs.formatChange as FormatChange | null
-    const edit: ParagraphEdit = this.#lookEdit(node.attrs as ParagraphAttrs, old as ParagraphAttrs | undefined)
-    if (!isSame(old?.change ?? null, change)) edit.mark = change
-    if (!isSame(old?.formatChange ?? null, formatChange)) {
-      edit.formatChange = formatChange && { ...formatChange, old: this.#lookEdit(formatChange.old, old as ParagraphAttrs | undefined) }
-    }
-    return edit
-  }
-
-  /** What makes the paragraph that the file has, if it has one, look so. */
-  #lookEdit({ styleId, list, format }: ParagraphAttrs, old: ParagraphAttrs | undefined): ParagraphLookEdit {
-    const edit: ParagraphLookEdit = {}
-    if (!old || old.styleId !== styleId) edit.styleId = styleId
-    if (!old || !isSame(old.list, list)) {
-      const ofStyle = this.#file.lists.ofStyle(styleId) ?? null
-      edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
-    }
-    if (!old || !isSame(old.format, format)) edit.format = format
-    const toggles = ([...PARAGRAPH_TOGGLES, 'suppressLineNumbers'] as const)
-      .filter(name => old?.format[name] !== format[name])
-      .map(name => [name, format[name] ?? null])
-    if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
-    return edit
   }
 
   #table(table: Node, at: number): SavedTable {
@@ -400,8 +351,4 @@ function partOf(source: Source | null | undefined): string {
 
 function partOfStory(story: Node | undefined): string {
   return story ? partOf(story.attrs.source) || 'new' : ''
-}
-
-function isSame(a: unknown, b: unknown): boolean {
-  return a === b || JSON.stringify(a) === JSON.stringify(b)
 }

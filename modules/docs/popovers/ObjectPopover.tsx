@@ -1,10 +1,10 @@
-// Opened by a double click or Enter on something that the text only shows: its words, its data, its equation.
+// Opened by a double click or Enter on something that the text only shows: its data, its equation.
 
 import { Plus } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
 import { copiedRange } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, Field, Option, Segments, TextArea, TextField } from '../../../page/ui'
+import { Button, Checkbox, Field, Option, Segments, TextField } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { CursorPopover } from './CursorPopover'
 import { DOCS_STRINGS } from '../strings'
@@ -22,7 +22,6 @@ import {
   type ChartData,
 } from '../editing/objects/chart'
 import { equationAt, ommlOf, putEquation } from '../editing/objects/equation'
-import { boxText, setBoxText } from '../editing/objects/text-box'
 import './objects.css'
 
 type ObjectProps = DocsDesk & { onClose: () => void }
@@ -34,7 +33,7 @@ export function useOpening({ editor, view }: DocsDesk): void {
     const { dom } = editor.view
     const open = (event: Event): void => {
       const { state } = editor.view
-      const opens = chartAt(state, editor.shown) !== undefined || boxText(state) !== undefined || equationAt(state) !== undefined
+      const opens = chartAt(state, editor.shown) !== undefined || equationAt(state) !== undefined
       if (!opens || editor.isReadOnly || (event instanceof KeyboardEvent && event.key !== 'Enter')) return
       event.preventDefault()
       event.stopPropagation()
@@ -52,27 +51,7 @@ export function useOpening({ editor, view }: DocsDesk): void {
 
 export function ObjectPopover(props: ObjectProps) {
   const { state } = props.editor.view
-  if (chartAt(state, props.editor.shown)) return <ChartPopover {...props} />
-  return boxText(state) === undefined ? <EquationPopover {...props} /> : <BoxPopover {...props} />
-}
-
-/** What is typed stands in the box at once. */
-function BoxPopover({ editor, onClose }: ObjectProps) {
-  const t = useStrings(DOCS_STRINGS)
-  const text = useStore(editor, ({ state }) => boxText(state) ?? '')
-  return (
-    <CursorPopover editor={editor} label={t('textBox')} onClose={onClose}>
-      <TextArea
-        autoFocus
-        className="box-text"
-        dir="auto"
-        rows={4}
-        aria-label={t('textBox')}
-        value={text}
-        onChange={event => editor.run(setBoxText(event.target.value))}
-      />
-    </CursorPopover>
-  )
+  return chartAt(state, props.editor.shown) ? <ChartPopover {...props} /> : <EquationPopover {...props} />
 }
 
 function ChartPopover({ editor, onClose }: ObjectProps) {

@@ -9,7 +9,6 @@ import type {
   DocRun,
   DocSection,
   DocxSaveOptions,
-  DrawingEdit,
   HeaderReference,
   InkRecord,
   ImageWrap,
@@ -29,6 +28,7 @@ import type {
   ThemedFormat,
 } from '../../../main/docx'
 import type { Bookmark } from './bookmarks'
+import type { BoxEdit } from './boxes'
 import type { SectionEdits } from './sections'
 
 /**
@@ -136,12 +136,12 @@ export interface SavedElement extends SavedChange {
 export type SavedPicture = SavedChange &
   (
     | { kind: 'picture'; image: SaveImage }
-    | { kind: 'redrawn'; source: Source; edit: DrawingEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'>; chartXml?: string }
+    | { kind: 'redrawn'; source: Source; edit: BoxEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'>; chartXml?: string }
   )
 
 /** Charts and text boxes that the page has made. */
 export type SavedObject = SavedChange &
-  ({ kind: 'chart'; chart: ChartDisplay & { xml: string } } | { kind: 'text-box'; widthPx: number; heightPx: number; edit: DrawingEdit })
+  ({ kind: 'chart'; chart: ChartDisplay & { xml: string } } | { kind: 'text-box'; widthPx: number; heightPx: number; edit: BoxEdit })
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture | SavedObject
 

@@ -3,11 +3,12 @@
 
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import type { CharacterFormat, DocRun, DrawingDisplay, DrawingEdit } from '../../../main/docx'
+import type { CharacterFormat, DocRun, DrawingDisplay } from '../../../main/docx'
+import type { BoxEdit } from './boxes'
 
 export interface ShownRun extends DocRun {
   /** What is drawn in the place of a run that keeps its XML. */
-  drawing?: DrawingDisplay & { edit?: DrawingEdit }
+  drawing?: DrawingDisplay & { edit?: BoxEdit }
 }
 
 /** What a run can have beside its text and its format; all else is format. */

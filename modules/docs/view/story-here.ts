@@ -1,7 +1,7 @@
 // Which header, footer or note the cursor is in, in words.
 
 import type { TextParams } from '../../../common'
-import { noteNumbers } from '../layout/numbers/note-numbers'
+import { numberedNote } from '../layout/numbers/note-numbers'
 import type { DocsEditor } from '../editing/editor'
 import { storyAt, storyKind } from '../model/stories'
 import type { DocsKey } from '../strings'
@@ -17,8 +17,9 @@ export function storyHere({ view: { state }, paged }: DocsEditor): StoryHere | u
   const key = storyAt(state.selection.$head)?.key
   if (!key) return undefined
   const story = storyKind(key)
+  if (story === 'box') return { kind: 'note', name: 'textBox', params: {} }
   if (story !== 'header') {
-    return { kind: 'note', name: `${story}Number`, params: { number: noteNumbers(state.doc).get(key) ?? '' } }
+    return { kind: 'note', name: `${story}Number`, params: { number: numberedNote(state.doc, key)?.number ?? '' } }
   }
   const kind = paged.liveKind()
   const pages = paged.pagesWith(key)

@@ -4,20 +4,16 @@ import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { WP_NS } from '../../../office-graphics/package'
 import {
-  childTexts,
   editChild,
   editFirst,
   element,
-  elementsOf,
   findElements,
-  firstElement,
   joinXml,
   openTag,
   setAttrs,
   splitXmlChildren,
   startTagOf,
 } from '../../../office-graphics/markup'
-import { applySplices, escapeXmlText } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
 import type { DrawingEdit } from '../../model'
 import { namespaceAttributes } from '../../package'
@@ -25,8 +21,8 @@ import { PPR_CHILD_ORDER, writtenAlign } from '../paragraph/paragraph-format'
 import { PLACEMENT, applyImageWrap } from './anchor'
 
 export function editDrawing(xml: string, edit: DrawingEdit): string {
-  const { wrap, offsetXEmu, offsetYEmu, zOrder, align, lines } = edit
-  let changed = turned(sized(lines ? withLines(xml, lines) : xml, edit), edit)
+  const { wrap, offsetXEmu, offsetYEmu, zOrder, align } = edit
+  let changed = turned(sized(xml, edit), edit)
   if (wrap === null) changed = inLine(changed)
   else if (wrap !== undefined) {
     const offset = offsetXEmu === undefined && offsetYEmu === undefined ? undefined : { x: offsetXEmu ?? 0, y: offsetYEmu ?? 0 }
@@ -64,25 +60,6 @@ function turned(xml: string, { rotDeg, flipH, flipV }: DrawingEdit): string {
     ...(flipV !== undefined && { flipV: flag(flipV) }),
   }
   return editTag(xml, 'a:xfrm', tag => setAttrs(tag, change))
-}
-
-/** Older readers have a copy of the text. */
-function withLines(xml: string, lines: readonly (number | string)[]): string {
-  const splices = findElements(xml, 'w:txbxContent').map(({ contentFrom: from, contentTo: to }) => {
-    const paragraphs = elementsOf(xml.slice(from, to), 'w:p')
-    const written = lines.map((line, index) =>
-      typeof line === 'number' ? (paragraphs[line] ?? '') : newLine(line, paragraphs[Math.min(index, paragraphs.length - 1)] ?? ''),
-    )
-    return { from, to, insert: written.join('') || '<w:p/>' }
-  })
-  return applySplices(xml, splices)
-}
-
-function newLine(text: string, like: string): string {
-  const childOf = (xml: string, name: string): string => childTexts(xml).find(child => child.name === name)?.text ?? ''
-  const look = childOf(firstElement(like, 'w:r') ?? '', 'w:rPr')
-  const words = text && `<w:r>${look}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
-  return `<w:p>${childOf(like, 'w:pPr')}${words}</w:p>`
 }
 
 function placed(xml: string, name: string, from: string, offset: number): string {

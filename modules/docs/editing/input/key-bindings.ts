@@ -2,6 +2,7 @@
 
 import { baseKeymap, chainCommands, createParagraphNear, deleteSelection, joinForward, selectNodeForward } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
+import { enterSelectedBox } from '../objects/text-box'
 import { selectPart } from '../select-part'
 import { eraseCells } from '../tables'
 import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabBackward, tabForward, writeBesideBlock } from './keys'
@@ -9,7 +10,7 @@ import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabB
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
   // Beside a selected picture or table there may be no place to write yet.
-  Enter: chainCommands(writeBesideBlock(''), createParagraphNear, newParagraph),
+  Enter: chainCommands(enterSelectedBox, writeBesideBlock(''), createParagraphNear, newParagraph),
   'Shift-Enter': insertInline('break', { kind: 'line' }),
   Backspace: chainCommands(eraseCells, eraseBackward),
   'Mod-Backspace': chainCommands(eraseCells, eraseBackward),

@@ -8,6 +8,7 @@ import { allowPart } from '../../layout/live-story'
 import type { PagedView } from '../../layout/paged-view'
 import { isInHeader, storyOf } from '../../model/stories'
 import { enterHeader, pressInStory } from '../headers'
+import { boxAtPress, enterBox } from '../objects/text-box'
 
 /** On the screen. */
 interface Point {
@@ -36,6 +37,14 @@ export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLEleme
       event.preventDefault()
       event.stopPropagation()
       view.dispatch(allowPart(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(story.at + 1)))))
+      pressInStory(view, pointOf(event))
+      view.focus()
+      return
+    }
+    const box = !event.shiftKey && view.editable ? boxAtPress(view, event) : undefined
+    if (box && enterBox(box)(view.state, view.dispatch)) {
+      event.preventDefault()
+      event.stopPropagation()
       pressInStory(view, pointOf(event))
       view.focus()
       return

@@ -1,6 +1,7 @@
 // What people put into a document, through the file and back.
 
-import { NodeSelection, Selection, type Command } from 'prosemirror-state'
+import { history, undo } from 'prosemirror-history'
+import { NodeSelection, Selection, type Command, type Plugin } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { buildChartWorkbook } from '../../../../main/charts/workbook'
 import { buildChartSpaceXml } from '../../../../main/charts/write'
@@ -12,8 +13,12 @@ import { docxBytes } from '../../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
 import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
+import { liveBoxes } from '../../layout/live-boxes'
+import { boxesOf } from '../../model/boxes'
+import { withoutBoxes } from '../../model/stories'
 import { boxOf } from '../drawings'
-import { boxText, insertTextBox, setBoxText } from './text-box'
+import { newParagraph } from '../input/keys'
+import { enterBox, enterSelectedBox, insertTextBox } from './text-box'
 
 const open = async (body = '<w:p><w:r><w:t>Text</w:t></w:r></w:p>'): Promise<OpenedFile> => openFile(await docxBytes(body))
 
@@ -100,24 +105,53 @@ test('one number that is changed in a chart of the file is all that changes in i
   expect(new Set(shown)).toEqual(new Set(['1000', '1100']))
 })
 
-test('a text box keeps its words, and the looks of those lines that nobody changed', async () => {
-  const file = await open()
-  file.run(atEnd, insertTextBox, setBoxText('Buyer\nSeller'))
+test('a text box is written in as a story, and file, undo and older readers follow', async () => {
+  const plugins = (): Plugin[] => [history(), liveBoxes({ ofStyle: () => undefined })]
+  const type =
+    (text: string): Command =>
+    ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
+  const textsOf = ({ state }: OpenedFile): string[][] => {
+    const found: string[][] = []
+    state.doc.descendants(({ attrs }) => {
+      for (const { paras } of boxesOf(attrs)) found.push(paras.map(({ runs }) => runs.map(({ text }) => text).join('')))
+    })
+    return found
+  }
+  const file = await openFile(await docxBytes('<w:p><w:r><w:t>Text</w:t></w:r></w:p>'), plugins())
+  file.run(atEnd, insertTextBox, enterSelectedBox, type('Buyer'), newParagraph, type('Seller'))
   const saved = await file.reopened()
+  expect(textsOf(saved)).toEqual([['Buyer', 'Seller']])
   saved.run(selectObject)
-  expect(boxText(saved.state)).toBe('Buyer\nSeller')
   // The text still goes on below it.
   expect(boxOf((saved.state.selection as NodeSelection).node.attrs)?.box.floating).toBe(false)
 
-  const paragraphs = ['one', 'two', 'three'].map(text => ({ runs: [{ text, bold: true }] }))
-  const box = buildAnchoredTextboxParagraphXml({ paragraphs, xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
-  const old = await open(box)
-  old.run(selectObject, setBoxText('one\n2 & more\nthree'), setBoxText('zero\none\n2 & more\nthree'))
+  // Two boxes in one paragraph, of which the second is written in: what stays is as the file has it.
+  const boxXml = (text: string): string => {
+    const paragraphs = [{ runs: [{ text, bold: true }] }, { runs: [{ text: 'end' }], format: { align: 'center' as const } }]
+    return buildAnchoredTextboxParagraphXml({ paragraphs, xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
+  }
+  const [run] = /<w:r>.*<\/w:r>/s.exec(boxXml('two'))!
+  const old = await openFile(await docxBytes(boxXml('one').replace(/<\/w:p>$/, `${run}</w:p>`)), plugins())
+  expect(textsOf(old)).toEqual([
+    ['one', 'end'],
+    ['two', 'end'],
+  ])
+  const before = old.state.doc
+  old.run(enterBox({ at: 0, index: 1 }))
+  expect(withoutBoxes(old.state.doc).eq(before)).toBe(true)
+  old.run(newParagraph, type('& more'))
   const edited = await old.reopened()
-  edited.run(selectObject)
-  expect(boxText(edited.state)).toBe('zero\none\n2 & more\nthree')
-  // In the drawing, and in its copy for older readers.
-  expect(edited.xml.match(/<w:b\/>/g)).toHaveLength(8)
+  expect(textsOf(edited)).toEqual([
+    ['one', 'end'],
+    ['two', 'end', '& more'],
+  ])
+  expect(edited.xml.match(/<w:txbxContent>.*?<\/w:txbxContent>/gs)!.map(text => text.match(/<w:jc w:val="center"\/>/g)!.length)).toEqual([
+    1, 1, 2, 2,
+  ])
+  expect(edited.xml.match(/<w:b\/>/g)).toHaveLength(4)
+  old.run(undo)
+  expect(old.state.doc.lastChild!.textContent).toBe('twoend')
+  expect((await old.reopened()).xml).toBe(old.xml)
 })
 
 test('an equation is typed as text, saved as markup, and read as text again', async () => {
@@ -160,8 +194,9 @@ test('text beside a shape, a chart or ink can be changed, and these stay as they
     const saved = await file.reopened()
     expect(saved.xml).toContain(drawing)
     if (drawing === shape) {
-      saved.run(selectObject, setBoxText('Final'))
-      expect((await saved.reopened()).xml.match(/>Final</g)).toHaveLength(2)
+      const boxed = await openFile(await file.save(), [liveBoxes({ ofStyle: () => undefined })])
+      boxed.run(selectObject, enterSelectedBox, type)
+      expect((await boxed.reopened()).xml.match(/>Draft is fixed</g)).toHaveLength(2)
     }
     expect(saved.state.doc.textContent).toBe('The price is fixed')
   }

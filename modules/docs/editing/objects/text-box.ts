@@ -1,58 +1,57 @@
-// Text boxes: put into the document, and their words written anew.
+// Text boxes: put into the document, and written in where they stand.
 
-import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
+import { NodeSelection, Selection, type Command } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
 import type { DocTextbox } from '../../../../main/docx'
-import { boxOf, withBox } from '../drawings'
-import { withBlock } from '../insert-block'
+import { withStoryOfBox, type BoxPlace } from '../../layout/live-boxes'
+import { allowPart } from '../../layout/live-story'
+import { boxesOf, isWritable } from '../../model/boxes'
 import type { ShownBlock } from '../../records/messages'
-import { commonEnds } from '../../records/common-ends'
 import { BOX_BORDER, type MadeBlock } from '../../records/made-blocks'
+import { withBlock } from '../insert-block'
+import { alreadyRecorded } from '../tracking/tracked-changes'
 
 const SIZE = { widthPx: 240, heightPx: 96 }
 const INSETS = { insetLeftPx: 10, insetTopPx: 5, insetRightPx: 10, insetBottomPx: 5 }
+/** A press here takes the box itself. */
+const EDGE_PX = 4
 
 export const insertTextBox: Command = (state, dispatch) => {
-  const box: DocTextbox = { paras: [{ runs: [] }], ...SIZE, ...INSETS, borderColor: BOX_BORDER, borderWidthPx: 1 }
+  const box: DocTextbox = { paras: [{ runs: [] }], txbxIndex: 0, ...SIZE, ...INSETS, borderColor: BOX_BORDER, borderWidthPx: 1 }
   const block: Partial<ShownBlock> & { type: 'passthrough' } = { type: 'passthrough', textboxes: [box], drawing: { wrap: 'topBottom' } }
   const { tr, at } = withBlock(state, state.schema.node('kept', { block, made: { kind: 'text-box' } satisfies MadeBlock }))
   dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
   return true
 }
 
-/** Of the selected box; nothing for shapes without text. */
-export function boxText({ selection }: EditorState): string | undefined {
-  const { box } = (selection instanceof NodeSelection && boxOf(selection.node.attrs)) || {}
-  return box && !box.readOnly && box.paras.length > 0 ? textOf(box) : undefined
-}
-
-/** Lines that stay the same keep their format. */
-export function setBoxText(text: string): Command {
+/** The cursor goes to the end of its text. */
+export function enterBox(place: BoxPlace): Command {
   return (state, dispatch) => {
-    const { selection, tr } = state
-    const old = boxText(state)
-    if (old === undefined || !(selection instanceof NodeSelection)) return false
-    const { node, from } = selection
-    const { box, edit } = boxOf(node.attrs)!
-    const known = edit?.lines ?? box.paras.map((_, index) => index)
-    const wanted = text.split('\n')
-    const kept = keptLines(old.split('\n'), wanted)
-    const lines = wanted.map((line, index) => (kept[index] === undefined ? line : known[kept[index]]!))
-    const paras = wanted.map((line, index) => {
-      const like = box.paras[kept[index] ?? Math.min(index, box.paras.length - 1)]!
-      return kept[index] === undefined ? { ...like, runs: [{ ...like.runs[0], text: line }] } : like
-    })
-    const attrs = { ...node.attrs, ...withBox(node.attrs, { ...box, paras }, { ...edit, lines }) }
-    dispatch?.(tr.setNodeMarkup(from, undefined, attrs, node.marks).setSelection(NodeSelection.create(tr.doc, from)))
+    const entered = withStoryOfBox(state, place)
+    if (!entered) return false
+    const { tr, story } = entered
+    const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
+    dispatch?.(allowPart(alreadyRecorded(tr.setSelection(end))).scrollIntoView())
     return true
   }
 }
 
-/** For each new line the place of the old one that it is, from both ends. */
-function keptLines(old: readonly string[], wanted: readonly string[]): (number | undefined)[] {
-  const { head, tail } = commonEnds(old, wanted)
-  return wanted.map((_, index) => (index < head ? index : index >= wanted.length - tail ? index + old.length - wanted.length : undefined))
+/** The selected one, or the first of those that are selected together. */
+export const enterSelectedBox: Command = (state, dispatch) => {
+  const { selection } = state
+  if (!(selection instanceof NodeSelection)) return false
+  const index = boxesOf(selection.node.attrs).findIndex(isWritable)
+  return index >= 0 && enterBox({ at: selection.from, index })(state, dispatch)
 }
 
-function textOf({ paras }: DocTextbox): string {
-  return paras.map(({ runs }) => runs.map(run => run.text.replaceAll(/[\n\v\f]/g, ' ')).join('')).join('\n')
+/** The box whose text is pressed. Those in headers and notes are shown there alone. */
+export function boxAtPress(view: EditorView, { target, clientX, clientY }: MouseEvent): BoxPlace | undefined {
+  const box = (target as Element).closest<HTMLElement>('.text-box')
+  const drawing = box?.closest('.kept, .piece')
+  if (!box || !drawing?.parentElement || !view.dom.contains(drawing)) return undefined
+  const { left, right, top, bottom } = box.getBoundingClientRect()
+  const isInside = Math.min(clientX - left, right - clientX, clientY - top, bottom - clientY) > EDGE_PX
+  if (!isInside) return undefined
+  const at = view.posAtDOM(drawing.parentElement, [...drawing.parentElement.childNodes].indexOf(drawing))
+  return { at, index: [...drawing.querySelectorAll('.text-box')].indexOf(box) }
 }

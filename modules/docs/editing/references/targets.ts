@@ -57,7 +57,7 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
     const $at = doc.resolve(at)
     const note = storyOf(doc, key)
     const kind = storyKind(key)
-    if ($at.parent.isTextblock && note && kind !== 'header')
+    if ($at.parent.isTextblock && note && (kind === 'footnote' || kind === 'endnote'))
       targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
   }
   for (const [name, { at, paragraph }] of bookmarkPlaces(doc)) {

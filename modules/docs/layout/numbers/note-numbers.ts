@@ -5,7 +5,7 @@ import type { NoteNumbering, StoryKey } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { FileNumbering } from '../../model/schema'
 import { endsOfSections } from '../../records/sections'
-import { bodyOf, noteReferences, storyKind, type NoteReference } from '../../model/stories'
+import { bodyOf, noteReferences, storyKind, type NoteReference, type PartKey } from '../../model/stories'
 
 export interface NumberedNote extends NoteReference {
   number: string
@@ -16,7 +16,7 @@ const KINDS = ['footnote', 'endnote'] as const
 
 interface Numbering {
   body: Node
-  byKey: ReadonlyMap<StoryKey, NumberedNote>
+  byKey: ReadonlyMap<PartKey, NumberedNote>
   notes: readonly NumberedNote[]
   /** The same object as long as no number changes. */
   numbers: ReadonlyMap<StoryKey, string>
@@ -34,7 +34,7 @@ export function noteNumbers(doc: Node): ReadonlyMap<StoryKey, string> {
 }
 
 /** By its first mark. */
-export function numberedNote(doc: Node, key: StoryKey): NumberedNote | undefined {
+export function numberedNote(doc: Node, key: PartKey): NumberedNote | undefined {
   return numberingOf(doc).byKey.get(key)
 }
 
@@ -45,7 +45,7 @@ export function notesBetween(doc: Node, from: number, to: number): readonly Numb
 }
 
 /** What the program writes before the text of a note. One with a mark of its own has that as text. */
-export function numberBefore(doc: Node, key: StoryKey): string | undefined {
+export function numberBefore(doc: Node, key: PartKey): string | undefined {
   const note = numberedNote(doc, key)
   return note?.hasOwnMark ? undefined : note?.number
 }
@@ -78,7 +78,7 @@ function numberingOf(doc: Node): Numbering {
   })
   const old = known?.numbers
   const isSame = old?.size === numbers.size && Array.from(numbers).every(([key, number]) => old.get(key) === number)
-  const byKey = new Map(notes.toReversed().map(note => [note.key, note]))
+  const byKey = new Map(notes.toReversed().map((note): [PartKey, NumberedNote] => [note.key, note]))
   return (known = { body, notes, byKey, numbers: isSame ? old : numbers })
 }
 
