@@ -115,6 +115,29 @@ test('what is typed after Tab in a table belongs to the next cell, however fast'
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
 
+test('a click into a cell means that cell, arrows lead on from it, and its menu has what rows and columns need', async () => {
+  const page = await program.page('slides')
+  await page.getByRole('button', { name: 'Table', exact: true }).click()
+  await program.press('Enter')
+  await page.getByText('Rows and columns').waitFor()
+  const { x, y, width, height } = (await page.locator('.slide-overlay g > rect').first().boundingBox())!
+  const { mouse } = program.window
+  const middle = [x + width / 2, y + height / 2] as const
+  await mouse.click(...middle)
+  const texts = () => page.locator('.slide-canvas [data-text]').evaluateAll(cells => cells.map(({ textContent }) => textContent))
+  for (const [word, arrow] of Object.entries({ Claim: 'ArrowRight', Due: 'ArrowDown', paid: 'ArrowLeft', May: 'ArrowUp' })) {
+    await program.type(word)
+    if (word === 'paid') await program.press('Home')
+    await program.press(arrow)
+  }
+  await expect.poll(async () => (await texts()).slice(-6).join('|')).toBe('|Claim|Due||May|paid')
+  await mouse.click(...middle, { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  // Beside the slide, where a press would select nothing.
+  await page.getByRole('menuitem', { name: 'Delete table' }).click()
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').count()).toBe(0)
+})
+
 test('a program that ends without a word leaves the file as it was, and the work is there again', async () => {
   const before = readFileSync(path)
   const page = await program.page('slides')
@@ -216,15 +239,21 @@ test('a text that runs down is written in where it stands, and what a double cli
   const across = (await words.last().boundingBox())!
   await mouse.click(across.x + 4, across.y + across.height / 2)
   await program.press('Escape')
-  await page.getByRole('combobox', { name: 'Direction of the text' }).click()
-  await page.getByRole('option', { name: 'Turned, downwards' }).click()
   // Its first letters stand above the others by now.
   const down = async () => (await words.first().boundingBox())!
-  await expect.poll(async () => (await down()).height > (await down()).width).toBe(true)
-  const { x, y, width } = await down()
-  await mouse.dblclick(x + width / 2, y + 8)
-  await keyboard.type('Their')
-  await expect.poll(() => shownWords(page)).toMatch(/^Their offer/)
+  for (const [direction, word] of [
+    ['Turned, downwards', 'Their'],
+    ['In columns, from the right', 'Your'],
+  ] as const) {
+    await page.getByRole('combobox', { name: 'Direction of the text' }).click()
+    await page.getByRole('option', { name: direction }).click()
+    await expect.poll(async () => (await down()).height > (await down()).width).toBe(true)
+    const { x, y, width } = await down()
+    await mouse.dblclick(x + width / 2, y + 8)
+    await keyboard.type(word)
+    await expect.poll(() => shownWords(page)).toMatch(new RegExp(`^${word} +offer`))
+    await program.press('Escape')
+  }
 })
 
 test('a folded section opens with its slides, and F6 leads from the list to the slide and its notes', async () => {

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'إدراج صف أدناه',
   columnLeft: 'إدراج عمود قبله',
   columnRight: 'إدراج عمود بعده',
-  deleteTable: 'حذف الجدول',
   splitCell: 'تقسيم الخلية',
   headerRow: 'تكرار الصف الأول في كل صفحة',
   cellColour: 'لون الخلية',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Zeile darunter einfügen',
   columnLeft: 'Spalte davor einfügen',
   columnRight: 'Spalte danach einfügen',
-  deleteTable: 'Tabelle löschen',
   splitCell: 'Zelle teilen',
   headerRow: 'Erste Zeile auf jeder Seite wiederholen',
   cellColour: 'Zellenfarbe',

@@ -15,7 +15,6 @@ export const WORDS = {
   rowBelow: 'Insert row below',
   columnLeft: 'Insert column before',
   columnRight: 'Insert column after',
-  deleteTable: 'Delete table',
   splitCell: 'Split cell',
   headerRow: 'Repeat first row on every page',
   cellColour: 'Cell colour',

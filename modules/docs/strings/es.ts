@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Insertar fila debajo',
   columnLeft: 'Insertar columna antes',
   columnRight: 'Insertar columna después',
-  deleteTable: 'Eliminar tabla',
   splitCell: 'Dividir celda',
   headerRow: 'Repetir la primera fila en todas las páginas',
   cellColour: 'Color de la celda',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Insérer une ligne en dessous',
   columnLeft: 'Insérer une colonne avant',
   columnRight: 'Insérer une colonne après',
-  deleteTable: 'Supprimer le tableau',
   splitCell: 'Fractionner la cellule',
   headerRow: 'Répéter la première ligne sur chaque page',
   cellColour: 'Couleur de la cellule',

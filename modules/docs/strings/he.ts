@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'הוספת שורה מתחת',
   columnLeft: 'הוספת עמודה לפני',
   columnRight: 'הוספת עמודה אחרי',
-  deleteTable: 'מחיקת הטבלה',
   splitCell: 'פיצול תא',
   headerRow: 'חזרה על השורה הראשונה בכל עמוד',
   cellColour: 'צבע התא',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'नीचे पंक्ति डालें',
   columnLeft: 'पहले कॉलम डालें',
   columnRight: 'बाद में कॉलम डालें',
-  deleteTable: 'तालिका हटाएँ',
   splitCell: 'सेल विभाजित करें',
   headerRow: 'पहली पंक्ति हर पृष्ठ पर दोहराएँ',
   cellColour: 'सेल का रंग',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Sisipkan baris di bawah',
   columnLeft: 'Sisipkan kolom sebelumnya',
   columnRight: 'Sisipkan kolom sesudahnya',
-  deleteTable: 'Hapus tabel',
   splitCell: 'Pisahkan sel',
   headerRow: 'Ulangi baris pertama di setiap halaman',
   cellColour: 'Warna sel',

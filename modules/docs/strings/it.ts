@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Inserisci riga sotto',
   columnLeft: 'Inserisci colonna prima',
   columnRight: 'Inserisci colonna dopo',
-  deleteTable: 'Elimina tabella',
   splitCell: 'Dividi cella',
   headerRow: 'Ripeti la prima riga in ogni pagina',
   cellColour: 'Colore cella',

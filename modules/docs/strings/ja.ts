@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: '下に行を挿入',
   columnLeft: '前に列を挿入',
   columnRight: '後に列を挿入',
-  deleteTable: '表を削除',
   splitCell: 'セルを分割',
   headerRow: '先頭行を各ページに繰り返す',
   cellColour: 'セルの色',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: '아래에 행 삽입',
   columnLeft: '앞에 열 삽입',
   columnRight: '뒤에 열 삽입',
-  deleteTable: '표 삭제',
   splitCell: '셀 분할',
   headerRow: '모든 페이지에 첫 행 반복',
   cellColour: '셀 색',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Sisip baris di bawah',
   columnLeft: 'Sisip lajur sebelum',
   columnRight: 'Sisip lajur selepas',
-  deleteTable: 'Padam jadual',
   splitCell: 'Pisah sel',
   headerRow: 'Ulang baris pertama pada setiap halaman',
   cellColour: 'Warna sel',

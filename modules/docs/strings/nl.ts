@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Rij eronder invoegen',
   columnLeft: 'Kolom ervoor invoegen',
   columnRight: 'Kolom erna invoegen',
-  deleteTable: 'Tabel verwijderen',
   splitCell: 'Cel splitsen',
   headerRow: 'Eerste rij op elke pagina herhalen',
   cellColour: 'Celkleur',

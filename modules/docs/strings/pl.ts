@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Wstaw wiersz poniżej',
   columnLeft: 'Wstaw kolumnę przed',
   columnRight: 'Wstaw kolumnę po',
-  deleteTable: 'Usuń tabelę',
   splitCell: 'Podziel komórkę',
   headerRow: 'Powtarzaj pierwszy wiersz na każdej stronie',
   cellColour: 'Kolor komórki',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Inserir linha abaixo',
   columnLeft: 'Inserir coluna antes',
   columnRight: 'Inserir coluna depois',
-  deleteTable: 'Eliminar tabela',
   splitCell: 'Dividir célula',
   headerRow: 'Repetir a primeira linha em todas as páginas',
   cellColour: 'Cor da célula',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Вставить строку ниже',
   columnLeft: 'Вставить столбец перед текущим',
   columnRight: 'Вставить столбец после текущего',
-  deleteTable: 'Удалить таблицу',
   splitCell: 'Разделить ячейку',
   headerRow: 'Повторять первую строку на каждой странице',
   cellColour: 'Цвет ячейки',

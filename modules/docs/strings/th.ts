@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: 'แทรกแถวด้านล่าง',
   columnLeft: 'แทรกคอลัมน์ก่อนหน้า',
   columnRight: 'แทรกคอลัมน์ถัดไป',
-  deleteTable: 'ลบตาราง',
   splitCell: 'แยกเซลล์',
   headerRow: 'แสดงแถวแรกซ้ำทุกหน้า',
   cellColour: 'สีเซลล์',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: '在下方插入列',
   columnLeft: '在前面插入欄',
   columnRight: '在後面插入欄',
-  deleteTable: '刪除表格',
   splitCell: '分割儲存格',
   headerRow: '在每頁重複首列',
   cellColour: '儲存格色彩',

@@ -17,7 +17,6 @@ export const WORDS: DocsStrings = {
   rowBelow: '在下方插入行',
   columnLeft: '在前面插入列',
   columnRight: '在后面插入列',
-  deleteTable: '删除表格',
   splitCell: '拆分单元格',
   headerRow: '在每页重复首行',
   cellColour: '单元格颜色',

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'إضافة عمود',
   deleteRow: 'حذف الصف',
   deleteColumn: 'حذف العمود',
+  deleteTable: 'حذف الجدول',
   rowHeight: 'ارتفاع الصف',
   columnWidth: 'عرض العمود',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Spalte hinzufügen',
   deleteRow: 'Zeile löschen',
   deleteColumn: 'Spalte löschen',
+  deleteTable: 'Tabelle löschen',
   rowHeight: 'Zeilenhöhe',
   columnWidth: 'Spaltenbreite',
 

@@ -121,6 +121,7 @@ export const WORDS = {
   addColumn: 'Add column',
   deleteRow: 'Delete row',
   deleteColumn: 'Delete column',
+  deleteTable: 'Delete table',
   rowHeight: 'Row height',
   columnWidth: 'Column width',
 

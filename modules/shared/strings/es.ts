@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Añadir columna',
   deleteRow: 'Eliminar fila',
   deleteColumn: 'Eliminar columna',
+  deleteTable: 'Eliminar tabla',
   rowHeight: 'Alto de fila',
   columnWidth: 'Ancho de columna',
 

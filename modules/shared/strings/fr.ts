@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Ajouter une colonne',
   deleteRow: 'Supprimer la ligne',
   deleteColumn: 'Supprimer la colonne',
+  deleteTable: 'Supprimer le tableau',
   rowHeight: 'Hauteur de ligne',
   columnWidth: 'Largeur de colonne',
 

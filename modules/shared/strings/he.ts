@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'הוספת עמודה',
   deleteRow: 'מחיקת שורה',
   deleteColumn: 'מחיקת עמודה',
+  deleteTable: 'מחיקת הטבלה',
   rowHeight: 'גובה השורה',
   columnWidth: 'רוחב העמודה',
 

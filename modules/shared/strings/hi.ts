@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'कॉलम जोड़ें',
   deleteRow: 'पंक्ति हटाएँ',
   deleteColumn: 'कॉलम हटाएँ',
+  deleteTable: 'तालिका हटाएँ',
   rowHeight: 'पंक्ति की ऊँचाई',
   columnWidth: 'स्तंभ की चौड़ाई',
 

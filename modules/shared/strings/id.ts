@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Tambah kolom',
   deleteRow: 'Hapus baris',
   deleteColumn: 'Hapus kolom',
+  deleteTable: 'Hapus tabel',
   rowHeight: 'Tinggi baris',
   columnWidth: 'Lebar kolom',
 

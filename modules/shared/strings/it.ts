@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Aggiungi colonna',
   deleteRow: 'Elimina riga',
   deleteColumn: 'Elimina colonna',
+  deleteTable: 'Elimina tabella',
   rowHeight: 'Altezza riga',
   columnWidth: 'Larghezza colonna',
 

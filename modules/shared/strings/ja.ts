@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: '列を追加',
   deleteRow: '行を削除',
   deleteColumn: '列を削除',
+  deleteTable: '表を削除',
   rowHeight: '行の高さ',
   columnWidth: '列の幅',
 

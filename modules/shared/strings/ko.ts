@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: '열 추가',
   deleteRow: '행 삭제',
   deleteColumn: '열 삭제',
+  deleteTable: '표 삭제',
   rowHeight: '행 높이',
   columnWidth: '열 너비',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Tambah lajur',
   deleteRow: 'Padam baris',
   deleteColumn: 'Padam lajur',
+  deleteTable: 'Padam jadual',
   rowHeight: 'Tinggi baris',
   columnWidth: 'Lebar lajur',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Kolom toevoegen',
   deleteRow: 'Rij verwijderen',
   deleteColumn: 'Kolom verwijderen',
+  deleteTable: 'Tabel verwijderen',
   rowHeight: 'Rijhoogte',
   columnWidth: 'Kolombreedte',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Dodaj kolumnę',
   deleteRow: 'Usuń wiersz',
   deleteColumn: 'Usuń kolumnę',
+  deleteTable: 'Usuń tabelę',
   rowHeight: 'Wysokość wiersza',
   columnWidth: 'Szerokość kolumny',
 

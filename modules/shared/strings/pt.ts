@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Adicionar coluna',
   deleteRow: 'Eliminar linha',
   deleteColumn: 'Eliminar coluna',
+  deleteTable: 'Eliminar tabela',
   rowHeight: 'Altura da linha',
   columnWidth: 'Largura da coluna',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'Добавить столбец',
   deleteRow: 'Удалить строку',
   deleteColumn: 'Удалить столбец',
+  deleteTable: 'Удалить таблицу',
   rowHeight: 'Высота строки',
   columnWidth: 'Ширина столбца',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: 'เพิ่มคอลัมน์',
   deleteRow: 'ลบแถว',
   deleteColumn: 'ลบคอลัมน์',
+  deleteTable: 'ลบตาราง',
   rowHeight: 'ความสูงแถว',
   columnWidth: 'ความกว้างคอลัมน์',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: '新增欄',
   deleteRow: '刪除列',
   deleteColumn: '刪除欄',
+  deleteTable: '刪除表格',
   rowHeight: '列高',
   columnWidth: '欄寬',
 

@@ -123,6 +123,7 @@ export const WORDS: EditorStrings = {
   addColumn: '添加列',
   deleteRow: '删除行',
   deleteColumn: '删除列',
+  deleteTable: '删除表格',
   rowHeight: '行高',
   columnWidth: '列宽',
 

@@ -45,6 +45,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
           now={dragged?.get(nameOf(one.node))}
           px={px}
           hasHandles={found.length === 1 && openName === undefined && !crop}
+          isOpen={nameOf(one.node) === openName}
           cells={cells && openName === undefined ? selectedCells(desk)?.cells : undefined}
         />
       ))}
@@ -65,11 +66,13 @@ interface FrameProps {
   now: DraggedBox | undefined
   px: number
   hasHandles: boolean
+  /** Its text is written in. */
+  isOpen: boolean
   /** Of the table, those that are selected. */
   cells: readonly RenderTableCell[] | undefined
 }
 
-function Frame({ found, now, px, hasHandles, cells = [] }: FrameProps) {
+function Frame({ found, now, px, hasHandles, isOpen, cells = [] }: FrameProps) {
   const { node } = found
   const { x, y, w, h } = now?.box ?? boxOnSlide(found)
   const rotation = now?.rotationDeg ?? node.box.rotationDeg
@@ -100,6 +103,7 @@ function Frame({ found, now, px, hasHandles, cells = [] }: FrameProps) {
         {cells.map(({ row, col, x: left, y: top, w: width, h: height }) => (
           <rect key={`${row} ${col}`} className="slide-cell" x={left} y={top} width={width} height={height} />
         ))}
+        {isOpen && <rect className="slide-rim" data-handle="rim" x={-px} y={-px} width={w + 2 * px} height={h + 2 * px} />}
         {node.type === 'table' && !found.group && <GridLines table={node} />}
         {hasHandles && (
           <>

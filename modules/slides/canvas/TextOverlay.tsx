@@ -3,7 +3,7 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react'
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import { useStore } from '../../shared'
-import { findNode, isInColumns } from '../deck/nodes'
+import { findNode } from '../deck/nodes'
 import { caretAt, lineAt, rangeRects } from '../text/caret-places'
 import { measureStart } from '../text/measure'
 import type { SlidesDesk } from '../desk/desk'
@@ -39,8 +39,7 @@ export function TextOverlay({ desk, slide, sheet, onCaret, paints }: TextOverlay
     onCaret(at.x * scale, at.y * scale)
   }, [text, found, caret?.x, caret?.top, paints, sheet, onCaret, slide])
 
-  // A cursor in columns would have to lie on its side: their text is seen in the panel, too.
-  if (!text || !found || isInColumns(found)) return null
+  if (!text || !found) return null
   const line = lineAt(text.lines, text.range.head)
   const written = line?.line.runs.find(run => !run.isBullet) ?? text.paragraphs[text.range.head.para]?.runs[0]
   const color = text.look?.color ?? written?.color

@@ -9,8 +9,9 @@ import { fillCells } from '../editing/filling-cells'
 import { insertCopiedChart, insertFilledTable, insertText } from '../editing/inserting'
 import { insertPicture } from '../editing/media'
 import { deleteSelected } from '../deck/selected'
-import { selectedText, textOf } from '../text/edited-text'
+import { compare, selectedText, textOf, type TextRange } from '../text/edited-text'
 import { copiedParagraphs, pasting } from '../text/pasted-text'
+import { endOf, type OpenText } from '../text/text-editing'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
 import { copiedHtml, copiedLines } from './copied-html'
@@ -32,7 +33,7 @@ interface CopiedElements {
 export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => void {
   const { api, editor, text } = desk
   /** The host has the elements, and the clipboard takes only what is there at once. So they are fetched, and copied again. */
-  let fetched: { copied: CopiedElements; nodes: readonly RenderNode[] } | undefined
+  let fetched: { copied: CopiedElements; nodes: readonly RenderNode[]; text?: OpenText } | undefined
   /** How often the copy was pasted, by slide. */
   let pastes = { copy: '', counts: new Map<string, number>() }
 
@@ -43,22 +44,28 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
       event.stopImmediatePropagation()
       event.preventDefault()
       clipboardData!.setData(ELEMENTS, JSON.stringify(fetched.copied))
-      clipboardData!.setData('text/html', copiedHtml(fetched.nodes, fetched.copied.items))
-      clipboardData!.setData('text/plain', copiedLines(fetched.nodes))
+      if (fetched.text) {
+        const { paragraphs } = fetched.text
+        setLetters(clipboardData!, paragraphs, { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) })
+      } else {
+        clipboardData!.setData('text/html', copiedHtml(fetched.nodes, fetched.copied.items))
+        clipboardData!.setData('text/plain', copiedLines(fetched.nodes))
+      }
       fetched = undefined
       return
     }
     if (event.target !== field) return
-    const letters = text.text && selectedText(text.text.paragraphs, text.text.range)
-    // Where nothing is selected, the clipboard keeps what it has.
-    if (letters === '') return
-    event.preventDefault()
-    if (letters !== undefined) {
-      clipboardData!.setData('text/plain', letters)
-      clipboardData!.setData(TEXT, JSON.stringify(copiedParagraphs(text.text!.paragraphs, text.text!.range)))
+    if (text.text) {
+      const { paragraphs, range } = text.text
+      const hasLetters = compare(range.anchor, range.head) !== 0
+      if (!hasLetters && type === 'cut') return
+      event.preventDefault()
+      if (!hasLetters) return void copyElements(false)
+      setLetters(clipboardData!, paragraphs, range)
       if (type === 'cut') text.edit(typing(''))
       return
     }
+    event.preventDefault()
     const range = selectedCells(desk)
     if (range) {
       const part = [{ ...range.table, cells: range.cells }]
@@ -69,13 +76,15 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     }
     void copyElements(type === 'cut')
   }
+  /** With a cursor but no letters selected it is the element on another slide, and its text or that of the cell in another text. */
   const copyElements = async (isCut: boolean): Promise<void> => {
+    await text.settle()
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
     const nodes = selection.map(({ node }) => node)
     const items = await api.copyElements(shown.id, [...editor.snapshot.selected])
     if (items.length === 0) return
-    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, nodes }
+    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, nodes, ...(text.text && { text: text.text }) }
     document.execCommand('copy')
     if (isCut) await deleteSelected(editor)
   }
@@ -114,6 +123,11 @@ async function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem
   const { shown } = editor
   if (!shown) return
   editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+}
+
+function setLetters(data: DataTransfer, paragraphs: OpenText['paragraphs'], range: TextRange): void {
+  data.setData('text/plain', selectedText(paragraphs, range))
+  data.setData(TEXT, JSON.stringify(copiedParagraphs(paragraphs, range)))
 }
 
 /** A range of cells fills those of a table. */

@@ -4,15 +4,16 @@ import type { KeyboardEvent } from 'react'
 import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'
-import { boxOnSlide, hasText, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, hasText, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { toPx } from '../deck/places'
 import type { Placed } from '../deck/scripts'
 import { deleteSelected, moveSelected } from '../deck/selected'
-import { layoutOf, type TextEdit } from '../text/text-editing'
+import type { TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
+import { keyAcross } from '../text/turned-text'
 import type { SlidesDesk } from '../desk/desk'
 import { applyCrop } from './cropping'
-import { isInTitle, toNextCell, toNextPlace } from './next-text'
+import { isInTitle, leavingCell, toNextCell, toNextPlace, writtenLayout } from './next-text'
 
 const ARROWS: Record<string, { x: number; y: number }> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -35,10 +36,18 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
     else if (key === 'Enter' && isCommand) toNextPlace(desk, 1)
     else if (key === 'Tab' && isInTitle(desk)) toNextPlace(desk, shiftKey ? -1 : 1)
     else {
-      const edit = editOfKey(event)
+      const across = keyAcross(key, writtenLayout(desk)?.vert)
+      const edit = editOfKey({ key: across, shiftKey, ctrlKey: event.ctrlKey, metaKey: event.metaKey, altKey: event.altKey })
       if (!edit) return false
-      text.edit(edit)
+      const mayLeave = text.focus.cell !== undefined && ARROWS[key] !== undefined && !shiftKey && !isCommand && !event.altKey
+      text.edit(mayLeave ? leavingCell(desk, across, edit) : edit)
     }
+    return true
+  }
+  const range = selectedCells(desk) && canvas.snapshot.cells
+  if (range && (key === 'Tab' || ARROWS[key]) && !isCommand && !event.altKey) {
+    void text.open(nameOf(editor.selection[0]!.node), range.head)
+    if (key === 'Tab') toNextCell(desk, shiftKey ? -1 : 1)
     return true
   }
   if (canvas.snapshot.crop && (key === 'Enter' || key === 'Escape')) {
@@ -105,15 +114,8 @@ function openSelected(desk: SlidesDesk): Promise<boolean> {
   const { node } = found
   const { row, col } = selectedCells(desk)?.cells[0] ?? { row: 0, col: 0 }
   const cell = node.type === 'table' ? { row, col } : undefined
-  if ((node.type !== 'table' && !hasText(node)) || openColumns(desk, found) || layoutOf(node, cell)?.vert) return Promise.resolve(false)
+  if (node.type !== 'table' && !hasText(node)) return Promise.resolve(false)
   return text.open(nameOf(node), cell)
-}
-
-/** Text in columns is written in the panel. False for other texts. */
-export function openColumns({ view }: SlidesDesk, found: FoundNode): boolean {
-  const isThere = isInColumns(found)
-  if (isThere) view.change({ panel: 'format', askedField: 'text' })
-  return isThere
 }
 
 /** Typing on an element that is selected goes to the end of its text. With nothing selected it fills the slide's first free place. */

@@ -1,10 +1,15 @@
 // Where the keys lead on from an open text: to the next cell of its table, or to the next place of the slide.
 
-import type { RenderNode } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderTableCell, TableNode } from '../../../main/slides/render/channels'
+import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { findNode, hasText, isTitle, nameOf, ownNodes, targetOf } from '../deck/nodes'
 import { structureOps } from '../editing/merged-cells'
 import { addSlide } from '../deck/slide-edits'
-import type { Cell } from '../text/text-editing'
+import { caretAt, lineAt, placeInLine } from '../text/caret-places'
+import { compare, type TextPlace, type TextRange } from '../text/edited-text'
+import { measureStart } from '../text/measure'
+import { boxWithText, endOf, type Cell, type Draft, type OpenText, type TextChange, type TextEdit } from '../text/text-editing'
+import { directionOf } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
 
 /** Behind the last one begins a new row. */
@@ -34,10 +39,67 @@ export function toNextCell(desk: SlidesDesk, step: 1 | -1): void {
   void text.open(name, { row: last + 1, col: 0 })
 }
 
+/** An arrow that finds no more text in its cell leads into the one beside it. `edit` is what the key does within. */
+export function leavingCell(desk: SlidesDesk, key: string, edit: TextEdit): TextEdit {
+  const run = (now: Draft): TextChange | undefined => {
+    const next = compare(now.range.anchor, now.range.head) === 0 ? cellBeside(desk, key, now) : undefined
+    return next ? { goOn: () => void desk.text.open(next.name, next.cell, next.rangeIn) } : edit.run(now)
+  }
+  return { ...edit, run }
+}
+
+interface NextCell {
+  name: string
+  cell: Cell
+  rangeIn: (text: Pick<OpenText, 'lines' | 'paragraphs'>) => TextRange
+}
+
+const START: TextPlace = { para: 0, offset: 0 }
+
+/** Nothing while there is more text in that direction. */
+function cellBeside(desk: SlidesDesk, key: string, now: Draft): NextCell | undefined {
+  const { name, cell } = desk.text.focus ?? {}
+  const node = name === undefined ? undefined : nodeWithKeys(desk)
+  const here = node?.type === 'table' ? node.cells.find(({ row, col }) => row === cell?.row && col === cell.col) : undefined
+  if (node?.type !== 'table' || !here) return undefined
+  const { lines, paragraphs, range } = now
+  const { head } = range
+  const into = (next: Cell | undefined, placeIn: (text: Pick<OpenText, 'lines' | 'paragraphs'>) => TextPlace): NextCell | undefined => {
+    if (!next) return undefined
+    const rangeIn: NextCell['rangeIn'] = text => ({ anchor: placeIn(text), head: placeIn(text) })
+    return { name: name!, cell: { row: next.row, col: next.col }, rangeIn }
+  }
+  if (key === 'ArrowLeft' || key === 'ArrowRight') {
+    const step = directionOf(key, now)
+    if (compare(head, step > 0 ? endOf(paragraphs) : START) !== 0) return undefined
+    return into(node.cells[node.cells.indexOf(here) + step], text => (step > 0 ? START : endOf(text.paragraphs)))
+  }
+  const isDown = key === 'ArrowDown'
+  if (lineAt(lines, head) !== lines.at(isDown ? -1 : 0)) return undefined
+  const x = caretAt(lines, head, measureStart)?.x ?? 0
+  return into(cellOver(node, isDown ? here.row + (here.rowSpan ?? 1) : here.row - 1, here.col), text => {
+    const line = text.lines.at(isDown ? 0 : -1)
+    return line ? placeInLine(line, x, measureStart) : START
+  })
+}
+
+/** Merged cells take several places. */
+function cellOver({ cells }: TableNode, row: number, col: number): Cell | undefined {
+  const covers = (cell: RenderTableCell): boolean =>
+    row >= cell.row && row < cell.row + (cell.rowSpan ?? 1) && col >= cell.col && col < cell.col + (cell.gridSpan ?? 1)
+  return cells.find(covers)
+}
+
 /** A title has no levels, so Tab leads on from it as it does from any field. */
 export function isInTitle(desk: SlidesDesk): boolean {
   const node = nodeWithKeys(desk)
   return node !== undefined && isTitle(node)
+}
+
+/** The text in which the keys go, as it stands on the slide. */
+export function writtenLayout(desk: SlidesDesk): TextLayout | undefined {
+  const node = nodeWithKeys(desk)
+  return node && (hasText(node) || node.type === 'table') ? boxWithText(node, desk.text.focus!.cell)?.text : undefined
 }
 
 /** That in whose text the keys go. */

@@ -1,9 +1,10 @@
 // What a press on the canvas does: draw, select, move, resize, turn, or set the cursor into a text.
 
-import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { selectCells, selectedCells } from '../text/cell-range'
-import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import type { DeckEditor } from '../deck/deck-editor'
+import { boxOnSlide, findNode, hasText, isEmpty, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { outerRect, rectBetween, straightFrom, toEmu, type Point, type Rect } from '../deck/places'
 import { around } from '../editing/arranging'
 import { insertDrawn } from '../editing/drawn'
@@ -16,7 +17,6 @@ import { wordAt } from '../text/text-keys'
 import type { DraggedBox, FreehandTool, SlidesDesk } from '../desk/desk'
 import { docksAt } from '../deck/docking'
 import { startDrag } from './drag'
-import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import { Pointer, countClicks } from './pointer'
@@ -37,6 +37,10 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   void applyCrop(desk)
   if (pressCells(desk, at, press)) return
   canvas.change({ cells: undefined })
+  if (handle === 'rim') {
+    desk.text.close()
+    return moveSelected(desk, shown, at, press, () => {})
+  }
   if (handle !== undefined) return pressHandle(desk, shown, at, press, handle)
   if (pressOpenText(desk, shown.slide, at, press)) return
   const painted = at.painted(press)
@@ -61,7 +65,7 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     if (found === child && !isInGroup) return editor.select([nameOf(child!.node)])
     editor.select([nameOf(found.node)])
     if (found.node.type === 'picture' && at.clicks === 2 && !found.group && canCrop(found.node)) return startCrop(desk, found.node)
-    openTextAt(desk, at, found, press, wasSelected)
+    openTextAt(desk, at, found, press)
   }
   if (node.type === 'table' && pressed) return dragCells(desk, node, pressed, at, press, click)
   // A place that nobody has filled covers much of the slide, and hides what is to be selected in front of it.
@@ -69,13 +73,27 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   else moveSelected(desk, shown, at, press, click)
 }
 
-/** A menu is for what lies under the pointer, unless that is one of the selected elements. */
-export function selectForMenu({ editor, text }: SlidesDesk, sheet: HTMLElement, press: MouseEvent): void {
+/** A menu is for what lies under the pointer, unless that is selected among others or written in. */
+export function selectForMenu(desk: SlidesDesk, sheet: HTMLElement, press: MouseEvent): void {
+  const { editor, text } = desk
   const { shown } = editor
-  if (!shown || text.text) return
+  if (!shown) return
   const at = new Pointer(sheet, shown.slide)
-  const node = nodeAt(shown.slide, at.painted(press), at.point(press), at.screenPx(SNAP_PX))
+  const point = at.point(press)
+  const written = text.focus && findNode(shown.slide, editor.slides.nameNow(text.focus.name))
+  const isInText = written !== undefined && isInside(written, point)
+  if (isInText && written.node.type !== 'table') return
+  const node = isInText ? written.node : nodeAt(shown.slide, at.painted(press), point, at.screenPx(SNAP_PX))
+  const cell = node?.type === 'table' && !isSelectedWithOthers(editor, node) ? cellAt(node, point) : undefined
+  const cells = text.focus?.cell ? [text.focus.cell] : selectedCells(desk)?.cells
+  if (cell && cells?.some(one => isSameCell(one, cell))) return
+  text.close()
   if (!node || !editor.snapshot.selected.includes(nameOf(node))) editor.select(node ? [nameOf(node)] : [])
+  if (cell) selectCells(desk, nameOf(node!), cell, cell)
+}
+
+function isSelectedWithOthers({ snapshot: { selected } }: DeckEditor, node: RenderNode): boolean {
+  return selected.length > 1 && selected.includes(nameOf(node))
 }
 
 function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, onClick: () => void): void {
@@ -277,17 +295,16 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
 }
 
 /**
- * A click on letters sets the cursor there. Empty places for text take it anywhere, as do cells of a table that is selected; a drawn shape
- * may be there for its outline alone, and is to be moved or deleted.
+ * A click on letters sets the cursor there. Empty places for text take it anywhere, as do cells of a table; a drawn shape may be there for
+ * its outline alone, and is to be moved or deleted.
  */
-function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: PointerEvent, wasSelected: boolean): void {
+function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: PointerEvent): void {
   const { node } = found
   const point = at.point(press)
   if (node.type !== 'table' && !hasText(node)) return
   const cell = node.type === 'table' ? cellAt(node, point) : undefined
   const layout = layoutOf(node, cell)
-  if (isInColumns(found) && at.clicks === 2) openColumns(desk, found)
-  if (layout?.vert || (node.type === 'table' && !cell)) return
+  if (node.type === 'table' && !cell) return
   const matrix = textMatrix(at.sheet, node, cell)
   const local = matrix?.inverse().transformPoint(point)
   const isOnLetters = layout?.lines.some(({ top, height, runs }) => {
@@ -295,7 +312,7 @@ function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: Poin
     return local && local.y >= top && local.y <= top + height && local.x >= first - height / 4 && local.x <= last + height / 4
   })
   const isForText = node.type === 'text' || (node.type === 'shape' && (node.placeholder !== undefined || node.txBox === true))
-  if (!isOnLetters && !(isForText && isEmpty(node)) && !(cell && wasSelected) && at.clicks < 2) return
+  if (!isOnLetters && !(isForText && isEmpty(node)) && !cell && at.clicks < 2) return
   void desk.text.open(nameOf(node), cell, ({ lines, paragraphs }) => {
     const place = local ? placeAt(lines, local.x, local.y, measureStart) : { para: 0, offset: 0 }
     return clickedRange(paragraphs, place, at.clicks)

@@ -53,11 +53,6 @@ export function hasText(node: RenderNode): node is ShapeNode {
   return (node.type === 'shape' || node.type === 'text') && !node.line
 }
 
-/** Its letters stand below each other: in the way of East Asia, or stacked. */
-export function isInColumns({ node }: FoundNode): boolean {
-  return hasText(node) && ['eaVert', 'wordArtVert'].includes(node.text?.vert ?? '')
-}
-
 /** All that is written in the element, inside of groups too. */
 export function layoutsIn(node: RenderNode): TextLayout[] {
   if (node.type === 'group') return node.children.flatMap(layoutsIn)

@@ -88,7 +88,7 @@ export interface ViewState {
   /** Slides that can still be pasted in another way. */
   pasted: PastedSlides | undefined
   /** The field of the Format panel that gets the keys. */
-  askedField: 'link' | 'text' | undefined
+  askedField: 'link' | undefined
   /** The audience has a window of its own. */
   hasPresenterView: boolean
   /** Nobody has said yet whether to keep it. */

@@ -5,7 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { IconButton, MenuButton, PanelGroup } from '../../../page/ui'
 import { CommandIcon, CommandItem, SidePanel, useStore } from '../../shared'
 import { fillSelected } from '../editing/fills'
-import { hasText, isInColumns, nameOf, type FoundNode } from '../deck/nodes'
+import { hasText, type FoundNode } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'
@@ -18,7 +18,7 @@ import { PanelTitle } from './PanelTitle'
 import { PlaceGroup } from './PlaceGroup'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
-import { ColumnText, ParagraphGroup, TextGroup } from './TextGroup'
+import { ParagraphGroup, TextGroup } from './TextGroup'
 import './format-panel.css'
 
 export interface FormatPanelProps {
@@ -65,7 +65,6 @@ export function FormatPanel({ desk, commands, onClose }: FormatPanelProps) {
           {selection.length === 1 && first.node.type === 'picture' && !first.group && (
             <PictureGroup desk={desk} node={first.node} isOnLayouts={isOnLayouts} />
           )}
-          {single && isInColumns(single) && <ColumnText key={nameOf(single.node)} desk={desk} found={single} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => hasText(node)) && (

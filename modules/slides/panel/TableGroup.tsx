@@ -5,25 +5,12 @@ import { EMU_PER_CM, EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { EditOp } from '../../../main/slides/host/channels'
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
-import {
-  Button,
-  Checkbox,
-  Field,
-  FieldGroup,
-  MenuButton,
-  MenuItem,
-  NumberField,
-  Option,
-  PanelGroup,
-  PanelRow,
-  Segments,
-} from '../../../page/ui'
+import { Button, Checkbox, Field, FieldGroup, MenuButton, NumberField, Option, PanelGroup, PanelRow, Segments } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { selectedCells } from '../text/cell-range'
-import { structureOps, type StructureEdit } from '../editing/merged-cells'
-import { nameOf, targetOf } from '../deck/nodes'
+import { GridItems } from '../commands/GridItems'
+import { editTable, gridCommands, linesInUse, type Lines } from '../editing/table-edits'
 import { toEmu } from '../deck/places'
-import { changeSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../desk/desk'
@@ -92,7 +79,7 @@ export function TableGroup({ desk }: { desk: SlidesDesk }) {
         </div>
       </PanelGroup>
       <CellGroup desk={desk} table={table} cell={cell} selected={selectedCells(desk)?.cells} />
-      <GridGroup desk={desk} table={table} cell={cell} />
+      <GridGroup desk={desk} table={table} />
     </>
   )
 }
@@ -166,82 +153,48 @@ function CellGroup({ desk, table, cell, selected }: PartProps & { selected: read
   )
 }
 
-/** Without a cell that is written in, the last row and column are meant. */
-function GridGroup({ desk, table, cell }: PartProps) {
+function GridGroup({ desk, table }: Pick<PartProps, 'desk' | 'table'>) {
   const t = useStrings(SLIDES_STRINGS)
-  const { gridX, gridY, cells } = table
-  const last = { row: gridY.length - 2, col: gridX.length - 2 }
-  const { row, col } = cell ?? last
-  const here = cells.find(one => one.row === row && one.col === col)
-  const canMerge = cell !== undefined
   const { slide } = desk.editor.shown!
-  const sizeField = (label: SlidesKey, edges: readonly number[], at: number, resize: (emu: number) => EditOp) => (
-    <Field label={t(label)}>
-      <NumberField
-        value={Math.round((toEmu(edges[at + 1]! - edges[at]!, slide) / EMU_PER_CM) * 100) / 100}
-        unit="cm"
-        least={0.1}
-        most={100}
-        step={0.1}
-        onApply={cm => void editTable(desk, resize(Math.round(cm * EMU_PER_CM)))}
-      />
-    </Field>
-  )
-  const structure = (kind: StructureEdit['kind'], index: number, before?: boolean) => () =>
-    void editTable(desk, ...structureOps(table, { kind, index, ...(before !== undefined && { before }) }))
-  const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row, col })
-  const menu = (key: SlidesKey, items: [SlidesKey, () => void, boolean?][]) => (
-    <MenuButton
-      button={
-        <Button size="small">
-          {t(key)}
-          <ChevronDown aria-hidden />
-        </Button>
-      }
-    >
-      {items.map(([text, run, isUsable = true]) => (
-        <MenuItem key={text} isDisabled={!isUsable} onPick={run}>
-          {t(text)}
-        </MenuItem>
-      ))}
-    </MenuButton>
-  )
+  const { rows, columns } = linesInUse(desk, table)
+  const commands = gridCommands(desk, table)
+  const sizeField = (label: SlidesKey, edges: readonly number[], { first, last }: Lines, resize: (at: number, emu: number) => EditOp) => {
+    const lines = Array.from({ length: last - first + 1 }, (_, at) => first + at)
+    const sizes = lines.map(at => Math.round((toEmu(edges[at + 1]! - edges[at]!, slide) / EMU_PER_CM) * 100) / 100)
+    return (
+      <Field label={t(label)}>
+        <NumberField
+          value={common(sizes)}
+          unit="cm"
+          least={0.1}
+          most={100}
+          step={0.1}
+          onApply={cm => void editTable(desk, ...lines.map(at => resize(at, Math.round(cm * EMU_PER_CM))))}
+        />
+      </Field>
+    )
+  }
   return (
     <PanelGroup title={t('rowsAndColumns')}>
       <PanelRow>
-        {sizeField('rowHeight', gridY, row, hEmu => ({ op: 'setTableRowHeight', row, hEmu }))}
-        {sizeField('columnWidth', gridX, col, wEmu => ({ op: 'setTableColWidth', col, wEmu }))}
+        {sizeField('rowHeight', table.gridY, rows, (row, hEmu) => ({ op: 'setTableRowHeight', row, hEmu }))}
+        {sizeField('columnWidth', table.gridX, columns, (col, wEmu) => ({ op: 'setTableColWidth', col, wEmu }))}
       </PanelRow>
       <PanelRow>
-        {menu('insert', [
-          ['rowAbove', structure('insert-row', row, true)],
-          ['rowBelow', structure('insert-row', row, false)],
-          ['columnBefore', structure('insert-col', col, true)],
-          ['columnBehind', structure('insert-col', col, false)],
-        ])}
-        {menu('delete', [
-          ['deleteRow', structure('delete-row', row), last.row > 0],
-          ['deleteColumn', structure('delete-col', col), last.col > 0],
-        ])}
-        {menu('merge', [
-          ['mergeRight', merge('merge-right'), canMerge && col < last.col],
-          ['mergeDown', merge('merge-down'), canMerge && row < last.row],
-          ['splitCell', merge('split'), canMerge && (here?.gridSpan ?? here?.rowSpan) !== undefined],
-        ])}
+        {(['insert', 'delete', 'merge'] as const).map(key => (
+          <MenuButton
+            key={key}
+            button={
+              <Button size="small">
+                {t(key)}
+                <ChevronDown aria-hidden />
+              </Button>
+            }
+          >
+            <GridItems commands={commands[key]} />
+          </MenuButton>
+        ))}
       </PanelRow>
     </PanelGroup>
   )
-}
-
-/** The cell that is written in stays open, if it is still there. */
-async function editTable({ editor, text }: SlidesDesk, ...ops: EditOp[]): Promise<void> {
-  await text.settle()
-  const { cell } = text.text ?? {}
-  text.close()
-  await changeSelected(editor, (found, { id }) => ops.map(op => ({ ...op, ...targetOf(id, found) })))
-  const [found] = editor.selection
-  if (!cell || found?.node.type !== 'table') return
-  const { cells } = found.node
-  const next = cells.find(({ row, col }) => row === cell.row && col === cell.col) ?? cells.findLast(({ row }) => row <= cell.row)
-  if (next) await text.open(nameOf(found.node), { row: next.row, col: next.col })
 }

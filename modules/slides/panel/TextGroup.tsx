@@ -6,28 +6,14 @@ import type { RenderSlide, ShapeNode } from '../../../main/slides/render/channel
 import { textMargins } from '../../../main/slides/render/geometry'
 import { decodeSymbolText } from '../../../main/office-graphics/symbols'
 import { useStrings } from '../../../page/strings'
-import {
-  Dropdown,
-  Field,
-  FieldGroup,
-  IconButton,
-  NumberField,
-  PanelGroup,
-  PanelRow,
-  PopoverButton,
-  TextArea,
-  writtenNumber,
-} from '../../../page/ui'
-import { CommandIcon, useStore } from '../../shared'
-import { hasText, nameOf, type FoundNode } from '../deck/nodes'
+import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow, PopoverButton, writtenNumber } from '../../../page/ui'
+import { CommandIcon } from '../../shared'
+import { hasText, type FoundNode } from '../deck/nodes'
 import { toEmu } from '../deck/places'
-import { editSelected, restyleSelected } from '../deck/selected'
+import { editSelected } from '../deck/selected'
 import { indent, setParagraphs } from '../editing/text-formats'
-import { useAnswer } from '../deck/use-answer'
 import { useParagraph } from '../desk/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import { editedText, paragraphFields, replaceText, textOf } from '../text/edited-text'
-import { endOf } from '../text/text-editing'
 import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'
 import { AnchorField } from './AnchorField'
@@ -134,37 +120,6 @@ function marginText([left, right, top, bottom]: (number | undefined)[]): string 
   if (left === undefined || top === undefined || left !== right || top !== bottom) return '–'
   const width = writtenNumber(left, 2)
   return left === top ? `${width} cm` : `${width} × ${writtenNumber(top, 2)} cm`
-}
-
-/** Texts in columns are written here, because no cursor finds its way through them on the slide. */
-export function ColumnText({ desk, found }: { desk: SlidesDesk; found: FoundNode }) {
-  const t = useStrings(SLIDES_STRINGS)
-  const { editor, view } = desk
-  const isAsked = useStore(view, snapshot => snapshot.askedField === 'text')
-  const paragraphs = useAnswer(editor, nameOf(found.node), (slide, el) => editor.api.readText({ slide, el }))
-  if (!paragraphs) return null
-  const text = paragraphs.map(textOf).join('\n')
-  const apply = (typed: string): void => {
-    if (typed === text) return
-    const all = { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) }
-    const edited = replaceText(editedText(paragraphs), all, typed).paragraphs
-    void restyleSelected(editor, { kind: 'text', paragraphs: paragraphFields(edited, paragraphs) })
-  }
-  return (
-    <PanelGroup title={t('columnText')}>
-      <TextArea
-        key={`${isAsked} ${text}`}
-        autoFocus={isAsked}
-        rows={4}
-        aria-label={t('columnText')}
-        defaultValue={text}
-        onBlur={event => {
-          view.change({ askedField: undefined })
-          apply(event.target.value)
-        }}
-      />
-    </PanelGroup>
-  )
 }
 
 const BULLETS = ['•', '–', '▪', '➢', '✓']

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'يمين',
   top: 'أعلى',
   bottom: 'أسفل',
-  columnText: 'نص في أعمدة',
   textDirection: 'اتجاه النص',
   across: 'أفقي',
   downwards: 'مُدار إلى الأسفل',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Rechts',
   top: 'Oben',
   bottom: 'Unten',
-  columnText: 'Text in Spalten',
   textDirection: 'Textrichtung',
   across: 'Waagerecht',
   downwards: 'Gedreht, nach unten',

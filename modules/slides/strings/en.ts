@@ -95,7 +95,6 @@ export const WORDS = {
   right: 'Right',
   top: 'Top',
   bottom: 'Bottom',
-  columnText: 'Text in columns',
   textDirection: 'Direction of the text',
   across: 'Across',
   downwards: 'Turned, downwards',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Derecha',
   top: 'Arriba',
   bottom: 'Abajo',
-  columnText: 'Texto en columnas',
   textDirection: 'Dirección del texto',
   across: 'Horizontal',
   downwards: 'Girado, hacia abajo',

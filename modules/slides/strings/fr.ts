@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Droite',
   top: 'Haut',
   bottom: 'Bas',
-  columnText: 'Texte en colonnes',
   textDirection: 'Orientation du texte',
   across: 'Horizontal',
   downwards: 'Pivoté, vers le bas',

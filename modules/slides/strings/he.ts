@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'ימין',
   top: 'למעלה',
   bottom: 'למטה',
-  columnText: 'טקסט בעמודות',
   textDirection: 'כיוון הטקסט',
   across: 'אופקי',
   downwards: 'מסובב, כלפי מטה',

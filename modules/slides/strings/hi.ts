@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'दाएँ',
   top: 'ऊपर',
   bottom: 'नीचे',
-  columnText: 'कॉलम में टेक्स्ट',
   textDirection: 'टेक्स्ट की दिशा',
   across: 'आड़ा',
   downwards: 'घुमाया हुआ, नीचे की ओर',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Kanan',
   top: 'Atas',
   bottom: 'Bawah',
-  columnText: 'Teks dalam kolom',
   textDirection: 'Arah teks',
   across: 'Mendatar',
   downwards: 'Diputar, ke bawah',

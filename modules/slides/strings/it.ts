@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Destra',
   top: 'Sopra',
   bottom: 'Sotto',
-  columnText: 'Testo in colonne',
   textDirection: 'Direzione del testo',
   across: 'Orizzontale',
   downwards: 'Ruotato, verso il basso',

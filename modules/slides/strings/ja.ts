@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: '右',
   top: '上',
   bottom: '下',
-  columnText: '段組み',
   textDirection: '文字列の方向',
   across: '横書き',
   downwards: '90 度回転',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: '오른쪽',
   top: '위',
   bottom: '아래',
-  columnText: '텍스트 단',
   textDirection: '텍스트 방향',
   across: '가로',
   downwards: '90도 회전',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Rechts',
   top: 'Boven',
   bottom: 'Onder',
-  columnText: 'Tekst in kolommen',
   textDirection: 'Tekstrichting',
   across: 'Horizontaal',
   downwards: 'Gedraaid, omlaag',

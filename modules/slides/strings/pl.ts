@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Prawy',
   top: 'Górny',
   bottom: 'Dolny',
-  columnText: 'Tekst w kolumnach',
   textDirection: 'Kierunek tekstu',
   across: 'Poziomo',
   downwards: 'Obrócony, w dół',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Direita',
   top: 'Superior',
   bottom: 'Inferior',
-  columnText: 'Texto em colunas',
   textDirection: 'Direção do texto',
   across: 'Na horizontal',
   downwards: 'Rodado, para baixo',

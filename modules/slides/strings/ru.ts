@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'Справа',
   top: 'Сверху',
   bottom: 'Снизу',
-  columnText: 'Текст в колонках',
   textDirection: 'Направление текста',
   across: 'Горизонтально',
   downwards: 'С поворотом, вниз',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: 'ขวา',
   top: 'บน',
   bottom: 'ล่าง',
-  columnText: 'ข้อความเป็นคอลัมน์',
   textDirection: 'ทิศทางข้อความ',
   across: 'แนวนอน',
   downwards: 'หมุนลง',

@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: '右',
   top: '上',
   bottom: '下',
-  columnText: '分欄',
   textDirection: '文字方向',
   across: '水平',
   downwards: '旋轉 90 度',

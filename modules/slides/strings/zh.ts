@@ -95,7 +95,6 @@ export const WORDS: SlidesStrings = {
   right: '右',
   top: '上',
   bottom: '下',
-  columnText: '分栏',
   textDirection: '文字方向',
   across: '横排',
   downwards: '旋转 90 度',

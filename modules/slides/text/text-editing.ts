@@ -52,7 +52,15 @@ export interface TextEdit {
   /** Looks at where lines stand, so the text must have been laid out. */
   needsLines?: boolean
   /** What is left out stays; nothing changes nothing. */
-  run: (now: Draft) => { paragraphs?: readonly EditedParagraph[]; range?: TextRange; look?: TextLook } | undefined
+  run: (now: Draft) => TextChange | undefined
+}
+
+export interface TextChange {
+  paragraphs?: readonly EditedParagraph[]
+  range?: TextRange
+  look?: TextLook
+  /** Opens another text, to which everything belongs that was typed since. */
+  goOn?: () => void
 }
 
 /** A rest in typing ends what is undone at once. */
@@ -172,15 +180,27 @@ export class TextEditing {
       }
       let draft: Draft = { paragraphs: editedText(text.paragraphs), lines: text.lines, range: text.range, look: text.look }
       const { paragraphs } = draft
-      while (isNext()) {
+      let goOn: (() => void) | undefined
+      while (isNext() && !goOn) {
         if (this.#waiting[0]!.edit.needsLines && draft.paragraphs !== paragraphs) break
         const change = this.#waiting.shift()!.edit.run(draft)
-        if (change) draft = { ...draft, look: undefined, ...change }
+        goOn = change?.goOn
+        if (change && !goOn) draft = { ...draft, look: undefined, ...change }
       }
       const { range, look } = draft
       if (draft.paragraphs === paragraphs) this.store.change({ text: { ...text, range, look } })
       else await this.#apply(text, draft)
+      // A key that came later may have led elsewhere at once.
+      if (goOn && this.#focus === to) this.#goOn(to, goOn)
     }
+  }
+
+  #goOn(from: Focus, open: () => void): void {
+    open()
+    const to = this.#focus
+    if (!to || to === from) return
+    this.#waiting = this.#waiting.map(waiting => (waiting.to === from ? { ...waiting, to } : waiting))
+    void this.#turns.take(() => this.#send(to))
   }
 
   async #apply(text: OpenText, { paragraphs, range, look }: Draft): Promise<void> {

@@ -67,9 +67,9 @@ export function editOfKey(event: Key): TextEdit | undefined {
   switch (key) {
     case 'ArrowLeft':
     case 'ArrowRight': {
-      const direction = key === 'ArrowRight' ? 1 : -1
-      if (toEdge) return move(now => edgeOfLine(now, direction), true)
+      if (toEdge) return move(now => edgeOfLine(now, directionOf(key, now)), true)
       return move(now => {
+        const direction = directionOf(key, now)
         const [from, to] = inOrder(now.range)
         if (!shiftKey && compare(from, to) !== 0) return direction > 0 ? to : from
         return stepped(now, direction, byWord)
@@ -93,6 +93,12 @@ export function editOfKey(event: Key): TextEdit | undefined {
     default:
       return undefined
   }
+}
+
+/** Whether an arrow leads on in the text: in one from right to left it is the left one. */
+export function directionOf(key: 'ArrowLeft' | 'ArrowRight', { lines, range }: Draft): 1 | -1 {
+  const isMirrored = lines.find(({ para }) => para === range.head.para)?.line.rtl === true
+  return (key === 'ArrowRight') === isMirrored ? -1 : 1
 }
 
 export const selectAll: TextEdit = { run: ({ paragraphs }) => ({ range: { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) } }) }

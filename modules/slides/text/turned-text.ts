@@ -1,17 +1,19 @@
-// Text that runs down or up was laid out across and then turned. While it is written in, it counts as it was before.
+// Text that runs down or up the page. While it is written in, it counts as if it ran across, and one matrix leads from there to the slide.
 
-import { TURNED_ABOVE, type TextLayout, type TextRun } from '../../../main/slides/render/text/channels'
+import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../../../main/slides/render/text/channels'
 
 interface Size {
   w: number
   h: number
 }
 
-/** `box` is that of the shape or cell. Columns of letters stay as they are. */
+/** `box` is that of the shape or cell. */
 export function uprightLayout(layout: TextLayout, box: Size): TextLayout {
   const { vert, lines, ...rest } = layout
-  if (vert !== 'vert' && vert !== 'vert270') return layout
+  if (!vert) return layout
   const { w, h } = contentSize(layout, box)
+  if (vert === 'eaVert' || vert === 'wordArtVert')
+    return { ...rest, lines: lines.map(line => lineOfColumn(line, vert === 'eaVert' ? w : undefined)) }
   const upright = (run: TextRun): TextRun => {
     const above = TURNED_ABOVE * run.fontSizePx
     return vert === 'vert'
@@ -21,11 +23,44 @@ export function uprightLayout(layout: TextLayout, box: Size): TextLayout {
   return { ...rest, lines: lines.map(line => ({ ...line, runs: line.runs.map(upright) })) }
 }
 
+/** `right` is the edge from which the columns follow each other, if they do not from the left. Each piece reaches to the next one. */
+function lineOfColumn({ column, ...line }: TextLine, right: number | undefined): TextLine {
+  const { left, width } = column!
+  const starts = line.runs.map(run => run.baselineY - (run.rotate90 ? TURNED_ABOVE * run.fontSizePx : run.ascentPx))
+  const end = line.top + line.height
+  return {
+    ...line,
+    runs: line.runs.map((run, at) => ({ ...run, x: starts[at]!, widthPx: (starts[at + 1] ?? end) - starts[at]! })),
+    marLPx: line.top,
+    top: right === undefined ? left : right - left - width,
+    height: width,
+  }
+}
+
 /** From there to where it is painted. */
 export function turnOf(layout: TextLayout, box: Size): DOMMatrix {
   const { w, h } = contentSize(layout, box)
-  if (layout.vert === 'vert') return new DOMMatrix([0, 1, -1, 0, w, 0])
-  return new DOMMatrix(layout.vert === 'vert270' ? [0, -1, 1, 0, 0, h] : [1, 0, 0, 1, 0, 0])
+  switch (layout.vert) {
+    case 'vert':
+    case 'eaVert':
+      return new DOMMatrix([0, 1, -1, 0, w, 0])
+    case 'vert270':
+      return new DOMMatrix([0, -1, 1, 0, 0, h])
+    case 'wordArtVert':
+      return new DOMMatrix([0, 1, 1, 0, 0, 0])
+    case undefined:
+      return new DOMMatrix()
+  }
+}
+
+const ARROWS = ['ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowUp']
+
+/** The arrows lead where they point, so in turned text each does what another one does in text that runs across. */
+export function keyAcross(key: string, vert: TextLayout['vert']): string {
+  const at = ARROWS.indexOf(key)
+  if (at < 0 || !vert) return key
+  if (vert === 'wordArtVert') return ARROWS[(5 - at) % 4]!
+  return ARROWS[(at + (vert === 'vert270' ? 1 : 3)) % 4]!
 }
 
 function contentSize({ insets: { l, t, r, b } }: TextLayout, { w, h }: Size): Size {

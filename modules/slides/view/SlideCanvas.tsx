@@ -93,71 +93,74 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   }
 
   return (
-    <div
-      ref={scroller}
-      className="slide-canvas"
-      data-tool={tool ? '' : undefined}
-      onScroll={onScroll}
-      onPointerDown={event => {
-        event.preventDefault()
-        field.current!.focus({ preventScroll: true })
-        pressCanvas(desk, sheet.current!, event.nativeEvent)
-      }}
-      onDragOver={event => event.preventDefault()}
-      onDrop={event => {
-        // Documents are left to those who open them.
-        if (insertDropped(desk, [...event.dataTransfer.files])) event.preventDefault()
-      }}
-      onContextMenu={event => {
-        event.preventDefault()
-        if (!shown) return
-        selectForMenu(desk, sheet.current!, event.nativeEvent)
-        setMenu({ anchor: field.current!, at: { x: event.clientX, y: event.clientY } })
-      }}
-    >
-      <div className="slide-canvas-room" style={{ minWidth: width * scale + 2 * MARGIN_PX, minHeight: height * scale + 2 * MARGIN_PX }}>
-        <div ref={sheet} className="slide-sheet" style={{ width: width * scale, height: height * scale }}>
-          {shown && (
-            <>
-              <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
-              <SelectionOverlay desk={desk} shown={shown} />
-              <EditedRecordings key={shown.id} desk={desk} shown={shown} />
-              <CropOverlay desk={desk} shown={shown} />
-              <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
-              {isAnimating && <AnimationMarks desk={desk} shown={shown} />}
-            </>
-          )}
-          <CanvasWords editor={editor} />
-          <textarea
-            ref={field}
-            className="slide-keys"
-            wrap="off"
-            aria-label={label}
-            // What is written is heard from the field itself.
-            aria-controls={written ? undefined : 'heard'}
-            aria-activedescendant={written ? undefined : heard.id}
-            autoCapitalize="off"
-            autoComplete="off"
-            spellCheck={false}
-            onInput={onInput}
-            onKeyDown={onKeyDown}
-            onCompositionUpdate={event => writeInSelected(desk, composing(event.data))}
-            onCompositionEnd={event => {
-              fieldText.takeWritten(event.currentTarget)
-              writeInSelected(desk, typing(event.data))
-            }}
-          />
-          {/* Where the keys go is always spoken, a new label of what has had them before only by some. */}
-          <div id="heard" className="slide-words" role="group">
-            <div key={heard.id} id={heard.id} role="img" aria-label={heard.label} />
+    <>
+      <div
+        ref={scroller}
+        className="slide-canvas"
+        data-tool={tool ? '' : undefined}
+        onScroll={onScroll}
+        onPointerDown={event => {
+          event.preventDefault()
+          field.current!.focus({ preventScroll: true })
+          pressCanvas(desk, sheet.current!, event.nativeEvent)
+        }}
+        onDragOver={event => event.preventDefault()}
+        onDrop={event => {
+          // Documents are left to those who open them.
+          if (insertDropped(desk, [...event.dataTransfer.files])) event.preventDefault()
+        }}
+        onContextMenu={event => {
+          event.preventDefault()
+          if (!shown) return
+          selectForMenu(desk, sheet.current!, event.nativeEvent)
+          setMenu({ anchor: field.current!, at: { x: event.clientX, y: event.clientY } })
+        }}
+      >
+        <div className="slide-canvas-room" style={{ minWidth: width * scale + 2 * MARGIN_PX, minHeight: height * scale + 2 * MARGIN_PX }}>
+          <div ref={sheet} className="slide-sheet" style={{ width: width * scale, height: height * scale }}>
+            {shown && (
+              <>
+                <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
+                <SelectionOverlay desk={desk} shown={shown} />
+                <EditedRecordings key={shown.id} desk={desk} shown={shown} />
+                <CropOverlay desk={desk} shown={shown} />
+                <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
+                {isAnimating && <AnimationMarks desk={desk} shown={shown} />}
+              </>
+            )}
+            <CanvasWords editor={editor} />
+            <textarea
+              ref={field}
+              className="slide-keys"
+              wrap="off"
+              aria-label={label}
+              // What is written is heard from the field itself.
+              aria-controls={written ? undefined : 'heard'}
+              aria-activedescendant={written ? undefined : heard.id}
+              autoCapitalize="off"
+              autoComplete="off"
+              spellCheck={false}
+              onInput={onInput}
+              onKeyDown={onKeyDown}
+              onCompositionUpdate={event => writeInSelected(desk, composing(event.data))}
+              onCompositionEnd={event => {
+                fieldText.takeWritten(event.currentTarget)
+                writeInSelected(desk, typing(event.data))
+              }}
+            />
+            {/* Where the keys go is always spoken, a new label of what has had them before only by some. */}
+            <div id="heard" className="slide-words" role="group">
+              <div key={heard.id} id={heard.id} role="img" aria-label={heard.label} />
+            </div>
           </div>
         </div>
       </div>
+      {/* Inside of the canvas its presses would count as presses there. */}
       {menu && (
         <Menu {...menu} onClose={() => setMenu(undefined)}>
           <ElementMenu desk={desk} commands={commands} />
         </Menu>
       )}
-    </div>
+    </>
   )
 }

@@ -35,6 +35,8 @@ export interface TextLine {
   /** The paragraph is written from right to left. */
   rtl?: true
   level?: number
+  /** Of text in columns: where it stands across, while `top` and `height` tell where its letters begin and how far they reach. */
+  column?: { left: number; width: number }
   marLPx?: number
   indentPx?: number
 }

@@ -45,7 +45,13 @@ export function layoutTextVertical(
     const x = vert === 'wordArtVert' ? middle : width - middle
     const top = line.align === 'center' ? (height - length) / 2 : line.align === 'right' ? height - length : 0
     contentHeight = Math.max(contentHeight, top + length)
-    return { ...line, runs: runs.map(run => ({ ...run, x: run.x + x, baselineY: run.baselineY + top })), top, height: length }
+    return {
+      ...line,
+      runs: runs.map(run => ({ ...run, x: run.x + x, baselineY: run.baselineY + top })),
+      top,
+      height: length,
+      column: { left: x - column.width / 2, width: column.width },
+    }
   })
   return { lines, fontScale: setting.fontScale, contentHeight, vert }
 }
