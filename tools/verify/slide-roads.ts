@@ -3,7 +3,6 @@
 
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { slideSvg } from '../../main/slides/painting'
 import { shownSlide, type EditOp, type ShownSlide, type SlideBundle } from '../../main/slides/host/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
 import { setup as buildWorkers } from '../../test/built-workers'
@@ -11,6 +10,7 @@ import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../test/fakes/slides-desk'
 import type { Office } from '../readers/office'
+import { drawnPlaces, markedWord, misplaced, printedPlaces } from '../readers/marked-words'
 import { printedWords } from '../readers/printed-words'
 import { Random } from '../readers/random'
 import { randomGesture } from '../readers/user-gestures'
@@ -29,14 +29,9 @@ const EXPLAINED: Readonly<Record<string, string>> = {
 }
 /** Their slides have three sizes. */
 const COPIED = ['layouts.pptx', 'web-made-deck.pptx', 'table-styles.pptx']
-/** Of the slide's width. Lines break elsewhere where another font stands in. */
-const NEAR = 0.12
 const EMU_PER_PX = 9525
 const RIGHT_TO_LEFT = /[\u0590-\u08FF]/
 const PICTURE = /<office:binary-data>[^<]*/g
-
-/** By the words that were typed, in shares of the slide's width. */
-type Places = ReadonlyMap<string, { x: number; y: number }>
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
@@ -87,7 +82,7 @@ async function walk(
       await tab.ask(random.pick(['undo', 'undo', 'redo']))
       done.push('undo')
     } else {
-      const newWord = (): string => `Kw${(++words).toString(36)}z`
+      const newWord = (): string => markedWord(++words)
       let ops: EditOp[] = []
       while (ops.length === 0) ops = randomGesture({ random, deck, shown, layouts, copied, newWord })
       // Whether a chart of another program may become simpler.
@@ -117,7 +112,7 @@ async function differences(tab: SlidesTab, bytes: Uint8Array, office: Office, pa
     .slice(1)
     .map(text => lettersOf(text.replaceAll(/<[^>]*>/g, '')))
   if (texts.length !== slides.length) return [`${texts.length} slides instead of ${slides.length}`]
-  const printed = printedPlaces(pdf)
+  const printed = printedWords(pdf).map(printedPlaces)
   const found: string[] = []
   for (const [index, { id, isHidden }] of slides.entries()) {
     const { slide } = await slideOf(tab, id, size.cx)
@@ -126,8 +121,7 @@ async function differences(tab: SlidesTab, bytes: Uint8Array, office: Office, pa
     const problems = lost.map(text => `lacks "${text.slice(0, 60)}"`)
     if (!isHidden) {
       const placed = { ...slide, nodes: slide.nodes.filter(node => !('placeholder' in node && node.placeholder)) }
-      await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${slideSvg(placed, 's')}`)
-      problems.push(...misplaced(new Map(await page.evaluate(placesInPage)), printed.shift()))
+      problems.push(...misplaced(await drawnPlaces(page, placed), printed.shift()))
     }
     found.push(...problems.map(problem => `slide ${index + 1}: ${problem}`))
   }
@@ -158,32 +152,6 @@ function paragraphsIn(node: RenderNode): string[] {
     }
     // Dates and numbers of slides are written in the way of each program.
     return paragraphs.filter(text => /\p{L}/u.test(text))
-  })
-}
-
-/** Runs in the page. */
-function placesInPage(): [word: string, place: { x: number; y: number }][] {
-  const { width } = document.querySelector('svg')!.getBoundingClientRect()
-  const pieces = [...document.querySelectorAll('text')].filter(({ textContent }) => /^Kw\w+z$/.test(textContent))
-  return pieces.map(piece => {
-    const { left, top, right, bottom } = piece.getBoundingClientRect()
-    return [piece.textContent, { x: (left + right) / 2 / width, y: (top + bottom) / 2 / width }]
-  })
-}
-
-function printedPlaces(pdf: Uint8Array): Places[] {
-  return printedWords(pdf).map(
-    ({ width, words }) =>
-      new Map(words.map(({ text, left, top, right, bottom }) => [text, { x: (left + right) / 2 / width, y: (top + bottom) / 2 / width }])),
-  )
-}
-
-/** A word that the other program has broken, or that stands beside the slide, is on no page. */
-function misplaced(shown: Places, printed: Places | undefined): string[] {
-  return Array.from(shown).flatMap(([word, { x, y }]) => {
-    const place = printed?.get(word)
-    const distance = place ? Math.hypot(place.x - x, place.y - y) : 0
-    return distance > NEAR ? `has "${word}" elsewhere` : []
   })
 }
 

@@ -1,8 +1,9 @@
 // The layouts and masters that a presentation offers.
 
+import { present } from '../../../common'
 import { firstTag, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
-import { at, findChildren, rootOf } from '../../office-graphics/xml'
+import { at, attr, findChildren, rootOf } from '../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
 import {
   ownPlaceholder,
@@ -30,6 +31,8 @@ export interface LayoutPlaceholder extends Offset {
   /** As written; both may be empty. */
   type: string
   idx: string
+  sz?: string
+  orient?: string
   /** What an empty one says. */
   hint: string
 }
@@ -69,7 +72,17 @@ export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: str
     const place = ref && !FUNCTION_TYPES.includes(ref.type ?? '') && resolvePlaceholderTransform(layers, ref)
     if (!ref || !place) return []
     const { type = '', idx = '' } = ref
-    return [{ type, idx, ...place.offset, hint: placeholderHint(type) }]
+    const written = at(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')
+    return [
+      present<LayoutPlaceholder>({
+        type,
+        idx,
+        sz: attr(written, 'sz'),
+        orient: attr(written, 'orient'),
+        ...place.offset,
+        hint: placeholderHint(type),
+      }),
+    ]
   })
 }
 

@@ -1,14 +1,15 @@
-// Texts that were edited still fit: shapes that follow their text get its size, and texts that shrink get their size anew.
+// Texts that were edited still fit: shapes and tables that follow their text get its size, and texts that shrink get their size anew.
 
 import type { TextMetrics } from '../../fonts/text-metrics'
 import { EMU_PER_PX } from '../../office-graphics/geometry'
-import { runTxn, setTextScale, type OpRecord } from '../../pptx/edit'
-import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TextAlign } from '../../pptx/model'
+import { runTxn, setTableFrameHeight, setTextScale, type OpRecord } from '../../pptx/edit'
+import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TableElement, TextAlign } from '../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../pptx/writer'
-import { layoutShapeText } from '../render'
+import { layoutShapeText, tableHeight } from '../render'
 import type { TextLayout } from '../render/text/channels'
 
 const FITTING = ['setText', 'setFont', 'setParagraphFormat', 'setTextBodyProps']
+const OF_TABLES = /^(?:setTable|table|setFont$|setParagraphFormat$)/
 /** Less is nothing that anybody sees, and no reason to change a file. */
 const SMALLEST_CHANGE_PX = 1
 const SMALLEST_SCALE_CHANGE = 0.005
@@ -16,10 +17,22 @@ const SMALLEST_SCALE_CHANGE = 0.005
 export function fitTexts(opened: OpenedDeck, records: readonly OpRecord[], metrics: TextMetrics): void {
   for (const { op, slideId } of records) {
     const slide = opened.deck.slides.find(candidate => slideDurableId(candidate) === slideId)
-    if (!slide || op.group != null || !FITTING.includes(op.op)) continue
-    const element = slide.elements.find(candidate => matchesElementRef(candidate, String(op.target?.el)))
-    if (element?.type === 'text' || element?.type === 'shape') fitText(opened, slide, element, metrics)
+    if (!slide || op.group != null) continue
+    const isForAll = op.op === 'setSlideLayout'
+    for (const element of slide.elements.filter(candidate => isForAll || matchesElementRef(candidate, String(op.target?.el)))) {
+      if (element.type === 'table') {
+        if (OF_TABLES.test(op.op)) fitTable(opened, slide, element, metrics)
+      } else if ((element.type === 'text' || element.type === 'shape') && (isForAll || FITTING.includes(op.op))) {
+        fitText(opened, slide, element, metrics)
+      }
+    }
   }
+}
+
+function fitTable(opened: OpenedDeck, slide: Slide, el: TableElement, metrics: TextMetrics): void {
+  const height = tableHeight(el, metrics)
+  const { cy } = el.transform.offset
+  if (Math.abs(height - cy) >= SMALLEST_CHANGE_PX * EMU_PER_PX) setTableFrameHeight(opened, { slide, el }, Math.round(height))
 }
 
 function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metrics: TextMetrics): void {

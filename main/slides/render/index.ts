@@ -1,5 +1,6 @@
 export { emuToPx } from './placing'
 export { layoutShapeText } from './tree/shapes'
+export { tableHeight } from './tree/tables'
 export { buildRenderSlide, type RenderSlideOptions } from './tree/render-slide'
 export { displayMime } from './paints'
 export { SPEC_CANVAS_W, buildPagePptx, parsePageSpec } from './page-spec'

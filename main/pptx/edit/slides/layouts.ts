@@ -1,6 +1,7 @@
 // The layout of a slide that is there.
 
-import { firstTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { firstTag, intAttr, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { relationshipKind, relativeTarget } from '../../../office-graphics/package'
 import {
   LAYOUTS_FOLDER,
@@ -45,25 +46,30 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   const { deck, archive } = opened
   const slide = deck.slides[index]!
   const { layoutPath: oldLayout = '' } = slide
-  const slots = parseLayoutPlaceholders(archive, layoutPath)
-  for (const el of slide.elements.filter(isEmptyPlace)) {
-    if (!slots.some(slot => isSameSlot(slot, placeholderOf(el)!))) deleteElement(opened, slide, el.id)
+  /** What somebody has moved away from there stays. What had no place goes to the one that it has now. */
+  const isWhereLayoutHas = (el: SlideElement): boolean => {
+    const place = ownPlace(archive, oldLayout, placeholderOf(el)!)
+    return !place || isSamePlace(place.offset, el.transform.offset)
   }
+  const slots = parseLayoutPlaceholders(archive, layoutPath)
   const texts = slide.elements.filter(isPlacedText)
   const taken = assignSlots(texts, slots)
   const moved = thatMayMove(texts, el => taken.get(el))
-  let number = Math.max(0, ...[...slots, ...slide.elements.flatMap(el => placeholderOf(el) ?? [])].map(({ idx }) => Number(idx) || 0))
+  const free = slots.filter(slot => ![...taken.values()].includes(slot))
+  for (const el of slide.elements.filter(isEmptyPlace)) {
+    const slot = free.find(candidate => isSameSlot(candidate, placeholderOf(el)!))
+    if (slot) editElement(opened, { slide, el }, xml => inSlot(isWhereLayoutHas(el) ? withoutPlace(xml) : xml, slot))
+    else deleteElement(opened, slide, el.id)
+  }
+  let number = highestNumber(archive, layoutPath, slide)
   for (const el of texts) {
     const ref = placeholderOf(el)!
-    // The number of one that is left over may be that of another's place by now.
-    const isClaimed = !taken.has(el) && [...taken.values()].some(other => isSameSlot(other, ref))
-    const slot = taken.get(el) ?? { ...asSlot(ref), ...(isClaimed && { idx: String(++number) }) }
-    const hadPlace = ownPlace(archive, oldLayout, ref) !== undefined
+    // The number of one that is left over may be that of another's place, from which other programs would take its look.
+    const slot = taken.get(el) ?? { type: ref.type ?? '', idx: String(++number) }
     editElement(opened, { slide, el }, xml => {
-      const named = isSameSlot(slot, ref) ? xml : inSlot(xml, slot)
+      const named = inSlot(xml, slot)
       if (!moved.has(el)) return hasOwnPlace(xml) ? named : patchElementXfrm({ transform: el.transform }, named)
-      // What the old layout had no place for goes to the one that it has now.
-      return hadPlace ? named : withoutPlace(named)
+      return isWhereLayoutHas(el) ? withoutPlace(named) : named
     })
   }
   const old = Array.from(archive.readRels(slide.path)).find(([, { type }]) => relationshipKind(type) === 'slideLayout')
@@ -109,6 +115,13 @@ export function keepPlaces(
   }
 }
 
+/** Of all placeholders that the slide has, or gets from its layout and master. */
+function highestNumber(archive: PackageArchive, layoutPath: string, slide: Slide): number {
+  const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
+  const texts = [...[layoutPath, masterPath].map(path => archive.readText(path) ?? ''), ...slide.elements.map(el => el.anchor.originalXml)]
+  return texts.flatMap(xml => startTags(xml, 'p:ph')).reduce((highest, tag) => Math.max(highest, intAttr(tag, 'idx') ?? 0), 0)
+}
+
 /** Texts of one kind stay in their order; those that are left over take what is free. */
 function assignSlots(texts: readonly ShapeElement[], slots: readonly LayoutPlaceholder[]): Map<SlideElement, LayoutPlaceholder> {
   const taken = new Map<SlideElement, LayoutPlaceholder>()
@@ -149,15 +162,20 @@ function thatMayMove(texts: readonly ShapeElement[], newPlace: (el: SlideElement
   return moved
 }
 
+function isSamePlace(a: Offset, b: Offset): boolean {
+  return (['x', 'y', 'cx', 'cy'] as const).every(name => Math.abs(a[name] - b[name]) <= EMU_PER_PX)
+}
+
 /** More than their edges. */
 function areOver(a: Offset, b: Offset): boolean {
   const [width, height] = [Math.min(a.x + a.cx, b.x + b.cx) - Math.max(a.x, b.x), Math.min(a.y + a.cy, b.y + b.cy) - Math.max(a.y, b.y)]
   return width > Math.min(a.cx, b.cx) / 10 && height > Math.min(a.cy, b.cy) / 10
 }
 
-function inSlot(xml: string, { type, idx }: Pick<LayoutPlaceholder, 'type' | 'idx'>): string {
+/** Written as the layout has it: other programs find the place by its kind as well as by its number. */
+function inSlot(xml: string, { type, idx, sz, orient }: Pick<LayoutPlaceholder, 'type' | 'idx' | 'sz' | 'orient'>): string {
   const tag = firstTag(xml, 'p:ph')!
-  return xml.replace(tag, () => setAttrs(tag, { type: type || null, idx: idx || null, sz: null }))
+  return xml.replace(tag, () => setAttrs(tag, { type: type || null, orient: orient ?? null, sz: sz ?? null, idx: idx || null }))
 }
 
 function withoutPlace(xml: string): string {

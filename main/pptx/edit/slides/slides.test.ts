@@ -169,12 +169,12 @@ test('a background takes the place of the old one, whatever that was, and shapes
 test('a slide on another layout gets the placeholders that it lacks, and may stand where its layout wants it', async () => {
   const ph = (id: number, placeholder: string, x: number): string => shapeXml({ id, placeholder, spPr: place(x), text: '<a:p/>' })
   const layout = {
-    shapes: ph(2, 'type="title"', 1) + ph(3, 'idx="1"', 2) + ph(4, 'type="body" idx="2"', 3) + ph(5, 'type="ftr" idx="3"', 4),
+    shapes: ph(2, 'type="title"', 1) + ph(3, 'sz="half" idx="1"', 2) + ph(4, 'type="body" idx="2"', 3) + ph(5, 'type="ftr" idx="3"', 4),
   }
   // The layout has no place for the last one, and nobody has written in it.
   const slides = [ph(2, 'type="ctrTitle"', 7) + ph(9, 'type="obj" idx="1"', 8) + ph(10, 'type="chart" idx="7"', 9)]
   const { opened, shapes } = await editDeck({ slides, layout }, { op: 'setSlideLayout', ...at(0), layoutPath: LAYOUT })
-  expect(shapes().match(/<p:ph [^>]*>/g)).toEqual(['<p:ph type="ctrTitle"/>', '<p:ph type="obj" idx="1"/>', '<p:ph type="body" idx="2"/>'])
+  expect(shapes().match(/<p:ph [^>]*>/g)).toEqual(['<p:ph type="title"/>', '<p:ph idx="1" sz="half"/>', '<p:ph type="body" idx="2"/>'])
   const ids = opened.deck.slides[0]!.elements.map(({ id }) => id)
   await editDeck(opened, { op: 'setSlideLayout', ...at(0) })
   expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset.x)).toEqual([1, 2, 3])
@@ -198,6 +198,10 @@ test('text for which a layout has no place stays where it was, on its slide and 
   const [titleId, bodyId] = opened.deck.slides[0]!.elements.map(({ id }) => id)
   const write = (el: string | undefined) => ({ op: 'setText', ...at(0, el), paragraphs: [{ runs: [{ text: 'a' }] }] })
   await editDeck(opened, write(titleId), write(bodyId))
+  // New places state where they are, and go with their layout all the same.
+  await editDeck(opened, put(0, two))
+  expect(places(opened, 0).slice(0, 2)).toEqual([title, half])
+  await editDeck(opened, put(0, content))
   const bundle = copySlide(opened, 0)
   await editDeck(opened, put(0, blank))
   expect(places(opened, 0)).toEqual([title, body])

@@ -26,6 +26,11 @@ export function withRowHeight(xml: string, row: number, heightEmu: number): stri
   return place && withFrameSize(withLengths(xml, [place], 'h', [atLeastOne(heightEmu)]))
 }
 
+/** The frame alone: other programs read there how high the rows have become with their texts. */
+export function setTableFrameHeight(opened: OpenedDeck, place: ElementPlace, cy: number): void {
+  editElement(opened, place, xml => editFirst(xml, 'p:xfrm', frame => editFirst(frame, 'a:ext', extent => setAttrs(extent, { cy }))))
+}
+
 /** All columns and rows grow or shrink alike. Answers how large the table is then: each keeps some room. */
 export function resizeTable(opened: OpenedDeck, place: ElementPlace, size: Size): Size {
   editElement(opened, place, xml => withTableSize(xml, size))

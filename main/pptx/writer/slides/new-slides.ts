@@ -52,8 +52,12 @@ export interface PlaceholderLook {
 }
 
 /** An empty one, in which a long text gets smaller instead of running off the slide. */
-export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number, look: PlaceholderLook = {}): string {
-  const placeholder = element('p:ph', { type: type || undefined, idx: idx || undefined })
+export function placeholderSpXml(
+  { type, idx, sz, orient, x, y, cx, cy }: LayoutPlaceholder,
+  id: number,
+  look: PlaceholderLook = {},
+): string {
+  const placeholder = element('p:ph', { type: type || undefined, orient, sz, idx: idx || undefined })
   const nonVisual =
     element('p:cNvPr', { id, name: `ph${idx || 0}` }) + '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' + element('p:nvPr', {}, placeholder)
   const place = xfrmXml(placedAt({ x, y, cx, cy }))

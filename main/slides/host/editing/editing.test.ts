@@ -51,6 +51,33 @@ test('a box that follows its text grows with it, a text that shrinks gets smalle
   expect(((await nodes(shrunk))[0] as ShapeNode).text!.fontScale).toBeLessThan(0.7)
 })
 
+test('the frame of a table follows its rows, and a text its place on another layout', async () => {
+  const tab = await openDeck()
+  await tab.edit({ op: 'addTable', target: { slide: 's_1' }, rows: 2, cols: 1, offset: { x: 0, y: 0, cx: 952_500, cy: 952_500 } })
+  const target = { slide: 's_1', el: (await nodes(tab))[0]!.durableId! }
+  const heights = async (): Promise<number[]> => {
+    const [{ box, gridY }] = (await nodes(tab)) as [TableNode]
+    return [box.h, gridY.at(-1)!].map(Math.round)
+  }
+  const write = (words: string) => ({ op: 'setTableCell', target, row: 0, col: 0, paragraphs: [{ runs: [{ text: words }] }] })
+  const [before] = await heights()
+  await tab.edit(write('the seller delivers '.repeat(5)))
+  const [high] = await heights()
+  expect(high).toBeGreaterThan(before! * 2)
+  await tab.edit(write(''))
+  expect(await heights()).toEqual([before, before])
+
+  const layoutPath = async (name: string) => (await tab.ask('readLayouts')).find(layout => layout.name === name)!.path
+  await tab.edit({ op: 'addSlideWithLayout', target: { slide: 's_1' }, layoutPath: await layoutPath('Title and Content') })
+  const scale = async (): Promise<number> => ((await nodes(tab, 's_2'))[1] as ShapeNode).text!.fontScale
+  const [, body] = await nodes(tab, 's_2')
+  const paragraphs = [{ runs: [{ text: 'the seller delivers '.repeat(80) }] }]
+  await tab.edit({ op: 'setText', target: { slide: 's_2', el: body!.durableId! }, paragraphs })
+  const wide = await scale()
+  await tab.edit({ op: 'setSlideLayout', target: { slide: 's_2' }, layoutPath: await layoutPath('Two Content') })
+  expect(await scale()).toBeLessThan(wide)
+})
+
 test('a box whose text never breaks is as wide as its lines, and stays where they begin', async () => {
   const line = await openDeck(text('<a:spAutoFit/>').replace('<a:bodyPr>', '<a:bodyPr wrap="none">'))
   const boxOf = async (): Promise<[x: number, w: number]> => {

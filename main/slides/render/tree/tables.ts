@@ -1,6 +1,8 @@
 // Tables: rows grow to their text, and cells get their places.
 
 import { present } from '../../../../common'
+import type { TextMetrics } from '../../../fonts/text-metrics'
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import type { CellBorders, TableCell, TableElement } from '../../../pptx/model'
 import { tableRowGridCols } from '../../../pptx/reader'
 import type { RenderTableCell, TableNode } from '../channels'
@@ -12,6 +14,8 @@ import type { TextLayout } from '../text/channels'
 import type { RenderContext } from './render-context'
 
 const SIZE_TOLERANCE = 0.5
+
+type LayoutContext = Omit<RenderContext, 'vp'> & { vp: Pick<Viewport, 'scale'> }
 
 /** A cell that is drawn, on the grid. */
 interface GridCell {
@@ -25,20 +29,7 @@ interface GridCell {
 
 export function buildTable(table: TableElement, placed: RenderBox, context: RenderContext): TableNode {
   const { vp, media } = context
-  const { scale } = vp
-  const { cx, cy } = table.transform.offset
-  // A group may show its tables larger or smaller than they are stored.
-  const [stretchX, stretchY] = [stretch(placed.w, emuToPx(cx, scale)), stretch(placed.h, emuToPx(cy, scale))]
-  const gridX = edges(table.colWidths.map(width => emuToPx(width, scale) * stretchX))
-  const cells = drawnCells(table, gridX.length - 1)
-  const heights = table.rowHeights.map(height => emuToPx(height, scale) * stretchY)
-  const layouts = new TextLayouts(context)
-  for (const { cell, row, from, to } of cells) {
-    if ((cell.rowSpan ?? 1) > 1 || !cell.text?.paragraphs.length) continue
-    const text = layouts.of(cell, gridX[to]! - gridX[from]!, heights[row]!)!
-    heights[row] = Math.max(heights[row]!, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b)
-  }
-  const gridY = edges(heights)
+  const { gridX, gridY, cells, layouts } = laidOut(table, placed, context)
   const [width, height] = [gridX.at(-1)!, gridY.at(-1)!]
 
   const renderCell = ({ cell, row, index, from, to }: GridCell): RenderTableCell => {
@@ -71,6 +62,30 @@ export function buildTable(table: TableElement, placed: RenderBox, context: Rend
     rtl: table.rtl,
     styleFlags: table.styleFlags,
   })
+}
+
+/** In EMU: its rows, as high as their texts need them. */
+export function tableHeight(table: TableElement, metrics: TextMetrics): number {
+  const { cx, cy } = table.transform.offset
+  const { gridY } = laidOut(table, { w: emuToPx(cx), h: emuToPx(cy) }, { vp: { scale: 1 }, metrics })
+  return Math.round(gridY.at(-1)! * EMU_PER_PX)
+}
+
+function laidOut(table: TableElement, placed: Pick<RenderBox, 'w' | 'h'>, context: LayoutContext) {
+  const { scale } = context.vp
+  const { cx, cy } = table.transform.offset
+  // A group may show its tables larger or smaller than they are stored.
+  const [stretchX, stretchY] = [stretch(placed.w, emuToPx(cx, scale)), stretch(placed.h, emuToPx(cy, scale))]
+  const gridX = edges(table.colWidths.map(width => emuToPx(width, scale) * stretchX))
+  const cells = drawnCells(table, gridX.length - 1)
+  const heights = table.rowHeights.map(height => emuToPx(height, scale) * stretchY)
+  const layouts = new TextLayouts(context)
+  for (const { cell, row, from, to } of cells) {
+    if ((cell.rowSpan ?? 1) > 1 || !cell.text?.paragraphs.length) continue
+    const text = layouts.of(cell, gridX[to]! - gridX[from]!, heights[row]!)!
+    heights[row] = Math.max(heights[row]!, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b)
+  }
+  return { gridX, gridY: edges(heights), cells, layouts }
 }
 
 function stretch(shown: number, stored: number): number {
@@ -116,7 +131,7 @@ function bordersOf(borders: CellBorders, isMirrored: boolean, vp: Viewport): Ren
 class TextLayouts {
   readonly #measured = new Map<TableCell, { w: number; h: number; layout: TextLayout }>()
 
-  constructor(private readonly context: RenderContext) {}
+  constructor(private readonly context: LayoutContext) {}
 
   of(cell: TableCell, w: number, h: number): TextLayout | undefined {
     const { text: body } = cell
