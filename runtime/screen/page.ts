@@ -340,9 +340,9 @@ export class LivePage implements View {
   }
 
   /** Reaches no other page, whoever has the keyboard by now. */
-  async pressAgain(key: EarlyKey): Promise<void> {
+  async pressAgain(key: EarlyKey, command?: string): Promise<void> {
     await this.untilTaken(async () => {
-      await pressKey(this.#session!, key)
+      await pressKey(this.#session!, key, command)
       // A letter changes nothing but a text. Of other keys the page may have to tell something, which can come later than the browser's answer.
       if (!('written' in key) && !/^.$/u.test(key.text ?? '')) await this.answerSign()
     })

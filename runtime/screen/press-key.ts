@@ -4,9 +4,10 @@ import type { Session } from '../protocol'
 import type { EarlyKey } from '../presses/press'
 
 /** Long ago: pages tell by it that the program has pressed the key, which is nobody's consent (`isPressedByProgram`). */
-export const NO_TIME = 1
+const NO_TIME = 1
 
-export async function pressKey(session: Session, key: EarlyKey): Promise<void> {
+/** The browser carries out `command`, an editing command, where the page has no use of its own for the key. */
+export async function pressKey(session: Session, key: EarlyKey, command?: string): Promise<void> {
   if ('written' in key) {
     await session.send('Input.insertText', { text: key.written })
     return
@@ -21,7 +22,12 @@ export async function pressKey(session: Session, key: EarlyKey): Promise<void> {
     timestamp: NO_TIME,
   }
   await Promise.all([
-    session.send('Input.dispatchKeyEvent', { ...press, type: text === undefined ? 'rawKeyDown' : 'keyDown', text }),
+    session.send('Input.dispatchKeyEvent', {
+      ...press,
+      type: text === undefined ? 'rawKeyDown' : 'keyDown',
+      text,
+      commands: command === undefined ? [] : [command],
+    }),
     session.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
   ])
 }

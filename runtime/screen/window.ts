@@ -10,7 +10,6 @@ import type { PageOptions, Rectangle, Size, WindowOptions } from '../types'
 import { EarlyKeys, type KeysWindow } from './early-keys'
 import { type OpenFrameLink, linkFrame } from './frame-link'
 import type { KeyPress, LivePage } from './page'
-import { NO_TIME } from './press-key'
 
 export interface FrameTarget {
   session: Session
@@ -232,7 +231,8 @@ export class LiveWindow implements KeysWindow {
     if (hasFocus) this.#keyboardOwners.add(page)
     else this.#keyboardOwners.delete(page)
     if (hasFocus && page) {
-      this.lastPage = page
+      // A busy page may tell of it when the user has long gone on to another, and get no more keys.
+      if (page.place.isVisible) this.lastPage = page
       this.earlyKeys.gained(page)
     }
     if (hasFocus && !this.hasKeyboard) {
@@ -333,22 +333,20 @@ export class LiveWindow implements KeysWindow {
   }
 
   async #press(page: LivePage, { key, command, withShift }: KeyPress): Promise<void> {
-    const { session } = this.frame
     if (this.lastPage === page) await this.#giveKeyboard(page)
-    // The page was busy, and the user has gone on to another, which would get the keys.
+    // The page was busy, and the user has gone on to another.
     if (this.lastPage !== page) return
     const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
-    const code = `Key${key.toUpperCase()}`
+    const letter = key.toUpperCase()
     const press = {
-      key: withShift ? key.toUpperCase() : key,
-      code,
+      key: withShift ? letter : key,
+      code: `Key${letter}`,
+      keyCode: letter.charCodeAt(0),
       modifiers,
-      windowsVirtualKeyCode: code.charCodeAt(3),
-      timestamp: NO_TIME,
+      isKeypad: false,
+      chords: [],
     }
-    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
-    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
-    await page.answerSign()
+    await page.pressAgain(press, command)
   }
 
   /** Keys pressed too early would miss the field that gets the keyboard back, also where the page has not yet heard that it had lost it. */
