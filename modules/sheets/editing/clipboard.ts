@@ -1,6 +1,6 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
 import { areaAround, overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
@@ -15,6 +15,7 @@ import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange, type Selection } from '../model/selection'
+import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
@@ -50,7 +51,12 @@ const MOST_CELLS = 500_000
 /** Other programs have other letters: what counts is which column is the wider one. */
 const USUAL_WIDTH = { digitPx: 7 }
 
-export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{ copied: CopiedCells; html: string } | undefined> {
+/** `looks` are those of tables and the like, which other programs get as the cells' own. */
+export async function copyCells(
+  editor: SheetsEditor,
+  isCut: boolean,
+  looks: readonly CellLooks[] = [],
+): Promise<{ copied: CopiedCells; html: string } | undefined> {
   const { book, sheet, snapshot, format } = editor
   const parts = isCut ? [lastRange(snapshot.selection)] : copiedParts(snapshot.selection)
   const area = usedPart(editor, areaAround(parts))
@@ -79,12 +85,18 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
     }
   }
   const isWhole = places.length === heightOf(area) && across.length === widthOf(area)
-  const shown = cells.map(row =>
-    row.map((cell): ShownCell => {
-      if (!cell) return { cell, text: '', carried: undefined }
+  const styleOf = (cell: Cell | undefined, row: number, column: number): CellStyle | undefined =>
+    looks.reduce((style, { at }) => {
+      const look = at(row, column)
+      return look ? styleWithLook(style ?? book.usualStyle, look, book.usualStyle) : style
+    }, cell?.style)
+  const shown = cells.map((row, down) =>
+    row.map((cell, at): ShownCell => {
+      const style = styleOf(cell, places[down]!, across[at]!)
+      if (!cell) return { style, text: '' }
       const formula = isWhole ? cell.formula?.text : undefined
       const text = formatValue(cell.value, cell.style.numberFormat, format).trim()
-      return { cell, text, carried: carriedCell(cell, formula, area, book.file.record.date1904 ?? false) }
+      return { value: cell.value, style, text, carried: carriedCell(cell, formula, area, book.file.record.date1904 ?? false) }
     }),
   )
   const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))

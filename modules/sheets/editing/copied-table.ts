@@ -1,15 +1,16 @@
 // Copied cells as a table for mails and documents.
 
-import type { BorderEdge, CellArea } from '../../../main/xlsx/contract'
-import type { Cell } from '../book/book'
+import type { BorderEdge, CellArea, CellScalar, CellStyle } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import { contains } from '../model/selection'
 import type { CarriedCell } from './carried-cell'
 
 export interface ShownCell {
-  cell: Cell | undefined
+  value?: CellScalar
+  /** With what tables and the like add to it. */
+  style: CellStyle | undefined
   text: string
-  carried: CarriedCell | undefined
+  carried?: CarriedCell | undefined
 }
 
 export function writeHtmlTable(
@@ -26,11 +27,11 @@ export function writeHtmlTable(
   return `<table style="border-collapse:collapse"><colgroup>${columns}</colgroup>${lines.join('')}</table>`
 }
 
-function cellHtml({ cell, text, carried }: ShownCell, place: Place, merges: readonly CellArea[]): string {
+function cellHtml({ value, style, text, carried }: ShownCell, place: Place, merges: readonly CellArea[]): string {
   const merged = merges.find(area => contains(area, place))
   if (merged && (merged.startRow !== place.row || merged.startColumn !== place.column)) return ''
   const [down, across] = merged ? [merged.endRow - merged.startRow + 1, merged.endColumn - merged.startColumn + 1] : [1, 1]
-  const css = cell ? cssOf(cell) : ''
+  const css = style ? cssOf(value, style) : ''
   const attributes = [
     down > 1 && ` rowspan="${down}"`,
     across > 1 && ` colspan="${across}"`,
@@ -40,7 +41,7 @@ function cellHtml({ cell, text, carried }: ShownCell, place: Place, merges: read
   return `<td${attributes.filter(Boolean).join('')}>${escaped(text)}</td>`
 }
 
-function cssOf({ value, style }: Cell): string {
+function cssOf(value: CellScalar | undefined, style: CellStyle): string {
   const { bold, italic, underline, fontColor, fillColor, borderTop, borderBottom, borderLeft, borderRight } = style
   // Documents would show amounts at the left.
   const told = style.horizontalAlignment === 'general' ? undefined : style.horizontalAlignment

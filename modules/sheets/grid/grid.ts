@@ -203,6 +203,11 @@ export class Grid {
     })
   }
 
+  /** What the features of a sheet give to its cells. */
+  looksOf(sheet: Sheet): CellLooks[] {
+    return this.#layers.flatMap(({ looks }) => looks?.(sheet) ?? [])
+  }
+
   #draw(): void {
     this.#changeSheet()
     this.layout = this.#newLayout()
@@ -227,7 +232,7 @@ export class Grid {
       palette: this.palette,
       measure: this.measure,
       format,
-      looks: this.#layers.flatMap(({ looks }) => looks?.(sheet) ?? []),
+      looks: this.looksOf(sheet),
     }
     this.#context.fillStyle = scene.palette.heading
     this.#context.fillRect(0, 0, width, height)

@@ -1,6 +1,6 @@
 // The cells of one pane: lines, colours, texts and borders.
 
-import type { BorderEdge, CellArea, CellStyle } from '../../../main/xlsx/contract'
+import type { BorderEdge, CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import type { Cell } from '../book/book'
 import { localWriting } from '../formula/local-writing'
@@ -8,7 +8,7 @@ import { cellText } from './cell-text'
 import type { Box, Pane } from './layout'
 import { paintBorders } from './paint-borders'
 import { PADDING, paintText, textAlignment, type TextPlace } from './paint-text'
-import type { CellLook, Scene } from './scene'
+import { styleWithLook, type CellLook, type Scene } from './scene'
 
 interface ShownCell {
   row: number
@@ -83,8 +83,7 @@ function lookedAt({ looks, book, sheet, format }: Scene, one: ShownCell): ShownC
   for (const { at } of looks) {
     const look = at(one.row, one.column)
     if (!look) continue
-    const style = look.isUnderlay ? withUnderlay(cell.style, look.style ?? {}, book.usualStyle) : { ...cell.style, ...look.style }
-    cell = { ...cell, style }
+    cell = { ...cell, style: styleWithLook(cell.style, look, book.usualStyle) }
     found = { ...found, ...look, ...(found?.paint && look.paint && { paint: inTurn(found.paint, look.paint) }) }
   }
   return { ...one, cell, look: found }
@@ -95,15 +94,6 @@ function inTurn(first: NonNullable<CellLook['paint']>, second: NonNullable<CellL
     first(context, box)
     second(context, box)
   }
-}
-
-/** Only where the cell says nothing by itself: a colour of the default format is none of its own. */
-function withUnderlay(style: CellStyle, under: Partial<CellStyle>, usual: CellStyle): CellStyle {
-  const next = { ...style }
-  for (const [name, value] of Object.entries(under) as [keyof CellStyle, never][]) {
-    if (style[name] === undefined || style[name] === false || style[name] === usual[name]) next[name] = value
-  }
-  return next
 }
 
 function paintGridlines({ context, layout, palette }: Scene, { clip }: Pane, rows: readonly number[], columns: readonly number[]): void {

@@ -39,3 +39,13 @@ export interface CellLook {
   /** Room that the text leaves to what was drawn, in pixels. */
   indentPx?: number
 }
+
+/** What lies under the cell's own style shows only where that says nothing: a colour of the default format is none of its own. */
+export function styleWithLook(style: CellStyle, { style: look = {}, isUnderlay }: CellLook, usual: CellStyle): CellStyle {
+  if (!isUnderlay) return { ...style, ...look }
+  const next = { ...style }
+  for (const [name, value] of Object.entries(look) as [keyof CellStyle, never][]) {
+    if (style[name] === undefined || style[name] === false || style[name] === usual[name]) next[name] = value
+  }
+  return next
+}

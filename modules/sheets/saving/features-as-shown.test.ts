@@ -37,6 +37,7 @@ import { readDesign } from '../features/pivot-tables/read-design'
 import { firstDesign, readSource, sourceOf } from '../features/pivot-tables/source'
 import { addSparklines } from '../features/sparklines/add-sparklines'
 import { addTable } from '../features/tables/add-table'
+import { tableLooks } from '../features/tables/looks'
 import { withTheme } from '../features/theme/change-theme'
 import { PALETTES } from '../features/theme/palettes'
 import { withBrackets, withoutBrackets } from '../formula/whole-tables'
@@ -454,6 +455,19 @@ test('cells come into mails and documents with their widths, borders and merged 
     '<table style="border-collapse:collapse"><colgroup><col><col></colgroup>' +
       '<tr><td colspan="2" style="font-weight:700;border-bottom:1px solid #ff0000">a&lt;b</td></tr><tr><td></td><td></td></tr></table>',
   )
+})
+
+test('cells of a table come into mails and documents in the colours of its style', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('coloured.xlsx', await startBook()))
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium2', bandedRows: true }, 'Column')
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ ...CELLS, endRow: 2 }] })
+  const { html } = (await copyCells(editor, false, [tableLooks(editor.book, editor.sheet)]))!
+  const looks = Array.from(html.matchAll(/<td style="(.*?);?border.*?>(.*?)</g), ([, css, text]) => `${text}: ${css}`)
+  expect(looks.filter((_, index) => index % 3 === 0)).toEqual([
+    'Month: font-weight:700;color:#ffffff;background:#4472c4',
+    'May: background:#DAE3F3',
+    'May: ',
+  ])
 })
 
 test('of repeated rows the first stays, below the header, and the others close up', async () => {

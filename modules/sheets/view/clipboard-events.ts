@@ -61,7 +61,7 @@ export async function copy(desk: Desk, isCut: boolean): Promise<void> {
   if (drawing?.chart && place) return copySelectedChart(desk, { ...drawing, chart: drawing.chart }, isCut)
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
   if (refusal) return refuse(refusal)
-  const copying = copyCells(editor, isCut)
+  const copying = copyCells(editor, isCut, place?.grid.looksOf(editor.sheet))
   const blob = async (type: 'text/html' | 'text/plain'): Promise<Blob> => {
     const { copied, html } = (await copying)!
     return new Blob([type === 'text/html' ? html : copied.text], { type })

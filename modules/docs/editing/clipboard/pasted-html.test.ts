@@ -38,6 +38,31 @@ function pasted(html: string): unknown[] {
   return shown
 }
 
+const PLAIN = {
+  listOf: (sort: string) => sort,
+  tableIndent: 0,
+  newList: (sort: string) => sort,
+  headingStyle: () => undefined,
+  styleNamed: () => undefined,
+}
+
+test('cells keep the colours that they showed, whatever element says so', () => {
+  const rows: [html: string, fill: string | null, color?: string][] = [
+    ['<tr><td style="background:#4472c4;color:#fff">a</td></tr>', '4472C4', 'FFFFFF'],
+    // Spreadsheets.
+    ['<tr><td bgcolor="#4472C4"><b><font color="#FFFFFF">a</font></b></td></tr>', '4472C4', 'FFFFFF'],
+    // Striped rows of web pages: a trace of black on white.
+    ['<tr style="background-color: rgba(0, 0, 0, 0.05)"><td>a</td></tr>', 'F2F2F2'],
+    ['<thead style="background-color: rgb(32, 64, 96)"><tr><td style="background-color: rgba(0, 0, 0, 0)">a</td></tr></thead>', '204060'],
+    ['<tr><td>a</td></tr>', null],
+  ]
+  for (const [html, fill, color] of rows) {
+    const text = readableHtml(`<div style="background-color: red"><table>${html}</table></div>`, PLAIN).replaceAll('&quot;', '"')
+    expect(/"fill":("\w+"|null)/.exec(text)![1], html).toBe(JSON.stringify(fill))
+    expect(/"color":"(\w+)"/.exec(text)?.[1], html).toBe(color)
+  }
+})
+
 function shownRun({ text, ...format }: { text: string }): unknown {
   return Object.keys(format).length > 0 ? { [text]: format } : text
 }
@@ -105,13 +130,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
 })
 
 test('a pasted table stands within the margins, as the file will have it', () => {
-  const html = readableHtml(`<table><tr>${'<td>Consideration</td>'.repeat(12)}</tr></table>`, {
-    listOf: sort => sort,
-    tableIndent: 0,
-    newList: sort => sort,
-    headingStyle: () => undefined,
-    styleNamed: () => undefined,
-  })
+  const html = readableHtml(`<table><tr>${'<td>Consideration</td>'.repeat(12)}</tr></table>`, PLAIN)
   const { columns, model } = JSON.parse(/data-attrs="([^"]*)"/.exec(html)![1]!.replaceAll('&quot;', '"'))
   expect([columns.length, columns.reduce((sum: number, width: number) => sum + width), model.isFixedLayout]).toEqual([12, 9000, true])
 })

@@ -211,7 +211,7 @@ class Reader {
         const rowCopy = this.#make('tr')
         for (const cell of row.cells) {
           const { colSpan: colspan, rowSpan: rowspan } = cell
-          const cellCopy = this.#make('td', { colspan, rowspan, fill: hexOf(cell.style.backgroundColor || cell.bgColor) ?? null })
+          const cellCopy = this.#make('td', { colspan, rowspan, fill: fillOf(cell) ?? null })
           this.#block(() =>
             this.read(cell, cellCopy, {
               format: formatOf(cell, place.format),
@@ -266,7 +266,8 @@ function alignOf(element: HTMLElement): ParagraphFormat['align'] {
 /** Of words in the element, where those around it have the format `outer`. */
 function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat {
   const format: CharacterFormat = { ...outer, ...pastedLook(element) }
-  const { verticalAlign, fontFamily, fontSize, color } = element.style
+  const { verticalAlign, fontFamily, fontSize } = element.style
+  const color = element.style.color || (element.tagName === 'FONT' && element.getAttribute('color')) || ''
   if (verticalAlign === 'super' || element.tagName === 'SUP') format.vertAlign = 'superscript'
   if (verticalAlign === 'sub' || element.tagName === 'SUB') format.vertAlign = 'subscript'
   const family = fontFamily.split(',')[0]?.replace(/["']/g, '').trim()
@@ -278,6 +279,16 @@ function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat
   const hex = hexOf(color)
   if (hex && hex !== '000000') format.color = hex
   return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== false))
+}
+
+/** Also that of its row or of the whole table, which web pages and spreadsheets colour at once. */
+function fillOf(cell: HTMLTableCellElement): string | undefined {
+  for (let element: HTMLElement | null = cell; element; element = element.parentElement) {
+    const fill = hexOf(element.style.backgroundColor || (element.getAttribute('bgcolor') ?? ''))
+    if (fill) return fill
+    if (element.tagName === 'TABLE') return undefined
+  }
+  return undefined
 }
 
 /** As wide as each other, unless the table tells. */
@@ -292,9 +303,22 @@ function columnWidths(table: HTMLTableElement, count: number): number[] {
 /** Word processors write their standard colours by name. */
 function hexOf(color: string): string | undefined {
   const numbers = /^rgba?\((\d+),\s*(\d+),\s*(\d+)(?:,\s*([\d.]+))?\)$/.exec(color)
-  if (numbers && numbers[4] !== '0')
+  const share = Number(numbers?.[4] ?? 1)
+  // Stripes of web pages are often a trace of black: here they lie on white paper.
+  if (numbers && share > 0)
     return [1, 2, 3]
-      .map(index => Number(numbers[index]).toString(16).padStart(2, '0'))
+      .map(index =>
+        Math.round(255 - share * (255 - Number(numbers[index])))
+          .toString(16)
+          .padStart(2, '0'),
+      )
+      .join('')
+      .toUpperCase()
+  const short = /^#([\da-f])([\da-f])([\da-f])$/i.exec(color)
+  if (short)
+    return short
+      .slice(1)
+      .map(digit => digit.repeat(2))
       .join('')
       .toUpperCase()
   return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : presetColorHex(color)
