@@ -72,15 +72,18 @@ function touchedBy(records: readonly OpRecord[]): Touched {
   return seen.every(isOfOneSlide) ? new Set(seen.map(({ slideId }) => slideId!)) : 'all'
 }
 
+/** Each tells how its operation is used: of a hundred thousand that would be a hundred megabytes. */
+const MOST_FAILURES = 100
+
 /** The operations themselves, which may hold whole films, are known to who sent them. */
 function resultOf({ applied, records, failures, plan }: TxnResult): EditResult {
-  for (const { cause } of failures ?? []) if (cause) console.error('[slides] an operation failed:', cause)
+  for (const { cause } of failures?.slice(0, MOST_FAILURES) ?? []) if (cause) console.error('[slides] an operation failed:', cause)
   return {
     applied,
     ...(records && {
       records: records.map(({ created, after }) => ({ ...(created && { created }), ...(after !== undefined && { after }) })),
     }),
-    ...(failures && { failures: failures.map(({ index, error }) => ({ index, error })) }),
+    ...(failures && { failures: failures.slice(0, MOST_FAILURES).map(({ index, error }) => ({ index, error })) }),
     ...(plan && { plan }),
   }
 }
