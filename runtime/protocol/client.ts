@@ -18,6 +18,8 @@ export interface Session {
   /** The session of a target that this one reported with `Target.attachedToTarget`. */
   child(sessionId: string): Session
   readonly isClosed: boolean
+  /** Called for everything that the target tells, with the length of its text. */
+  told?: (length: number) => void
 }
 
 export class ProtocolError extends Error {
@@ -93,7 +95,7 @@ export function connect(input: Readable, output: Writable): Session {
     return session
   }
 
-  const receive = ({ id, sessionId, method, params, result, error }: Message): void => {
+  const receive = ({ id, sessionId, method, params, result, error }: Message, length: number): void => {
     if (id !== undefined) {
       const call = calls.get(id)
       calls.delete(id)
@@ -102,6 +104,7 @@ export function connect(input: Readable, output: Writable): Session {
       return
     }
     const session = sessionId === undefined ? browser : sessions.get(sessionId)
+    session?.told?.(length)
     session?.receive(method!, params)
     if (method === 'Target.detachedFromTarget') sessions.get((params as { sessionId: string }).sessionId)?.close()
   }
@@ -114,7 +117,7 @@ export function connect(input: Readable, output: Writable): Session {
   return browser
 }
 
-function readMessages(input: Readable, receive: (message: Message) => void): void {
+function readMessages(input: Readable, receive: (message: Message, length: number) => void): void {
   let begun: Buffer[] = []
   input.on('data', (chunk: Buffer) => {
     let start = 0
@@ -124,7 +127,7 @@ function readMessages(input: Readable, receive: (message: Message) => void): voi
       begun = []
       start = end + 1
       try {
-        receive(JSON.parse(text) as Message)
+        receive(JSON.parse(text) as Message, text.length)
       } catch (error) {
         // Thrown here, it would take the messages behind it along.
         setImmediate(() => {

@@ -13,6 +13,7 @@ import { emitter } from '../signal'
 import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
+import { slowFloods } from './floods'
 import { pressKey } from './press-key'
 
 export interface PageSetup {
@@ -175,6 +176,7 @@ export class LivePage implements View {
   /** The page's process is there and waits: all is prepared before its first script runs. */
   async attach(session: Session): Promise<void> {
     this.#session = session
+    slowFloods(session)
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.auxData?.frameId !== this.frameId) return
       if (context.name === PRESS) {

@@ -455,3 +455,20 @@ test('pages hold their own storage, and a closed page is gone', async () => {
   const stored = async () => (await running.frameOf('stored')).evaluate(() => localStorage.getItem('name')).catch(() => undefined)
   await expect.poll(stored).toBe('first')
 })
+
+// The last one: whoever steers the window from outside takes all of it for crashed.
+test('a page whose script talks without end keeps no other waiting, and ends', async () => {
+  const view = window.addView(testPage({ kind: 'talking' }))
+  view.show()
+  const talking = await running.frameOf('talking')
+  const crashed = new Promise<void>(resolve => void view.crashed.listen(resolve))
+  answerAsked = given => given
+  talking.evaluate('for (;;) console.log(1)').catch(() => undefined)
+  const answers = await frame.evaluate(async () => {
+    let count = 0
+    for (const end = performance.now() + 2_500; performance.now() < end; count++) await bridge.ask('test:ask', 1)
+    return count
+  })
+  expect(answers).toBeGreaterThan(5)
+  await crashed
+})

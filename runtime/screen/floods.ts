@@ -1,0 +1,40 @@
+// A page whose script tells something without end, be it to its console, would keep all others waiting: they share one pipe.
+
+import { ignoreGone, type Session } from '../protocol'
+
+/** Within a second. Pages that work hard tell some hundred things. */
+const MOST_TOLD = 3_000
+/** So many take as long to read as a short message. */
+const CHARACTERS = 20_000
+/** How many times slower the page's scripts become, until it is quiet again. */
+const SLOWNESS = 50
+/** A script that never ends does not hear that it is to be slower. */
+const PATIENCE_SECONDS = 3
+
+export function slowFloods(session: Session): void {
+  let amount = 0
+  let since = 0
+  let isSlowed = false
+  session.told = length => {
+    const now = performance.now()
+    if (!isSlowed && now - since > 1_000) [amount, since] = [0, now]
+    amount += 1 + length / CHARACTERS
+    if (isSlowed || amount < MOST_TOLD) return
+    isSlowed = true
+    setSlowness(session, SLOWNESS)
+    let seconds = 0
+    const timer = setInterval(() => {
+      const isQuiet = amount < MOST_TOLD / 10
+      amount = 0
+      if (!isQuiet && ++seconds < PATIENCE_SECONDS) return
+      clearInterval(timer)
+      isSlowed = false
+      if (isQuiet) setSlowness(session, 1)
+      else session.send('Page.crash').catch(ignoreGone)
+    }, 1_000)
+  }
+}
+
+function setSlowness(session: Session, rate: number): void {
+  session.send('Emulation.setCPUThrottlingRate', { rate }).catch(ignoreGone)
+}
