@@ -29,6 +29,9 @@ const FLAGS = [
   '--js-flags=--no-enable-lazy-source-positions',
   // Nothing in the browser reaches the network by itself.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+  // Else it throws away what is pressed before the window's first picture, or takes it for a command of its own: Control+G opened a field
+  // for a search in a page, which then got all that was typed.
+  '--allow-pre-commit-input',
   // A process less, and the first page a tenth earlier: only traffic with the program itself passes there.
   '--enable-features=NetworkServiceInProcess2',
 ]

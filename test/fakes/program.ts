@@ -75,6 +75,8 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   }, 'the browser does not answer')
   const browser = await attach(port)
   const window = await untilThere(() => windowsOf(browser)[0], 'no window opens')
+  // Keys that are pressed while the browser still loads the window's document reach nobody.
+  await untilThere(() => window.evaluate(() => 'askFrame' in globalThis || undefined), 'the window does not load')
   program.send('the first page may come')
   const page = (kind: string, number?: number): Promise<Frame> => pageOf(browser, kind, number)
   return {
