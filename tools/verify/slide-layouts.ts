@@ -15,7 +15,8 @@ import type { Office } from '../readers/office'
 import { printedWords } from '../readers/printed-words'
 
 const DECKS = new RegExp(process.env.DECKS ?? '')
-const FILES = /^(?!broken|encrypted|no-slides|audio|video).*\.pp[ts][xm]$/
+/** Also one whose embedded documents the other program cannot keep. */
+const FILES = /^(?!broken|encrypted|no-slides|audio|video|.*embedded_two).*\.pp[ts][xm]$/
 /** Those with the most texts in places of their layout. */
 const SLIDES_A_DECK = 3
 const WIDTH_PX = 1280
@@ -31,7 +32,7 @@ export async function verify(office: Office): Promise<string[]> {
       for (const folder of ['pptx', 'public/pptx']) {
         for (const name of corpusFiles(folder, FILES)) {
           if (!DECKS.test(name)) continue
-          const found = await differences(desk, folder, name, office, page)
+          const found = await differences(desk, folder, name, office, page).catch(error => [String(error)])
           problems.push(...found.map(problem => `${name}, ${problem}`))
         }
       }

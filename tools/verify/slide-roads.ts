@@ -41,8 +41,9 @@ export async function verify(office: Office): Promise<string[]> {
     try {
       const copied = (await Promise.all(COPIED.map(name => copiedSlides(desk, name)))).flat()
       for (const [index, name] of corpusFiles('pptx', FILES).entries()) {
-        if (DECKS.test(name) && EXPLAINED[name] === undefined)
-          problems.push(...(await walk(desk, name, copied, new Random(SEED + index), office, page)))
+        if (!DECKS.test(name) || EXPLAINED[name] !== undefined) continue
+        const found = walk(desk, name, copied, new Random(SEED + index), office, page)
+        problems.push(...(await found.catch(error => [`${name}: ${String(error)}`])))
       }
     } finally {
       await desk.dispose()
@@ -105,6 +106,8 @@ async function walk(
  */
 async function differences(tab: SlidesTab, bytes: Uint8Array, office: Office, page: Page): Promise<string[]> {
   const { size, slides } = (await tab.ask('openDeck'))!
+  // The other program prints no empty document.
+  if (slides.every(({ isHidden }) => isHidden)) return []
   const { pdf, content } = await office.print(bytes, 'pptx')
   const texts = content
     .replaceAll(PICTURE, '')

@@ -2,6 +2,7 @@
 
 import type { TextMetrics } from '../../fonts/text-metrics'
 import { EMU_PER_PX } from '../../office-graphics/geometry'
+import { hasTag } from '../../office-graphics/markup'
 import { runTxn, setTableFrameHeight, setTextScale, type OpRecord } from '../../pptx/edit'
 import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TableElement, TextAlign } from '../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../pptx/writer'
@@ -18,12 +19,12 @@ export function fitTexts(opened: OpenedDeck, records: readonly OpRecord[], metri
   for (const { op, slideId } of records) {
     const slide = opened.deck.slides.find(candidate => slideDurableId(candidate) === slideId)
     if (!slide || op.group != null) continue
-    const isForAll = op.op === 'setSlideLayout'
-    for (const element of slide.elements.filter(candidate => isForAll || matchesElementRef(candidate, String(op.target?.el)))) {
+    const isOnLayout = op.op === 'setSlideLayout'
+    for (const element of slide.elements.filter(candidate => isOnLayout || matchesElementRef(candidate, String(op.target?.el)))) {
       if (element.type === 'table') {
         if (OF_TABLES.test(op.op)) fitTable(opened, slide, element, metrics)
-      } else if ((element.type === 'text' || element.type === 'shape') && (isForAll || FITTING.includes(op.op))) {
-        fitText(opened, slide, element, metrics)
+      } else if ((element.type === 'text' || element.type === 'shape') && (isOnLayout || FITTING.includes(op.op))) {
+        fitText(opened, slide, isOnLayout ? withShrinking(element) : element, metrics)
       }
     }
   }
@@ -33,6 +34,13 @@ function fitTable(opened: OpenedDeck, slide: Slide, el: TableElement, metrics: T
   const height = tableHeight(el, metrics)
   const { cy } = el.transform.offset
   if (Math.abs(height - cy) >= SMALLEST_CHANGE_PX * EMU_PER_PX) setTableFrameHeight(opened, { slide, el }, Math.round(height))
+}
+
+/** What nobody says about a text in a place of its layout: elsewhere it may have had more room. */
+function withShrinking(element: ShapeElement): ShapeElement {
+  const { text, placeholder, anchor } = element
+  const isOpen = placeholder !== undefined && text?.autofit === 'none' && !hasTag(anchor.originalXml, 'a:noAutofit')
+  return isOpen ? { ...element, text: { ...text, autofit: 'shrink' } } : element
 }
 
 function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metrics: TextMetrics): void {

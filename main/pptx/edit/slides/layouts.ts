@@ -54,7 +54,7 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   const slots = parseLayoutPlaceholders(archive, layoutPath)
   const texts = slide.elements.filter(isPlacedText)
   const taken = assignSlots(texts, slots)
-  const moved = thatMayMove(texts, el => taken.get(el))
+  const moved = thatMayMove(slide, texts, el => taken.get(el))
   const free = slots.filter(slot => ![...taken.values()].includes(slot))
   for (const el of slide.elements.filter(isEmptyPlace)) {
     const slot = free.find(candidate => isSameSlot(candidate, placeholderOf(el)!))
@@ -90,7 +90,7 @@ export function resetSlideLayout(opened: OpenedDeck, index: number): void {
   const { layoutPath = '' } = slide
   const texts = slide.elements.filter(isPlacedText)
   const placeOf = (el: SlideElement): Offset | undefined => ownPlace(opened.archive, layoutPath, placeholderOf(el)!)?.offset
-  const moved = thatMayMove(texts, el => {
+  const moved = thatMayMove(slide, texts, el => {
     const isFirst = texts.find(other => isSameSlot(asSlot(placeholderOf(other)!), placeholderOf(el)!)) === el
     return isFirst ? placeOf(el) : undefined
   })
@@ -150,12 +150,22 @@ function assignSlots(texts: readonly ShapeElement[], slots: readonly LayoutPlace
   return taken
 }
 
-/** Those whose new place covers none that stays where it is. */
-function thatMayMove(texts: readonly ShapeElement[], newPlace: (el: SlideElement) => Offset | undefined): ReadonlySet<SlideElement> {
+/** Those whose new place covers no words that stay where they are, unless they stood over them before. */
+function thatMayMove(
+  { elements }: Slide,
+  texts: readonly ShapeElement[],
+  newPlace: (el: SlideElement) => Offset | undefined,
+): ReadonlySet<SlideElement> {
   const moved = new Set<SlideElement>(texts.filter(el => newPlace(el)))
+  const others = elements.filter(el => placeholderOf(el) === undefined && (el.type === 'table' || ('text' in el && hasWords(el.text))))
   for (let isSettled = false; !isSettled;) {
     const staying = texts.filter(el => !moved.has(el))
-    const covering = [...moved].filter(el => staying.some(({ transform }) => areOver(newPlace(el)!, transform.offset)))
+    const covers = (el: SlideElement, { transform: { offset } }: SlideElement): boolean => areOver(newPlace(el)!, offset)
+    const covering = [...moved].filter(
+      el =>
+        staying.some(other => covers(el, other)) ||
+        others.some(other => covers(el, other) && !areOver(el.transform.offset, other.transform.offset)),
+    )
     for (const el of covering) moved.delete(el)
     isSettled = covering.length === 0
   }

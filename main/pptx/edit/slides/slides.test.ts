@@ -181,6 +181,19 @@ test('a slide on another layout gets the placeholders that it lacks, and may sta
   expect(opened.deck.slides[0]!.elements.map(({ id }) => id)).toEqual(ids)
 })
 
+test('no text comes to lie on another one, also on words in a box of their own', async () => {
+  const layout = { shapes: shapeXml({ id: 2, placeholder: 'type="title"', spPr: place(500) }) }
+  for (const [words, stands] of [
+    ['Access to finance', 1],
+    ['', 500],
+  ] as const) {
+    const title = shapeXml({ id: 2, placeholder: 'type="title"', spPr: place(1), text: '<a:p><a:r><a:t>Water</a:t></a:r></a:p>' })
+    const box = shapeXml({ id: 3, spPr: place(500), text: `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>` })
+    const { opened } = await editDeck({ slides: [title + box], layout }, { op: 'setSlideLayout', ...at(0) })
+    expect(opened.deck.slides[0]!.elements[0]!.transform.offset.x).toBe(stands)
+  }
+})
+
 test('text for which a layout has no place stays where it was, on its slide and on pasted ones, until one has', async () => {
   const opened = await openPptx(await createBlankPptx())
   const [content, two, blank] = ['titleContent', 'twoContent', 'blank'].map(key =>
