@@ -2,6 +2,7 @@
 
 import {
   TagCursor,
+  editChild,
   editFirst,
   firstTagAttr,
   hasTag,
@@ -13,7 +14,7 @@ import {
   withoutElements,
 } from '../../../office-graphics/markup'
 import { relationshipKind, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
-import type { OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
+import type { Offset, OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
 import {
   addNumberedPart,
   addRelationship,
@@ -29,6 +30,7 @@ import {
   packageRelationshipGraph,
   patchElementXfrm,
   patchedElementXml,
+  pictureXml,
   tableStylesOf,
   withoutLinks,
   type PartBundle,
@@ -54,13 +56,18 @@ export interface ClipboardRelationship {
   external?: true
 }
 
+const OBJECT_ORDER = ['p:embed', 'p:link', 'p:pic']
+/** What copied objects call their picture on the way. */
+const PREVIEW_ID = 'preview'
 const DIAGRAM_DATA_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml'
 
 export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: SlideElement): ElementClipboardItem {
   const own = patchedElementXml(element)
   // The layout tells where a placeholder stands, and another one may not know it.
   const placed = hasTag(own, 'p:ph') && !hasOwnPlace(own) ? patchElementXfrm(element, own) : own
-  const xml = withNamespaces(placed, startTags(slide.bodyPrefix, 'p:sld')[0] ?? '')
+  const preview = drawnPreview(element, own)
+  const shown = preview ? withPreview(placed, element.transform.offset) : placed
+  const xml = withNamespaces(shown, startTags(slide.bodyPrefix, 'p:sld')[0] ?? '')
   const known = archive.readRels(slide.path)
   const bundle: PartBundle = { parts: {}, contentTypes: {} }
   const ids = referencesIn(xml)
@@ -79,9 +86,24 @@ export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: 
     if (relationshipKind(type) !== 'slide') collectPart(archive, path, bundle)
     return { rid, type, target: path }
   })
+  if (preview !== undefined) {
+    collectPart(archive, preview, bundle)
+    rels.push({ rid: PREVIEW_ID, type: 'image', target: preview })
+  }
   const tableStyles = tableStylesOf(archive, xml)
   const hasParts = Object.keys(bundle.parts).length > 0
   return { xml, rels, deckId: archive.id, ...(tableStyles.length > 0 && { tableStyles }), ...(hasParts && bundle) }
+}
+
+/** The picture of an embedded object, where older programs have put it into a drawing that belongs to the whole slide. */
+function drawnPreview(element: SlideElement, xml: string): string | undefined {
+  const isDrawn = element.type === 'passthrough' && element.kind === 'ole' && !hasTag(xml, 'p:pic')
+  return isDrawn ? element.previewPicture?.mediaRef : undefined
+}
+
+function withPreview(xml: string, offset: Offset): string {
+  const picture = pictureXml('<p:cNvPr id="0" name=""/><p:cNvPicPr/><p:nvPr/>', PREVIEW_ID, offset)
+  return editFirst(xml, 'p:oleObj', object => editChild(setAttrs(object, { spid: null }), OBJECT_ORDER, 'p:pic', () => picture))
 }
 
 /** Above everything else. Parts that the presentation has already are not written again. Nothing without a slide or items. */

@@ -314,6 +314,45 @@ test('copies bring along what they show, and keep to themselves', async () => {
   expect((await editDeck(opened, { ...paste, items: hostile })).refusal).toBe('op "pasteElements" needs "items": copied element data.')
 })
 
+test('an embedded object takes its picture along, also from the drawing of its old slide', async () => {
+  const ole = 'http://schemas.openxmlformats.org/presentationml/2006/ole'
+  const frame =
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>' +
+    '<p:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></p:xfrm><a:graphic>' +
+    `<a:graphicData uri="${ole}"><p:oleObj spid="s1" r:id="rId2"><p:embed/></p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`
+  const drawing =
+    '<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">' +
+    '<v:shape id="s1"><v:imagedata o:relid="rId1"/></v:shape></xml>'
+  const image = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
+  const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="${image}" Target="../media/image1.png"/></Relationships>`
+  const { opened } = await editDeck(
+    {
+      slides: [
+        {
+          shapes: frame,
+          rels: [
+            { kind: 'oleObject', target: '../embeddings/a.bin' },
+            { kind: 'vmlDrawing', target: '../drawings/vmlDrawing1.vml' },
+          ],
+        },
+        '',
+      ],
+      parts: {
+        'ppt/embeddings/a.bin': 'a',
+        'ppt/drawings/vmlDrawing1.vml': drawing,
+        'ppt/drawings/_rels/vmlDrawing1.vml.rels': rels,
+        'ppt/media/image1.png': 'a',
+      },
+      types: { 'ppt/embeddings/a.bin': 'application/a', 'ppt/drawings/vmlDrawing1.vml': 'application/b' },
+    },
+    { op: 'setHidden', target: { slide: 0 } },
+  )
+  const [slide] = opened.deck.slides
+  const items = [copyElementData(opened, slide!, slide!.elements[0]!)]
+  await editDeck(opened, { op: 'pasteElements', target: { slide: 1 }, items, dx: 0, dy: 0 })
+  expect(opened.deck.slides[1]!.elements[0]).toMatchObject({ kind: 'ole', previewPicture: { mediaRef: 'ppt/media/image1.png' } })
+})
+
 test('a diagram finds its picture again wherever it is pasted', async () => {
   const DIAGRAM = 'http://schemas.openxmlformats.org/drawingml/2006/diagram'
   const DRAWING = 'http://schemas.microsoft.com/office/2007/relationships/diagramDrawing'
