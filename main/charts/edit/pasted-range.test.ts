@@ -26,6 +26,17 @@ test('a copied range fills the data of a chart from the chosen field on, one val
         ['2025', -7, 12],
       ],
     ],
+    // Years are names beside amounts, and amounts among themselves.
+    [
+      'Matter\t2025\t2026\nOrion\t8300\t9100\nPell\t4200\t5600',
+      { row: 0, col: -1 },
+      ['Orion', 'Pell'],
+      [
+        ['2025', 8300, 4200],
+        ['2026', 9100, 5600],
+      ],
+    ],
+    ['Founded\t1998\nMoved\t2007', { row: 0, col: -1 }, ['Founded', 'Moved'], [['Fees', 1998, 2007]]],
     ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, 2]]],
   ] as const) {
     const filled = withRange(chart, copiedRange(range)!, field, names, 0)

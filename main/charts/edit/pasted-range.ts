@@ -25,6 +25,7 @@ interface FilledValues<Value> {
 }
 
 const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}?)\s*([-+−]?[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
+const YEAR = /^(?:19|20)\d\d$/
 const POWER = /^[-+]?\d+(?:[.,]\d+)?e[-+]?\d+$/i
 
 /** The rows of a copied range; nothing for a single value, which its field takes by itself. */
@@ -59,12 +60,18 @@ export function withRange<Value>(
   return { categories: lines.map(row => given(row, -1) || (categories[row] ?? names.category(row + 1))), series: made }
 }
 
-/** An empty corner tells it, and so do words at both sides. */
+/** An empty corner tells it, and so do words at both sides, or years beside other amounts. */
 function hasNames(range: readonly (readonly string[])[]): boolean {
   const [first = [], ...others] = range
   if (first.length < 2 || others.length === 0) return false
-  const names = [...first.slice(1), ...others.map(([name = '']) => name)]
-  return first[0]!.trim() === '' || names.every(name => amountIn(name) === undefined)
+  const amounts = others.flatMap(row => row.slice(1)).flatMap(value => amountIn(value) ?? [])
+  const areNames = (names: readonly string[]): boolean =>
+    names.every(name => amountIn(name) === undefined) || (names.every(name => YEAR.test(name.trim())) && !amounts.every(isYear))
+  return first[0]!.trim() === '' || (areNames(first.slice(1)) && areNames(others.map(([name = '']) => name)))
+}
+
+function isYear(amount: number): boolean {
+  return YEAR.test(String(amount))
 }
 
 /** As workbooks show them and people type them, with currencies and groups of digits. */
