@@ -1,10 +1,11 @@
 // New texts, tables, charts and diagrams. Each is selected when it is there.
 
-import type { CopiedChart } from '../../../main/charts/edit'
+import { amountIn, type CopiedChart } from '../../../main/charts/edit'
 import type { EditOp, EditResult } from '../../../main/slides/host/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
+import { textOf } from '../text/edited-text'
 import type { PastedParagraph } from '../text/pasted-html'
 import type { SlidesKey } from '../strings'
 import type { ChartRow } from './chart-kinds'
@@ -57,12 +58,24 @@ export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedP
   const [el] = (result?.records ?? []).flatMap(({ created = [] }) => created)
   if (!shown || el === undefined) return
   const target = { ...placeOf(shown.id), el }
-  const cells = rows.flatMap((row, at) => row.map((paragraphs, col) => ({ row: at, col, paragraphs: inSize(paragraphs, fontSize) })))
+  const amounts = Array.from({ length: cols }, (_, col) => hasAmounts(rows.slice(1).map(row => row[col] ?? [])))
+  const cells = rows.flatMap((row, at) =>
+    row.map((paragraphs, col) => {
+      const sized = inSize(paragraphs, fontSize)
+      return { row: at, col, paragraphs: amounts[col] ? sized.map(paragraph => ({ ...paragraph, align: 'right' })) : sized }
+    }),
+  )
   const filled = cells.filter(({ paragraphs }) => paragraphs.length > 0)
   await editor.edit(
     filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
     step,
   )
+}
+
+/** They stand at the right, as in the workbook that they come from. */
+function hasAmounts(cells: readonly PastedParagraph[][]): boolean {
+  const texts = cells.map(paragraphs => paragraphs.map(textOf).join('\n')).filter(text => text !== '')
+  return texts.length > 0 && texts.every(text => amountIn(text) !== undefined)
 }
 
 /** Into the first free place, where a slide has one. A text of several paragraphs is no title. */
