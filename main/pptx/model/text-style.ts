@@ -36,6 +36,7 @@ export interface Bullet {
 
 export interface LevelStyle extends ParagraphSpacing {
   align?: TextAlign
+  rtl?: boolean
   bullet?: Bullet
   /** EMU; a negative indent hangs the first line. */
   marL?: number

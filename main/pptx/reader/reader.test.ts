@@ -231,6 +231,18 @@ test('an empty paragraph keeps the size of its end, else that of its level', asy
   }
 })
 
+test('a paragraph begins at the right where its level or it itself says so, and nobody says that of one from left to right', async () => {
+  for (const [level, own, expected] of [
+    ['1', '', true],
+    ['1', 'rtl="0"', false],
+    ['0', 'rtl="1"', true],
+    ['0', '', undefined],
+  ] as const) {
+    const text = `<a:bodyPr/><a:lstStyle><a:lvl1pPr rtl="${level}"/></a:lstStyle><a:p><a:pPr ${own}/></a:p>`
+    expect((await paragraphOf(shapeXml({ text }))).rtl).toBe(expected)
+  }
+})
+
 test('a text runs as its layout wants it, or as it says itself', async () => {
   const ph = (bodyPr: string, idx = 1): string => shapeXml({ placeholder: `idx="${idx}"`, text: `${bodyPr}<a:p/>` })
   const { deck } = await openPptx(

@@ -91,7 +91,8 @@ function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly Tex
 
   const properties = present<ParagraphProperties>({
     align: statesAlign ? alignOf(pPr) : defaults?.align,
-    rtl: flagAttr(pPr, 'rtl'),
+    // Nearly every master says that it is none, also of texts that begin with Hebrew or Arabic.
+    rtl: flagAttr(pPr, 'rtl') ?? (defaults?.rtl || undefined),
     level,
     pPrExplicit: Object.fromEntries(Object.entries(explicit).filter(([, isStated]) => isStated)),
     lineHeight: line ? spacingOf(line).percent : defaults?.lineHeight,

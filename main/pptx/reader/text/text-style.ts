@@ -116,6 +116,7 @@ function parseLvlPPr(level: XNode, theme: Theme | undefined, media: MediaRels | 
   const typeface = (script: string): string | undefined => resolveFontRef(attr(at(run, script), 'typeface'), theme)
   return presentOrNone<LevelStyle>({
     align: alignOf(level),
+    rtl: flagAttr(level, 'rtl'),
     lineHeight: line.percent,
     lineExact: line.points,
     spaceBefore: before.points,
