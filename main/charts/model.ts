@@ -230,6 +230,14 @@ export interface ChartAxisModel {
   minorGridAuto?: true
   majorUnit?: number
   minorUnit?: number
+  /** The short lines at its marks, which point away from the plot where it says nothing. */
+  ticks?: 'in' | 'cross' | 'none'
+  /** Between those: without any where it says nothing. */
+  minorTicks?: 'in' | 'out' | 'cross'
+  /** Its labels count in thousands, say. */
+  unit?: number
+  /** What the chart writes of that, if at all; empty where it leaves the words to the program. */
+  unitLabel?: string
   tickLblSkip?: number
   tickMarkSkip?: number
   title?: string

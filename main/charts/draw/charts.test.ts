@@ -745,3 +745,28 @@ test('names of axes stand where somebody has put them, legends have their box, a
   expect(net.legendBox!.x).toBeLessThan(swatch!.x)
   expect(net.legendBox!.y + net.legendBox!.h).toBeGreaterThan(swatch!.y + swatch!.h)
 })
+
+test('axes have short lines at their marks, and count in the unit that the file names', () => {
+  const ticksOf = (valAxis: ChartModel['valAxis']) => {
+    const fields = {
+      categories: ['a'],
+      series: series([4_000_000]),
+      catAxis: { hidden: true as const },
+      valAxis: { min: 0, max: 4_000_000, majorUnit: 2_000_000, ...valAxis },
+    }
+    const { axisLines, labels } = draw(fields)
+    const [axis, ...ticks] = axisLines
+    return {
+      ends: [...new Set(ticks.map(({ x1, x2 }) => [x1, x2].map(x => Math.sign(round(x - axis!.x1)))).map(String))],
+      texts: labels.map(({ text }) => text),
+    }
+  }
+  expect(ticksOf({})).toEqual({ ends: ['0,-1'], texts: ['0', '2000000', '4000000'] })
+  expect(ticksOf({ ticks: 'in' }).ends).toEqual(['1,0'])
+  expect(ticksOf({ ticks: 'cross' }).ends).toEqual(['1,-1'])
+  expect(ticksOf({ ticks: 'none', unit: 1e6, unitLabel: '' })).toEqual({
+    ends: [],
+    texts: ['0', '2', '4', `× ${fmtDataLabel(1e6, '#,##0')}`],
+  })
+  expect(ticksOf({ unit: 1e6, unitLabel: 'Millions', title: 'Euro' }).texts.at(-1)).toBe('Euro Millions')
+})

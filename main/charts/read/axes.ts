@@ -9,6 +9,17 @@ import { defaultRunProperties, edgePlace, isGarbage, titleLook, titleText } from
 
 const QUARTER_TURN = 5_400_000
 const ENDS = ['min', 'max'] as const
+const UNITS = new Map([
+  ['hundreds', 1e2],
+  ['thousands', 1e3],
+  ['tenThousands', 1e4],
+  ['hundredThousands', 1e5],
+  ['millions', 1e6],
+  ['tenMillions', 1e7],
+  ['hundredMillions', 1e8],
+  ['billions', 1e9],
+  ['trillions', 1e12],
+])
 const AUTOMATIC_GRID = '#E6E6E6'
 
 export interface ChartAxes {
@@ -96,11 +107,20 @@ function parseAxis(axis: XNode | undefined, theme: ChartTheme | undefined): Char
     ...gridOf(axis, color),
     majorUnit: above(0, decimal(valOf(axis, 'c:majorUnit'))),
     minorUnit: above(0, decimal(valOf(axis, 'c:minorUnit'))),
+    ticks: (['in', 'cross', 'none'] as const).find(kind => kind === valOf(axis, 'c:majorTickMark')),
+    minorTicks: (['in', 'out', 'cross'] as const).find(kind => kind === valOf(axis, 'c:minorTickMark')),
+    ...unitOf(at(axis, 'c:dispUnits')),
     tickLblSkip: above(1, intAttr(at(axis, 'c:tickLblSkip'), 'val')),
     tickMarkSkip: above(1, intAttr(at(axis, 'c:tickMarkSkip'), 'val')),
     standsOnCategory: valOf(axis, 'c:crossBetween') === 'midCat' || undefined,
     ...titleOf(at(axis, 'c:title'), color),
   })
+}
+
+function unitOf(units: XNode): ChartAxisModel {
+  const unit = UNITS.get(valOf(units, 'c:builtInUnit') ?? '') ?? above(0, decimal(valOf(units, 'c:custUnit')))
+  // Being there is all that its label needs to say.
+  return { unit, unitLabel: unit && has(units, 'c:dispUnitsLbl') ? (titleText(at(units, 'c:dispUnitsLbl')) ?? '') : undefined }
 }
 
 function gridOf(axis: XNode, color: (holder: XNode) => string | undefined): ChartAxisModel {

@@ -52,6 +52,10 @@ const OTHER_PLOTS = [
 const TIME_UNITS: readonly TimeUnit[] = ['days', 'months', 'years']
 const SOLID = ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart', ...SURFACES]
 const BLANKS = ['zero', 'span'] as const
+/** Of series that say nothing of theirs, in each look of a style; the usual one in the first. */
+const LINE_WIDTHS_PT = [undefined, 3.75, 3.75, 5.25, 3.75, 3.75]
+/** Of titles in charts that name no size at all. */
+const TITLE_PT = 18
 /** What applications show while nobody has typed a title. */
 const AUTOMATIC_TITLE = 'Chart Title'
 
@@ -83,6 +87,7 @@ export function parseChartXml(
   if (series.length === 0 && !withCells) return undefined
 
   const palette = themePalette(theme)
+  const text = chartText(chartSpace, theme)
   const dataLabels = readLabels(
     plots.map(({ node }) => node),
     theme,
@@ -95,7 +100,7 @@ export function parseChartXml(
   return present<ChartModel>({
     kind: main.kind,
     ...labels,
-    series: shadesOfOneAccent(chartSpace, palette, series),
+    series: inStyle(series, styleOf(chartSpace), palette),
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea),
     showsHidden: (has(chart, 'c:plotVisOnly') && !isSet(chart, 'c:plotVisOnly')) || undefined,
@@ -108,8 +113,8 @@ export function parseChartXml(
     border: border(chartSpPr),
     isBorderless: has(at(chartSpPr, 'a:ln'), 'a:noFill') || undefined,
     themePalette: palette,
-    ...chartText(chartSpace, theme),
-    ...titleOf(chart, series, theme),
+    ...text,
+    ...titleOf(chart, series, text, theme),
     ...dataLabels,
     dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat),
     ...axes,
@@ -290,16 +295,30 @@ function painted(fill: Fill | undefined): Fill | undefined {
   return fill?.type === 'none' ? undefined : fill
 }
 
-/** Styles from the third on paint all series in shades of one accent, where none has a colour of its own. */
-function shadesOfOneAccent(chartSpace: XNode, palette: readonly string[] | undefined, series: ChartModel['series']): ChartModel['series'] {
+/** A number from 1 to 48: eight ways to colour a chart, in six looks. */
+function styleOf(chartSpace: XNode): number {
   // Newer files say it twice, for newer programs in numbers of their own.
   const style = valOf(chartSpace, 'c:style') ?? valOf(at(chartSpace, 'mc:AlternateContent', 'mc:Fallback'), 'c:style')
-  const accent = palette?.[((Number(style ?? 0) - 1) % 8) - 2]
-  if (!accent || series.some(({ color }) => color)) return series
-  return series.map((one, index) => ({ ...one, color: shadeOf(accent, index, series.length) }))
+  return Math.min(Math.max(Number(style) || 2, 1), 48)
 }
 
-function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme | undefined): Partial<ChartModel> {
+/** From the third way on, all series have shades of one accent, where none has a colour of its own. */
+function inStyle(series: ChartModel['series'], style: number, palette: readonly string[] | undefined): ChartModel['series'] {
+  const accent = series.some(({ color }) => color) ? undefined : palette?.[((style - 1) % 8) - 2]
+  const widthPt = LINE_WIDTHS_PT[Math.floor((style - 1) / 8)]
+  return series.map((one, index) => ({
+    ...one,
+    ...(accent && { color: shadeOf(accent, index, series.length) }),
+    ...(widthPt && one.lineWidthPt === undefined && { lineWidthPt: widthPt }),
+  }))
+}
+
+function titleOf(
+  chart: XNode,
+  series: ChartModel['series'],
+  { defaultTextPt }: Partial<ChartModel>,
+  theme: ChartTheme | undefined,
+): Partial<ChartModel> {
   const title = stated(chart, 'c:title')
   if (!title) return {}
   const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
@@ -311,7 +330,7 @@ function titleOf(chart: XNode, series: ChartModel['series'], theme: ChartTheme |
     title: text,
     titleOverlay,
     titlePlace: edgePlace(title),
-    titlePt: pointSize(defaultRunProperties(title)) ?? sizePt,
+    titlePt: pointSize(defaultRunProperties(title)) ?? sizePt ?? (defaultTextPt === undefined ? TITLE_PT : undefined),
     titleBold: bold,
     titleItalic: italic ? true : undefined,
     titleColor: textColor(properties ?? {}, theme),

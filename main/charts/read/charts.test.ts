@@ -301,3 +301,21 @@ test('points beside columns keep their places, and a trend what it writes', () =
   const apart = read(plots(axes(3, 4)) + across + axis('valAx', 4, val('axPos', 'r')))!
   expect(apart).toMatchObject({ pointAxis: { max: 9 }, series: [{}, { secondaryAxis: true }] })
 })
+
+test('what a chart leaves to its style is as thick and as large as other programs make it', () => {
+  const title = '<c:title><c:tx><c:rich><a:p><a:r><a:t>Fees</a:t></a:r></a:p></c:rich></c:tx></c:title>'
+  const shown = (space = ''): unknown[] => {
+    const model = read(`<c:lineChart>${series()}</c:lineChart>`, { chart: title, space })!
+    return [model.titlePt, model.series[0]!.lineWidthPt]
+  }
+  expect(shown()).toEqual([18, undefined])
+  expect(shown(val('style', 18))).toEqual([18, 3.75])
+  // Titles are then a fifth larger than all other texts.
+  expect(shown('<c:txPr><a:p><a:pPr><a:defRPr sz="900"/></a:pPr></a:p></c:txPr>')).toEqual([undefined, undefined])
+  const units = `<c:dispUnits>${val('builtInUnit', 'millions')}<c:dispUnitsLbl/></c:dispUnits>`
+  expect(read(`<c:lineChart>${series()}</c:lineChart>${axis('valAx', 1, val('majorTickMark', 'none') + units)}`)?.valAxis).toEqual({
+    ticks: 'none',
+    unit: 1e6,
+    unitLabel: '',
+  })
+})

@@ -4,6 +4,7 @@ import type { ChartAxisModel, ChartModel } from '../../model'
 import type { ChartLine } from '../channels'
 import type { Legend } from '../legend'
 import { dashArray, majorGridColor, minorGridColor } from '../looks'
+import { fmtDataLabel } from '../numbers'
 import { wrapToWidth, type ChartPen, type Rect } from '../pen'
 import { drawPlotRect } from '../plot-rect'
 import { drawLabel, fitLabels, type FittedLabels } from './axis-labels'
@@ -66,6 +67,9 @@ const EDGE = 1e-6
 /** Of the room between two marks: wider texts are turned. */
 const TURNED_FROM = 1.3
 const THINNEST_GRID = 0.75
+/** In sizes of the labels. */
+const TICK = 0.35
+const MINOR_TICK = 0.2
 /** The outer level of labels, in sizes of the labels. */
 const GROUPS = 1.6
 
@@ -108,8 +112,8 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
   const isReversed = other.axis?.reversed === true
   const beside: Side = at <= EDGE ? 'start' : at >= 1 - EDGE ? 'end' : 'inside'
   const side: Side = axis?.tickLblLow || axis?.tickLblHigh ? (isReversed === (axis.tickLblLow === true) ? 'end' : 'start') : beside
+  const text = titleOf(axis)
   const {
-    title: text,
     titleSizePt,
     titleBold: bold = true,
     titleItalic: italic,
@@ -129,6 +133,12 @@ function placed(pen: ChartPen, scale: Scale, other: Scale, isUpright: boolean): 
     isAbove: side === 'end' || (side === 'inside' && isReversed),
     title: text ? { text, look: { size, color, bold, italic }, isLevel, place, room: titleOverlay ? 0 : room } : undefined,
   }
+}
+
+/** With what its labels count in. */
+function titleOf({ title = '', unit, unitLabel }: ChartAxisModel = {}): string {
+  const counted = unitLabel === '' ? `× ${fmtDataLabel(unit!, '#,##0')}` : (unitLabel ?? '')
+  return `${title} ${counted}`.trim()
 }
 
 function layout(
@@ -213,6 +223,7 @@ function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
     if (isUpright) pen.axisLine(lineX, plot.y, lineX, bottom, axis?.lineColor)
     else pen.axisLine(plot.x, lineY, right, lineY, axis?.lineColor)
   }
+  drawTicks(pen, plot, placedAxis)
   if (!showsLabels(axis)) return
   const edge = <Value>(start: Value, end: Value, inside: Value): Value => ({ start, end, inside })[side]
   if (!isUpright) {
@@ -236,6 +247,23 @@ function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
     for (const [line, part] of lines.entries())
       pen.label(part, x, top + line * LINE * look.size, { ...look, align: isAbove ? 'left' : 'right' })
   }
+}
+
+/** Where its categories end, or its values stand. */
+function drawTicks(pen: ChartPen, plot: Rect, { scale, isUpright, at, isAbove }: PlacedAxis): void {
+  const { axis, lines, minorLines, look } = scale
+  if (axis?.hidden || axis?.lineHidden) return
+  const outwards = isAbove ? 1 : -1
+  const draw = (shares: readonly number[], kind: 'in' | 'out' | 'cross' | 'none', length: number): void => {
+    const [from, to] = [kind === 'out' ? 0 : -length * outwards, kind === 'in' ? 0 : length * outwards]
+    for (const share of kind === 'none' ? [] : shares) {
+      const [x, y] = [plot.x + plot.w * (isUpright ? at : share), plot.y + plot.h * (1 - (isUpright ? share : at))]
+      if (isUpright) pen.axisLine(x + from, y, x + to, y, axis?.lineColor)
+      else pen.axisLine(x, y - from, x, y - to, axis?.lineColor)
+    }
+  }
+  draw([...new Set([0, ...lines])], axis?.ticks ?? 'out', look.size * TICK)
+  draw(minorLines, axis?.minorTicks ?? 'none', look.size * MINOR_TICK)
 }
 
 function drawTitle(pen: ChartPen, plot: Rect, { room: legend }: Legend, { title, isUpright, ...axis }: PlacedAxis): void {

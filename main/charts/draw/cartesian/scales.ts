@@ -4,7 +4,7 @@ import type { ChartAxisModel, ChartModel } from '../../model'
 import { fmtDataLabel, fmtNum } from '../numbers'
 import type { ChartPen } from '../pen'
 import { daysOf } from './dates'
-import { MOST_TICKS, clampTo, shareOf, type Ticks } from '../ticks'
+import { MOST_TICKS, clampTo, round12, shareOf, type Ticks } from '../ticks'
 
 export interface Scale {
   axis: ChartAxisModel | undefined
@@ -97,7 +97,8 @@ export function categoryScale(model: ChartModel, pen: ChartPen, isEdged: boolean
 }
 
 export function writtenValue(value: number, axis: ChartAxisModel | undefined): string {
-  return axis?.numFmt ? fmtDataLabel(value, axis.numFmt) : fmtNum(value)
+  const { numFmt, unit = 1 } = axis ?? {}
+  return numFmt ? fmtDataLabel(value / unit, numFmt) : fmtNum(round12(value / unit))
 }
 
 /** Between the major ones. Files may name a unit that would give thousands of millions. */
