@@ -30,7 +30,8 @@ export interface ChartModel {
   bubbleScale?: number
   bubbleSizeIsWidth?: true
   radarStyle?: 'filled' | 'marker' | 'standard'
-  stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number }
+  /** What joins the prices of a day, or the lines of a chart. */
+  stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number; upColor?: string; downColor?: string }
   sunburst?: { levels: string[][]; sizes: (number | null)[]; pointColors?: (string | null)[] }
 
   /** How lines pass over missing values. Without it they are broken there. */

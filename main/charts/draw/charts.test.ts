@@ -770,3 +770,14 @@ test('axes have short lines at their marks, and count in the unit that the file 
   })
   expect(ticksOf({ unit: 1e6, unitLabel: 'Millions', title: 'Euro' }).texts.at(-1)).toBe('Euro Millions')
 })
+
+test('lines of a chart may be joined by bars behind them, in the colours of their direction', () => {
+  const { areas, axisLines } = draw({
+    kind: 'line',
+    categories: ['a', 'b'],
+    series: series([1, 4], [3, 2]),
+    stock: { hiLowLines: true, upDownBars: true, upColor: '#00FF00' },
+  })
+  expect(areas.map(({ fill }) => fill)).toEqual(['#00FF00', '#404040'])
+  expect(axisLines.filter(({ color }) => color === '#000000')).toHaveLength(2)
+})

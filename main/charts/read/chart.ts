@@ -22,7 +22,7 @@ import {
 import { CHARTS, type ChartKind } from '../kinds'
 import type { ChartBorder, ChartDates, LegendLayout, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
-import { borderIn, type ChartTheme } from './colors'
+import { borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
@@ -102,7 +102,7 @@ export function parseChartXml(
     ...labels,
     series: inStyle(series, styleOf(chartSpace), palette),
     ...depthOf(chart, plotArea),
-    ...plotSettings(main, plotArea),
+    ...plotSettings(main, plotArea, theme),
     showsHidden: (has(chart, 'c:plotVisOnly') && !isSet(chart, 'c:plotVisOnly')) || undefined,
     blanks: BLANKS.find(way => way === valOf(chart, 'c:dispBlanksAs')),
     ...legendOf(stated(chart, 'c:legend'), theme),
@@ -195,11 +195,12 @@ function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
   }
 }
 
-function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel> {
+function plotSettings({ kind, node }: Plot, plotArea: XNode, theme: ChartTheme | undefined): Partial<ChartModel> {
   const value = (name: string, holder = node): number | undefined => intAttr(at(holder, name), 'val')
   const ifGiven = (name: string): number | undefined => (valOf(node, name) === undefined ? undefined : (value(name) ?? 0))
-  const stock = findChild(plotArea, 'c:stockChart')
-  const gap = stock && value('c:gapWidth', at(stock, 'c:upDownBars'))
+  const stock = childrenOf(plotArea).find(plot => 'c:stockChart' in plot || has(plot, 'c:hiLowLines') || has(plot, 'c:upDownBars'))
+  const bars = at(stock ?? {}, 'c:upDownBars')
+  const gap = value('c:gapWidth', bars)
   const settings: Partial<ChartModel> = {
     scatterStyle: valOf(at(plotArea, 'c:scatterChart'), 'c:scatterStyle'),
     stock:
@@ -208,6 +209,8 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<ChartModel
         hiLowLines: has(stock, 'c:hiLowLines'),
         upDownBars: has(stock, 'c:upDownBars'),
         gapWidthPct: gap !== undefined && gap >= 0 ? gap : undefined,
+        upColor: fillColorIn(at(bars, 'c:upBars', 'c:spPr'), theme),
+        downColor: fillColorIn(at(bars, 'c:downBars', 'c:spPr'), theme),
       }),
   }
   if (kind === 'bar' || kind === 'area' || kind === 'line') settings.grouping = valOf(node, 'c:grouping')

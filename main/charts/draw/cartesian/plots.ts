@@ -214,10 +214,11 @@ export class Plots {
     list.push({ points, ...border, closed: true, fill })
   }
 
-  /** From the highest to the lowest price, and a bar from the first to the last. */
+  /** From the highest to the lowest price, and a bar from the first to the last. Lines may be joined like that, too. */
   #stockMarks(): void {
     const { stock, series } = this.model
-    const prices = series.flatMap((own, index) => (own.fromStock ? [index] : []))
+    const fromStock = series.flatMap((own, index) => (own.fromStock ? [index] : []))
+    const prices = fromStock.length > 0 ? fromStock : this.series.ofKind('line')
     if (!stock || prices.length === 0) return
     const first = prices[0]!
     const half = 1 / (1 + (stock.gapWidthPct ?? DEFAULT_GAP_PCT) / 100) / 2
@@ -228,7 +229,7 @@ export class Plots {
       const [x1, y1] = this.#point(first, category, Math.max(...present))
       const [x2, y2] = this.#point(first, category, Math.min(...present))
       if (stock.hiLowLines) this.pen.axisLine(x1, y1, x2, y2, '#000000')
-      const [open, close] = [prices.length >= 4 ? values[0]! : null, values.at(-1)!]
+      const [open, close] = [prices.length >= 4 || fromStock.length === 0 ? values[0]! : null, values.at(-1)!]
       if (!stock.upDownBars || open === null || close === null || open === close) continue
       const corners = [
         [open, 0.5 - half],
@@ -237,8 +238,9 @@ export class Plots {
         [close, 0.5 - half],
       ] as const
       const points = corners.flatMap(([value, part]) => this.#point(first, category, value, part))
-      const fill = close > open ? '#FFFFFF' : '#404040'
-      this.pen.node.polylines.push({ points, color: '#000000', widthPx: this.pen.lineWidth, closed: true, fill })
+      const fill = close > open ? (stock.upColor ?? '#FFFFFF') : (stock.downColor ?? '#404040')
+      const list = fromStock.length > 0 ? this.pen.node.polylines : this.pen.node.areas
+      list.push({ points, color: '#000000', widthPx: this.pen.lineWidth, closed: true, fill })
     }
   }
 
