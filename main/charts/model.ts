@@ -34,6 +34,8 @@ export interface ChartModel {
   stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number; upColor?: string; downColor?: string }
   sunburst?: { levels: string[][]; sizes: (number | null)[]; pointColors?: (string | null)[] }
 
+  /** The numbers below the plot. */
+  dataTable?: { hasKeys: boolean; hasLines: boolean }
   /** How lines pass over missing values. Without it they are broken there. */
   blanks?: 'zero' | 'span'
 

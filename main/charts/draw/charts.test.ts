@@ -781,3 +781,17 @@ test('lines of a chart may be joined by bars behind them, in the colours of thei
   expect(areas.map(({ fill }) => fill)).toEqual(['#00FF00', '#404040'])
   expect(axisLines.filter(({ color }) => color === '#000000')).toHaveLength(2)
 })
+
+test('a table below the plot has the numbers under their categories', () => {
+  const { labels, bars } = draw({
+    categories: ['a', 'b'],
+    series: series([11, 12], [21, null]),
+    dataTable: { hasKeys: true, hasLines: true },
+  })
+  const at = (text: string) => labels.findLast(label => label.text === text)!
+  expect(at('11').x).toBeCloseTo(at('21').x)
+  expect(at('s0').y).toBe(at('12').y)
+  expect(at('21').y).toBeGreaterThan(at('12').y)
+  expect(at('11').y).toBeGreaterThan(at('a').y)
+  expect(at('s1').x).toBeLessThan(bars[0]!.x)
+})

@@ -104,6 +104,7 @@ export function parseChartXml(
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea, theme),
     showsHidden: (has(chart, 'c:plotVisOnly') && !isSet(chart, 'c:plotVisOnly')) || undefined,
+    dataTable: dataTableOf(findChild(plotArea, 'c:dTable')),
     blanks: BLANKS.find(way => way === valOf(chart, 'c:dispBlanksAs')),
     ...legendOf(stated(chart, 'c:legend'), theme),
     plotLayout: innerLayout(plotArea),
@@ -242,6 +243,11 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode, theme: ChartTheme |
     default:
       return settings
   }
+}
+
+function dataTableOf(table: XNode | undefined): ChartModel['dataTable'] {
+  const hasLines = ['c:showHorzBorder', 'c:showVertBorder', 'c:showOutline'].some(name => isSet(table ?? {}, name))
+  return table && { hasKeys: isSet(table, 'c:showKeys'), hasLines }
 }
 
 function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Partial<ChartModel> {

@@ -8,6 +8,7 @@ import { fmtDataLabel } from '../numbers'
 import { wrapToWidth, type ChartPen, type Rect } from '../pen'
 import { drawPlotRect } from '../plot-rect'
 import { drawLabel, fitLabels, type FittedLabels } from './axis-labels'
+import { drawDataTable, tableRoom } from './data-table'
 import type { Scale } from './scales'
 
 export interface Axes {
@@ -94,6 +95,10 @@ export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes
   drawAxis(pen, plot, categories)
   for (const axis of all) drawTitle(pen, plot, legend, axis)
   if (showsLabels(categories.scale.axis)) drawCategoryGroups(model, pen, plot, categories)
+  if (!isSideways) {
+    const names = hasRoom(categories.scale.axis) ? categories.labels!.height : 0
+    drawDataTable(model, pen, plot, plot.y + plot.h + names, categories.scale)
+  }
   return { plot, depth }
 }
 
@@ -142,21 +147,23 @@ function titleOf({ title = '', unit, unitLabel }: ChartAxisModel = {}): string {
 }
 
 function layout(
-  { plotLayout: manual, categoryGroups, pseudo3D }: ChartModel,
+  model: ChartModel,
   pen: ChartPen,
   { room: legend }: Legend,
   axes: readonly PlacedAxis[],
   { widthWithin }: PlotWishes,
 ): { plot: Rect; all: PlacedAxis[] } {
+  const { plotLayout: manual, categoryGroups, pseudo3D } = model
   const { box } = pen.node
   const { pad, labelSize } = pen
+  const table = axes[1]!.isUpright ? { height: 0, names: 0 } : tableRoom(model, pen)
   const taken = (list: readonly PlacedAxis[], side: Side, extent: (axis: PlacedAxis) => number): number =>
     list.reduce((sum, axis) => sum + (titleSide(axis) === side ? (axis.title?.room ?? 0) : 0) + (axis.side === side ? extent(axis) : 0), 0)
   const uprights = axes.filter(({ isUpright }) => isUpright)
   const groupsOf = (scale: Scale): number => (categoryGroups && scale === axes[1]!.scale ? scale.look.size * GROUPS : 0)
   const widthOf = ({ scale }: PlacedAxis): number =>
     hasRoom(scale.axis) ? widestOf(pen, scale) + scale.look.size * GAP + groupsOf(scale) : 0
-  const left = pad + legend.left + Math.max(taken(uprights, 'start', widthOf), NO_LABELS)
+  const left = pad + legend.left + Math.max(taken(uprights, 'start', widthOf), NO_LABELS, table.names)
   const beyond = axes.filter(({ isUpright }) => !isUpright).map(({ scale }) => beyondEnd(pen, scale))
   const right = pad + legend.right + Math.max(taken(uprights, 'end', widthOf), labelSize * 0.7, ...beyond.map(width => width - pad))
   const free = Math.max(box.w - left - right, 10)
@@ -172,7 +179,8 @@ function layout(
     return { ...axis, labels, ...(axis.side === 'inside' && !fitsInside && { side: 'start', isAbove: false }) }
   })
   const lying = all.filter(({ isUpright }) => !isUpright)
-  const heightOf = ({ scale, labels }: PlacedAxis): number => (hasRoom(scale.axis) ? labels!.height + groupsOf(scale) : 0)
+  const heightOf = ({ scale, labels }: PlacedAxis): number =>
+    (hasRoom(scale.axis) ? labels!.height + groupsOf(scale) : 0) + (scale === axes[1]!.scale ? table.height : 0)
   // Half of a label reaches beyond the end of its axis.
   const least = uprights.some(({ scale }) => hasRoom(scale.axis)) ? labelSize * 0.6 : 0
   const top = pad + legend.top + Math.max(taken(lying, 'end', heightOf), least)
