@@ -79,6 +79,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
     [1, 2, 3, 4, 5, 6].map(chart => `right-to-left-hebrew.pptx, chart ${chart}`),
   ),
   ...because('the same words are broken where they have hyphens', ['xlsx/poi__45544.xlsx, chart 1', 'xlsx/poi__45544.xlsx, chart 2']),
+  [ownChart('display_units11')]: 'counts in a unit of its own, of which the other program knows nothing',
   'xlsx/PhpSpreadsheet__32readwriteSurfaceChart1.xlsx, chart 1': 'is a surface, which the other program shows as columns',
   [ownChart('axis45')]: 'has titles with one letter below the other; we write them along their axes',
 }
