@@ -31,6 +31,8 @@ const BOTTOM_MARGIN_FLOOR_PT = 20
 /** Pictures that lie wholly so near to the upper or lower edge belong to the paper, not to the text. */
 const EDGE_BAND_RATIO = 0.12
 const MIN_CONTENT_WIDTH_PT = 72
+/** The rule above notes, with its white. */
+const NOTE_RULE_PT = 6
 
 export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
   const pageWidthPt = pages[0]?.widthPt || DEFAULT_PAGE.widthPt
@@ -70,6 +72,11 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
     marginBottomPt,
     textBottomPt,
   }
+}
+
+/** How far down text may reach on a page. */
+export function textBottomOf({ footnotes = [] }: IrPage, { textBottomPt }: PageGeometry): number {
+  return Math.max(textBottomPt, ...footnotes.flatMap(note => note.blocks.map(block => block.box.y1 + NOTE_RULE_PT)))
 }
 
 /** Pages of other sizes have the same margins. */

@@ -2,7 +2,7 @@
 // leave the second nearly empty.
 
 import { median, rectHeight, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
-import type { PageGeometry } from './page-geometry'
+import { textBottomOf, type PageGeometry } from './page-geometry'
 import { linePitchTwips, maxFontSizePt } from './text-measures'
 import { TWIPS_PER_PT } from './units'
 
@@ -33,12 +33,12 @@ function isPlain({ scanned, degraded, canvas, sections = [], bgRender }: IrPage)
 }
 
 /** Whether what comes next would have fitted: then somebody wanted a new page. */
-function hadRoom({ blocks, footnotes = [] }: IrPage, { blocks: next }: IrPage, geo: PageGeometry): boolean {
-  const ends = blocks.filter(takesRoom).map(block => block.box.y0)
+function hadRoom(page: IrPage, { blocks: next }: IrPage, geo: PageGeometry): boolean {
+  const ends = page.blocks.filter(takesRoom).map(block => block.box.y0)
   if (ends.length === 0) return true
-  const notes = footnotes.flatMap(note => note.blocks.map(block => block.box.y1))
-  const roomPt = Math.min(...ends) - Math.max(geo.textBottomPt, ...notes)
-  const linePt = next[0]?.kind === 'text' ? linePitchPt(next[0]) : 0
+  const roomPt = Math.min(...ends) - textBottomOf(page, geo)
+  const [first] = next
+  const linePt = first?.kind === 'text' ? linePitchPt(first) : first?.kind === 'table' ? leastHeightPt(next) : 0
   return roomPt > leastHeightPt(next) + TOLERANCE * linePt
 }
 

@@ -1,7 +1,7 @@
 // Rows of the page that may belong to one table.
 
 import { median, rectHeight, rectUnionAll, rectWidth } from '../measures'
-import type { UnitRow } from '../records'
+import type { TextUnit, UnitRow } from '../records'
 import { isAmount } from '../units'
 
 export const STREAM_MIN_ROWS = 2
@@ -21,6 +21,8 @@ const PITCH_CONT_RATIO = 1.35
 /** Of the run's width. */
 const ABSORB_MAX_WIDTH_RATIO = 0.5
 const ABSORB_X_TOL_PT = 2
+/** Against the lines within a cell. */
+const ROW_PITCH_RATIO = 1.25
 
 export interface RunOptions {
   maxRowGapRatio: number
@@ -49,7 +51,9 @@ export function findRuns(rows: readonly UnitRow[], options: RunOptions): UnitRow
       ? run.length === 0 || isNear
       : run.length > 0 &&
         isNear &&
-        (((isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)) || isHeadingWithin(row, run, rows[at + 1]))
+        (((isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)) ||
+          isHeadingWithin(row, run, rows[at + 1]) ||
+          isRestOfCell(row, run.at(-1)!, rows[at + 1]))
     if (joins) run.push(row)
     else {
       close()
@@ -108,11 +112,24 @@ function isHeadingWithin(row: UnitRow, run: readonly UnitRow[], next: UnitRow | 
     isTableRow(other) &&
     Math.abs(other.units[0]!.box.x0 - row.box.x0) <= ABSORB_X_TOL_PT &&
     row.box.x1 < other.box.x1
-  const hasAmounts = ({ units }: UnitRow) => units.length > 2 || isAmount(units.at(-1)!)
   if (!isBeside(before) || !isBeside(next) || !hasAmounts(before!) || !hasAmounts(next!)) return false
   // The second line of a cell stands nearer to the first, or goes on in the middle of a sentence.
   const isEven = Math.abs((run.at(-1)!.baseline - row.baseline) / (row.baseline - next!.baseline) - 1) <= SAME_PITCH
   return isEven && !GOES_ON.test(row.units[0]!.chars.map(({ text }) => text).join(''))
+}
+
+/** The second line of a cell stands nearer to its row than the next row does. */
+function isRestOfCell({ units: [rest], baseline }: UnitRow, above: UnitRow, next: UnitRow | undefined): boolean {
+  if (!next || !isTableRow(above) || !isTableRow(next) || !hasAmounts(above) || !hasAmounts(next)) return false
+  const beginsWith = (one: TextUnit, other: TextUnit) => Math.abs(one.box.x0 - other.box.x0) <= ABSORB_X_TOL_PT
+  const at = above.units.findIndex(unit => beginsWith(unit, rest!))
+  const isWithin = at >= 0 && rest!.box.x1 <= (above.units[at + 1]?.box.x0 ?? Infinity)
+  const isNearer = baseline - next.baseline >= ROW_PITCH_RATIO * (above.baseline - baseline)
+  return isWithin && isNearer && beginsWith(above.units[0]!, next.units[0]!)
+}
+
+function hasAmounts({ units }: UnitRow): boolean {
+  return units.length > 2 || isAmount(units.at(-1)!)
 }
 
 /** A cell that runs on in a line of its own. */

@@ -2,7 +2,7 @@
 
 import { errorText } from '../../../../common'
 import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
-import { joinNumberings } from '../lists'
+import { joinLists } from '../lists'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
 import { OpenPages, drawAnnotations, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
@@ -66,7 +66,7 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   setLinePitches(irPages)
   settleJustified(irPages)
   if (!cellData && !options.areSlides) {
-    joinNumberings(irPages)
+    joinLists(irPages)
     stitchCrossPageParagraphs(irPages)
   }
   settleHyphens(irPages)

@@ -2,7 +2,7 @@
 
 import { rectHeight, rectUnionAll, rectWidth } from '../measures'
 import type { IrBlock, IrLine, IrPage, IrTextBlock } from '../records'
-import { roomForFirstWord } from '../text'
+import { areSentences, roomForFirstWord } from '../text'
 
 /** Either way. */
 const STITCH_SIZE_TOL = 1.1
@@ -10,6 +10,8 @@ const STITCH_START_TOL_EMS = 0.6
 const HANGING_MAX_EMS = 6
 /** Of the widest line: a paragraph that runs on ends in a full one. */
 const STITCH_TAIL_FULL_RATIO = 0.9
+/** Punctuation may hang out a little. */
+const JUSTIFIED_END_TOL_EMS = 0.4
 /** Of the page's height under its text. */
 const STITCH_PREV_FILL_MIN = 0.72
 
@@ -67,9 +69,10 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock, { width, apart = 0 }: Next
     tail.dir === head.dir &&
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
-    isFullLine(last, tail.lines.length > 1 ? widestLine(tail) : width, head.lines[0]!) &&
+    isFullLine(tail, width, head.lines[0]!) &&
     standsBelow(tail, startOf(head) - apart, em) &&
-    head.firstLineIndentPt <= STITCH_START_TOL_EMS * em
+    // A single line has no other that tells what its indent is.
+    (head.lines.length === 1 || head.firstLineIndentPt <= STITCH_START_TOL_EMS * em)
   )
 }
 
@@ -86,17 +89,21 @@ function startOf({ dir, lines, list, box }: IrTextBlock): number {
   return dir === 'rtl' ? x1 : x0
 }
 
-function widestLine({ lines }: IrTextBlock): number {
-  return Math.max(...lines.map(line => rectWidth(line.box)))
-}
-
 function textWidth({ blocks }: IrPage): number {
   return rectWidth(rectUnionAll(blocks.filter(block => block.kind === 'text').map(block => block.box)))
 }
 
-/** Nearly as wide as the widest, or without room for the next word. */
-function isFullLine(last: IrLine, width: number, next: IrLine): boolean {
-  return rectWidth(last.box) >= STITCH_TAIL_FULL_RATIO * width || width - rectWidth(last.box) < roomForFirstWord(next, lineFontSizePt(next))
+/**
+ * Without room for the next word. Within a sentence a line that is nearly as wide as the widest will do; in a justified text all lines but
+ * the last reach its edge.
+ */
+function isFullLine({ lines, align, dir }: IrTextBlock, width: number, next: IrLine): boolean {
+  const last = lines.at(-1)!
+  const em = lineFontSizePt(next)
+  const ends = lines.map(({ box }) => (dir === 'rtl' ? -box.x0 : box.x1))
+  const room = lines.length > 1 ? Math.max(...ends) - ends.at(-1)! : width - rectWidth(last.box)
+  if (align === 'justify' && lines.length > 1 && room > JUSTIFIED_END_TOL_EMS * em) return false
+  return room < roomForFirstWord(next, em) || (room <= (1 - STITCH_TAIL_FULL_RATIO) * width && !areSentences(last, next))
 }
 
 function lineFontSizePt({ spans }: IrLine): number {

@@ -67,7 +67,8 @@ export function detectFootnotes(
     const body = chars.filter(char => !taken.has(char))
     // Some programs set the number as large as the note. Then the marks in the text must prove it.
     const isReferredTo = (note: Note) => findAnchor(body, note.num).length > 0
-    const isProven = ({ notes }: Notes) => notes.every(isReferredTo)
+    // The note to a mark at the end of a page may stand on the next one.
+    const isProven = ({ notes: [first, ...others] }: Notes) => others.every(isReferredTo) && (isReferredTo(first!) || others.length > 0)
     const small = parseNotes(below, bodyFont, true)
     const found = small && (small.rest.length === 0 || isProven(small)) ? small : parseNotes(below, bodyFont, false)
     if (!found || (found !== small && !isProven(found))) continue

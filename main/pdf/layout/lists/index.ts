@@ -1,2 +1,2 @@
 export { detectListBlocks } from './detect-lists'
-export { joinNumberings } from './join-numberings'
+export { joinLists } from './join-lists'

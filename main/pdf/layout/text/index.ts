@@ -11,7 +11,7 @@ export {
   normalizeRegionalFontArtifacts,
 } from './clean-characters'
 export { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
-export type { BodyContext } from './paragraph-breaks'
+export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'
 export { partTurnedText, turnChars, type PageTurn } from './turned-text'

@@ -35,6 +35,11 @@ export interface BodyContext {
   beside?: readonly Rect[]
 }
 
+/** Whether one ends a sentence and the other may begin one. */
+export function areSentences(line: IrLine, next: IrLine): boolean {
+  return SENTENCE_START.test(lineText(next)) && SENTENCE_END.test(lineText(line))
+}
+
 /** Lines in reading order. Where text runs from the right, the right edge is where lines start. */
 export function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext, isRtl: boolean): IrLine[][] {
   const { bodyLeft, bodyRight } = body
@@ -168,13 +173,17 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   const isIndented = isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em)
   const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
   if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
-  const isSentence = SENTENCE_START.test(text) && SENTENCE_END.test(lineText(previous.line))
-  return previous.room >= needed && (isItem || isSentence || farthestEnd(page, index) - previous.end >= needed)
+  return previous.room >= needed && (isItem || areSentences(previous.line, line.line) || farthestEnd(page, index) - previous.end >= needed)
 }
 
-/** Of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing. */
+/**
+ * Of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing, and beside two lines that
+ * start together, such as those of a quotation, what is indented in another way neither.
+ */
 function farthestEnd({ text }: Page, index: number): number {
-  const { start, em } = text[index]!
+  const [previous, line] = [text[index - 1]!, text[index]!]
   const around = text.slice(Math.max(0, index - 1 - NEIGHBOURS), index + 1 + NEIGHBOURS)
-  return Math.max(text[index - 1]!.end, ...around.filter(line => approxEq(line.start, start, INDENT_MAX_EMS * em)).map(line => line.end))
+  const toleranceEms = isSameEdge(previous.start, line.start, line.em) ? SAME_EDGE_EMS : INDENT_MAX_EMS
+  const alike = around.filter(({ start }) => approxEq(start, line.start, toleranceEms * line.em))
+  return Math.max(previous.end, ...alike.map(({ end }) => end))
 }

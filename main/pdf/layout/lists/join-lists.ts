@@ -4,7 +4,7 @@
 import type { IrListInfo, IrListLevel, IrPage, IrTextBlock } from '../records'
 import { lineFontSize, lineText } from '../text'
 import { readLabels, type Label } from './labels'
-import { stripMarker } from './list-marker'
+import { parseListMarker, stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */
 const SAME_PLACE_EMS = 2
@@ -39,10 +39,29 @@ interface Numbering {
 }
 
 /** Changes the pages. */
-export function joinNumberings(pages: readonly IrPage[]): void {
+export function joinLists(pages: readonly IrPage[]): void {
+  const flowing = pages.filter(isFlowing)
+  joinBullets(flowing)
+  joinNumberings(flowing)
+}
+
+/** A bullet that is alone on its page shows its list by those that look like it and stand where it does. */
+function joinBullets(pages: readonly IrPage[]): void {
+  const texts = pages.flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
+  const items = texts.filter(({ list }) => list?.kind === 'bullet')
+  for (const block of items.length > 0 ? texts : []) {
+    const marker = block.list || block.lines.length === 0 ? undefined : parseListMarker(block.lines[0]!)
+    if (marker?.kind !== 'bullet' || marker.weak) continue
+    const em = lineFontSize(block.lines[0]!)
+    const like = items.find(({ list, box }) => list!.marker === marker.text && Math.abs(box.x0 - block.box.x0) <= SAME_PLACE_EMS * em)
+    if (like) setList(block, { ...like.list!, marker: marker.text })
+  }
+}
+
+function joinNumberings(pages: readonly IrPage[]): void {
   /** The one that was used last comes first. */
   let numberings: Numbering[] = []
-  for (const item of pages.filter(isFlowing).flatMap(itemsOf)) {
+  for (const item of pages.flatMap(itemsOf)) {
     const [latest] = numberings
     const own =
       numberings.find(numbering => goOn(numbering, item, numbering === latest)) ?? (latest && goDeeper(latest, item) ? latest : begin(item))
@@ -77,13 +96,19 @@ function isFlowing({ scanned, degraded, canvas }: IrPage): boolean {
   return !scanned && !degraded && !canvas
 }
 
-function itemsOf({ blocks }: IrPage): Item[] {
+function itemsOf({ blocks, sections = [] }: IrPage): Item[] {
+  // Where the first column would have it.
+  const columns = sections.flatMap(section => section.columns.map(column => ({ column, first: section.columns[0]! })))
+  const apartOf = (block: IrTextBlock): number => {
+    const place = columns.find(({ column }) => column.blocks.includes(block))
+    return place ? place.column.box.x0 - place.first.box.x0 : 0
+  }
   return blocks.flatMap(block => {
     if (block.kind !== 'text' || block.lines.length === 0 || block.tocEntry || block.dir === 'rtl' || block.cardId !== undefined) return []
     const { list, lines, box } = block
     if (list?.kind === 'bullet') return []
     const labels = readLabels(list?.marker ?? lineText(lines[0]!))
-    return labels.length > 0 && (list || mayBeItem(block, labels[0]!)) ? { block, x0: box.x0, em: lineFontSize(lines[0]!), labels } : []
+    return labels.length > 0 && (list || mayBeItem(block, labels[0]!)) ? { block, x0: box.x0 - apartOf(block), em: lineFontSize(lines[0]!), labels } : []
   })
 }
 
