@@ -118,6 +118,18 @@ test('clauses have one numbering over all pages, and a page breaks only where so
   expect(begun).toEqual(['Annex'])
 })
 
+test('a paragraph goes on over as many pages as it needs', async () => {
+  const words = FULL.split(' ')
+  const page = (from: number): string => {
+    const turned = Array.from({ length: 58 }, (_, row) =>
+      [...words.slice((from + row) % 18), ...words.slice(0, (from + row) % 18)].join(' '),
+    )
+    return lines(60, 780, turned)
+  }
+  const texts = await shown([page(0), page(5), page(11) + text(60, 60, 'The end.')])
+  expect(texts.map(({ length }) => length > 3 * 58 * FULL.length)).toEqual([true, false])
+})
+
 test('clauses, the clauses below them and their letters are one numbering, which begins again where the text does', async () => {
   const rows = [
     '1. Price',

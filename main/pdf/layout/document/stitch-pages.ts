@@ -17,10 +17,15 @@ const STITCH_PREV_FILL_MIN = 0.72
 
 /** Changes the pages. */
 export function stitchCrossPageParagraphs(pages: readonly IrPage[]): void {
+  // A page may lose its first paragraph to the one before, or all it has.
+  const full = new Set(pages.filter(isFull))
+  let last: IrBlock | undefined
   for (const [index, page] of pages.entries()) {
     const previous = pages[index - 1]
-    if (!previous || !isSingleColumn(previous) || !isSingleColumn(page) || !isFull(previous)) continue
-    if (joinParagraphs(previous.blocks.at(-1), page, page.blocks[0], { width: textWidth(previous) })) page.flowsFromPrev = true
+    if (previous && isSingleColumn(previous) && isSingleColumn(page) && full.has(previous)) {
+      if (joinParagraphs(last, page, page.blocks[0], { width: textWidth(previous) })) page.flowsFromPrev = true
+    }
+    last = page.blocks.at(-1) ?? (page.flowsFromPrev ? last : undefined)
   }
 }
 

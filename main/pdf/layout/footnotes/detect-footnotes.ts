@@ -1,6 +1,6 @@
 // Notes below a short rule at the foot of a page, and the small raised numbers in the text that refer to them.
 
-import { median, rectCenterY, rectWidth } from '../measures'
+import { isRtlScript, median, rectCenterY, rectWidth } from '../measures'
 import type { ExtractedChar, IrFootnote, IrTextBlock, PageShapes, RawLine, ShapeStroke } from '../records'
 import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
 import { isPrintable } from '../units'
@@ -15,8 +15,11 @@ const SEP_MAX_Y_RATIO = 0.9
 /** Of the text beside the number. */
 const MARKER_FONT_RATIO = 0.85
 const ANCHOR_FONT_RATIO = 0.85
+/** Of the text, for notes that no rule parts from it. */
+const NOTE_FONT_RATIO = 0.95
 /** In font sizes of the text beside it. */
 const ANCHOR_RAISE_RATIO = 0.12
+const BRACKETS = '()[]'
 const MARKER_MAX_START = 150
 const SAME_SIZE_TOL = 0.05
 const MAX_PITCH_EMS = 2
@@ -54,27 +57,28 @@ export function detectFootnotes(
   heightPt: number,
 ): FoundNotes {
   const none = { bodyChars: chars, footnotes: [], noteRest: [] }
-  if (!shapes.strokes.some(stroke => stroke.orientation === 'h')) return none
   const printable = chars.filter(isPrintable)
-  const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
-  if (printable.length === 0 || rules.length === 0) return none
+  if (printable.length === 0) return none
   const bodyFont = median(printable.map(char => char.fontSize)) || 12
-  const highest = rectCenterY(rules[0]!.box)
+  const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
+  const mayHaveNotes = rules.length > 0 || printable.some(char => isDigit(char) && char.fontSize <= MARKER_FONT_RATIO * bodyFont)
+  if (!mayHaveNotes) return none
+  const highest = rules[0] ? rectCenterY(rules[0].box) : heightPt / 2
   const lines = groupIntoLines(chars.filter(char => char.originY < highest)).toSorted((a, b) => b.baseline - a.baseline)
-  for (const rule of rules) {
-    const below = lines.filter(line => line.baseline < rectCenterY(rule.box))
+  const noteLines = rules.map((rule): NoteLines => ({ rule, lines: lines.filter(line => line.baseline < rectCenterY(rule.box)) }))
+  for (const { rule, lines: below } of [...noteLines, { lines: smallLinesBelow(lines, bodyFont) }]) {
     const taken = new Set(below.flatMap(line => line.chars))
     const body = chars.filter(char => !taken.has(char))
-    // Some programs set the number as large as the note. Then the marks in the text must prove it.
+    // Some programs set the number as large as the note, or draw no rule. Then the marks in the text must prove it.
     const isReferredTo = (note: Note) => findAnchor(body, note.num).length > 0
     // The note to a mark at the end of a page may stand on the next one.
     const isProven = ({ notes: [first, ...others] }: Notes) => others.every(isReferredTo) && (isReferredTo(first!) || others.length > 0)
     const small = parseNotes(below, bodyFont, true)
-    const found = small && (small.rest.length === 0 || isProven(small)) ? small : parseNotes(below, bodyFont, false)
-    if (!found || (found !== small && !isProven(found))) continue
+    const found = small && ((rule && small.rest.length === 0) || isProven(small)) ? small : parseNotes(below, bodyFont, false)
+    if (!found || (found !== small && !isProven(found)) || (!rule && found.rest.length > 0)) continue
     const { notes, rest } = found
     if (!body.some(isPrintable)) return none
-    shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
+    if (rule) shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
     const footnotes = notes.map((note, index): IrFootnote => ({
       id: String((pageIndex + 1) * 100 + index + 1),
       marker: String(note.num),
@@ -83,6 +87,17 @@ export function detectFootnotes(
     return { bodyChars: withReferences(body, footnotes), footnotes, noteRest: groupIntoBlocks(analyzeChars(rest)) }
   }
   return none
+}
+
+interface NoteLines {
+  rule?: ShapeStroke
+  lines: readonly RawLine[]
+}
+
+/** All lines at the foot of the page that are smaller than its text. */
+function smallLinesBelow(lines: readonly RawLine[], bodyFont: number): readonly RawLine[] {
+  const isSmall = ({ chars }: RawLine) => median(chars.filter(isPrintable).map(char => char.fontSize)) <= NOTE_FONT_RATIO * bodyFont
+  return lines.slice(lines.findLastIndex(line => !isSmall(line)) + 1)
 }
 
 /** From the top. */
@@ -106,7 +121,8 @@ function separatorsOf(strokes: readonly ShapeStroke[], textLeft: number, widthPt
 function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers: boolean): Notes | undefined {
   const notes: Note[] = []
   const rest: ExtractedChar[] = []
-  for (const { chars } of lines) {
+  for (const line of lines) {
+    const chars = withNumberFirst(line.chars)
     const open = notes.at(-1)
     const alone = loneMarker(chars, bodyFont)
     const inline = alone === undefined ? inlineMarker(chars, hasSmallNumbers) : undefined
@@ -126,6 +142,14 @@ function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers
     notes.every(note => note.chars.some(isPrintable)) &&
     (rest.length === 0 || isNoteText(rest, first.chars, bodyFont))
   return isNotes ? { notes, rest } : undefined
+}
+
+/** Text from the right has its number at the right, wherever that comes among the characters. */
+function withNumberFirst(line: ExtractedChar[]): ExtractedChar[] {
+  if (!line.some(char => isRtlScript(char.script))) return line
+  const edge = Math.max(...line.filter(char => isPrintable(char) && !isDigit(char)).map(char => char.box.x1))
+  const isNumber = (char: ExtractedChar) => isDigit(char) && char.box.x0 >= edge
+  return [...line.filter(isNumber), ...line.filter(char => !isNumber(char))]
 }
 
 /** As small as the notes, and just above them. */
@@ -182,15 +206,22 @@ function findAnchor(body: readonly ExtractedChar[], num: number): ExtractedChar[
     const digits = [first]
     while (digits.length < length && isFreeDigit(body[index + digits.length])) digits.push(body[index + digits.length]!)
     if (digitValue(digits) !== num) continue
-    const after = body[index + digits.length]
-    const neighbour = body.slice(0, index).findLast(isPrintable) ?? (after && isPrintable(after) ? after : undefined)
-    const isMark =
-      neighbour &&
-      first.originY >= neighbour.originY + ANCHOR_RAISE_RATIO * neighbour.fontSize &&
-      first.fontSize <= ANCHOR_FONT_RATIO * neighbour.fontSize
+    // In text from the right what stands beside the mark may come before or after it. The marks of some publishers are in brackets.
+    const beside = [body.slice(0, index).findLast(isLetter), body.slice(index + digits.length).find(isLetter)]
+    const isMark = beside.some(
+      char =>
+        char !== undefined &&
+        first.originY >= char.originY + ANCHOR_RAISE_RATIO * char.fontSize &&
+        first.originY < char.originY + char.fontSize &&
+        first.fontSize <= ANCHOR_FONT_RATIO * char.fontSize,
+    )
     if (isMark) return digits
   }
   return []
+}
+
+function isLetter(char: ExtractedChar): boolean {
+  return isPrintable(char) && !BRACKETS.includes(char.text)
 }
 
 function isFreeDigit(char: ExtractedChar | undefined): boolean {

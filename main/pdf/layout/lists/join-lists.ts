@@ -108,7 +108,9 @@ function itemsOf({ blocks, sections = [] }: IrPage): Item[] {
     const { list, lines, box } = block
     if (list?.kind === 'bullet') return []
     const labels = readLabels(list?.marker ?? lineText(lines[0]!))
-    return labels.length > 0 && (list || mayBeItem(block, labels[0]!)) ? { block, x0: box.x0 - apartOf(block), em: lineFontSize(lines[0]!), labels } : []
+    return labels.length > 0 && (list || mayBeItem(block, labels[0]!))
+      ? { block, x0: box.x0 - apartOf(block), em: lineFontSize(lines[0]!), labels }
+      : []
   })
 }
 

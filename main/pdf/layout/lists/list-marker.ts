@@ -67,5 +67,6 @@ export function stripMarker(line: IrLine, count: number): IrLine {
     isStart &&= text === ''
     return text === '' ? [] : { ...span, text }
   })
-  return { ...line, spans }
+  const { firstWordPt: _, ...rest } = line
+  return { ...rest, spans }
 }

@@ -250,6 +250,10 @@ test('notes leave the page, and their marks refer to them', async () => {
       blocks.flatMap(block => (block.kind === 'text' ? block.lines.flatMap(line => line.spans) : [])).filter(span => span.noteRef),
     ).toHaveLength(1)
   }
+  // Without a rule the mark proves it, also one in brackets.
+  const marked = lines(50, 700, [PROSE]) + text(50, 688, 'as agreed') + text(92, 692, '(1)', 6) + text(104, 688, 'before')
+  const { irPages: plain } = await analysed([marked + text(50, 108, '1', 5) + text(56, 105, 'See the annex.', 8)])
+  expect(plain[0]!.footnotes!.map(({ marker, blocks }) => [marker, blocks.map(shown)])).toEqual([['1', ['See the annex.']]])
   // A number as large as the text, to which nothing refers, begins no note.
   expect(await shownPage(text(50, 700, 'as agreed') + note(8))).toHaveLength(2)
 })

@@ -148,6 +148,8 @@ export interface IrLine {
   baseline: number
   /** Its last hyphen breaks a word. */
   endsWithHyphen: boolean
+  /** The room that it would have taken on the line before. */
+  firstWordPt?: number
   /** It begins a new line within its paragraph, wherever text is wrapped. */
   hardBreakBefore?: true
 }

@@ -35,8 +35,9 @@ export function roomForFirstWord(line: IrLine, em: number): number {
   return firstWordWidthPt(line) + WORD_SLACK_EMS * em
 }
 
-/** An ideograph is a word. */
-function firstWordWidthPt({ spans }: IrLine): number {
+/** Of lines that were changed since they were read, it is estimated. */
+function firstWordWidthPt({ spans, firstWordPt }: IrLine): number {
+  if (firstWordPt !== undefined) return firstWordPt
   let width = 0
   for (const span of spans) {
     const text = span.text.trimStart()

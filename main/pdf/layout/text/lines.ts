@@ -16,7 +16,7 @@ export function clusterCombiningMarks(chars: readonly ExtractedChar[]): readonly
   const clustered: ExtractedChar[] = []
   for (const char of chars) {
     const last = clustered.at(-1)
-    if (last && isCombiningMark(char.code) && isVisibleCode(last.code) && !isRtlScript(last.script)) {
+    if (last && isCombiningMark(char.code) && isVisibleCode(last.code) && !isRtlScript(last.script) && !isRtlScript(char.script)) {
       const box = rectArea(char.box) > 0 ? rectUnion(last.box, char.box) : last.box
       clustered[clustered.length - 1] = { ...last, text: last.text + char.text, box }
     } else clustered.push(char)

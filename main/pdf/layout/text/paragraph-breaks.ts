@@ -21,8 +21,9 @@ const INDENT_MAX_EMS = 4
 /** Lines on either side that tell how far text may reach. */
 const NEIGHBOURS = 2
 
-export const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{N}"'“„«(]/u
-const SENTENCE_END = /[.:;!?]['"”»)]?\s*$/
+/** Arabic, Hebrew and the like have no capitals. */
+export const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{Lo}\p{N}"'“„«(]/u
+const SENTENCE_END = /[.:;!?؛؟]['"”»)]?\s*$/
 
 /** Dots or a line to fill in lead to the end of a row. */
 const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u

@@ -92,7 +92,9 @@ function withMarksOnLetters(chars: readonly ExtractedChar[]): readonly Extracted
   if (marks.length === 0) return chars
   const line = chars.filter(char => !isCombiningMark(char.code))
   for (const { text, box } of marks) {
-    const shared = (other: ExtractedChar) => Math.min(box.x1, other.box.x1) - Math.max(box.x0, other.box.x0)
+    // A mark may reach over the full stop beside its letter.
+    const shared = (other: ExtractedChar) =>
+      isRtlScript(other.script) ? Math.min(box.x1, other.box.x1) - Math.max(box.x0, other.box.x0) : -Infinity
     const index = line.reduce((best, other, place) => (best < 0 || shared(other) > shared(line[best]!) ? place : best), -1)
     const letter = line[index]
     if (letter) line[index] = { ...letter, text: letter.text + text }

@@ -1,6 +1,6 @@
 // Characters become lines of spans: runs of one style and one script.
 
-import { isRtlScript, median, growRect, rectWidth, type Rect, type Script } from '../measures'
+import { isNoSpaceScript, isRtlScript, median, growRect, rectWidth, type Rect, type Script } from '../measures'
 import type { Direction, ExtractedChar, IrLine, IrSpan, RawLine } from '../records'
 import { clusterCombiningMarks, groupIntoLines } from './lines'
 import { lineHasRtl, normalizeArabicForms, reorderVisualToLogical } from './right-to-left'
@@ -35,8 +35,15 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
   return lines.flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
     const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
     const spans = buildSpans(words)
-    return spans.length > 0 ? { spans, box, baseline, endsWithHyphen } : []
+    return spans.length > 0 ? { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words) } : []
   })
+}
+
+/** An ideograph is a word. */
+function firstWordWidth(words: readonly Word[]): number {
+  const next = words.findIndex(({ chars: [first], spaceBefore }, at) => at > 0 && (spaceBefore || isNoSpaceScript(first!.script)))
+  const boxes = words.slice(0, next < 0 ? undefined : next).flatMap(({ chars }) => chars.map(char => char.box))
+  return Math.max(...boxes.map(box => box.x1)) - Math.min(...boxes.map(box => box.x0))
 }
 
 function isBoldChar({ fontWeight, fontFamily }: ExtractedChar): boolean {
