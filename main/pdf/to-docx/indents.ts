@@ -43,10 +43,10 @@ export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): 
   const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
   const returning = blocks.filter(block => block.list && block.lines.length > 1 && ownHangingPt(block) === 0)
   const hangingPt = (block: IrTextBlock): number => {
+    if (returning.some(other => other === block || (block.list && block.lines.length === 1 && isBeside(block, other)))) return 0
     const like =
       block.lines.length === 1 && isLabelled(block) && ownHangingPt(block) === 0 ? hanging.find(other => isBeside(block, other)) : block
-    const returns = returning.some(other => other === block || isBeside(block, other))
-    return (like && ownHangingPt(like)) || (block.list && !returns ? LIST_HANGING_PT : 0)
+    return (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
   }
   return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
 }

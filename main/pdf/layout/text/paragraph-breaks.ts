@@ -18,6 +18,8 @@ const SAME_EDGE_EMS = 0.4
 const SPARE_ROOM_EMS = 3
 const INDENT_MIN_EMS = 0.8
 const INDENT_MAX_EMS = 4
+/** Where neither an indent nor a hanging text begins. */
+const FURTHER_IN_EMS = 10
 /** Lines on either side that tell how far text may reach. */
 const NEIGHBOURS = 2
 
@@ -96,13 +98,19 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
-  // No line wraps to where the one before it has not been.
-  if (line.start - previous.end >= INDENT_MAX_EMS * em) return true
+  if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
   return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+}
+
+/** No line wraps to where the one before has not been, nor from the middle of the page to its edge. */
+function isApart(line: Line, previous: Line, em: number): boolean {
+  if (line.start - previous.end >= INDENT_MAX_EMS * em) return true
+  const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
+  return line.start - previous.start >= FURTHER_IN_EMS * em && !isCentered && !isSameEdge(line.end, previous.end, em)
 }
 
 /** Lines that only end alike, such as sums below a bill, and what begins at the edge after them. */
@@ -154,11 +162,13 @@ function isAfterFirstIndent(page: Page, index: number, em: number): boolean {
   return isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em) && isFull && !isHanging(page, index)
 }
 
-/** Back to where the paragraph began, after lines that stand further in. */
+/** Back to where the paragraph began or further out, after lines that stand further in. */
 function isNextItem(line: Line, group: readonly Line[], em: number): boolean {
   const previous = group.at(-1)!
-  const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
-  return group.length > 1 && !isCentered && isSameEdge(line.start, group[0]!.start, em) && previous.start > line.start + INDENT_MIN_EMS * em
+  if (group.length < 2 || previous.start <= line.start + INDENT_MIN_EMS * em) return false
+  const areFlush = group.every(other => isSameEdge(other.start, previous.start, em))
+  const isCentered = !areFlush && approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
+  return !isCentered && line.start <= group[0]!.start + SAME_EDGE_EMS * em
 }
 
 /**

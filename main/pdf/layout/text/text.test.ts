@@ -60,6 +60,12 @@ test('alignment and justification are told by the edges of the lines', async () 
   const court = text(50, 760, FULL) + text(226.4, 700, 'IN THE COURT OF LISBON') + text(231.9, 686, 'FIRST CIVIL CHAMBERS')
   expect((await shownPage(court)).at(-1)).toBe('center: IN THE COURT OF LISBON ⏎ FIRST CIVIL CHAMBERS')
   expect((await shownPage(text(50, 760, FULL) + text(530, 700, 'Lisbon'))).at(-1)).toBe('right: Lisbon')
+  const party =
+    text(50, 760, FULL) + text(180, 700, 'THE MINISTER FOR EDUCATION AND THE ATTORNEY') + text(456, 688, 'Defendants/Appellants')
+  expect((await shownPage(party)).slice(1).map(block => block.replace(/^\w+: /, ''))).toEqual([
+    'THE MINISTER FOR EDUCATION AND THE ATTORNEY',
+    'Defendants/Appellants',
+  ])
 })
 
 test('a word that a line end breaks is one word', async () => {
