@@ -126,6 +126,8 @@ export interface Page {
   wasGiven(path: string): boolean
   /** True when the user has just pressed a key or button on this page, as the browser saw it. Each press counts once. */
   takePress(): Promise<boolean>
+  /** The user is writing there: he has done nothing else since, and his last letter was a moment ago. */
+  readonly isWrittenIn: boolean
   focus(): void
   /** What the standard menu items do, done by this page. */
   run(action: PageAction): void

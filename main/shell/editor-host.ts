@@ -71,6 +71,8 @@ export interface EditorShell {
   mayOpenTabFor(page: Page): Promise<boolean>
   /** The user sees this page, which may be the home screen. */
   isInFront(page: Page): boolean
+  /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */
+  placeAfter(page: Page): TabPlace
   tabs(): TabInfo[]
   activateTab(id: string): void
   /** After its question, if there is something to ask. */

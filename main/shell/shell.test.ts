@@ -434,6 +434,16 @@ test('new documents go to the chosen folder while it can be used', async () => {
   expect(await ask('getDefaultSaveDir')).toBe(join(folder(), 'Tarvon Office'))
 })
 
+test('a document that has taken a while does not come before one in which the user writes', async () => {
+  await shell.openDocument(file('a.pdf'))
+  const { view } = pdf.opened.at(-1)!
+  await shell.openDocument(file('made.docx'), shell.placeAfter(view))
+  shell.activateTab(shell.tabOfView(view)!.id)
+  Object.assign(view, { isWrittenIn: true })
+  await shell.openDocument(file('late.docx'), shell.placeAfter(view))
+  expect(tabs()).toEqual(['[a.pdf]', 'made.docx', 'late.docx'])
+})
+
 test('one editor alone shows each document in a window of its own', async () => {
   const load = async () => docs
   const editors = { docs: load, sheets: load, slides: load, markdown: load, pdf: load }

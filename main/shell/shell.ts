@@ -238,6 +238,10 @@ export class Shell implements EditorShell, MenuActions {
     return page.id === (this.#current?.activeTab?.view ?? this.window?.page)?.id
   }
 
+  placeAfter(page: Page): TabPlace {
+    return { isBehind: !this.isInFront(page) || page.isWrittenIn }
+  }
+
   activateTab(id: string): void {
     this.#current?.activateTab(id)
   }

@@ -46,7 +46,7 @@ function serviceShell(
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
-    openPath: (path, waiting) => shell.openDocument(path, waiting && { isBehind: !shell.isInFront(waiting) }),
+    openPath: (path, waiting) => shell.openDocument(path, waiting && shell.placeAfter(waiting)),
     openNewDocument: async (start, asking) => (asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.openTab('docs', start)),
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>
@@ -78,8 +78,7 @@ async function connectAssistant(shell: Shell, service: LegalService, webAddresse
     given,
     attached: grantKestroPaths,
     createDocument: async (request, page) => {
-      // What the user writes elsewhere must not go on in the new document.
-      const place = (): TabPlace => ({ isBehind: !request.isAwaited || !shell.isInFront(page) })
+      const place = (): TabPlace => (request.isAwaited ? shell.placeAfter(page) : { isBehind: true })
       const isTable = request.type === 'xlsx' || request.type === 'csv'
       if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request, place)
       const path = shell.tabOfView(page)?.filePath ?? null

@@ -8,7 +8,7 @@ import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
 /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
 export type FromPresses =
   | { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean }
-  | { kind: 'takes' | 'refuses' | 'keeps' | 'willAsk' | 'hasAsked' }
+  | { kind: 'takes' | 'refuses' | 'keeps' | 'willAsk' | 'hasAsked' | 'writes' | 'acts' }
 
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
@@ -40,8 +40,16 @@ function keep(event: KeyboardEvent, isAtHand?: true): void {
   if (key) tell({ kind: 'kept', key, isLed, isAtHand })
 }
 
+/** Whoever writes is not to be interrupted, but by what he has asked for since. */
+function tellWriting(event: KeyboardEvent): void {
+  const text = isComposed(event) ? '´' : pressOf(event)?.text
+  // Enter and the space bar belong to both.
+  if (text === undefined || /\S/.test(text)) tell({ kind: text === undefined ? 'acts' : 'writes' })
+}
+
 for (const name of ['pointerdown', 'mousedown'] as const)
   addEventListener(name, event => event.isTrusted && tellPress(''), { capture: true, passive: true })
+addEventListener('pointerdown', event => event.isTrusted && tell({ kind: 'acts' }), { capture: true, passive: true })
 
 addEventListener(
   'keydown',
@@ -50,7 +58,8 @@ addEventListener(
     atHand = event
     if (isPressedByProgram(event)) return
     tellPress('')
-    if ((!isHeld && !isLed) || isComposed(event)) return
+    if (!isHeld && !isLed) return tellWriting(event)
+    if (isComposed(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     keep(event)

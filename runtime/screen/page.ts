@@ -92,6 +92,9 @@ const WITHOUT_CALLS = `for (const name of Object.getOwnPropertyNames(globalThis)
 /** As long as browsers let a page do more after it. */
 const PRESS_LASTS_MS = 5_000
 
+/** Whoever stops for longer has come to an end. */
+const WRITING_PAUSE_MS = 5_000
+
 /** True in the page's own document, and not in one that is nested in it. */
 const IS_PAGE = 'parent === top && self !== top'
 
@@ -146,6 +149,7 @@ export class LivePage implements View {
   #isCrashed = false
   #isHung = false
   #pressedAt = -Infinity
+  #writtenAt = -Infinity
   #pressesContext: number | undefined
   /** How much the present document has told of keys. */
   #toldOfKeys = 0
@@ -394,6 +398,8 @@ export class LivePage implements View {
     else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
+    else if (message.kind === 'writes') this.#writtenAt = performance.now()
+    else if (message.kind === 'acts') this.#writtenAt = -Infinity
     else earlyKeys.takes(this, message.kind === 'takes')
   }
 
@@ -403,6 +409,10 @@ export class LivePage implements View {
     const isRecent = performance.now() - this.#pressedAt < PRESS_LASTS_MS
     this.#pressedAt = -Infinity
     return isRecent
+  }
+
+  get isWrittenIn(): boolean {
+    return performance.now() - this.#writtenAt < WRITING_PAUSE_MS
   }
 
   setHung(isHung: boolean): void {
@@ -424,7 +434,11 @@ export class LivePage implements View {
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
     else if (message.kind === 'leaving') this.#host.leaving(this, message.url, false)
     else if (message.kind === 'socketRefused') this.#wire.useTextForBytes()
-    else this.#host.told(this, message)
+    else {
+      // In a menu or dialog he asks for something.
+      if (message.kind === 'focus') this.#writtenAt = -Infinity
+      this.#host.told(this, message)
+    }
   }
 
   async #answer(id: number, call: () => Promise<unknown>): Promise<void> {

@@ -277,6 +277,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     ran: [] as PageAction[],
     wasGiven: (path: string) => page.given.has(path),
     takePress: async () => page.isPressed,
+    isWrittenIn: false,
     answers: new Map<string, (...args: readonly unknown[]) => unknown>(),
     ask: async <Answer>(channel: string, options: QuestionOptions<Answer>, ...values: readonly unknown[]) =>
       page.isDestroyed ? undefined : questions.ask(channel, options, values),

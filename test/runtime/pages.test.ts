@@ -363,6 +363,22 @@ test('the keyboard moves between pages with blur and focus, and editing commands
   view.close()
 })
 
+test('whoever writes in a page is known to do so, until he gives a command or goes elsewhere', async () => {
+  const field = frame.locator('textarea')
+  for (const [keys, isWriting] of [
+    [['a'], true],
+    [['b', 'Space'], true],
+    [['Control+a'], false],
+    [['c', 'Enter'], true],
+  ] as const) {
+    await field.focus()
+    for (const key of keys) await around.keyboard.press(key)
+    await expect.poll(() => window.page.isWrittenIn, { message: keys.join() }).toBe(isWriting)
+  }
+  await field.click()
+  await expect.poll(() => window.page.isWrittenIn).toBe(false)
+})
+
 test('a page that closes while it gets an editing command holds up no other page', async () => {
   // The browser forgets the keys of some of them, as the moment is.
   for (const kind of ['closing-a', 'closing-b', 'closing-c', 'closing-d', 'closing-e']) {

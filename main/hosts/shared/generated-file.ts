@@ -40,9 +40,9 @@ export async function writeBeside(shell: EditorShell, page: Page, name: string, 
   return path
 }
 
-/** What the user has asked for on this page. Whoever writes elsewhere by now goes on there. */
+/** What the user has asked for on this page. */
 export function openMade(shell: EditorShell, page: Page, path: string): Promise<void> {
-  return openGeneratedFile(shell, path, { isBehind: !shell.isInFront(page) })
+  return openGeneratedFile(shell, path, shell.placeAfter(page))
 }
 
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */
