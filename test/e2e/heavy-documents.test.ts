@@ -40,3 +40,24 @@ test.each([
   await program.save()
   await program.closeTab()
 })
+
+test('of 20,000 pasted paragraphs those on the screen are drawn, and the next key goes behind them', async () => {
+  const path = join(folder, 'pasted.docx')
+  writeFileSync(path, await docxBytes('<w:p><w:r><w:t>Start</w:t></w:r></w:p>'))
+  chmodSync(path, 0o666)
+  const page = await program.open(path)
+  await page.locator('.text').getByText('Start').click()
+  await program.press('End')
+  const drawn = await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', Array.from({ length: 20_000 }, (_, index) => `<p>Line ${index}</p>`).join(''))
+    const text = document.querySelector('.text')!
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    return text.querySelectorAll('p').length
+  })
+  expect(drawn).toBeLessThan(1000)
+  await program.type('!')
+  await page.getByText('Line 19999!').waitFor()
+  await program.save()
+  await program.closeTab()
+})

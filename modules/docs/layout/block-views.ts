@@ -12,22 +12,42 @@ export const rowView = viewAt(1, 'tr')
 /** Of headers, footers and notes only the one with the cursor is real (see live-story.ts). */
 export const storyView = viewAt(1, 'div')
 
-/** Blocks are made one after the other, so each is looked for behind the last one. Else 50,000 of them would take half a minute. */
-let last = { doc: undefined as Node | undefined, index: 0, at: 0 }
+/** The last child that was looked for. */
+interface Walk {
+  parent?: Node
+  /** Of the parent's content. */
+  start: number
+  index: number
+  at: number
+}
 
-/** At the top level. */
-function isBlockAt(doc: Node, at: number): boolean {
-  if (doc !== last.doc || at < last.at) last = { doc, index: 0, at: 0 }
-  while (last.at < at && last.index < doc.childCount) last.at += doc.child(last.index++).nodeSize
-  return last.at === at
+/** Views are made one after the other, so each is looked for behind the last one. Else 50,000 of them would take half a minute. */
+const walks: readonly [Walk, Walk] = [
+  { start: 0, index: 0, at: 0 },
+  { start: 0, index: 0, at: 0 },
+]
+
+/** The child that holds the place. */
+function childAt(walk: Walk, parent: Node, start: number, place: number): { node: Node; at: number } | undefined {
+  if (parent !== walk.parent || start !== walk.start || place < walk.at) Object.assign(walk, { parent, start, index: 0, at: start })
+  while (walk.index < parent.childCount && walk.at + parent.child(walk.index).nodeSize <= place) {
+    walk.at += parent.child(walk.index++).nodeSize
+  }
+  return walk.index < parent.childCount ? { node: parent.child(walk.index), at: walk.at } : undefined
+}
+
+function isAtDepth(doc: Node, place: number, depth: 0 | 1): boolean {
+  const block = childAt(walks[0], doc, 0, place)
+  if (!block || depth === 0 || block.at === place) return depth === 0 && block?.at === place
+  return childAt(walks[1], block.node, block.at + 1, place)?.at === place
 }
 
 /** Only at this depth nodes are known to be far. */
-function viewAt(depth: number, farName: 'div' | 'tr'): NodeViewConstructor {
+function viewAt(depth: 0 | 1, farName: 'div' | 'tr'): NodeViewConstructor {
   return (node, view, getPos, marks) => {
     const at = getPos()
     const { doc } = view.state
-    const isTop = at !== undefined && (depth === 0 ? isBlockAt(doc, at) : doc.resolve(at).depth === depth)
+    const isTop = at !== undefined && isAtDepth(doc, at, depth)
     const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
     return isNear(marks) ? nearView(node, isNear) : farView(isNear, farName)
   }

@@ -36,7 +36,8 @@ function settle(text: PagedText): boolean {
   for (const gap of heights.keys()) gap.style.height = ''
   const origin = element.getBoundingClientRect().top
   for (const fence of element.querySelectorAll<HTMLElement>('.fence')) settleFence(fence, text, origin)
-  const boxes = gaps.map(gap => gap.getBoundingClientRect())
+  let boxes = gaps.map(gap => gap.getBoundingClientRect())
+  let isMeasured = true
   let shift = 0
   let isBesideOthers = false
   let isChanged = false
@@ -44,8 +45,14 @@ function settle(text: PagedText): boolean {
     gap.dataset.settled = ''
     const cell = cellOf(gap)
     isBesideOthers ||= cell !== null
-    // Cells stand beside each other, so the gaps above say nothing of how far this one moved.
-    const box = isBesideOthers && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
+    // Cells stand beside each other, so the gaps above say nothing of how far this one moved. Those of one page do not move each other.
+    const last = gaps[index - 1]
+    const isBelowLast = !last || pageOf(last) !== pageOf(gap) || isMerged(last) !== isMerged(gap)
+    if (isBesideOthers && isBelowLast && !isMeasured) {
+      boxes = gaps.map(one => one.getBoundingClientRect())
+      isMeasured = true
+    }
+    const box = boxes[index]!
     const top = (box.top - origin) / zoom + (isBesideOthers ? 0 : shift) - movedDown(gap, text)
     const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
     const left = pages.startOf(pageOf(gap)) + margin - top
@@ -61,6 +68,7 @@ function settle(text: PagedText): boolean {
     target.style.height = `${wanted}px`
     shift += wanted - old
     isChanged = true
+    isMeasured = false
   })
   const isRowChanged = continueRows(own, text, origin)
   hideBetweenPages(gaps, text, origin)

@@ -14,6 +14,7 @@ import { noteNumbers } from './numbers/note-numbers'
 import { pageDecorations } from './page-decorations'
 import { isSameStart, type PagePlace } from './page-places'
 import type { Sections } from './sections'
+import { withPagesInLongEdit } from './supposed-pages'
 import { joinedRange, touchedByNotes, touchedRange, type Range } from './touched-range'
 
 export interface Pages {
@@ -64,7 +65,7 @@ export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMar
           tr.before.attrs.sections !== tr.doc.attrs.sections
             ? { from: 0, to: body.content.size }
             : joinedRange(touchedRange(bodyOf(tr.before), body, pages.markers, markers), touchedByNotes(tr.before, tr.doc, pages.notes))
-        const starts = change?.starts ?? movedStarts(tr, pages.starts, touched())
+        const starts = change?.starts ?? withPagesInLongEdit(bodyOf(tr.before), body, movedStarts(tr, pages.starts, touched()))
         const isSameRange = near === pages.near || near.join() === pages.near.join()
         if (
           change &&
