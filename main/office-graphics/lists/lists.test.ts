@@ -94,6 +94,8 @@ test('number formats', () => {
       },
     ],
     ['decimalEnclosedCircle', { 1: '①', 20: '⑳', 21: '21' }],
+    ['ordinal', { 1: '1st', 2: '2nd', 3: '3rd', 4: '4th', 11: '11th', 22: '22nd' }],
+    ['numberInDash', { 7: '- 7 -' }],
     ['none', { 1: '' }],
   ] as const)
     for (const [value, text] of Object.entries(values)) expect(formatNumber(Number(value), numFmt), `${numFmt} ${value}`).toBe(text)

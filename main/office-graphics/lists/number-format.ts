@@ -18,6 +18,9 @@ const ROMAN = [
 const CN_DIGITS = '零一二三四五六七八九'
 const CN_UNITS = ['', '十', '百', '千']
 
+const ORDINALS = new Intl.PluralRules('en', { type: 'ordinal' })
+const ORDINAL_ENDS: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' }
+
 /** Letters and roman numerals grow with the value, which a file may set to anything; longer ones are written in decimal. */
 const MAX_LETTERS = 100
 /** An enumeration is read anew for every item of a list. */
@@ -47,6 +50,11 @@ export function formatNumber(value: number, numFmt: string, customFormat?: strin
     case 'chineseCountingThousand':
     case 'japaneseCounting':
       return toChinese(value)
+    // In English, whatever the language of the text.
+    case 'ordinal':
+      return `${value}${ORDINAL_ENDS[ORDINALS.select(value)] ?? 'th'}`
+    case 'numberInDash':
+      return `- ${value} -`
     case 'decimalEnclosedCircle':
       return value >= 1 && value <= 20 ? String.fromCodePoint(0x2460 + value - 1) : String(value)
     case 'none':

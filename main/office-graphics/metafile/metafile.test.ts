@@ -359,6 +359,13 @@ test('a WMF that was made from an EMF shows the EMF', async () => {
   ).toEqual({ '50,50': RED })
 })
 
+test('a WMF that names neither its box nor a window is as large as its first bitmap', async () => {
+  const dib = Array.from({ length: DIB.length / 2 }, (_, index) => DIB.readInt16LE(index * 2))
+  const PLACEABLE_HEADER = 22
+  const bytes = wmfBytes([[0xf43, 0x20, 0xcc, 0, 2, 2, 0, 0, 100, 100, 0, 0, ...dib]]).subarray(PLACEABLE_HEADER)
+  expect(await seenIn(bytes, { '10,10': RED })).toEqual({ '10,10': RED })
+})
+
 test('packed pictures are unpacked, and what is no metafile gives nothing', async () => {
   const packed = gzipSync(emfBytes([NO_PEN, ...RED_BRUSH, box(0, 0, 100, 100)]))
   expect(await seenIn(packed, { '50,50': RED })).toEqual({ '50,50': RED })

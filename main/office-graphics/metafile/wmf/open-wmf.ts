@@ -7,7 +7,8 @@ import { scaled, type Box } from '../matrix'
 import { MAX_RECORDS, PX_PER_MM, type Metafile, type Size } from '../metafile'
 import type { Surface } from '../surface'
 import { WmfContext } from './wmf-context'
-import { SET_WINDOW_EXTENT, SET_WINDOW_ORIGIN, WMF_RECORDS } from './records'
+import type { Place } from '../gdi/transfers'
+import { SET_WINDOW_EXTENT, SET_WINDOW_ORIGIN, WMF_RECORDS, bitmapPlace } from './records'
 
 const PLACEABLE = 0x9ac6cdd7
 const PLACEABLE_SIZE = 22
@@ -60,15 +61,18 @@ function originalEmf(records: Bytes): Metafile | undefined {
   return parts.length > 0 ? openEmf(joined(parts)) : undefined
 }
 
-/** Without a box of its own, a picture shows what its first window does. */
+/** Without a box of its own, a picture shows what its first window does, or its first bitmap where it names no window. */
 function firstWindow(records: Bytes): [left: number, top: number, right: number, bottom: number] {
   let [x, y, width, height] = [0, 0, 0, 0]
+  let bitmap: Place | undefined
   for (const { type, record } of recordsOf(records)) {
     if (record.length < 10) continue
+    bitmap ??= bitmapPlace(type, record)
     if (type === SET_WINDOW_ORIGIN) [y, x] = [record.int16(6), record.int16(8)]
     if (type === SET_WINDOW_EXTENT) [height, width] = [record.int16(6), record.int16(8)]
     if (width !== 0 && height !== 0) break
   }
+  if (bitmap && (width === 0 || height === 0)) ({ x, y, width, height } = bitmap)
   return [x, y, x + width, y + height]
 }
 

@@ -119,6 +119,14 @@ export const WMF_RECORDS: Readonly<Record<number, Handler>> = {
   ...BITMAP_RECORDS,
 }
 
+/** Where records that hold a bitmap say where it goes. */
+const BITMAP_PLACES: Partial<Record<number, number>> = { 0x940: 14, 0xb41: 18, 0xd33: 16, 0xf43: 20 }
+
+export function bitmapPlace(type: number, record: Bytes): Place | undefined {
+  const at = BITMAP_PLACES[type]
+  return at !== undefined && record.length > at + 8 && (type === 0xd33 || hasBitmap(record, type)) ? placeAt(record, at) : undefined
+}
+
 function pointAt(record: Bytes, at: number): [x: number, y: number] {
   return [record.int16(at + 2), record.int16(at)]
 }
