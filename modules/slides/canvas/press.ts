@@ -276,13 +276,10 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
     return placeAt(text.text?.lines ?? open.lines, x, y, measureStart)
   }
   const start = placeOf(press)
-  if (at.clicks >= 2) {
-    text.edit({ run: ({ paragraphs }) => ({ range: clickedRange(paragraphs, start, at.clicks) }) })
-    return true
-  }
   const setRange = (head: TextRange['head'], anchor = head): void => text.edit({ run: () => ({ range: { anchor, head } }) })
   const anchor = press.shiftKey ? open.range.anchor : start
-  setRange(start, anchor)
+  if (at.clicks < 2) setRange(start, anchor)
+  else text.edit({ run: ({ paragraphs }) => ({ range: clickedRange(paragraphs, start, at.clicks) }) })
   let isAcrossCells = false
   const select = (event: PointerEvent): void => {
     const cell = node.type === 'table' && open.cell ? cellAt(node, at.point(event)) : undefined

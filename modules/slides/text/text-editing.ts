@@ -119,12 +119,6 @@ export class TextEditing {
     })
   }
 
-  /** What follows is undone together with other edits of that name. */
-  continue(step: string): void {
-    this.#step = step
-    this.#lastChange = performance.now()
-  }
-
   edit(edit: TextEdit): void {
     const to = this.#focus
     if (!to) return

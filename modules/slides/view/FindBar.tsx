@@ -18,7 +18,11 @@ export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => vo
       onNext={() => run(search.go(1))}
       onPrevious={() => run(search.go(-1))}
       onReplace={replacement => run(search.replace(replacement))}
-      onReplaceAll={replacement => run(search.replaceAll(replacement))}
+      onReplaceAll={async replacement => {
+        const count = await search.replaceAll(replacement)
+        setFound(search.found)
+        return count
+      }}
       onClose={onClose}
     />
   )

@@ -1,18 +1,17 @@
 // Where the words stand that somebody looks for.
 
+import type { EditOp, TextTarget } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { FindQuery, FoundMatches } from '../../shared'
 import { nameOf, ownNodes } from '../deck/nodes'
-import { textOf, type TextRange } from '../text/edited-text'
-import type { Cell } from '../text/text-editing'
+import { editedText, paragraphFields, replaceText, textOf, type TextRange } from '../text/edited-text'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
 
 interface Match {
-  slideId: string
-  name: string
-  cell?: Cell
+  /** The same one for all that stand in one text. */
+  target: TextTarget
   range: TextRange
 }
 
@@ -54,11 +53,11 @@ export class DeckSearch {
     const { length } = this.#matches
     if (length === 0) return
     this.#at = this.#at < 0 ? this.#first(step) : (this.#at + step + length) % length
-    const { slideId, name, cell, range } = this.#matches[this.#at]!
+    const { target, range } = this.#matches[this.#at]!
     const { editor, text } = this.desk
-    editor.showSlide(slideId)
+    editor.showSlide(target.slide)
     await editor.readShown()
-    await text.open(name, cell, () => range)
+    await text.open(target.el, target.cell, () => range)
   }
 
   async replace(replacement: string): Promise<void> {
@@ -72,23 +71,29 @@ export class DeckSearch {
     await this.go(1)
   }
 
-  /** One step to undo. */
-  async replaceAll(replacement: string): Promise<void> {
+  /** In one edit, while the slide that is shown stays. Answers how many there were. */
+  async replaceAll(replacement: string): Promise<number> {
     await this.#search
     const { editor, text } = this.desk
-    const step = editor.newStep()
     text.close()
-    // From the last to the first, since each moves what stands behind it.
-    for (const { slideId, name, cell, range } of this.#matches.toReversed()) {
-      editor.showSlide(slideId)
-      await editor.readShown()
-      await text.open(name, cell, () => range)
-      text.continue(step)
-      text.edit(typing(replacement))
-      await text.settle()
-    }
-    text.close()
+    await text.settle()
+    const matches = this.#matches
+    const ranges = new Map<TextTarget, TextRange[]>()
+    for (const { target, range } of matches) ranges.set(target, [...(ranges.get(target) ?? []), range])
+    const ops = await Promise.all(Array.from(ranges, ([target, found]) => this.#replacing(target, found, replacement)))
+    const { applied } = await editor.edit(ops.flat())
     await this.#start(this.#query)
+    return applied ? matches.length : 0
+  }
+
+  async #replacing(target: TextTarget, ranges: readonly TextRange[], replacement: string): Promise<EditOp | []> {
+    const read = await this.desk.api.readText(target)
+    if (!read) return []
+    // From the last to the first, since each moves what stands behind it.
+    const paragraphs = ranges.reduceRight((edited, range) => replaceText(edited, range, replacement).paragraphs, editedText(read))
+    const { slide, el, group, cell } = target
+    const op = cell ? 'setTableCell' : 'setText'
+    return { op, target: { slide, el }, ...(group && { group }), ...cell, paragraphs: paragraphFields(paragraphs, read) }
   }
 
   /** From the slide on which one is. */
@@ -96,7 +101,7 @@ export class DeckSearch {
     const { deck, slideId } = this.desk.editor.snapshot
     const order = deck.slides.map(({ id }) => id)
     const here = order.indexOf(slideId ?? '')
-    const next = this.#matches.findIndex(match => order.indexOf(match.slideId) >= here)
+    const next = this.#matches.findIndex(match => order.indexOf(match.target.slide) >= here)
     if (step > 0) return Math.max(0, next)
     return next <= 0 ? this.#matches.length - 1 : next - 1
   }
@@ -104,14 +109,14 @@ export class DeckSearch {
   async #findAll(pattern: RegExp): Promise<Match[]> {
     const { api, editor } = this.desk
     const matches: Match[] = []
-    for (const { id: slideId, slide } of await editor.readAll()) {
-      for (const place of ownNodes(slide).flatMap(node => textPlaces(node, this.#query.text))) {
-        const { name, group, cell } = place
-        const paragraphs = await api.readText({ slide: slideId, el: name, ...(group && { group }), ...(cell && { cell }) })
+    for (const { id: slide, slide: drawn } of await editor.readAll()) {
+      for (const place of ownNodes(drawn).flatMap(node => textPlaces(node, this.#query.text))) {
+        const target = { slide, ...place }
+        const paragraphs = await api.readText(target)
         for (const [para, paragraph] of (paragraphs ?? []).entries()) {
           for (const { index, 0: word } of textOf(paragraph).matchAll(pattern)) {
             const range = { anchor: { para, offset: index }, head: { para, offset: index + word.length } }
-            matches.push({ slideId, name, ...(cell && { cell }), range })
+            matches.push({ target, range })
           }
         }
       }
@@ -121,14 +126,13 @@ export class DeckSearch {
 }
 
 /** Only texts that may hold the words: each of them costs a question to the host. */
-function textPlaces(node: RenderNode, words: string, group?: string): { name: string; group?: string; cell?: Cell }[] {
-  const name = nameOf(node)
-  if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, words, name)) : []
-  if (node.type === 'table') {
-    return node.cells.filter(({ text }) => mayHold(text, words)).map(({ row, col }) => ({ name, cell: { row, col } }))
-  }
+function textPlaces(node: RenderNode, words: string, group?: string): Omit<TextTarget, 'slide'>[] {
+  const el = nameOf(node)
+  if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, words, el)) : []
+  if (node.type === 'table')
+    return node.cells.filter(({ text }) => mayHold(text, words)).map(({ row, col }) => ({ el, cell: { row, col } }))
   const isText = (node.type === 'shape' || node.type === 'text') && mayHold(node.text, words)
-  return isText ? [{ name, ...(group !== undefined && { group }) }] : []
+  return isText ? [{ el, ...(group !== undefined && { group }) }] : []
 }
 
 /** A layout has lost the blanks at the ends of its lines. */
