@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import type { PictureNode, TableNode } from '../../../main/slides/render/channels'
+import type { PictureNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
 import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { turned } from '../deck/places'
 import { placingOps } from '../deck/scripts'
 import { createCanvasState, type SlidesDesk } from '../desk/desk'
 import { applyCrop, startCrop } from './cropping'
+import { nodeAt } from './frames'
 import { resized, rotationTo, type Handle } from './handles'
 import { adjustBy, handlePoints } from './shape-handles'
 import { snap } from '../deck/snapping'
@@ -22,6 +23,25 @@ test('a dragged handle leaves the side across from it in its place, in turned bo
   ] as const) {
     const { x, y, w, h } = resized(box, rotation, handle as Handle, by, keepsShape)
     expect([x, y, w, h].map(Math.round)).toEqual(Object.values(expected))
+  }
+})
+
+test('a press between the columns of a chart is for the chart, not for the picture behind it', () => {
+  const at = (x: number) => ({ x, y: 0, w: 100, h: 100, rotationDeg: 0 })
+  const slide = {
+    nodes: [
+      { type: 'picture', id: 'behind', box: at(0) },
+      { type: 'chart', id: 'chart', box: at(50) },
+      { type: 'picture', id: 'before', box: at(100) },
+    ],
+  } as RenderSlide
+  const painted = (id: string): Element => ({ closest: () => ({ getAttribute: () => id, parentElement: null }) }) as unknown as Element
+  for (const [x, hit, expected] of [
+    [20, 'behind', 'behind'],
+    [70, 'behind', 'chart'],
+    [120, 'before', 'before'],
+  ] as const) {
+    expect(nodeAt(slide, [painted(hit)], { x, y: 50 }, 6)?.id).toBe(expected)
   }
 })
 

@@ -29,14 +29,15 @@ export function isInside(found: FoundNode, point: Point, reachPx = 0): boolean {
   return Math.abs(local.x) <= w / 2 + reachPx && Math.abs(local.y) <= h / 2 + reachPx
 }
 
-/** What was painted there, or else the uppermost box around the point. */
+/** What was painted there, or else the uppermost box around the point. Charts and tables can be hit between what they show. */
 export function nodeAt(slide: RenderSlide, painted: readonly Element[], point: Point, reachPx: number): RenderNode | undefined {
   const nodes = ownNodes(slide)
-  for (const element of painted) {
-    const ids = idsAround(element)
-    const node = nodes.find(({ id }) => ids.includes(id))
-    if (node) return node
-  }
+  const hit = painted
+    .map(element => idsAround(element))
+    .map(ids => nodes.findIndex(({ id }) => ids.includes(id)))
+    .find(at => at >= 0)
+  const whole = nodes.findLastIndex(node => (node.type === 'chart' || node.type === 'table') && isInside({ node }, point))
+  if (hit !== undefined || whole >= 0) return nodes[Math.max(hit ?? -1, whole)]
   const isNear = (node: RenderNode): boolean => isInside({ node }, point, Math.min(node.box.w, node.box.h) < 2 * reachPx ? reachPx : 0)
   // Empty boxes can be found anywhere in them; others would hide what lies behind them.
   return (
