@@ -51,13 +51,13 @@ export function ourLayout(model: ChartModel, chart: DrawnChart): ChartLayout {
     const first = text && chart.labels.findLast(label => text.startsWith(label.text) && label.text !== '')
     return first ? share(first.x, first.y) : undefined
   }
-  const { swatches } = chart
+  const { legendBox } = chart
   const plot = plotOf(chart)
   return {
     series: model.series.length,
     places: {
       title: textAt(model.title),
-      legend: swatches.length > 0 ? share(Math.min(...swatches.map(({ x }) => x)), Math.min(...swatches.map(({ y }) => y))) : undefined,
+      legend: legendBox && share(legendBox.x, legendBox.y),
       'name of the categories': textAt(model.catAxis?.title),
       'name of the values': textAt(model.valAxis?.title),
       'upper left of the plot': share(plot.x, plot.y),

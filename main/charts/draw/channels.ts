@@ -16,7 +16,7 @@ export interface DrawnChart {
   bars: ChartRect[]
   polylines: ChartPolyline[]
   markers: ChartMarker[]
-  /** Around the legend, where it has a fill or border. */
+  /** Around the legend, mostly without fill and border. */
   legendBox?: ChartRect
   /** The colours of the legend. */
   swatches: ChartRect[]

@@ -795,3 +795,14 @@ test('a table below the plot has the numbers under their categories', () => {
   expect(at('11').y).toBeGreaterThan(at('a').y)
   expect(at('s1').x).toBeLessThan(bars[0]!.x)
 })
+
+test('points without a line have their mark in the legend, and no box', () => {
+  const points = { name: 'A', values: [1, 2], lineHidden: true as const, marker: true }
+  const { markers, swatches } = draw({
+    kind: 'scatter',
+    series: [points, { ...points, name: 'B', lineHidden: undefined }],
+    legendPos: 'r',
+    scatterStyle: 'lineMarker',
+  })
+  expect([markers.length, swatches.length]).toEqual([6, 1])
+})

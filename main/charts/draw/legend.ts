@@ -61,10 +61,8 @@ export function legendOf(model: ChartModel, pen: ChartPen, items: readonly Legen
     const x = isRow ? (box.w - w) / 2 : legendPos === 'l' ? pad : box.w - pad - w
     const y = legendPos === 't' ? pad : isRow ? box.h - pad - h + size * (ROW - 1.2) : beside
     const place = placed(model, pen, x, y, w, h)
-    if (legendFill || legendBorder) {
-      const around = { x: place.x - BESIDE_KEY, y: place.y - BESIDE_KEY, w: w + 2 * BESIDE_KEY, h: h + 2 * BESIDE_KEY }
-      pen.node.legendBox = { ...around, color: 'transparent', ...pen.look({ fill: legendFill, border: legendBorder }) }
-    }
+    const around = { x: place.x - BESIDE_KEY, y: place.y - BESIDE_KEY, w: w + 2 * BESIDE_KEY, h: h + 2 * BESIDE_KEY }
+    pen.node.legendBox = { ...around, color: '', fill: { kind: 'none' }, ...pen.look({ fill: legendFill, border: legendBorder }) }
     for (const [line, row] of rows.entries()) {
       let from = place.x + (isRow ? (w - widthOf(row)) / 2 : legendRtl ? w - widthOf(row) : 0)
       for (const item of legendRtl ? row.toReversed() : row) {
@@ -95,14 +93,12 @@ function ownItems(model: ChartModel, pen: ChartPen): LegendItem[] {
   return inOrder.flatMap(({ one, index, place }): LegendItem | [] => {
     if (model.unlisted?.includes(place)) return []
     const text = one.name ?? ''
-    return isLine(model, one)
-      ? {
-          text,
-          color: seriesColor(model, index),
-          linePx: seriesLine(one, pt => pen.px(pt)).widthPx,
-          ...(hasMarkers(model, one) && { mark: (x, y) => addMarker(pen, model, index, x, y, pen.legend.size * MARK) }),
-        }
-      : { text, color: markerColor(model, index), box: pen.look(one) }
+    const mark = hasMarkers(model, one) &&
+      !one.bubbleSizes && {
+        mark: (x: number, y: number) => addMarker(pen, model, index, x, y, pen.legend.size * MARK),
+      }
+    if (isLine(model, one)) return { text, color: seriesColor(model, index), linePx: seriesLine(one, pt => pen.px(pt)).widthPx, ...mark }
+    return { text, color: markerColor(model, index), box: pen.look(one), ...mark }
   })
 }
 
@@ -160,7 +156,9 @@ function drawItem(
   const { size } = pen.legend
   const [keyW, keyH] = linePx ? [key, linePx] : [size * SWATCH, size * SWATCH]
   const keyX = isMirrored ? x + w - key : x
-  pen.node.swatches.push({ x: keyX + (key - keyW) / 2, y: y + size * 0.55 - keyH / 2, w: keyW, h: keyH, color, ...box })
+  // Points without a line are told by their mark alone.
+  if (linePx || !mark)
+    pen.node.swatches.push({ x: keyX + (key - keyW) / 2, y: y + size * 0.55 - keyH / 2, w: keyW, h: keyH, color, ...box })
   mark?.(keyX + key / 2, y + size * 0.55)
   if (isMirrored) pen.label(text, keyX - BESIDE_KEY, y, { ...pen.legend, align: 'right' })
   else pen.label(text, x + key + BESIDE_KEY, y, pen.legend)
