@@ -1,9 +1,12 @@
 // The texts of elements: that of a shape, and those of the cells of a table.
 
+import { editFirst, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import type { OpenedDeck, ShapeElement, TextBody, TextParagraph } from '../../model'
-import { patchTextElementXml, withLevelStyles } from '../../writer'
+import { hasWords, patchTextElementXml, withLevelStyles } from '../../writer'
 import { editElement, type ElementPlace } from '../elements/edit-element'
 import { cellTexts, withCellTexts } from '../tables/cells'
+
+const NO_TEXT = ['chart', 'tbl', 'dgm', 'pic', 'media', 'clipArt']
 
 /** Passes every paragraph through `edit`, which answers the same record for what stays. False when nothing changed. */
 export function editTexts(opened: OpenedDeck, place: ElementPlace, edit: (paragraph: TextParagraph) => TextParagraph): boolean {
@@ -30,6 +33,12 @@ export function writeText(opened: OpenedDeck, place: ElementPlace, el: ShapeElem
   const isPrompt = el.placeholder !== undefined && !opened.deck.slides.includes(place.slide)
   return editElement(opened, place, xml => {
     const changed = patchTextElementXml({ ...el, text }, xml)
-    return isPrompt ? withLevelStyles(xml, changed) : changed
+    if (isPrompt) return withLevelStyles(xml, changed)
+    return hasWords(text) ? editFirst(changed, 'p:ph', forAnything) : changed
   })
+}
+
+/** Other programs show no words in a place for charts, tables or pictures alone. Its number still leads to the layout. */
+function forAnything(placeholder: string): string {
+  return NO_TEXT.includes(rawAttr(placeholder, 'type') ?? '') ? setAttrs(placeholder, { type: null }) : placeholder
 }

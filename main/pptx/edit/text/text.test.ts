@@ -114,6 +114,17 @@ test('a shape takes its first text in the middle, a text box where text begins',
   ])
 })
 
+test('words in a place for charts make it one for anything, since other programs would not show them', async () => {
+  for (const [words, placeholder] of [
+    ['Fees', '<p:ph idx="10"/>'],
+    ['', '<p:ph type="chart" idx="10"/>'],
+  ] as const) {
+    const empty = shapeXml({ placeholder: 'type="chart" idx="10"', spPr: place, text: '<a:p/>' })
+    const { shapes } = await editDeck({ slides: [empty] }, { op: 'setText', target, paragraphs: [{ runs: [{ text: words }] }] })
+    expect(shapes()).toContain(placeholder)
+  }
+})
+
 test('links come and go with their text, also on layouts', async () => {
   const layout = { shapes: shapeXml({ text: '<a:p><a:r><a:t>a</a:t></a:r></a:p>' }) }
   const linked = { op: 'setText', target: { part: 'ppt/slideLayouts/slideLayout1.xml', el: 'e_2' } }
