@@ -1,5 +1,6 @@
 // From the command to the moment at which a new document, or a small one of a file, takes keys, beside what an empty page in a tab needs to
-// load. Nobody steers the pages meanwhile, since that would slow them.
+// load. Nobody steers the pages meanwhile, since that would slow them. The user works with one kind for a while, so its pages are loaded
+// ahead; `DOVETRAIL_PAGES_AHEAD=0 npm run bench first-key` does without.
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -15,8 +16,9 @@ import { startScreen, testPage } from '../test/runtime/harness'
 import { median, row } from '../tools/measure'
 
 const RUNS = 5
-/** For a page to be done before anybody looks at it. */
-const OPENING_MS = 3_000
+const OPENINGS = 2 * (RUNS + 1)
+/** The next page has been loaded ahead by then. */
+const PAUSE_MS = 4_000
 
 const KINDS = [
   { kind: 'docs', create: 'newDoc', name: 'lease.docx' },
@@ -37,66 +39,73 @@ export async function bench(): Promise<void> {
   ]
   for (const [at, { name }] of KINDS.entries()) {
     // A file that a tab shows already would not be opened again.
-    for (let run = 0; run <= RUNS; run++) writeFileSync(join(userData, `${run}-${name}`), files[at]!)
+    for (let run = 0; run < OPENINGS; run++) writeFileSync(join(userData, `${run}-${name}`), files[at]!)
   }
   const empty = await startEmptyPages()
-  const program = await startProgram({ userData })
+  const program = await startProgram({ userData, env: { DOVETRAIL_PAGES_AHEAD: process.env.DOVETRAIL_PAGES_AHEAD ?? '2' } })
   await program.page('shell')
   const port = readPort(runningProfile(join(userData, 'config'))!)!
   await program.leaveAlone()
 
-  const opened = new Map<string, number>()
-  /** Gives the command when nobody steers the program any more. */
-  const open = async (kind: string, create: string, path?: string): Promise<number> => {
-    const number = (opened.get(kind) ?? 0) + 1
-    opened.set(kind, number)
+  /** The times of all openings of a kind: those of new documents and of files, in turns. Gives the commands when nobody steers the program. */
+  const open = async ({ kind, create, name }: (typeof KINDS)[number]): Promise<number[]> => {
     const giving = await attach(port)
-    await (
-      await pageOf(giving, 'shell')
-    ).evaluate(
-      ([name, file]) => {
-        setTimeout(() => {
-          globalThis.givenAt = Date.now()
-          void (file ? ruVadaze.openPath(file) : ruVadaze[name as 'newDoc']())
-        }, 300)
-      },
-      [create, path] as const,
-    )
+    const paths = Array.from({ length: OPENINGS }, (_, run) => (run % 2 ? join(userData, `${run}-${name}`) : undefined))
+    await (await pageOf(giving, 'shell')).evaluate(giveCommands, { create, paths, pauseMs: PAUSE_MS })
     await giving.close()
-    await wait(OPENING_MS)
+    await wait((OPENINGS + 1) * PAUSE_MS)
     const looking = await attach(port)
     const givenAt = await (await pageOf(looking, 'shell')).evaluate(() => globalThis.givenAt)
-    const page = await pageOf(looking, kind, number)
-    const takesAt = await page.evaluate(mark => performance.timeOrigin + performance.getEntriesByName(mark)[0]!.startTime, TAKES_KEYS)
+    const times: number[] = []
+    for (const [run, given] of givenAt.entries()) {
+      const page = await pageOf(looking, kind, run + 1)
+      const takesAt = await page.evaluate(mark => performance.timeOrigin + performance.getEntriesByName(mark)[0]!.startTime, TAKES_KEYS)
+      times.push(takesAt - given)
+    }
     await looking.close()
-    return takesAt - givenAt
+    return times
   }
 
-  const times = { empty: [] as number[], new: KINDS.map((): number[] => []), file: KINDS.map((): number[] => []) }
-  // In turns, so that a busy machine slows all. The first of each kind starts its host.
-  for (let run = 0; run <= RUNS; run++) {
-    for (const [at, { kind, create, name }] of KINDS.entries()) {
-      const made = await open(kind, create)
-      const read = await open(kind, create, join(userData, `${run}-${name}`))
-      if (run === 0) continue
-      times.new[at]!.push(made)
-      times.file[at]!.push(read)
-    }
-    times.empty.push(await empty.load())
+  const empties: number[] = []
+  const rows: [name: string, ms: number][] = []
+  for (const kind of KINDS) {
+    for (let run = 0; run < RUNS; run++) empties.push(await empty.load())
+    // The first two start the host and what else all documents of the kind need.
+    const times = (await open(kind)).slice(2)
+    rows.push([`a new document takes keys (${kind.kind})`, median(times.filter((_, run) => run % 2 === 0))])
+    rows.push([`a small one of a file takes keys (${kind.kind})`, median(times.filter((_, run) => run % 2 === 1))])
   }
   await empty.end()
   await program.stop()
   await removeFolder(userData)
-  const least = median(times.empty)
+  const least = median(empties)
   row('an empty page in a tab has loaded', least)
-  for (const [at, { kind }] of KINDS.entries()) {
-    row(`a new document takes keys (${kind})`, median(times.new[at]!), least)
-    row(`a small one of a file takes keys (${kind})`, median(times.file[at]!), least)
-  }
+  for (const [name, ms] of rows) row(name, ms, least)
 }
 
 declare global {
-  var givenAt: number
+  var givenAt: number[]
+}
+
+interface Commands {
+  create: (typeof KINDS)[number]['create']
+  /** Without one a new document is made. */
+  paths: readonly (string | undefined)[]
+  pauseMs: number
+}
+
+/** Runs in the home screen's page. */
+function giveCommands({ create, paths, pauseMs }: Commands): void {
+  globalThis.givenAt = []
+  for (const [run, path] of paths.entries()) {
+    setTimeout(
+      () => {
+        globalThis.givenAt.push(Date.now())
+        void (path ? ruVadaze.openPath(path) : ruVadaze[create]())
+      },
+      (run + 1) * pauseMs,
+    )
+  }
 }
 
 /** Pages of the runtime's own tests, which show a line of text. */

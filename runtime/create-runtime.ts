@@ -1,5 +1,6 @@
 // Puts the parts of the runtime together.
 
+import { totalmem } from 'node:os'
 import { join } from 'node:path'
 import type { Beginning } from './begin'
 import { createClipboard } from './clipboard'
@@ -13,10 +14,15 @@ import { LiveScreen } from './screen'
 import { createSecrets, systemKeyring } from './secrets'
 import type { Runtime } from './types'
 
+/** A page of an editor takes some 20 MB before it has a document. Machines sold with less than 8 GB need them for other things. */
+const AMPLE_MEMORY = 6 * 1024 ** 3
+const MOST_PAGES_AHEAD = 2
+
 /** `beginning` is what `begin` has answered. */
 export function createRuntime(beginning: Beginning): Runtime {
   const { name, launch, browser, firstPageAfter } = beginning
-  const screen = new LiveScreen({ ...launch, browser, firstPageAfter })
+  const pagesAhead = Number(process.env.DOVETRAIL_PAGES_AHEAD ?? (totalmem() < AMPLE_MEMORY ? 0 : MOST_PAGES_AHEAD))
+  const screen = new LiveScreen({ ...launch, browser, firstPageAfter, pagesAhead })
   const program = createProgram(screen, beginning)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })

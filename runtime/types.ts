@@ -94,6 +94,11 @@ export interface PageOptions {
   leadingChannels?: readonly string[]
   /** It says itself when its document can take keys (`page-keys.ts`). What is typed before is kept for it. */
   opensDocument?: boolean
+  /**
+   * Pages like this one are loaded ahead, so that the next document has its page at once. Until then only these requests are answered:
+   * they tell nothing of a document.
+   */
+  answeredAhead?: readonly string[]
 }
 
 export interface QuestionOptions<Answer> {

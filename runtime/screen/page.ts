@@ -1,6 +1,8 @@
 // One page: its place in the window's frame document, its process, and its link to this process.
 
 import { channel } from 'node:diagnostics_channel'
+import { setImmediate } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
@@ -23,6 +25,8 @@ export interface PageSetup {
   window: PageWindow
   options: PageOptions
   isView: boolean
+  /** It waits to be used (`pages-ahead.ts`). */
+  isAhead: boolean
   /** The text of the bridge script. */
   bridge: Promise<string>
   /** Of the script that hears presses (`presses/in-page.ts`). */
@@ -74,6 +78,16 @@ export interface KeyPress {
   key: string
   command: string
   withShift?: boolean
+}
+
+type Question = Extract<FromPage, { kind: 'ask' }>
+
+/** Of a page that was loaded before anybody needed it. */
+interface Ahead {
+  /** What it says of its document waits for this. */
+  readonly used: Promise<void>
+  setUsed: () => void
+  readonly told: { question: Question; answer: Promise<unknown> }[]
 }
 
 const BINDING = 'tellMain'
@@ -146,6 +160,7 @@ export class LivePage implements View {
   #context: number | undefined
   #closeSocket: (() => void) | undefined
   readonly #givenFiles = new Set<string>()
+  #ahead: Ahead | undefined
   #isCrashed = false
   #isHung = false
   #pressedAt = -Infinity
@@ -158,7 +173,7 @@ export class LivePage implements View {
   /** What is pressed in it does not reach it. */
   keepsKeys = true
 
-  constructor({ id, origin, window, options, isView, bridge, presses, host }: PageSetup) {
+  constructor({ id, origin, window, options, isView, isAhead, bridge, presses, host }: PageSetup) {
     this.id = id
     this.kind = options.kind
     this.window = window
@@ -167,6 +182,11 @@ export class LivePage implements View {
     this.#bridge = bridge
     this.#presses = presses
     this.#host = host
+    if (isAhead) {
+      let setUsed!: () => void
+      const used = new Promise<void>(resolve => (setUsed = resolve))
+      this.#ahead = { used, setUsed, told: [] }
+    }
     const query = new URLSearchParams(options.query).toString()
     this.address = `${origin}/${options.file ?? 'index.html'}${query && `?${query}`}`
     this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
@@ -225,6 +245,25 @@ export class LivePage implements View {
         source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts, leadingChannels: this.options.leadingChannels ?? [] }),
       }),
     ]).catch(ignoreGone)
+  }
+
+  /** It gets its document. Where it has been told what is true no more, it loads again, and is like any other page. */
+  async use(): Promise<void> {
+    // Whoever opens it makes ready to answer first.
+    await setImmediate()
+    const { told, setUsed } = this.#ahead!
+    const areTrue = told.map(async ({ question, answer }) => isDeepStrictEqual(await this.#call(question), await answer))
+    const isOutdated = await Promise.all(areTrue).then(
+      answers => answers.includes(false),
+      () => true,
+    )
+    this.#ahead = undefined
+    if (isOutdated) {
+      // Its document is heard no more.
+      this.#context = undefined
+      this.reload().catch(ignoreGone)
+    }
+    setUsed()
   }
 
   /** When a debugger joins in, the browser forgets the pages that are just on their way. */
@@ -422,13 +461,12 @@ export class LivePage implements View {
   }
 
   #receive(message: FromPage): void {
-    const { channels } = this.#host
-    const allowed = this.options.channels
+    if (this.#ahead && (message.kind === 'ask' || message.kind === 'tell')) return this.#receiveAhead(message, this.#ahead)
     if (message.kind === 'ask') {
-      const call = (): Promise<unknown> => channels.call(this, allowed, message.channel, message.values)
+      const call = (): Promise<unknown> => this.#call(message)
       const isLeading = this.options.leadingChannels?.includes(message.channel)
       void this.#answer(message.id, isLeading ? () => this.window.earlyKeys.lead(call, this) : call)
-    } else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
+    } else if (message.kind === 'tell') this.#host.channels.tell(this, this.options.channels, message.channel, message.values)
     else if (message.kind === 'answer') this.#questions.answered(message.id, message.values[0])
     else if (message.kind === 'failure') this.#questions.failed(message.id, message.message)
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
@@ -439,6 +477,21 @@ export class LivePage implements View {
       if (message.kind === 'focus') this.#writtenAt = -Infinity
       this.#host.told(this, message)
     }
+  }
+
+  #receiveAhead(message: FromPage, { used, told }: Ahead): void {
+    if (message.kind === 'ask' && this.options.answeredAhead?.includes(message.channel)) {
+      const answer = this.#call(message)
+      told.push({ question: message, answer })
+      return void this.#answer(message.id, () => answer)
+    }
+    const context = this.#context
+    // A page that has been loaded again meanwhile asks anew.
+    void used.then(() => context === this.#context && this.#receive(message))
+  }
+
+  #call({ channel, values }: Question): Promise<unknown> {
+    return this.#host.channels.call(this, this.options.channels, channel, values)
   }
 
   async #answer(id: number, call: () => Promise<unknown>): Promise<void> {

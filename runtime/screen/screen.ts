@@ -13,7 +13,8 @@ import type { FromPage } from '../wire'
 import { createChannels } from './channels'
 import { type LaunchOptions, frameAddress, launchBrowser } from '../launch'
 import { type Loopback, openLoopback } from './loopback'
-import { LivePage, attachNested, type PageHost } from './page'
+import { LivePage, attachNested, type PageHost, type PageWindow } from './page'
+import { PagesAhead } from './pages-ahead'
 import { type AskUser, createServer } from './serve'
 import type { Screen } from './types'
 import { type FrameTarget, LiveWindow, type WindowHost } from './window'
@@ -25,6 +26,8 @@ export interface ScreenOptions extends LaunchOptions {
   firstPageAfter?: Promise<unknown>
   /** How often a page is asked for a sign of life. */
   signEveryMs?: number
+  /** How many pages may be loaded ahead (`pages-ahead.ts`). None when not given. */
+  pagesAhead?: number
 }
 
 const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network', 'window-management']
@@ -65,6 +68,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   #loopback: Promise<Loopback> | undefined
   #presses: Promise<string> | undefined
   readonly #windows: LiveWindow[] = []
+  readonly #ahead: PagesAhead
   readonly #missedSigns = new Map<LivePage, number>()
   readonly #emptyTargets: FrameTarget[] = []
   #awaited: { resolve(target: FrameTarget): void; reject(error: Error): void } | undefined
@@ -79,10 +83,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   constructor(options: ScreenOptions) {
     this.#options = options
     this.frameAddress = frameAddress(options.resources)
+    this.#ahead = new PagesAhead(options.pagesAhead ?? 0, (window, page, isAhead) => this.newPage(window, page, true, isAhead))
     this.schemes = createServer({
       resources: options.resources,
       loopback: () => this.#openLoopback(),
-      pages: this.windows.pages,
+      pages: () => this.allPages(),
       frameFiles: new URL('../../', this.frameAddress).href,
       askUser: (...question) => this.askUser(...question),
       leaving: (page, url, isNewWindow) => this.leaving(page, url, isNewWindow),
@@ -126,7 +131,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   setShortcuts(shortcuts: Shortcuts): void {
     this.shortcuts = shortcuts
     for (const window of this.#windows) window.tellFrame('setShortcuts', shortcuts)
-    for (const page of this.windows.pages()) page.tell({ kind: 'shortcuts', shortcuts })
+    for (const page of this.allPages()) page.tell({ kind: 'shortcuts', shortcuts })
   }
 
   setColorScheme(scheme: 'light' | 'dark' | 'system'): void {
@@ -147,13 +152,22 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return this.#browser!.session
   }
 
-  newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage {
+  newView(window: LiveWindow, options: PageOptions): LivePage {
+    return this.#ahead.pageFor(window, options)
+  }
+
+  allPages(): readonly LivePage[] {
+    return [...this.#windows.flatMap(window => window.pages()), ...this.#ahead.pages]
+  }
+
+  newPage(window: PageWindow, options: PageOptions, isView: boolean, isAhead = false): LivePage {
     return new LivePage({
       id: ++this.#lastId,
       origin: this.#freeOrigin(options.kind),
       window,
       options,
       isView,
+      isAhead,
       bridge: readFile(join(this.#options.resources, options.bridge), 'utf8'),
       presses: (this.#presses ??= readFile(new URL('in-page.js', this.frameAddress), 'utf8')),
       host: this,
@@ -171,6 +185,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   ended(window: LiveWindow): void {
     this.#windows.splice(this.#windows.indexOf(window), 1)
+    this.#ahead.closed(window)
     if (this.#windows.length > 0) return
     // The browser ends with its last window; the next one gets a new browser.
     const browser = this.#browser
@@ -297,7 +312,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     parent.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId, url } }) => {
       const session = parent.child(sessionId)
       this.#watchTargets(session)
-      const page = this.windows.pages().find(({ frameId }) => frameId === targetId)
+      const page = this.allPages().find(({ frameId }) => frameId === targetId)
       if (type === 'page' && !url.startsWith('devtools:')) this.#addEmptyWindow({ session, targetId })
       const goOn = (): void => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreGone)
       if (page) page.attach(session).catch(console.error).then(goOn, goOn)
@@ -307,7 +322,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     parent.on('Target.detachedFromTarget', ({ sessionId }) => {
       const session = parent.child(sessionId)
       this.#windows.find(({ frame }) => frame.session === session)?.end()
-      for (const page of this.windows.pages()) page.detached(session)
+      for (const page of this.allPages()) page.detached(session)
     })
     parent.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }).catch(ignoreGone)
   }
@@ -320,7 +335,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   /** The first page of a kind always has the same address, so that what it stores is there again after a restart. */
   #freeOrigin(kind: string): string {
-    const taken = new Set(this.windows.pages().map(({ origin }) => origin))
+    const taken = new Set(this.allPages().map(({ origin }) => origin))
     const name = kind.toLowerCase().replace(/[^a-z0-9]+/g, '-')
     for (let number = 1; ; number++) {
       const origin = `https://${name}-${number}.test`
@@ -334,7 +349,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   #askForSigns(): void {
-    for (const page of this.windows.pages()) {
+    for (const page of this.allPages()) {
       const missed = this.#missedSigns.get(page)
       if (page.isAsking) {
         // It could not answer, and begins anew when the user has.

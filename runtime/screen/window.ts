@@ -21,6 +21,10 @@ export interface WindowHost {
   readonly browser: Session
   readonly frameAddress: string
   newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage
+  /** For a document, loaded ahead where that has been done. */
+  newView(window: LiveWindow, options: PageOptions): LivePage
+  /** Of all windows, with those that are loaded ahead. */
+  allPages(): readonly LivePage[]
   created(page: LivePage): void
   /** The frame document has loaded, or loaded again after a crash. */
   loaded(window: LiveWindow): void
@@ -115,7 +119,7 @@ export class LiveWindow implements KeysWindow {
   }
 
   addView(options: PageOptions): LivePage {
-    return this.#add(this.#host.newPage(this, options, true))
+    return this.#add(this.#host.newView(this, options))
   }
 
   openDialog(options: PageOptions, { title, ...size }: Size & { title: string }): LivePage {
@@ -285,7 +289,7 @@ export class LiveWindow implements KeysWindow {
     })
     session.on('Inspector.targetCrashed', () => {
       frame.restart()
-      for (const page of this.pages()) page.frameLost()
+      for (const page of this.#livingPages()) page.frameLost()
       this.earlyKeys.begin()
       this.lastPage.focus()
       this.#tellLoaded()
@@ -293,7 +297,7 @@ export class LiveWindow implements KeysWindow {
     })
     frame.listen('start', (): FrameStart => {
       const { icon } = this.#options
-      const pages = this.pages().map(page => page.place)
+      const pages = this.#livingPages().map(page => page.place)
       return { title: this.#shownTitle, icon: icon && new URL(`../../${icon}`, this.#host.frameAddress).href, pages }
     })
     frame.listen('resized', (state: WindowState) => this.#resize(state))
@@ -304,6 +308,11 @@ export class LiveWindow implements KeysWindow {
     frame.listen('pageDismissed', (id: number) => this.#views.find(view => view.id === id)?.close())
     frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
     this.#tellLoaded()
+  }
+
+  /** Also those that nobody uses yet. */
+  #livingPages(): readonly LivePage[] {
+    return this.#host.allPages().filter(({ window }) => window === this)
   }
 
   #tellLoaded(): void {

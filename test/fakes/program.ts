@@ -143,7 +143,16 @@ function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProces
   return spawn(command, [...before, ...words], {
     cwd: userData,
     stdio,
-    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', DOVETRAIL_LANG: 'en', ...env },
+    env: {
+      ...process.env,
+      HOME: userData,
+      XDG_CONFIG_HOME: join(userData, 'config'),
+      DOVETRAIL_TEST: '1',
+      DOVETRAIL_LANG: 'en',
+      // A page that is on its way while a test connects would never come, and most tests open one document of a kind.
+      DOVETRAIL_PAGES_AHEAD: process.env.DOVETRAIL_PAGES_AHEAD ?? '0',
+      ...env,
+    },
     ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
   })
 }

@@ -23,7 +23,8 @@ const SHARED_CHANNELS: readonly string[] = [
 
 /** `tables` hold what the page may ask beyond what all editors do, first of all of its own host. */
 export function addEditorView(window: AppWindow, kind: EditorModule, ...tables: readonly TableParts[]): View {
-  return window.addView({ ...editorPage(kind, ...tables), opensDocument: true })
+  const answeredAhead = [PAGE.requests.getLanguage, PAGE.requests.getTheme]
+  return window.addView({ ...editorPage(kind, ...tables), opensDocument: true, answeredAhead })
 }
 
 /** For a window of its own. */
