@@ -4,7 +4,7 @@ import type { TextMetrics } from '../../fonts/text-metrics'
 import { EMU_PER_PX } from '../../office-graphics/geometry'
 import { hasTag } from '../../office-graphics/markup'
 import { runTxn, setTableFrameHeight, setTextScale, type OpRecord } from '../../pptx/edit'
-import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TableElement, TextAlign } from '../../pptx/model'
+import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TableElement, TextAlign, TextBody } from '../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../pptx/writer'
 import { layoutShapeText, tableHeight } from '../render'
 import type { TextLayout } from '../render/text/channels'
@@ -24,7 +24,7 @@ export function fitTexts(opened: OpenedDeck, records: readonly OpRecord[], metri
       if (element.type === 'table') {
         if (OF_TABLES.test(op.op)) fitTable(opened, slide, element, metrics)
       } else if ((element.type === 'text' || element.type === 'shape') && (isOnLayout || FITTING.includes(op.op))) {
-        fitText(opened, slide, isOnLayout ? withShrinking(element) : element, metrics)
+        fitText(opened, slide, element, metrics, isOnLayout ? fittedAnew(element) : element.text)
       }
     }
   }
@@ -36,18 +36,19 @@ function fitTable(opened: OpenedDeck, slide: Slide, el: TableElement, metrics: T
   if (Math.abs(height - cy) >= SMALLEST_CHANGE_PX * EMU_PER_PX) setTableFrameHeight(opened, { slide, el }, Math.round(height))
 }
 
-/** What nobody says about a text in a place of its layout: elsewhere it may have had more room. */
-function withShrinking(element: ShapeElement): ShapeElement {
-  const { text, placeholder, anchor } = element
+/** Elsewhere the text has had more room, or less. One of which nobody says whether it shrinks does so in a place of its layout. */
+function fittedAnew({ text, placeholder, anchor }: ShapeElement): TextBody | undefined {
   const isOpen = placeholder !== undefined && text?.autofit === 'none' && !hasTag(anchor.originalXml, 'a:noAutofit')
-  return isOpen ? { ...element, text: { ...text, autofit: 'shrink' } } : element
+  if (!text || (text.autofit !== 'shrink' && !isOpen)) return text
+  const { fontScale: _scale, lnSpcReduction: _reduction, ...unfitted } = text
+  return { ...unfitted, autofit: 'shrink' }
 }
 
-function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metrics: TextMetrics): void {
-  const { text, transform } = element
+function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metrics: TextMetrics, text: TextBody | undefined): void {
+  const { text: stored, transform } = element
   const [w, h] = [transform.offset.cx / EMU_PER_PX, transform.offset.cy / EMU_PER_PX]
-  const layout = layoutShapeText(element, { w, h }, { vp: { scale: 1 }, metrics }, true)
-  if (!text || !layout) return
+  const layout = layoutShapeText({ ...element, text }, { w, h }, { vp: { scale: 1 }, metrics }, true)
+  if (!text || !stored || !layout) return
   if (text.autofit === 'resize') {
     const needed = { w: text.wrap || text.vert ? w : lineWidth(layout), h: layout.contentHeight + layout.insets.t + layout.insets.b }
     if (Math.abs(needed.w - w) < SMALLEST_CHANGE_PX && Math.abs(needed.h - h) < SMALLEST_CHANGE_PX) return
@@ -56,7 +57,7 @@ function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metric
     runTxn(opened, { ops: [{ op: 'setTransform', target, box, rotDeg: transform.rot / 60_000 }], now: new Date() })
   } else if (text.autofit === 'shrink') {
     const { fontScale, lnSpcReduction = 0 } = layout
-    const changes = [fontScale - (text.fontScale ?? 1), lnSpcReduction - (text.lnSpcReduction ?? 0)]
+    const changes = [fontScale - (stored.fontScale ?? 1), lnSpcReduction - (stored.lnSpcReduction ?? 0)]
     if (changes.some(change => Math.abs(change) >= SMALLEST_SCALE_CHANGE)) {
       setTextScale(opened, slide, element, fontScale, lnSpcReduction)
     }

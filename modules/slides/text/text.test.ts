@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import type { TextParagraph } from '../../../main/slides/host/channels'
-import { caretAt, placeAt, placeLines, rangeRects } from './caret-places'
+import { caretAt, placeAt, placeLines, rangeRects, type PlacedLine } from './caret-places'
 import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
 import { copiedParagraphs, pasting } from './pasted-text'
-import { paragraphFormat } from './text-keys'
+import { editOfKey, paragraphFormat } from './text-keys'
+import { keyAcross } from './turned-text'
 
 const at = (para: number, offset: number): TextPlace => ({ para, offset })
 const range = (anchor: TextPlace, head = anchor) => ({ anchor, head })
@@ -51,6 +52,28 @@ test('a format reaches the selected letters and no others', () => {
     },
   ])
   expect(selectedText(paragraphs, range(at(0, 7), at(1, 2)))).toBe('ow\nWa')
+})
+
+test('arrows lead where they point, in turned text too, and in text from right to left', () => {
+  // Down and right, as they count in text that runs across.
+  for (const [vert, down, right] of [
+    [undefined, 'ArrowDown', 'ArrowRight'],
+    ['vert', 'ArrowRight', 'ArrowUp'],
+    ['eaVert', 'ArrowRight', 'ArrowUp'],
+    ['vert270', 'ArrowLeft', 'ArrowDown'],
+    ['wordArtVert', 'ArrowRight', 'ArrowDown'],
+  ] as const) {
+    expect([keyAcross('ArrowDown', vert), keyAcross('ArrowRight', vert)]).toEqual([down, right])
+  }
+  const line = (rtl?: true) => ({ para: 0, line: { rtl } }) as PlacedLine
+  const left = editOfKey({ key: 'ArrowLeft', shiftKey: false, ctrlKey: false, metaKey: false, altKey: false })!
+  for (const [rtl, offset] of [
+    [undefined, 1],
+    [true, 3],
+  ] as const) {
+    const now = { paragraphs: editedText(paragraphs), lines: [line(rtl)], range: range(at(0, 2)), look: undefined }
+    expect(left.run(now)!.range!.head).toEqual(at(0, offset))
+  }
 })
 
 test('a list that is begun keeps the look that was chosen for the next letters', () => {

@@ -76,6 +76,8 @@ test('the frame of a table follows its rows, and a text its place on another lay
   const wide = await scale()
   await tab.edit({ op: 'setSlideLayout', target: { slide: 's_2' }, layoutPath: await layoutPath('Two Content') })
   expect(await scale()).toBeLessThan(wide)
+  await tab.edit({ op: 'setSlideLayout', target: { slide: 's_2' }, layoutPath: await layoutPath('Title and Content') })
+  expect(await scale()).toBe(wide)
 })
 
 test('a box whose text never breaks is as wide as its lines, and stays where they begin', async () => {
