@@ -33,7 +33,7 @@ export function createRuntime(beginning: Beginning): Runtime {
     if (answer === 0) await clipboard.write({ text: place })
   })
   const fonts = join(launch.resources, FONTS_FOLDER)
-  const printing = createPrinting({ fonts, dialogs, texts, openPath: path => desktop.openPath(path) })
+  const printing = createPrinting({ name, fonts, dialogs, texts, openPath: path => desktop.openPath(path) })
   program.quitting.listen(() => void printing.end())
   screen.askUser = async (page, message, mayRefuse) => {
     const { ok, cancel } = texts()

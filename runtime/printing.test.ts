@@ -22,6 +22,7 @@ const dialogs = {
   },
 } as Partial<OwnDialogs> as OwnDialogs
 const options = {
+  name: 'Test Office',
   fonts: fileURLToPath(new URL('../resources/fonts', import.meta.url)),
   dialogs,
   texts: () => ENGLISH,
@@ -59,6 +60,7 @@ test('a document is printed as it stands: no script runs, nothing is fetched', a
       printing.toPdf('', { paper: { width: 11, height: 8.5 } }),
       printing.toPdf('', { paper: { width: 8.5, height: 11 }, isLandscape: true, margin, footer }),
     ])
+    expect(Buffer.from(usual!).toString('latin1')).toContain('/Creator (Test Office)')
     expect(await firstPageOf(usual!)).toEqual({ size: [595, 841], text: 'Straßeж' })
     expect((await firstPageOf(own!)).size).toEqual([150, 75])
     expect((await firstPageOf(wide!)).size).toEqual([792, 612])

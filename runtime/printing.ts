@@ -11,6 +11,8 @@ import type { RuntimeTexts } from './texts'
 import type { AppWindow, PdfOptions, Printing } from './types'
 
 export interface PrintingOptions {
+  /** Of the program. Each PDF says what made it, and would else tell of the browser and the user's system. */
+  name: string
   /** A folder with fonts for the documents, beside those of the system. */
   fonts: string
   dialogs: OwnDialogs
@@ -43,14 +45,14 @@ const PIECE = 2_000_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
 
-export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
+export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
 
   const start = async (): Promise<Printer> => {
     const folder = await mkdtemp(join(tmpdir(), 'printing-'))
-    const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags: FLAGS })
+    const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags: [...FLAGS, `--user-agent=${name}`] })
     const { session } = browser
     session.on('Fetch.requestPaused', ({ requestId }) => {
       session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }).catch(ignoreGone)
