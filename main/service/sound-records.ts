@@ -14,6 +14,13 @@ export function soundItems<Item>(items: unknown, shape: Shape<Item>, most = MOST
   return sound.slice(0, most) as Item[]
 }
 
+/** Fails for what no screen could show. */
+export function soundItem<Item>(item: unknown, shape: Shape<Item>): Item {
+  const [sound] = soundItems([item], shape)
+  if (!sound) throw new TypeError('the service has answered something else')
+  return sound
+}
+
 function isSound<Item>(item: Record<string, unknown>, shape: Shape<Item>): boolean {
   try {
     for (const [name, check] of Object.entries<Check<unknown> | undefined>(shape)) check?.(item[name])

@@ -12,6 +12,7 @@ export class InterruptedError extends CodedError<'interrupted'> {
 }
 
 const LONGEST_JSON = 8 * 1024 * 1024
+const DEEPEST_JSON = 200
 const JSON_TIMEOUT_MS = 30_000
 
 /** Reading ends with the piece that passes the limit, so a longer result tells that the body was too long. */
@@ -33,7 +34,20 @@ export async function readText(body: Body | null, mostBytes: number, signal?: Ab
 
 /** For answers that tell little, and so come soon. Fails for what is no JSON. */
 export async function readJson({ body }: Response): Promise<unknown> {
-  return JSON.parse(await readText(body, LONGEST_JSON, AbortSignal.timeout(JSON_TIMEOUT_MS)))
+  const text = await readText(body, LONGEST_JSON, AbortSignal.timeout(JSON_TIMEOUT_MS))
+  if (isDeep(text)) throw new SyntaxError('the JSON is too deep')
+  return JSON.parse(text)
+}
+
+/** Whoever reads lists within lists without end takes a gigabyte for eight megabytes of them, and fails at last. */
+function isDeep(text: string): boolean {
+  let depth = 0
+  for (const [mark] of text.matchAll(/"(?:[^"\\]|\\.)*"|[[{]+|[\]}]+/gs)) {
+    if (mark.startsWith('"')) continue
+    depth += '[{'.includes(mark[0]!) ? mark.length : -mark.length
+    if (depth > DEEPEST_JSON) return true
+  }
+  return false
 }
 
 /**

@@ -195,6 +195,14 @@ test('a key and a question follow a redirect within their host, and never to ano
   })
 })
 
+test('lists within lists without end are not read', async () => {
+  const lists = (depth: number): string => '['.repeat(depth) + ']'.repeat(depth)
+  const written = JSON.stringify({ text: `\\"${'['.repeat(1_000)}`, lists: Array(1_000).fill([{}]) })
+  expect(await readJson(new Response(written))).toEqual(JSON.parse(written))
+  expect(await readJson(new Response(lists(100)))).toEqual(JSON.parse(lists(100)))
+  await expect(readJson(new Response(lists(1_000)))).rejects.toThrow('too deep')
+})
+
 test('an answer without an end is read up to its bound, and its connection closed', async () => {
   const endless = await startFakeServer(({ path }, response) => (path === '/slow' ? response.write(' ') : answerWithoutEnd(response)))
   expect((await readText((await fetch(endless.url)).body, 1_000_000)).length).toBeLessThan(1_200_000)

@@ -1,6 +1,6 @@
 // Playbooks at the service, and the reviews of contracts by them. What pages give is shaped by `common/service-input` first.
 
-import { BUILD_BRAND, number, record, recordOf, text } from '../../../common'
+import { BUILD_BRAND, list, number, record, recordOf, text } from '../../../common'
 import type { PlaybookInput } from '../../../common/service-input'
 import { jsonRequest, type KestroClient } from '../client'
 import { attempt } from '../failures'
@@ -14,7 +14,7 @@ import type {
   PlaybookSourceDiff,
   PlaybookSummary,
 } from '../records/playbooks'
-import { optionalText, orNothing, soundItems, type Shape } from '../sound-records'
+import { optionalText, orNothing, soundItem, soundItems, type Shape } from '../sound-records'
 
 /** The law that this build works with, told by its language. */
 const CONTOUR = BUILD_BRAND.defaultLanguage
@@ -44,6 +44,15 @@ const SUMMARY: Shape<PlaybookSummary> = {
   counterpartyLabel: optionalText,
   rulesCount: number,
   source: orNothing(record({ title: text, version: number, currentVersion: number })),
+}
+
+const PLAYBOOK: Shape<Playbook> = {
+  id: number,
+  title: text,
+  description: optionalText,
+  contractType: text,
+  version: number,
+  rules: list(record({ id: text, clauseType: text, title: text, position: text, fallback: optionalText, redLine: optionalText })),
 }
 
 const TASK: Shape<PlaybookReviewTask> = {
@@ -143,9 +152,9 @@ function playbookServesContour({ contours }: { contours?: unknown }): boolean {
 }
 
 function playbookIn(client: KestroClient, path: string, options?: RequestInit): Promise<PlaybookResult<Playbook>> {
-  return attempt(FAILURES, async () => recordOf(await client.kestroJson(path, options)).playbook as Playbook)
+  return attempt(FAILURES, async () => soundItem(recordOf(await client.kestroJson(path, options)).playbook, PLAYBOOK))
 }
 
 function taskIn(client: KestroClient, path: string, options?: RequestInit): Promise<PlaybookResult<PlaybookReviewTask>> {
-  return attempt(FAILURES, async () => recordOf(await client.kestroJson(path, options)).task as PlaybookReviewTask)
+  return attempt(FAILURES, async () => soundItem(recordOf(await client.kestroJson(path, options)).task, TASK))
 }
