@@ -49,6 +49,16 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
       ['Body'],
     ],
     [
+      'titles that count like the pages',
+      pages(
+        4,
+        page => `Exhibit ${page}`,
+        page => `Lease ${page} ends`,
+      ),
+      [],
+      ['Exhibit 1', 'Body', 'Lease 1 ends'],
+    ],
+    [
       'heads of two parts',
       pages(
         10,

@@ -94,8 +94,10 @@ function startOf({ dir, lines, list, box }: IrTextBlock): number {
   return dir === 'rtl' ? x1 : x0
 }
 
-function textWidth({ blocks }: IrPage): number {
-  return rectWidth(rectUnionAll(blocks.filter(block => block.kind === 'text').map(block => block.box)))
+/** At least up to a margin as wide as the left one: all lines may be short. */
+function textWidth({ blocks, widthPt }: IrPage): number {
+  const { x0, x1 } = rectUnionAll(blocks.filter(block => block.kind === 'text').map(block => block.box))
+  return Math.max(x1, widthPt - x0) - x0
 }
 
 /**

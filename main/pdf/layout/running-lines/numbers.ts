@@ -8,11 +8,21 @@ const ROMAN_NUMBER = /^[ivxlcdm]+$/
 /** What may stand around a page number. */
 const DECORATION = String.raw`[-—–‒―−‐·.()[\]/\s]*`
 const PAGE_NUMBER = new RegExp(`^${DECORATION}(?:[0-9０-９]+|[ivxlcdm]+)${DECORATION}$`, 'i')
-const PAGE_WORDS = /^(?:page|of|pg|p|第|页|頁|共|ページ|стр|из)+$/i
+const PAGE_WORDS = /^(?:page|of|pg|p|seite|página|pág|pagina|folha|fls|第|页|頁|共|ページ|стр|из)+$/i
 
 /** Such as "7", "- iv -" and "Page 3 of 12". */
 export function isPageNumberLine({ text }: BandLine): boolean {
   return PAGE_NUMBER.test(text) || PAGE_WORDS.test(text.replaceAll(/\P{L}/gu, ''))
+}
+
+/**
+ * Whether a line with other words may have the page's number: "Lease of Elm Street 3" and "Page 3 of the lease". "Exhibit 3" and "Section 3
+ * applies" only happen to count like the pages.
+ */
+export function mayNumberPages({ text }: BandLine, { from, to }: PageCounter): boolean {
+  const [before, after] = [text.slice(0, from), text.slice(to)].map(part => part.match(/\p{L}+/gu) ?? [])
+  if (before!.length === 0 || [...before!, ...after!].some(word => PAGE_WORDS.test(word))) return true
+  return before!.length > 1 && after!.length === 0
 }
 
 export function masked(text: string): string {

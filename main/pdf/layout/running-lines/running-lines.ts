@@ -4,7 +4,7 @@ import { PAGE_MARK } from '../../../../common'
 import type { ExtractedPage, FurnitureEntry, PageSide } from '../records'
 import { isVisibleCode } from '../text'
 import type { BandLine } from './band-lines'
-import { isPageNumberLine, masked, pageCounterOf, type PageCounter } from './numbers'
+import { isPageNumberLine, masked, mayNumberPages, pageCounterOf, type PageCounter } from './numbers'
 
 const REPEAT_MIN_PAGES = 3
 /** Of the pages after the first, which often has a head of its own. */
@@ -102,7 +102,8 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   }
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => masked(text))) {
     const counter = pageCounterOf(slot)
-    if (counter) for (const run of runsOf(slot, textPages)) add(run.lines, countedEntry(run, counter), [])
+    if (!counter || !mayNumberPages(slot[0]!, counter)) continue
+    for (const run of runsOf(slot, textPages)) add(run.lines, countedEntry(run, counter), [])
   }
   return found
 }

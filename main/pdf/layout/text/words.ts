@@ -9,6 +9,7 @@ import { HYPHEN_MARKER, isSpaceCode, isVisibleCode } from './char-classes'
 const TRACKING_MAX_EMS = 0.15
 const GENERATED_BOUNDARY_KEEP_EMS = 0.75
 const SPACE_GAP_EMS = 0.18
+const SPACE_EMS = 0.25
 const TRACKED_GAP_EMS = 0.06
 const TRACKED_SPACE_EMS = 0.1
 
@@ -173,7 +174,8 @@ function isNeedless(spaces: readonly ExtractedChar[], last: ExtractedChar | unde
 
 /** The pen went back over the space: a word that was divided at the end of a line, before the text was changed. */
 function isDrawnOver(space: ExtractedChar, char: ExtractedChar): boolean {
-  const width = space.looseBox.x1 - space.looseBox.x0
+  // The box of a leaning letter is as wide as its slant.
+  const width = Math.min(space.looseBox.x1 - space.looseBox.x0, SPACE_EMS * space.fontSize)
   return !space.isGenerated && width > 0 && Math.abs(char.originX - space.originX) < width / 4
 }
 
