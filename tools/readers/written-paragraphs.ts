@@ -75,6 +75,12 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
   return found.filter(({ text, hasBreak }) => text !== '' || hasBreak)
 }
 
+/** With text boxes, notes, headers and footers. */
+export function readWholeText(content: string): string {
+  const root = xmlParser.parse(content)
+  return ['text:p', 'text:h'].flatMap(name => collectNodes(root, name).map(textOf)).join(' ')
+}
+
 function styleOf(style: XNode): Style {
   const [attributes, own] = [attrsOf(style), attrsOf(findChild(style, 'style:paragraph-properties') ?? {})]
   return {

@@ -11,7 +11,7 @@ import { FONT_PLACES } from '../../test/fakes/font-places'
 import { CONTRACT_LOOKS, contractMarkup } from '../readers/contracts'
 import type { Office, OfficeCells } from '../readers/office'
 import { PRINTED_TABLES, judgmentMarkup, tableMarkup, type PrintedTable } from '../readers/printouts'
-import { readWrittenParagraphs, type WrittenParagraph } from '../readers/written-paragraphs'
+import { readWholeText, readWrittenParagraphs, type WrittenParagraph } from '../readers/written-paragraphs'
 
 const KINDS = ['breaks', 'numberings', 'paragraphs', 'words', 'styles', 'cells'] as const
 type Kind = (typeof KINDS)[number]
@@ -43,7 +43,7 @@ export async function verify(office: Office): Promise<string[]> {
     const { pdf, content } = await office.print(bytes, extension)
     const result = await rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })
     const again = await office.print(result.bytes, 'docx')
-    add(name, repairsOfText(readWrittenParagraphs(content), readWrittenParagraphs(again.content)))
+    add(name, repairsOfText(readWrittenParagraphs(content), readWrittenParagraphs(again.content), wordsOf(readWholeText(again.content))))
   }
   for (const table of PRINTED_TABLES) {
     const { pdf } = await office.print(encoded(tableMarkup(table)), 'fodt')
@@ -73,7 +73,8 @@ function texts(): { name: string; bytes: Uint8Array; extension: string }[] {
   ]
 }
 
-function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): Repairs {
+/** `foundWords` are those of the whole document: what stands in a text box or a header is not lost. */
+function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[], foundWords: readonly string[]): Repairs {
   const left = new Map<string, WrittenParagraph[]>()
   for (const paragraph of found) left.set(keyOf(paragraph), [...(left.get(keyOf(paragraph)) ?? []), paragraph])
   const matches = wanted.filter(({ text }) => text !== '').map(paragraph => ({ paragraph, match: left.get(keyOf(paragraph))?.shift() }))
@@ -92,7 +93,10 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
     breaks: breaksToRepair(wanted, found),
     numberings: counted.filter(isTorn).map(({ paragraph }) => paragraph.text),
     paragraphs: matches.flatMap(({ paragraph, match }) => (match ? [] : paragraph.text)),
-    words: wordsMissing(wanted, found),
+    words: wordsMissing(
+      wanted.flatMap(paragraph => wordsOf(withoutLabel(paragraph))),
+      foundWords,
+    ),
     styles: pairs.filter(hasOtherStyle).map(({ paragraph }) => paragraph.text),
   }
 }
@@ -116,18 +120,19 @@ function keyOf(paragraph: WrittenParagraph): string {
   return withoutLabel(paragraph).replaceAll(/[\s\p{Cf}]/gu, '')
 }
 
-function wordsMissing(wanted: readonly WrittenParagraph[], found: readonly WrittenParagraph[]): string[] {
-  const wordsOf = (paragraphs: readonly WrittenParagraph[]): string[] =>
-    paragraphs.flatMap(
-      paragraph =>
-        withoutLabel(paragraph)
-          .replaceAll(/\p{Cf}/gu, '')
-          .normalize('NFKC')
-          .match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? [],
-    )
+function wordsOf(text: string): string[] {
+  return (
+    text
+      .replaceAll(/\p{Cf}/gu, '')
+      .normalize('NFKC')
+      .match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? []
+  )
+}
+
+function wordsMissing(wanted: readonly string[], found: readonly string[]): string[] {
   const left = new Map<string, number>()
-  for (const word of wordsOf(found)) left.set(word, (left.get(word) ?? 0) + 1)
-  return wordsOf(wanted).filter(word => {
+  for (const word of found) left.set(word, (left.get(word) ?? 0) + 1)
+  return wanted.filter(word => {
     const count = left.get(word) ?? 0
     left.set(word, count - 1)
     return count <= 0
