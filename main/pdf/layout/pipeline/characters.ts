@@ -13,7 +13,7 @@ import {
   normalizeRegionalFontArtifacts,
   partTurnedText,
 } from '../text'
-import { splitIntoUnits } from '../units'
+import { splitIntoUnits, splitTightCells } from '../units'
 import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
@@ -74,5 +74,6 @@ function quarterTurnOf(angle: number): IrTextBlock['turn'] {
 
 export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
-  work.units = splitIntoUnits(work.rawLines, work.extracted)
+  const units = splitIntoUnits(work.rawLines, work.extracted)
+  work.units = work.extracted.cellData ? units : splitTightCells(units)
 }

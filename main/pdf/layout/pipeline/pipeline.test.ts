@@ -282,6 +282,14 @@ test('boxes to tick keep what is in them', async () => {
   expect(await shownPage(form + text(152, 700, 'x', 9))).toEqual(['table: ☐ Yes | ☒ No'])
 })
 
+test('a cell that nearly reaches the next one stays a cell', async () => {
+  const rows = ['Clause on payment', 'Annex', 'Plan', 'Lease'].map((name, row) =>
+    [name, `Part ${row}`, `${row + 1}250.00`].map((cell, column) => text(50 + column * 93, 700 - row * 16, cell)).join(''),
+  )
+  const [table] = await shownPage(rows.join(''))
+  expect(table).toMatch(/^table: Clause on payment \| Part 0 \| 1250.00; Annex \| Part 1 \| 2250.00;/)
+})
+
 test('contents and lists lose their leaders and markers', async () => {
   const contents = ['1 Definitions ........ 3', '   1.1 Parties ........ 4', '2 Price .............. 12'].map((line, row) =>
     text(50 + (line.startsWith(' ') ? 20 : 0), 700 - row * 14, line.trim()),

@@ -1,1 +1,11 @@
-export { areAmounts, isAmount, clusterUnitRows, lineBoxOf, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'
+export {
+  areAmounts,
+  isAmount,
+  clusterUnitRows,
+  lineBoxOf,
+  isPrintable,
+  makeUnit,
+  splitIntoUnits,
+  splitTightCells,
+  wordCountOf,
+} from './units'

@@ -7,6 +7,12 @@ import { charGap, groupIntoWords, isBullet, isLetterSpacedLine, isVisibleCode, m
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
 const CELL_GAP_EMS = 0.12
+/** More than a space, less than a gap between columns. */
+const TIGHT_CELL_GAP_EMS = 0.4
+const TIGHT_MIN_UNITS = 3
+const NEAR_ROWS = 3
+const SAME_START_PT = 1
+const MIN_SHARED_STARTS = 2
 const STRETCHED_MIN_GAPS = 3
 const STRETCHED_MAX_EMS = 3
 const STRETCHED_EVENNESS = 0.6
@@ -43,6 +49,31 @@ function isBulletOf(before: readonly ExtractedChar[], text: readonly ExtractedCh
   const first = text.find(isPrintable)
   if (!mark || !first || others.length > 0 || charGap(mark, first) > BULLET_GAP_MAX_EMS * first.fontSize) return false
   return isBullet(mark.text, mark.fontFamily, first.fontFamily) && text.filter(isPrintable).length > 1
+}
+
+/** A cell may nearly reach the next one. Where a word begins as the columns of the rows around do, it begins a cell. */
+export function splitTightCells(units: TextUnit[]): TextUnit[] {
+  const rows = clusterUnitRows(units)
+  // Labels with one value each read as well in a line.
+  const starts = rows.map(row => (row.units.length < TIGHT_MIN_UNITS ? [] : row.units.slice(1).map(unit => unit.box.x0)))
+  if (starts.every(({ length }) => length === 0)) return units
+  const pieces = new Map<TextUnit, TextUnit[]>()
+  for (const [at, row] of rows.entries()) {
+    const around = starts.slice(Math.max(0, at - NEAR_ROWS), at + NEAR_ROWS + 1).flat()
+    const isColumn = (x: number): boolean => around.filter(start => Math.abs(start - x) <= SAME_START_PT).length >= MIN_SHARED_STARTS
+    for (const unit of row.units) {
+      const cut = unit.chars.findIndex((char, index) => {
+        const before = unit.chars.slice(0, index).findLast(isPrintable)
+        return before && isPrintable(char) && charGap(before, char) >= TIGHT_CELL_GAP_EMS * char.fontSize && isColumn(char.box.x0)
+      })
+      if (cut > 0)
+        pieces.set(
+          unit,
+          [unit.chars.slice(0, cut), unit.chars.slice(cut)].map(chars => makeUnit(chars, unit.lineIndex)),
+        )
+    }
+  }
+  return units.flatMap(unit => pieces.get(unit) ?? unit)
 }
 
 function splitLine(line: readonly ExtractedChar[], cellData: boolean): ExtractedChar[][] {
