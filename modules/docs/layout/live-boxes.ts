@@ -5,7 +5,7 @@ import { Fragment, type Attrs, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
 import { boxesOf, isWritable, storyOfBox, withStory, type ReadParagraphs } from '../model/boxes'
 import type { StyleLists } from '../model/paragraph-edit'
-import { storyAt, storyInsertion, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
+import { blockDepth, storyAt, storyInsertion, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
 import type { PieceFields } from '../records/runs'
 
 export interface BoxPlace {
@@ -62,10 +62,11 @@ export function placeOfBox(state: EditorState, key: PartKey): BoxPlace | undefin
   return found === undefined ? undefined : { at: found, index: box.index }
 }
 
-/** The box with the cursor. */
-export function boxHere(state: EditorState): BoxPlace | undefined {
+/** The box with the cursor, and the header, footer or note that it stands in; in the text it is in none. */
+export function boxHere(state: EditorState): (BoxPlace & { around: Story | undefined }) | undefined {
   const story = storyAt(state.selection.$head)
-  return story && placeOfBox(state, story.key)
+  const place = story && placeOfBox(state, story.key)
+  return place && { ...place, around: storyAt(state.doc.resolve(place.at)) }
 }
 
 /** The story of a box, which begins with its first use. Nothing for boxes that nobody can write in. */
@@ -114,7 +115,8 @@ function textAlone(tr: Transaction, { node, at }: Story, place: BoxPlace): Node 
   const text = node.copy(Fragment.fromArray(paragraphs.length > 0 ? paragraphs : [node.type.schema.node('paragraph')]))
   tr.replaceWith(at, at + node.nodeSize, text)
   const $box = tr.doc.resolve(place.at)
-  tr.insert($box.depth === 0 ? place.at + 1 : $box.after(1), others)
+  const depth = blockDepth($box)
+  tr.insert($box.depth < depth ? place.at + 1 : $box.after(depth), others)
   return text
 }
 

@@ -2,8 +2,9 @@
 
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { noteReferences, storyAt, storyKind } from '../model/stories'
-import { boxHere, placeOfBox } from './live-boxes'
+import { noteReferences, storyAt, storyKind, type PartKey } from '../model/stories'
+import { boxesOf } from '../model/boxes'
+import { boxHere } from './live-boxes'
 import { liveStory } from './live-story'
 import { setPageCorner } from './page-anchors'
 import type { PageFrames } from './page-frames'
@@ -16,10 +17,10 @@ const EDGE_PX = 4
 
 /** Nothing while the cursor is in the text. `inSight` is the first page that can be seen. */
 export function livePage(state: EditorState, pages: PlacedPages, frames: PageFrames, inSight: () => number): number | undefined {
-  const story = storyAt(state.selection.$head)
+  const box = boxHere(state)
+  if (box && !box.around) return pageAt(pagesOf(state).starts, box.at)
+  const story = box?.around ?? storyAt(state.selection.$head)
   if (!story) return undefined
-  const box = placeOfBox(state, story.key)
-  if (box) return pageAt(pagesOf(state).starts, box.at)
   if (storyKind(story.key) !== 'header') {
     const { starts } = pagesOf(state)
     const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
@@ -61,14 +62,12 @@ export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFra
   return true
 }
 
-/** Over the text in its box, as wide as that; a turned box keeps its middle. */
-export function placeBoxText(view: EditorView, zoom: number): void {
-  const place = boxHere(view.state)
+/** Over the text in its box, as wide as that; a turned box keeps its middle. `copyOf` gives what the paper shows of a header or a note. */
+export function placeBoxText(view: EditorView, layer: HTMLElement, copyOf: (key: PartKey) => HTMLElement | undefined, zoom: number): void {
   const story = storyAt(view.state.selection.$head)
   const element = story && view.nodeDOM(story.at)
-  const drawing = place && view.nodeDOM(place.at)
-  const box = drawing instanceof HTMLElement ? drawing.querySelectorAll<HTMLElement>('.text-box')[place!.index] : undefined
-  for (const old of view.dom.querySelectorAll<HTMLElement>('.text-box[data-live]')) if (old !== box) delete old.dataset.live
+  const box = shownBox(view, copyOf)
+  for (const old of layer.querySelectorAll<HTMLElement>('.text-box[data-live]')) if (old !== box) delete old.dataset.live
   if (!(element instanceof HTMLElement) || !box) return
   box.dataset.live = ''
   const shown = getComputedStyle(box)
@@ -78,6 +77,8 @@ export function placeBoxText(view: EditorView, zoom: number): void {
     Number.parseFloat(shown.getPropertyValue(`padding-${side}`)) + Number.parseFloat(shown.getPropertyValue(`border-${side}-width`))
   const left = ((seen.left + seen.right) / 2 - origin.left) / zoom - width / 2
   const top = ((seen.top + seen.bottom) / 2 - origin.top) / zoom - height / 2
+  // Some rules for text hold in boxes alone.
+  element.dataset.box = ''
   const { style } = element
   style.width = `${width - inset('left') - inset('right')}px`
   for (const name of ['color', 'rotate', 'white-space']) style.setProperty(name, shown.getPropertyValue(name))
@@ -89,6 +90,18 @@ export function placeBoxText(view: EditorView, zoom: number): void {
   style.transformOrigin = `${width / 2 - inset('left')}px ${height / 2 - inset('top') - down}px`
   // What has no room in the box is seen as long as somebody writes there.
   element.toggleAttribute('data-whole', element.offsetHeight > room + 1)
+}
+
+function shownBox(view: EditorView, copyOf: (key: PartKey) => HTMLElement | undefined): HTMLElement | undefined {
+  const place = boxHere(view.state)
+  if (!place) return undefined
+  const { at, index, around } = place
+  const drawing = around ? copyOf(around.key) : view.nodeDOM(at)
+  let before = 0
+  around?.node.descendants((node, offset) => {
+    if (around.at + 1 + offset < at) before += boxesOf(node.attrs).length
+  })
+  return drawing instanceof HTMLElement ? drawing.querySelectorAll<HTMLElement>('.text-box')[before + index] : undefined
 }
 
 /** The line between the text and the header or footer, with what can be done there. */

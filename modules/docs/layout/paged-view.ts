@@ -257,7 +257,7 @@ export class PagedView {
     const { starts: known, isWhole, near } = pagesOf(state)
     const { $head } = state.selection
     const box = boxHere(state)
-    if (storyAt($head) && !box) return state
+    if (storyAt($head) && (!box || box.around)) return state
     const head = box?.at ?? $head.pos
     const starts = isWhole ? known : withSupposedPages(bodyOf(state.doc), known, head)
     const page = pageAt(starts, head)
@@ -586,12 +586,12 @@ export class PagedView {
   #showStory(page: number | undefined): void {
     const { canvas, papers, bar } = this.#book
     const story = storyAt(this.#view.state.selection.$head)
-    placeBoxText(this.#view, this.#zoom)
     const isHeader = story !== undefined && storyKind(story.key) === 'header'
     canvas.toggleAttribute('data-header', isHeader)
     bar.hidden = !isHeader || page === undefined
     const copy = story && page !== undefined ? this.#papers.copyOf(page, story.key) : undefined
     for (const old of papers.querySelectorAll<HTMLElement>('[data-live]')) if (old !== copy) delete old.dataset.live
+    placeBoxText(this.#view, this.#book.pages, key => (page === undefined ? undefined : this.#papers.copyOf(page, key)), this.#zoom)
     const frame = this.#pages.frames[page ?? -1]
     if (!copy || !frame || !placeStory(this.#view, copy, frame, this.#zoom)) return
     placeBar(bar, frame, this.#frames.headers(frame)[1] === story!.key, this.#sections.maxWidth, this.#zoom)

@@ -29,7 +29,16 @@ export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLEleme
     return true
   }
   const press = (event: MouseEvent): void => {
-    if (event.button !== 0 || isInStory(event)) return
+    if (event.button !== 0) return
+    const box = !event.shiftKey && view.editable ? boxAtPress(view, event) : undefined
+    if (box && enterBox(box)(view.state, view.dispatch)) {
+      event.preventDefault()
+      event.stopPropagation()
+      pressInStory(view, pointOf(event))
+      view.focus()
+      return
+    }
+    if (isInStory(event)) return
     if (event.detail === 1) before = view.state.selection.getBookmark()
     const place = paged.placeAt(event)
     const story = place?.kind === 'note' ? storyOf(view.state.doc, place.key) : undefined
@@ -37,14 +46,6 @@ export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLEleme
       event.preventDefault()
       event.stopPropagation()
       view.dispatch(allowPart(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(story.at + 1)))))
-      pressInStory(view, pointOf(event))
-      view.focus()
-      return
-    }
-    const box = !event.shiftKey && view.editable ? boxAtPress(view, event) : undefined
-    if (box && enterBox(box)(view.state, view.dispatch)) {
-      event.preventDefault()
-      event.stopPropagation()
       pressInStory(view, pointOf(event))
       view.focus()
       return

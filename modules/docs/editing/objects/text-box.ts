@@ -31,7 +31,7 @@ export function enterBox(place: BoxPlace): Command {
     if (!entered) return false
     const { tr, story } = entered
     const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
-    dispatch?.(allowPart(alreadyRecorded(tr.setSelection(end))).scrollIntoView())
+    dispatch?.(allowPart(alreadyRecorded(tr.setSelection(end))))
     return true
   }
 }
@@ -41,10 +41,10 @@ export const enterSelectedBox: Command = (state, dispatch) => {
   const { selection } = state
   if (!(selection instanceof NodeSelection)) return false
   const index = boxesOf(selection.node.attrs).findIndex(isWritable)
-  return index >= 0 && enterBox({ at: selection.from, index })(state, dispatch)
+  return index >= 0 && enterBox({ at: selection.from, index })(state, dispatch && (tr => dispatch(tr.scrollIntoView())))
 }
 
-/** The box whose text is pressed. Those in headers and notes are shown there alone. */
+/** The box whose text is pressed, also in the header or note that is being edited. */
 export function boxAtPress(view: EditorView, { target, clientX, clientY }: MouseEvent): BoxPlace | undefined {
   const box = (target as Element).closest<HTMLElement>('.text-box')
   const drawing = box?.closest('.kept, .piece')
