@@ -51,7 +51,9 @@ export function useCloseOnScroll(isOpen: boolean, close: () => void): void {
   useEffect(() => {
     if (!isOpen) return undefined
     const onScroll = ({ target }: Event): void => {
-      if (!(target instanceof Element && target.closest('.ui-popup'))) onClose()
+      // Fields scroll with what is written in them, and move nothing else.
+      const staysInPlace = target instanceof Element && (target.closest('.ui-popup') || target.matches('input, textarea'))
+      if (!staysInPlace) onClose()
     }
     document.addEventListener('scroll', onScroll, true)
     return () => document.removeEventListener('scroll', onScroll, true)

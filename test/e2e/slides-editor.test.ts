@@ -131,6 +131,11 @@ test('a click into a cell means that cell, arrows lead on from it, and its menu 
     await program.press(arrow)
   }
   await expect.poll(async () => (await texts()).slice(-6).join('|')).toBe('|Claim|Due||May|paid')
+  // On the line between two rows, which can be dragged.
+  await mouse.click(x + width / 2, y + (2 * height) / 3 + 1)
+  await program.press('End')
+  await program.type('!')
+  await expect.poll(async () => (await texts()).slice(-6).join('|')).toBe('|Claim|Due||May!|paid')
   await mouse.click(...middle, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   // Beside the slide, where a press would select nothing.

@@ -29,7 +29,14 @@ interface Grip {
 type Drag = (by: Point, event: PointerEvent) => EditOp[]
 
 /** Text flows anew while its box changes, so these go to the host on the way: one at a time, and always the last. */
-export function pressHandle(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, handle: string): void {
+export function pressHandle(
+  desk: SlidesDesk,
+  shown: ShownSlide,
+  at: Pointer,
+  press: PointerEvent,
+  handle: string,
+  onClick?: () => void,
+): void {
   const { editor, canvas, text } = desk
   const [found] = editor.selection
   if (!found) return
@@ -59,6 +66,7 @@ export function pressHandle(desk: SlidesDesk, shown: ShownSlide, at: Pointer, pr
   startDrag(press, {
     onMove: event => send(drag(inGroup(at.between(press, event), found), event)),
     onDrop: () => void end(),
+    onClick,
     async onCancel() {
       latest = undefined
       await end()

@@ -41,7 +41,12 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     desk.text.close()
     return moveSelected(desk, shown, at, press, () => {})
   }
-  if (handle !== undefined) return pressHandle(desk, shown, at, press, handle)
+  if (handle !== undefined) {
+    const [table] = editor.selection
+    // A click so near to the line between two cells is for the cell.
+    const click = /^(?:column|row)/.test(handle) && table ? () => openTextAt(desk, at, table, press) : undefined
+    return pressHandle(desk, shown, at, press, handle, click)
+  }
   if (pressOpenText(desk, shown.slide, at, press)) return
   const painted = at.painted(press)
   const node = nodeAt(shown.slide, painted, point, at.screenPx(SNAP_PX))
