@@ -124,4 +124,12 @@ test('a press into a text box writes there, and older readers get the same words
   await program.press('Control+y', 'Escape', 'Control+s')
   const saved = async (): Promise<string> => (await (await loadDocxZip(new Uint8Array(readFileSync(path)))).text('word/document.xml')) ?? ''
   await expect.poll(async () => (await saved()).match(/>For signature by both<.*?>Leeds</gs)?.length).toBe(2)
+
+  await inText(page, 'Clause 4').click()
+  await program.press('Control+h')
+  await program.type('leeds')
+  await page.getByText('1 of 1').waitFor()
+  await page.getByRole('textbox', { name: 'Replace with' }).fill('York')
+  await page.getByRole('button', { name: 'Replace all' }).click()
+  await expect.poll(() => box.locator('p').allTextContents()).toEqual(['For signature by both', 'York'])
 })

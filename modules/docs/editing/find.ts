@@ -4,12 +4,14 @@ import { Fragment, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
+import { isShownStory, withStoriesOfBoxes } from '../layout/live-boxes'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
 import { textOfPages } from '../layout/page-places'
 import { liveText } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
 import { editMany } from './many-edits'
+import { alreadyRecorded } from './tracking/tracked-changes'
 
 export interface FindState {
   query: FindQuery | undefined
@@ -39,7 +41,7 @@ export function findPlugin(): Plugin<FindState> {
         const found = (tr.getMeta(findKey) as FindState | undefined) ?? before
         const { query } = found
         if (!query || (!tr.docChanged && !tr.selectionSet)) return found
-        const matches = tr.docChanged ? matchesIn(state.doc, query) : found.matches
+        const matches = tr.docChanged ? shownMatches(state, query) : found.matches
         const { from, to } = state.selection
         return { query, matches, current: matches.findIndex(match => match.from === from && match.to === to) }
       },
@@ -64,10 +66,14 @@ export function findPlugin(): Plugin<FindState> {
 
 /** Selects the first match from the cursor on. Null ends the search. */
 export function find(query: FindQuery | null): Command {
-  return (state, dispatch) => {
+  return (given, dispatch, view) => {
     if (!dispatch) return true
+    const boxes = query?.text && view ? withStoriesOfBoxes(given) : undefined
+    // By itself: where the document may not be changed it does not happen, and the rest is searched all the same.
+    if (boxes) dispatch(alreadyRecorded(boxes))
+    const state = view?.state ?? given
     const { tr, doc, selection } = state
-    const matches = query?.text ? matchesIn(doc, query) : []
+    const matches = query?.text ? shownMatches(state, query) : []
     const next = matches.find(match => match.from >= selection.from) ?? matches[0]
     if (next) allowPart(tr.setSelection(TextSelection.create(doc, next.from, next.to))).scrollIntoView()
     dispatch(tr.setMeta(findKey, query?.text ? ({ query, matches, current: -1 } satisfies FindState) : NOTHING))
@@ -118,6 +124,13 @@ export function replaceAllFound(replacement: string): Command {
     dispatch?.(tr)
     return true
   }
+}
+
+function shownMatches(state: EditorState, query: FindQuery): Match[] {
+  return matchesIn(state.doc, query).filter(({ from }) => {
+    const story = storyAt(state.doc.resolve(from))
+    return !story || isShownStory(state, story)
+  })
 }
 
 export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery): Match[] {

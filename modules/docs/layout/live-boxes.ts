@@ -5,7 +5,7 @@ import { Fragment, type Attrs, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
 import { boxesOf, isWritable, storyOfBox, withStory, type ReadParagraphs } from '../model/boxes'
 import type { StyleLists } from '../model/paragraph-edit'
-import { blockDepth, storyAt, storyInsertion, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
+import { blockDepth, storyAt, storyInsertion, storyKind, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
 import type { PieceFields } from '../records/runs'
 
 export interface BoxPlace {
@@ -31,10 +31,10 @@ export function liveBoxes(lists: StyleLists): Plugin<LiveBoxes> {
     state: {
       init: () => new Map(),
       apply(tr, boxes) {
-        const added = tr.getMeta(boxesKey) as [BoxKey, LiveBox] | undefined
+        const added = tr.getMeta(boxesKey) as [BoxKey, LiveBox][] | undefined
         if (!added && (!tr.docChanged || boxes.size === 0)) return boxes
         const moved = Array.from(boxes, ([key, box]): [PartKey, LiveBox] => [key, { ...box, at: tr.mapping.map(box.at) }])
-        return new Map(added ? [...moved, added] : moved)
+        return new Map([...moved, ...(added ?? [])])
       },
     },
     appendTransaction(transactions, before, state) {
@@ -70,24 +70,49 @@ export function boxHere(state: EditorState): (BoxPlace & { around: Story | undef
 }
 
 /** The story of a box, which begins with its first use. Nothing for boxes that nobody can write in. */
-export function withStoryOfBox(state: EditorState, { at, index }: BoxPlace): { tr: Transaction; story: Story } | undefined {
-  const { tr, doc, schema } = state
-  const node = doc.nodeAt(at)
-  if (!node || !isWritable(boxesOf(node.attrs)[index])) return undefined
-  const boxes = boxesKey.getState(state)!
-  const known = Array.from(boxes).find(([key, box]) => box.at === at && box.index === index && placeOfBox(state, key)?.at === at)
-  const old = known && storyOf(doc, known[0])
-  if (old) return { tr, story: old }
-  const key: BoxKey = `box:${boxes.size}`
-  const { story, read } = storyOfBox(key, node.attrs, index, schema)
-  const insertion = storyInsertion(doc, story)
-  tr.insert(insertion.at, insertion.node)
-  // It says nothing that the document did not say before.
-  tr.setMeta('addToHistory', false).setMeta(boxesKey, [key, { at, index, drawing: drawingOf(node.attrs), read }] satisfies [
-    BoxKey,
-    LiveBox,
-  ])
-  return { tr, story: storyOf(tr.doc, key)! }
+export function withStoryOfBox(state: EditorState, place: BoxPlace): { tr: Transaction; story: Story } | undefined {
+  const { tr } = state
+  const key = knownStory(state, place) ?? addStories(tr, state, [place])[0]
+  return key && { tr, story: storyOf(tr.doc, key)! }
+}
+
+/** Whoever looks through the whole document needs the text of all boxes. Nothing when it is there. */
+export function withStoriesOfBoxes(state: EditorState): Transaction | undefined {
+  const places: BoxPlace[] = []
+  state.doc.descendants(({ attrs }, at) => {
+    for (const index of boxesOf(attrs).keys()) if (!knownStory(state, { at, index })) places.push({ at, index })
+  })
+  const { tr } = state
+  return addStories(tr, state, places).length > 0 ? tr : undefined
+}
+
+/** A box that is gone may come back, and its story waits for it. */
+export function isShownStory(state: EditorState, { key }: Story): boolean {
+  return storyKind(key) !== 'box' || placeOfBox(state, key) !== undefined
+}
+
+function knownStory(state: EditorState, { at, index }: BoxPlace): PartKey | undefined {
+  for (const [key, box] of boxesKey.getState(state)!) {
+    if (box.at === at && box.index === index && placeOfBox(state, key)?.at === at && storyOf(state.doc, key)) return key
+  }
+  return undefined
+}
+
+function addStories(tr: Transaction, state: EditorState, places: readonly BoxPlace[]): BoxKey[] {
+  const known = boxesKey.getState(state)!.size
+  const added: [BoxKey, LiveBox][] = []
+  for (const { at, index } of places) {
+    const node = state.doc.nodeAt(at)
+    if (!node || !isWritable(boxesOf(node.attrs)[index])) continue
+    const key: BoxKey = `box:${known + added.length}`
+    const { story, read } = storyOfBox(key, node.attrs, index, state.schema)
+    const insertion = storyInsertion(tr.doc, story)
+    tr.insert(insertion.at, insertion.node)
+    added.push([key, { at, index, drawing: drawingOf(node.attrs), read }])
+  }
+  // They say nothing that the document did not say before.
+  if (added.length > 0) tr.setMeta('addToHistory', false).setMeta(boxesKey, added)
+  return added.map(([key]) => key)
 }
 
 function follow(tr: Transaction, key: PartKey, { read }: LiveBox, before: EditorState, state: EditorState, lists: StyleLists): void {
