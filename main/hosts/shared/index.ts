@@ -9,7 +9,7 @@ export { SEPARATOR, pageCommands, tidyMenu } from './menu-items'
 export { PageRecords } from './page-records'
 export { pasteAfterPress } from './paste'
 export { RecoveryCopies, askToRestore, isOfEarlierRun, newDraftName, offerCopy, titleOfDraft } from './recovery'
-export { printPdf, savePdf, writePdf } from './save-pdf'
+export { printPdf, choosePdfPlace, savePdf, writePdf } from './save-pdf'
 export { nameNewDocument } from './name-new-document'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {

@@ -8,6 +8,12 @@ import { tFiles } from './file-texts'
 import { openMade } from './generated-file'
 import { longTask, tellMade, type LongTask } from './long-task'
 
+/** Nothing when the user cancelled. */
+export function choosePdfPlace(shell: EditorShell, page: Page, name: string): Promise<string | undefined> {
+  const filters = [{ name: 'PDF', extensions: ['pdf'] }]
+  return shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page)
+}
+
 type MakePdf = (task: LongTask) => Promise<Uint8Array>
 
 /**
@@ -21,8 +27,7 @@ export async function writePdf(
   makePdf: MakePdf,
   chosenPath?: string,
 ): Promise<string | undefined> {
-  const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  const path = chosenPath || (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page))
+  const path = chosenPath || (await choosePdfPlace(shell, page, name))
   const pdf = path && (await longTask(page, makePdf))
   if (!path || !pdf) return undefined
   await writeFileAtomic(path, pdf).catch(tellWriteFailure)

@@ -111,8 +111,10 @@ export const SHEETS = channelTable('sheets', {
     /** Gives a new workbook its first words as its name, once. The page hears of it by `onRenamed`. False when it keeps its name. */
     nameUntitled: form<(words: string) => boolean>(),
 
+    /** Before the pages are drawn, which may take a while. Nothing when the user cancelled. */
+    choosePdfPlace: form<(name: string) => string | null>(),
     /** Answers the path; nothing when the user cancelled. The PDF is shown in a tab. */
-    exportPdf: form<(request: WorkbookExportPdfRequest) => string | null>(),
+    exportPdf: form<(request: WorkbookExportPdfRequest, place: string) => string | null>(),
     /** On paper. False when the user cancelled. */
     print: form<(request: WorkbookExportPdfRequest) => boolean>(),
     exportCsv: form<(request: WorkbookExportCsvRequest) => CsvExportResult>(),

@@ -43,8 +43,8 @@ export interface SheetsView {
   isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
-  /** Text files whose places the user has chosen in a save, each to be written once. */
-  readonly csvPlaces: Set<string>
+  /** Of text and PDF files, chosen by the user before the page has made them: each is written once. */
+  readonly chosenPlaces: Set<string>
 }
 
 export interface OpenWorkbook {
@@ -84,7 +84,7 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     commands: [],
     isClosed: false,
     calculations: new Set(),
-    csvPlaces: new Set(),
+    chosenPlaces: new Set(),
   }
 }
 

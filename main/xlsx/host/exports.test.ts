@@ -38,17 +38,21 @@ test('what a text file would lose is asked before it is written', async () => {
 test('the sheet is printed as the page has drawn it, where the user wants it', async () => {
   const margins = { top: 1, bottom: 1, left: 0.5, right: 0.5 }
   const request = { fileName: 'Fees', html: '<p>Fees</p>', landscape: true, pageSize: 'A4' as const, margins, scale: 0.9 }
-  desk.runtime.answers.save.push(undefined, desk.path('Fees.pdf'))
-  expect(await tab.ask('exportPdf', request)).toBe(null)
+  const place = desk.path('Fees.pdf')
+  desk.runtime.answers.save.push(undefined, undefined, place)
+  expect(await tab.ask('choosePdfPlace', 'Fees')).toBe(null)
+  // No page decides by itself where its files go: the user is asked.
+  expect(await tab.ask('exportPdf', request, place)).toBe(null)
   expect(desk.runtime.printed).toEqual([])
-  expect(await tab.ask('exportPdf', request)).toBe(desk.path('Fees.pdf'))
+  expect(await tab.ask('choosePdfPlace', 'Fees')).toBe(place)
+  expect(await tab.ask('exportPdf', request, place)).toBe(place)
   expect(desk.runtime.printed).toEqual(['<p>Fees</p>'])
   expect(readFileSync(desk.path('Fees.pdf'), 'utf8')).toContain('%PDF')
-  await expect(tab.ask('exportPdf', { ...request, scale: 3 })).rejects.toThrow()
+  await expect(tab.ask('exportPdf', { ...request, scale: 3 }, place)).rejects.toThrow()
 
   // Who does not want to wait gets no file.
   desk.runtime.answers.save.push(desk.path('Stopped.pdf'))
-  const exported = tab.ask('exportPdf', { ...request, html: 'endless' })
+  const exported = tab.ask('exportPdf', { ...request, html: 'endless' }, '')
   await vi.waitFor(() => expect(desk.runtime.printed).toContain('endless'))
   desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   expect([await exported, existsSync(desk.path('Stopped.pdf'))]).toEqual([null, false])

@@ -1,7 +1,7 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
 import type { Size } from '../../../runtime/types'
-import { printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../../hosts/shared'
+import { choosePdfPlace, printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../../hosts/shared'
 import { tm, type EditorShell, tellWriteFailure } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
@@ -21,9 +21,21 @@ const PAPERS: Record<NamedPaper, Size> = {
   Tabloid: { width: 11, height: 17 },
 }
 
+export async function askForPdfPlace({ shell }: SheetsContext, { page, chosenPlaces }: SheetsView, name: string): Promise<string | null> {
+  const path = await choosePdfPlace(shell, page, name)
+  if (path !== undefined) chosenPlaces.add(path)
+  return path ?? null
+}
+
 /** Answers the path; nothing when the user cancelled. */
-export async function exportPdf({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<string | null> {
-  return (await savePdf(shell, view.page, request.fileName, task => pdfOf(shell, request, task))) ?? null
+export async function exportPdf(
+  { shell }: SheetsContext,
+  { page, chosenPlaces }: SheetsView,
+  request: WorkbookExportPdfRequest,
+  place: string,
+): Promise<string | null> {
+  const path = chosenPlaces.delete(place) ? place : undefined
+  return (await savePdf(shell, page, request.fileName, task => pdfOf(shell, request, task), path)) ?? null
 }
 
 export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
@@ -67,10 +79,10 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
 /** The one that the user has chosen in a save, or in a dialog of its own. */
 async function placeForCsv(
   { shell }: SheetsContext,
-  { page, csvPlaces }: SheetsView,
+  { page, chosenPlaces }: SheetsView,
   { fileName, activeSheetName, targetPath }: WorkbookExportCsvRequest,
 ): Promise<string | undefined> {
-  if (targetPath !== undefined && csvPlaces.delete(targetPath)) return targetPath
+  if (targetPath !== undefined && chosenPlaces.delete(targetPath)) return targetPath
   const title = activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName })
   const filters = [{ name: tSheets('filterCsv'), extensions: ['csv'] }]
   return shell.saveDialog({ title, startPath: fileName, filters }, page)

@@ -22,7 +22,7 @@ import {
 import { SHEETS, SHEETS_COMMANDS } from './channels'
 import { checkOf } from './check-of'
 import { sessionOf, type SheetsContext } from './context'
-import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
+import { askCsvFormat, askForPdfPlace, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readNamedPicture } from './pictures'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
@@ -86,7 +86,8 @@ export function answerSheetsRequests(context: SheetsContext): void {
     writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
     nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, [view.page], words)),
 
-    exportPdf: checked([exportPdfRequest], (view, request) => exportPdf(context, view, request)),
+    choosePdfPlace: checked([text], (view, name) => askForPdfPlace(context, view, name)),
+    exportPdf: checked([exportPdfRequest, text], (view, request, place) => exportPdf(context, view, request, place)),
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
     exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),
     askCsvFormat: view => askCsvFormat(context, view),

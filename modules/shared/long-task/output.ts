@@ -11,10 +11,17 @@ type Title = 'exportPdf' | 'exportWord' | 'exportPictures' | 'print'
 
 const t = textsOf(EDITOR_STRINGS)
 
+interface OutputOptions {
+  isModal: boolean
+  /** What is to be asked first. */
+  mayBegin?: () => Promise<boolean>
+}
+
 /** The user is told of a failure, which `make` throws or answers; without an error he has thought better of it. */
-export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: { isModal: boolean }): Promise<void> {
+export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: OutputOptions): Promise<void> {
   try {
     if (title === 'print' && !(await whileAsking(mayPrint))) return
+    if (options?.mayBegin && !(await whileAsking(options.mayBegin))) return
     // A modal card has the keyboard itself: its button stops the work.
     const work = options?.isModal ? make : (task: LongTask) => whileAsking(() => make(task))
     const { ok = true, error } = ((await longTask(t(title), work, options)) ?? {}) as { ok?: boolean; error?: string }

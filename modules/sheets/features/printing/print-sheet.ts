@@ -23,25 +23,38 @@ export async function printSurface({ editor, place, session, rules }: Desk, shee
 }
 
 export function exportPdf(desk: Desk): Promise<void> {
-  return send(desk, 'exportPdf', request => desk.editor.api.exportPdf(request))
+  const { api } = desk.editor
+  let place: string | null
+  return send(desk, 'exportPdf', {
+    // Whoever types the name at once is not to wait for the pages.
+    mayBegin: async name => (place = await api.choosePdfPlace(name)) !== null,
+    deliver: request => api.exportPdf(request, place!),
+  })
 }
 
 export function print(desk: Desk): Promise<void> {
-  return send(desk, 'print', request => desk.editor.api.print(request))
+  return send(desk, 'print', { mayBegin: async () => true, deliver: request => desk.editor.api.print(request) })
 }
 
-async function send(
-  desk: Desk,
-  title: 'exportPdf' | 'print',
-  deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>,
-): Promise<void> {
+interface Road {
+  mayBegin: (fileName: string) => Promise<boolean>
+  deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>
+}
+
+async function send(desk: Desk, title: 'exportPdf' | 'print', { mayBegin, deliver }: Road): Promise<void> {
   const { editor, entry, place, session, t } = desk
   if (!place || !entry.commit()) return
+  const fileName = session.title || t('sheet')
+  let surface: PrintSurface
+  const prepare = async (): Promise<boolean> => {
+    surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
+    if (surface.count > 0) return mayBegin(fileName)
+    showMessage(t('nothingToPrint'))
+    return false
+  }
   const work = async (task: LongTask): Promise<void> => {
-    const surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
-    if (surface.count === 0) return showMessage(t('nothingToPrint'))
     await deliver({
-      fileName: session.title || t('sheet'),
+      fileName,
       html: await pagesHtml(desk, surface, task),
       landscape: false,
       pageSize: { width: surface.width / PX_PER_INCH, height: surface.height / PX_PER_INCH },
@@ -49,7 +62,7 @@ async function send(
       scale: 1,
     })
   }
-  await output(title, work, { isModal: true })
+  await output(title, work, { isModal: true, mayBegin: prepare })
 }
 
 async function pagesHtml({ t }: Desk, surface: PrintSurface, { signal, tell }: LongTask): Promise<string> {
