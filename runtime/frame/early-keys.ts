@@ -13,11 +13,14 @@ const LONGEST_WAIT_MS = 2_000
 const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
+/** It may close when this has ended. */
+let work: Promise<unknown> = Promise.resolve()
 let told = 0
 /** Pressed before the main process listens. */
 let unheard: EarlyKey[] | undefined = []
 /** No page in sight has got the keyboard since. */
 let isKeeping = false
+let questionComes = (): void => undefined
 /** Who has the keyboard after a menu or dialog that took it from here. */
 let heir: HTMLElement | undefined
 let patience: ReturnType<typeof setTimeout> | undefined
@@ -60,7 +63,10 @@ export function startEarlyKeys(): void {
     return !isForDialog
   })
   // A key may have closed it.
-  answer('isForDialog', () => isForDialog)
+  answer('isForDialog', async () => {
+    await work
+    return isForDialog
+  })
   // For the first page, which the main process has not named yet.
   keepKeys()
 }
@@ -118,7 +124,26 @@ export function keyboardHolder(): () => Element | null {
 /** Called by a dialog that has just taken the keyboard from here. `isMeant`: it has something to be chosen or filled in. */
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
+  tellDialog(isMeant, whenReady)
+}
+
+function tellDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   void whenReady.then(() => isForDialog && ask('dialogOpened', isMeant, told))
+}
+
+/** It does what a key has asked for. Only then is it clear for whom the next ones are. */
+export function dialogWorks(run: () => Promise<unknown>): void {
+  const question = new Promise<void>(resolve => (questionComes = resolve))
+  const isGiven = isForDialog
+  isForDialog = true
+  work = Promise.race([run().catch(() => undefined), question])
+  if (!isGiven) tellDialog(true, work)
+}
+
+/** A dialog comes over another one. What was typed before is for neither. */
+export function dialogAsks(): void {
+  isForDialog = false
+  questionComes()
 }
 
 export function dialogCloses(): void {

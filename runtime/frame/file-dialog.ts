@@ -3,6 +3,7 @@
 import type { FileFilter } from '../types'
 import type { Place } from '../folder-listing'
 import { ask } from './document'
+import { dialogWorks } from './early-keys'
 import { drawing, element } from './elements'
 import { extensionOf, isMatch, withExtensionOf } from './file-extensions'
 import { createFilePlaces } from './file-places'
@@ -53,7 +54,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const places = createFilePlaces(folder => void goTo(folder))
     const files = createFileRows({
       isMultiple: dialog.isMultiple,
-      open: chosen => void openRows(chosen),
+      open: chosen => dialogWorks(() => openRows(chosen)),
       selectionChanged: chosen => {
         if (isSaving && chosen[0] && !chosen[0].isFolder) name.value = chosen[0].name
         setAccept()
@@ -191,8 +192,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (made !== undefined) await goTo(made)
     }
 
-    path.addEventListener('keydown', event => event.key === 'Enter' && void openTyped(path.value))
-    name.addEventListener('keydown', event => event.key === 'Enter' && void confirm())
+    path.addEventListener('keydown', event => event.key === 'Enter' && dialogWorks(() => openTyped(path.value)))
+    name.addEventListener('keydown', event => event.key === 'Enter' && dialogWorks(confirm))
     name.addEventListener('input', setAccept)
     type.addEventListener('change', () => {
       name.value = withExtensionOf(name.value, filters, filter())

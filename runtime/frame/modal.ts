@@ -2,7 +2,7 @@
 
 import './tokens.css'
 import './dialogs.css'
-import { areKeysKept, dialogCloses, keyboardHolder, keysForDialog } from './early-keys'
+import { areKeysKept, dialogAsks, dialogCloses, keyboardHolder, keysForDialog } from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
 import { giveFocus } from '../focus'
@@ -65,6 +65,7 @@ export function createModal({ title, className, role = 'dialog', takesEarlyKeys 
       box.showModal()
       first.focus()
       if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
+      else dialogAsks()
       window.addEventListener('blur', keepKeyboardLater)
     },
     close: () => {

@@ -81,6 +81,7 @@ export class EarlyKeys implements PageKeys {
   /** Nobody has been named yet for whom that is. */
   #isFree = true
   #toldByFrame = 0
+  #givenToDialog: Promise<void> = Promise.resolve()
   /** Grows with every command and every page that the user is to write in: what was begun for an earlier one ends. */
   #turn = 0
 
@@ -93,9 +94,13 @@ export class EarlyKeys implements PageKeys {
     })
     window.frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
       this.#toldByFrame = told
-      return this.#giveToDialog(isMeant)
+      // One that has been at work takes keys again, perhaps before the last ones are through.
+      this.#givenToDialog = this.#givenToDialog.then(() => this.#giveToDialog(isMeant)).catch(ignoreGone)
     })
-    window.frame.listen('dialogsClosed', () => this.#end(({ hasAsked }) => hasAsked))
+    window.frame.listen('dialogsClosed', () => {
+      this.#end(({ hasAsked }) => hasAsked)
+      if (this.#isFree && this.#inWindow.keys.length > 0) this.#goOn([])
+    })
     this.begin()
   }
 
@@ -247,8 +252,12 @@ export class EarlyKeys implements PageKeys {
     const { from, typed, hasAsked } = command
     if (from && this.#of(from).command === command) this.#of(from).command = undefined
     if (this.#commands.size > 0) return
+    this.#goOn(hasAsked ? typed : [])
+  }
+
+  #goOn(typed: readonly Typed[]): void {
     const page = this.#awaited ?? this.#window.lastPage
-    this.#of(page).waiting.push(...(hasAsked ? typed : []), this.#takeWindow())
+    this.#of(page).waiting.push(...typed, this.#takeWindow())
     this.#show(page, true)
   }
 
@@ -319,7 +328,7 @@ export class EarlyKeys implements PageKeys {
   async #giveToDialog(isMeant: boolean): Promise<void> {
     const { frame } = this.#window
     const command = [...this.#commands].findLast(({ page }) => page === undefined)
-    const keys = { waiting: command ? [...command.typed] : [], own: { keys: [] } }
+    const keys = { waiting: command ? [...command.typed] : this.#isFree ? [this.#inWindow] : [], own: { keys: [] } }
     if (command) command.hasAsked = true
     await this.#untilTold(keys.waiting)
     if (!isMeant) takeAll(keys)

@@ -16,6 +16,7 @@ const SENTENCE = 'Each party bears its own costs.'
 const SEARCHED = 'Zwischenurteil'
 
 const COPY = 'Copy of'
+const MORE = ' More.'
 
 const PATIENCE_MS = 20_000
 
@@ -33,6 +34,8 @@ interface Editor {
   /** Around the sentence. */
   blank?: readonly [string, string]
   written: readonly [string, string]
+  /** One writes on at once wherever the cursor was. */
+  isText?: boolean
   /** Leads to another part of the document, which is empty: of a new one, or of the file. */
   toOther?: { in: 'new' | 'file'; keys: readonly string[] }
 }
@@ -48,6 +51,7 @@ const EDITORS: readonly Editor[] = [
     file: () => docxBytes('<w:p><w:r><w:t>First.</w:t></w:r></w:p><w:p><w:r><w:t xml:space="preserve">Last. </w:t></w:r></w:p><w:sectPr/>'),
     toEnd: ['Control+End'],
     read: page => textOf(page, '.text'),
+    isText: true,
     written: ['First.Last. ', ''],
   },
   {
@@ -82,6 +86,7 @@ const EDITORS: readonly Editor[] = [
     file: () => 'First.\nLast. ',
     toEnd: ['Control+End'],
     read: page => textOf(page, '.cm-content'),
+    isText: true,
     written: ['First.Last. ', ''],
   },
   {
@@ -147,7 +152,7 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
     await program.press('Control+Shift+h')
   }
   for (const editor of EDITORS) {
-    const { kind, extension, toEnd, last = [], read, written } = editor
+    const { kind, extension, toEnd, last = [], read, written, isText } = editor
     await program.press('Control+o')
     await program.type(kind)
     await program.press('Enter', ...toEnd)
@@ -162,6 +167,10 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
     await program.press('Escape', 'Control+Shift+s')
     await program.type(`${COPY} ${kind}`)
     await program.press('Enter')
+    if (isText) {
+      await program.type(MORE)
+      await check(`what follows the name of a copy (${kind})`, page, read, written.join(SENTENCE) + MORE)
+    }
     await check(`the name of a copy (${kind})`, page, found => found.title(), `${COPY} ${kind}.${extension}`)
   }
 
@@ -173,8 +182,8 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
   await program.press('Control+n')
   await program.type(SENTENCE)
   const [docs, markdown] = [EDITORS[0]!, EDITORS[3]!]
-  await check('the tab before', await program.page('markdown', 2), markdown.read, `${markdown.written.join(SENTENCE)} One.`)
-  await check('a tab further on', await program.page('docs', 2), docs.read, `${docs.written.join(SENTENCE)} Two.`)
+  await check('the tab before', await program.page('markdown', 2), markdown.read, `${markdown.written.join(SENTENCE)}${MORE} One.`)
+  await check('a tab further on', await program.page('docs', 2), docs.read, `${docs.written.join(SENTENCE)}${MORE} Two.`)
   await check('a document from another', await program.page('docs', 3), docs.read, SENTENCE)
   return wrong
 }
