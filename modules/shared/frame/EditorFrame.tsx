@@ -1,6 +1,6 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
-import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { useDeferredValue, useEffect, useEffectEvent, type ReactNode } from 'react'
 import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
 import { useStrings } from '../../../page/strings'
 import { Toolbar } from '../../../page/ui'
@@ -41,6 +41,8 @@ export function EditorFrame({
   children,
 }: EditorFrameProps) {
   const t = useStrings(EDITOR_STRINGS)
+  // Drawing the buttons takes as long as drawing a small document, which comes first.
+  const isDocumentShown = useDeferredValue(true, false)
   const onFocusContent = useEffectEvent(() => focusContent?.())
   const runOwn = useEffectEvent(
     (event: KeyboardEvent) => commands !== undefined && !document.querySelector('.ui-dialog') && runByKey(commands, event),
@@ -69,7 +71,7 @@ export function EditorFrame({
     <main className="editor">
       <div data-region={BAR}>
         <Toolbar label={t('formatting')} moreLabel={t('more')}>
-          {toolbar}
+          {isDocumentShown && toolbar}
         </Toolbar>
       </div>
       {rows}
