@@ -204,18 +204,19 @@ test('text that gives way to the same text over the end of a page leaves all pag
 test('lines without text are as high as text on them, and a page break in a cell ends no page', async () => {
   const run = (content: string, rPr = ''): string => `<w:r><w:rPr>${rPr}</w:rPr>${content}</w:r>`
   const lines = (rPr: string): string => `<w:p>${run('<w:t>a</w:t><w:br/><w:br/><w:br/><w:t>b</w:t><w:br/>', rPr)}</w:p>`
+  const raised = `<w:p>${run('<w:t>a</w:t><w:br/>')}${run('<w:t>1</w:t>', '<w:vertAlign w:val="superscript"/>')}</w:p>`
   const mark = '<w:p><w:pPr><w:rPr><w:sz w:val="12"/></w:rPr></w:pPr></w:p>'
   const small = '<w:p><w:r><w:rPr><w:sz w:val="12"/></w:rPr><w:t>a</w:t></w:r></w:p>'
   const cell = `<w:tbl><w:tr><w:tc><w:p>${run('<w:t>a</w:t><w:br w:type="page"/><w:t>b</w:t>')}</w:p></w:tc></w:tr></w:tbl>`
   const text = Buffer.from(
-    await docxBytes(`<w:p>${run('<w:t>a</w:t>')}</w:p>${lines('')}${lines('<w:b/>')}${mark}${small}${cell}`),
+    await docxBytes(`<w:p>${run('<w:t>a</w:t>')}</w:p>${lines('')}${lines('<w:b/>')}${raised}${mark}${small}${cell}`),
   ).toString('base64')
   const [screen, paper, pages] = await inDocsPage(page =>
     page.evaluate(async file => {
       const { editor } = await globalThis.showDocument(file)
       const heights = (root: ParentNode): number[] => {
         const [line, ...others] = Array.from(root.querySelectorAll('p'), paragraph => paragraph.getBoundingClientRect().height)
-        return others.slice(0, 3).map(height => Math.round((10 * height) / line!) / 10)
+        return others.slice(0, 4).map(height => Math.round((10 * height) / line!) / 10)
       }
       const shown = heights(editor.view.dom)
       const printed = document.createElement('iframe')
@@ -225,9 +226,9 @@ test('lines without text are as high as text on them, and a page break in a cell
       return [shown, heights(printed.contentDocument!), await globalThis.pageStarts(editor)] as const
     }, text),
   )
-  expect(screen.slice(0, 2)).toEqual([5, 5])
+  expect(screen.slice(0, 3)).toEqual([5, 5, 2])
   // The mark of an empty paragraph may be smaller than its style.
-  expect(screen[2]).toBeLessThan(0.8)
+  expect(screen[3]).toBeLessThan(0.8)
   expect(paper).toEqual(screen)
   expect(pages).toHaveLength(1)
 })
@@ -248,6 +249,32 @@ test('the last line of a page needs no room for what its spacing adds', async ()
     return [(await shown((10 * linePx - 1) * 15))[1], (await shown((10 * linePx - 5) * 15))[1]]
   })
   expect(found).toEqual([10, 9])
+})
+
+test('notes leave the text all the room that they do not need, and three lines stay together whatever their size', async () => {
+  const size = '<w:sectPr><w:pgSz w:w="12000" w:h="6880"/><w:pgMar w:top="1440" w:bottom="1440" w:left="1440" w:right="1440"/></w:sectPr>'
+  /** Ten of them fill a page. */
+  const line = (content: string): string =>
+    `<w:p><w:pPr><w:spacing w:line="400" w:lineRule="exact"/></w:pPr><w:r><w:t>a</w:t>${content}</w:r></w:p>`
+  const linesOnFirst = async (noted: number, lines: number): Promise<number> => {
+    const body = Array.from({ length: 20 }, (_, index) => line(index === noted ? '<w:footnoteReference w:id="1"/>' : ''))
+    const text = Buffer.from(await withNotes(body.join('') + size, [line('<w:br/><w:t>a</w:t>'.repeat(lines - 1))])).toString('base64')
+    return inDocsPage(page =>
+      page.evaluate(async file => {
+        const { editor } = await globalThis.showDocument(file)
+        const [, second] = await globalThis.pageStarts(editor)
+        return editor.view.state.doc.resolve(Number(second!.split(',')[0])).index(0)
+      }, text),
+    )
+  }
+  // The note of the tenth line has no room, and goes to the next page with it alone. That of the eighth begins below it.
+  expect([await linesOnFirst(9, 1), await linesOnFirst(7, 5)]).toEqual([9, 8])
+  const large = '<w:p><w:r><w:rPr><w:sz w:val="60"/></w:rPr><w:t>a</w:t><w:br/><w:t>b</w:t><w:br/><w:t>c</w:t></w:r></w:p>'
+  const text = Buffer.from(await docxBytes(line('').repeat(5) + large + size)).toString('base64')
+  const starts = await inDocsPage(page =>
+    page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text),
+  )
+  expect(starts).toEqual(['forced', '15'])
 })
 
 test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
@@ -534,13 +561,20 @@ test('each column has the ground of its own lines when a paragraph goes on in th
 
 /** Each takes more than the half of a page that it may have there. */
 function withLongNotes(): Promise<Uint8Array> {
-  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
   const ids = Array.from({ length: 9 }, (_, index) => index + 1)
-  const notes = ids.map(id => `<w:footnote w:id="${id}">${CLAUSE.repeat(5)}</w:footnote>`).join('')
   const noted = ids.map(id => CLAUSE.replace('</w:p>', `<w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`) + CLAUSE.repeat(id)).join('')
-  return docxBytes(noted, {
+  return withNotes(
+    noted,
+    ids.map(() => CLAUSE.repeat(5)),
+  )
+}
+
+/** The first of them has the number 1. */
+function withNotes(body: string, notes: readonly string[]): Promise<Uint8Array> {
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
+  return docxBytes(body, {
     'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="footnotes.xml"/></Relationships>`,
-    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${notes}</w:footnotes>`,
+    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${notes.map((note, index) => `<w:footnote w:id="${index + 1}">${note}</w:footnote>`).join('')}</w:footnotes>`,
   })
 }
 

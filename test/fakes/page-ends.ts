@@ -6,7 +6,7 @@ import type { DocBlock, ParsedDocx } from '../../main/docx'
 import type { DocsEditor } from '../../modules/docs/editing/editor'
 import { textWidth } from '../../modules/docs/layout/geometry'
 import { nextFrame, type PageFrame } from '../../modules/docs/layout/next-frame'
-import type { PageStart } from '../../modules/docs/layout/page-places'
+import type { NotesRest, PageStart } from '../../modules/docs/layout/page-places'
 import { Sheet } from '../../modules/docs/layout/sheet'
 import { cellsIn } from '../../modules/docs/layout/tables/table-rows'
 
@@ -29,7 +29,7 @@ interface Mark {
 
 const STEPS_PX = [1, 2, 3, 5, 8, 13, 21, 34, 55, 90]
 const TOKENS =
-  /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:vMerge w:val="restart"|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr|w:tc)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
+  /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:noBreakHyphen|sym)[\s/]|<w:vMerge w:val="restart"|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr|w:tc)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
 
 export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTMLElement): PageEnd[] {
   const { doc } = editor.view.state
@@ -39,6 +39,7 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
   const ends: PageEnd[] = []
   let start: PageStart | undefined = { block: 0, offset: 0, isForced: true }
   let frame: PageFrame | undefined
+  let carried: NotesRest | undefined
   marks.forEach((mark, index) => {
     const theirs = startOf(doc, mark)
     if (start) {
@@ -52,18 +53,33 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
           end: frame!.part.end,
           widthPx,
           heightPx: bottom - top + more,
-          notesPx: (one, other) => paged.notes.height(doc, one, other, widthPx),
+          notesPx: (one, other) => paged.notes.height(doc, one, other, widthPx, carried),
+          canNotesBegin: (one, other, further, mostPx) =>
+            paged.notes.canBegin(
+              paged.notes.between(doc, one, other, carried),
+              paged.notes.between(doc, one, further, carried),
+              widthPx,
+              mostPx,
+            ),
         }).next
       }
+      /** Of the notes up to there, once the page was laid out. */
+      const restOfNotes = (end: PageStart): NotesRest | undefined => {
+        const { top, bottom } = paged.frames.textEdges(frame!)
+        return paged.notes.fitBelow(paged.notes.between(doc, from, end, carried), textWidth(frame!.part.box), bottom - top, sheet.usedPx())
+          .rest
+      }
       frame = nextFrame(frame, paged.sections.at(doc, from.block))
-      // Pages that begin with an empty paragraph or with contents have no mark, but the document's own breaks are known.
+      // Pages that begin with an empty paragraph have no mark. Where we end one so, theirs may have ended, too: the next end tells.
       let ours = endWith(0)
-      while (ours.isForced && ours.block < mark.block) {
+      while (isAbove(ours, mark) && (ours.isForced || (beginsBlank(doc, ours) && !isSame(doc, ours, mark)))) {
+        carried = restOfNotes(ours)
         from = ours
         frame = nextFrame(frame, paged.sections.at(doc, from.block))
         ours = endWith(0)
       }
       const isRight = isSame(doc, ours, mark)
+      const rest = restOfNotes(ours)
       if (!ours.isForced || !isRight) {
         const step = isRight ? undefined : STEPS_PX.flatMap(px => [px, -px]).find(px => isSame(doc, endWith(px), mark))
         ends.push({
@@ -75,10 +91,24 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
         })
       }
       start = isRight ? ours : theirs
+      carried = isRight ? rest : undefined
     } else start = theirs
   })
   sheet.clear()
   return ends
+}
+
+function isAbove(ours: PageStart, mark: Mark): boolean {
+  return ours.block < mark.block || (ours.block === mark.block && mark.row !== undefined && ours.offset < mark.row)
+}
+
+function beginsBlank(doc: Node, { block, offset, cells }: PageStart): boolean {
+  if (cells) return false
+  let node = doc.child(block)
+  if (node.isTextblock) return node.content.size === 0
+  node = node.maybeChild(offset) ?? node
+  while (!node.isTextblock && node.firstChild) node = node.firstChild
+  return node.isTextblock && node.content.size === 0
 }
 
 function marksOf(doc: Node, blocks: readonly DocBlock[]): Mark[] {
@@ -100,6 +130,7 @@ function marksIn(xml: string, block: number): Mark[] {
   const split = new Set<number>()
   for (const [token, text] of xml.matchAll(TOKENS)) {
     if (text !== undefined) letters += hidden > 0 ? 0 : lettersOf(text.replace(/&#?\w+;/g, '&'))
+    else if (/^<w:(?:no|sym)/.test(token)) letters += hidden > 0 ? 0 : 1
     else if (token.startsWith('<w:tbl')) depth++
     else if (token === '</w:tbl>') depth--
     else if (token.startsWith('<w:tr') && depth === 1) [row, letters] = [row + 1, 0]
@@ -121,8 +152,9 @@ function marksIn(xml: string, block: number): Mark[] {
   return marks
 }
 
+/** Soft hyphens are elements in the file. */
 function lettersOf(text: string): number {
-  return text.replace(/\s/g, '').length
+  return text.replace(/[\s\u00ad]/g, '').length
 }
 
 /** Nothing for a place inside a row of a table. */

@@ -90,6 +90,9 @@ export interface ImageBlock extends BlockBase, ImageMeta {
   type: 'image'
   imageDataUrl: string
   format?: ParagraphFormat
+  /** Of the paragraph that holds the picture. */
+  strayStyleId?: string
+  strayFormat?: ParagraphFormat
   /** Of a list item, whose number stands before its picture: the same paragraph as text. */
   asText?: ParagraphBlock
 }
@@ -130,7 +133,7 @@ export interface PassthroughBlock extends BlockBase, ImageMeta, DrawingDisplay {
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
   strayRuns?: DocRun[]
   strayStyleId?: string
-  /** Of the paragraph that boxes are anchored to. */
+  /** Of the paragraph that holds the drawing, or that boxes are anchored to. */
   strayFormat?: ParagraphFormat
   /** A rule across the page, with what could be read of it. */
   decorative?: boolean

@@ -3,7 +3,7 @@
 
 import { fontStack } from '../../../common'
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import type { InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
+import type { InkRecord, PassthroughBlock, StoryKey } from '../../../main/docx'
 import type { NewInk } from '../records/messages'
 import { withColumnsOf } from '../look/column-fit'
 import { cssText, points } from '../look/css'
@@ -20,8 +20,6 @@ import type { Sections } from './sections'
 import { rowLines, sideLines } from './tables/row-lines'
 import { continueCells, listItemsLeft, type CellOffsets } from './tables/split-rows'
 import { cellsIn, fullRow, offsetsAbove, staysWhole, tablePart } from './tables/table-rows'
-
-const NO_FORMAT: ParagraphFormat = {}
 
 export class BlockDom {
   readonly #look: DocumentLook
@@ -186,9 +184,11 @@ function liftBreak(end: Element): void {
 
 /** Of the paragraph that holds nothing but a drawing; nothing for blocks that are drawn as paragraphs, with the space of these. */
 function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
-  if (type.name === 'picture') return { styleId: null, list: null, format: (attrs.fields as Partial<PictureFields>).format ?? NO_FORMAT }
-  const { formulaDisplay, chartDisplay, diagramDisplay, imageDataUrl, styleId = null } = (attrs.block ?? {}) as Partial<PassthroughBlock>
-  return formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl ? { styleId, list: null, format: NO_FORMAT } : undefined
+  const fields = (type.name === 'picture' ? attrs.fields : (attrs.block ?? {})) as Partial<PictureFields & PassthroughBlock>
+  const { formulaDisplay, chartDisplay, diagramDisplay, imageDataUrl, oleProgId, strayFormat, format } = fields
+  const isDrawing = type.name === 'picture' || formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl || oleProgId
+  if (!isDrawing) return undefined
+  return { styleId: fields.strayStyleId ?? fields.styleId ?? null, list: null, format: { ...strayFormat, ...format } }
 }
 
 function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: Omit<InkRecord, 'anchorIndex' | 'payload'>): HTMLElement {

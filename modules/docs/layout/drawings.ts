@@ -1,7 +1,7 @@
 // What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
 
 import type { Node } from 'prosemirror-model'
-import type { DrawingDisplay, FieldDisplay, PassthroughBlock, RunImage } from '../../../main/docx'
+import type { DocTextbox, DrawingDisplay, FieldDisplay, PassthroughBlock, RunImage } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../records/messages'
@@ -197,8 +197,10 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
   if (textboxes) frame.append(...textboxes.flatMap(box => drawnTextbox(box, look, block.boxAlign)))
+  const hasOwnLines = textboxes?.length === 1 && Boolean(block.drawing?.wrap) && standsAlone(textboxes[0]!)
+  if (hasOwnLines) frame.style.paddingTop = emuPixels(Math.max(0, textboxes[0]!.offsetYEmu ?? 0))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
-  const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
+  const isAnchor = hasOwnLines || block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
   if (strayRuns || isAnchor) {
     const line = drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look)
     // An empty line has room beside any box.
@@ -206,6 +208,11 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
     frame.append(line)
   }
   return frame
+}
+
+/** It is as wide as the text, which has no room beside it, and stands where its paragraph begins. */
+function standsAlone(box: DocTextbox): boolean {
+  return !box.floating && !isBeside(box) && !box.pageRelV
 }
 
 function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | undefined, look: DocumentLook): void {

@@ -7,8 +7,10 @@ import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import { storyKind } from '../model/stories'
 import { measured } from './measured'
+import { linesOf } from './numbers/line-numbers'
 import { notesBetween, numberCss, numberedNote, numberedNotes, type NumberedNote } from './numbers/note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
+import { MOST_HANGING_PX } from './sheet'
 import type { Stories } from './stories'
 
 /** Of one page. */
@@ -50,9 +52,12 @@ export class Notes {
 
   /** What the notes of a page want. */
   height(doc: Node, from: PageStart, to: PageStart, widthPx: number, carried?: NotesRest): number {
-    if (numberedNotes(doc).length === 0) return 0
+    return numberedNotes(doc).length === 0 ? 0 : this.heightOf(this.between(doc, from, to, carried), widthPx)
+  }
+
+  between(doc: Node, from: PageStart, to: PageStart, carried?: NotesRest): PageNotes {
     const end = to.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, to)
-    return this.heightOf(this.of(doc, placeOfStart(doc, from), end, carried), widthPx)
+    return this.of(doc, placeOfStart(doc, from), end, carried)
   }
 
   /** More than any page has, when there are a great many. */
@@ -69,6 +74,21 @@ export class Notes {
     const { height } = measured(this.#probe, widthPx, element, () => element.getBoundingClientRect())
     this.#heights.set(key, { content, height })
     return height
+  }
+
+  /** Whether some lines of what `more` has beyond `page` have room. */
+  canBegin(page: PageNotes, more: PageNotes, widthPx: number, mostPx: number): boolean {
+    const { heightPx, rest } = this.fit(more, widthPx, mostPx)
+    const whole = more.notes.length - (rest?.keys.length ?? 0)
+    const isBegun = whole > page.notes.length || (whole === page.notes.length && rest !== undefined && rest.skipPx > 0)
+    return isBegun && heightPx <= mostPx
+  }
+
+  /** Below text that reaches down to `usedPx`; what the spacing of its last line adds needs no room. */
+  fitBelow(page: PageNotes, widthPx: number, heightPx: number, usedPx: number): FittedNotes {
+    const height = this.heightOf(page, widthPx)
+    const mostPx = Math.max(0, heightPx - usedPx)
+    return this.fit(page, widthPx, height <= mostPx + MOST_HANGING_PX + 1 ? height : mostPx)
   }
 
   /** As much as has room, cut between two lines. */
@@ -130,11 +150,9 @@ export class Notes {
 function fitting(page: PageNotes, element: HTMLElement, height: number, mostPx: number): FittedNotes {
   const { top } = element.getBoundingClientRect()
   const copies = [...element.querySelectorAll('.story-copy')]
-  const range = document.createRange()
-  const ends = copies.flatMap(copy => {
-    range.selectNodeContents(copy)
-    return Array.from(range.getClientRects(), rect => rect.bottom - top).filter(bottom => bottom > 0)
-  })
+  const ends = [...element.querySelectorAll<HTMLElement>('.story-copy p')]
+    .flatMap(endsOfLines)
+    .flatMap(bottom => (bottom > top ? [bottom - top] : []))
   const whole = ends.filter(end => end <= mostPx)
   const separator = element.firstElementChild!.getBoundingClientRect().bottom - top
   // One line at least, however little room there is.
@@ -143,4 +161,14 @@ function fitting(page: PageNotes, element: HTMLElement, height: number, mostPx: 
   if (at < 0) return { heightPx: height }
   const skipPx = Math.max(0, cut - (copies[at]!.getBoundingClientRect().top - top))
   return { heightPx: cut, rest: { keys: page.notes.slice(at).map(({ key }) => key), skipPx, leftPx: height - cut } }
+}
+
+/** Where a page may end in a note. */
+function endsOfLines(paragraph: HTMLElement): number[] {
+  const { bottom: last } = paragraph.getBoundingClientRect()
+  const { breakInside, lineHeight } = getComputedStyle(paragraph)
+  if (breakInside === 'avoid') return [last]
+  const lines = linesOf([paragraph]).slice(0, -1)
+  // Letters are higher or less high than their line.
+  return [...lines.map(({ top, bottom }) => (top + bottom + Number.parseFloat(lineHeight)) / 2), last]
 }

@@ -115,12 +115,14 @@ export class PageLayout {
       widthPx,
       heightPx,
       notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx, carried),
+      canNotesBegin: (from, to, further, mostPx) => {
+        const page = this.#notes.between(doc, from, to, carried)
+        return this.#notes.canBegin(page, this.#notes.between(doc, from, further, carried), widthPx, mostPx)
+      },
     })
     const { next } = end
-    const place = next.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, next)
-    const wanted = this.#notes.of(doc, placeOfStart(doc, start), place, carried)
-    const isMuch = this.#notes.heightOf(wanted, widthPx) > heightPx / 2
-    const fitted = this.#notes.fit(wanted, widthPx, isMuch ? heightPx - this.#sheet.usedPx() : heightPx)
+    const wanted = this.#notes.between(doc, start, next, carried)
+    const fitted = this.#notes.fitBelow(wanted, widthPx, heightPx, this.#sheet.usedPx())
     const notes = areEndnotes(wanted) ? { ...fitted, topPx: this.#sheet.usedPx() } : fitted
     const isFurther =
       next.block > start.block ||

@@ -16,7 +16,7 @@ import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { PagedView } from './paged-view'
-import { heightAboveNotes, prepareStart } from './sheet'
+import { heightAboveNotes, MOST_HANGING_PX, prepareStart } from './sheet'
 import { columnCss } from './sheet-columns'
 import { alignTop } from './tables/split-rows'
 import { layOutTabs } from '../look/tabs'
@@ -83,12 +83,17 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     const text = document.createElement('div')
     text.className = 'sheet'
     const { leftPx, widthPx: width } = columnOf(frame)
-    const height = heightAboveNotes(paged.frames.textHeight(frame), paged.notes.heightOf(feet[index]!, width))
+    const foot = feet[index]!
+    const notesPx = foot.heightPx ?? paged.notes.heightOf(foot, width)
+    const elements = elementsOf(doc, start, next, blocks)
+    // What the spacing of its last line adds has no room on the page, but would else move it to another.
+    const hangingPx = elements.at(-1)?.matches('p') ? MOST_HANGING_PX + 1 : 0
+    const height = heightAboveNotes(paged.frames.textHeight(frame), notesPx) + hangingPx
     const left = box.left + leftPx
     const top = edges.top + frame.topPx + frame.movedPx
     text.style.cssText = `left:${left}px;top:${top}px;${columnCss(width, height)}`
-    text.append(...elementsOf(doc, start, next, blocks))
-    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)
+    text.append(...elements)
+    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, foot), text)
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)

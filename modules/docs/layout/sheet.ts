@@ -5,7 +5,7 @@ import type { Node } from 'prosemirror-model'
 import { TWIPS_PER_POINT, TWIPS_PER_PX } from '../look/lengths'
 import type { BlockDom } from './block-dom'
 import { lettersOfPage } from './long-text'
-import { linesOnPage } from './numbers/line-numbers'
+import { linesOf, linesOnPage } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
 import { rowOnNext, rowsOf } from './tables/next-row'
@@ -22,6 +22,8 @@ export interface PageRequest {
   heightPx: number
   /** Height of the notes whose marks stand on the page. */
   notesPx: (from: PageStart, to: PageStart) => number
+  /** Whether the notes between `to` and `further` can at least begin on the page, below those before them. */
+  canNotesBegin: (from: PageStart, to: PageStart, further: PageStart, mostPx: number) => boolean
 }
 
 export interface PageEnd {
@@ -33,7 +35,7 @@ export interface PageEnd {
 
 const BLOCKS_AT_ONCE = 8
 /** Here letters stand in the middle of their line: with more, those of widely spaced lines would run into the notes below. */
-const MOST_HANGING_PX = 4
+export const MOST_HANGING_PX = 4
 /** Of a cell. */
 const LETTERS_AT_ONCE = 10_000
 
@@ -49,7 +51,7 @@ export class Sheet {
   }
 
   endOfPage(request: PageRequest): PageEnd {
-    const { doc, start, end, widthPx, heightPx, notesPx } = request
+    const { doc, start, end, widthPx, heightPx, notesPx, canNotesBegin } = request
     const sheet = this.#element
     sheet.style.cssText = columnCss(widthPx, heightPx)
     sheet.replaceChildren()
@@ -57,15 +59,30 @@ export class Sheet {
     this.#fill(filled, heightPx)
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
-    keepThreeLines(filled)
-    const hanging = hangingPx(filled)
-    if (hanging > 0) sheet.style.height = `${heightPx + hanging}px`
-    for (let height = heightPx + hanging; ; sheet.style.height = `${height}px`) {
-      const next = startOfNext(filled, height)
-      const left = heightAboveNotes(heightPx, notesPx(start, next)) + hanging
-      if (left >= height) return { next, reach: reachOf(filled) }
-      height = left
+    const endAt = (height: number): PageStart => {
+      sheet.style.height = `${height}px`
+      const hanging = hangingPx(filled)
+      if (hanging > 0) sheet.style.height = `${height + hanging}px`
+      keepThreeLines(filled)
+      return startOfNext(filled, height + hanging)
     }
+    // Notes whose marks do not stay on the page give their room back to the text.
+    let [fits, tooHigh] = [0, heightPx + 1]
+    let [next, height] = [start, heightPx]
+    while (tooHigh - fits > 1) {
+      const end = endAt(height)
+      const left = heightAboveNotes(heightPx, notesPx(start, end))
+      if (left >= height) [next, fits, tooHigh] = [end, height, Math.min(tooHigh, left + 1)]
+      else tooHigh = height
+      height = left > fits && left < tooHigh ? left : (fits + tooHigh) / 2
+    }
+    // The last line may have a note that only begins on the page.
+    if (tooHigh < heightPx) {
+      const further = endAt(tooHigh)
+      if (canNotesBegin(start, next, further, heightPx - tooHigh)) return { next: further, reach: reachOf(filled) }
+    }
+    if (height !== fits) endAt(fits)
+    return { next, reach: reachOf(filled) }
   }
 
   /** With blocks until one has no room. */
@@ -215,8 +232,7 @@ function keepThreeLines({ start, elements, next }: Filled): void {
   const index = elements.findIndex(element => next.hasSomeOf(element))
   const element = elements[index]
   if (!element?.matches('p') || next.hasAllOf(element) || (index === 0 && start.offset > 0)) return
-  const { widows, lineHeight } = getComputedStyle(element)
-  if (widows === '2' && Math.round(wholeHeight(element) / Number.parseFloat(lineHeight)) === 3) element.style.breakInside = 'avoid'
+  if (getComputedStyle(element).widows === '2' && linesOf([element]).length === 3) element.style.breakInside = 'avoid'
 }
 
 function wholeHeight(element: HTMLElement): number {

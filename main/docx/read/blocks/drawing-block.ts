@@ -1,7 +1,7 @@
 // A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
 
 import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import { present, presentOrNone, type DocBlock, type DocTextbox, type ParagraphFormat, type PassthroughBlock } from '../../model'
+import { present, type DocBlock, type DocTextbox, type PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractChart } from '../drawings/charts'
@@ -10,18 +10,13 @@ import { extractLockedCanvas } from '../drawings/locked-canvas'
 import { hostPageBreak, isAnchored, topLevelDrawings } from '../drawings/drawing-text'
 import { isInvisibleEmptyShape } from '../drawings/invisible-shapes'
 import { extractTextboxes } from '../drawings/text-boxes'
-import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
-import { extractParaFormat } from '../formats/paragraph-format'
-import { valOf } from '../formats/property-values'
 import { drawingAnchorMeta } from '../pictures/anchors'
 import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { imageMarginPlace } from '../pictures/pin-pictures'
 import { emuToPx } from '../pictures/units'
-import { parseFragment } from '../text/parse-fragment'
-import { rawPPrOf } from '../text/raw-properties'
 import { isBlank } from '../text/visible-text'
-import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
+import { anchorFormat, imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
 
 /** Anything as flat as this is a rule, whatever its shape. */
 const MAX_RULE_HEIGHT_EMU = 130_000
@@ -44,14 +39,15 @@ async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): P
   const picture = isNewKind ? await extractImage(xml, context) : undefined
   if (picture) return imageBlock(base, picture, imageMeta(xml))
   const chartDisplay = await extractChart(shownXml, context)
-  return passthroughBlock(base, 'Chart', { chartDisplay, previewText: chartDisplay && (chartDisplay.title ?? '') })
+  const previewText = chartDisplay && (chartDisplay.title ?? '')
+  return passthroughBlock(base, 'Chart', { chartDisplay, previewText, ...anchorFormat(shownXml) })
 }
 
 async function diagramBlock({ base, shownXml, context, boxOptions }: ParagraphReading): Promise<DocBlock> {
   const previewText = await extractDiagramText(shownXml, context)
   const diagramDisplay = await extractDiagramDrawing(shownXml, context)
   const drawings = topLevelDrawings(shownXml)
-  if (drawings.length < 2) return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay })
+  if (drawings.length < 2) return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay, ...anchorFormat(shownXml) })
 
   const { anchored, offsetXEmu, offsetYEmu } = drawingAnchorMeta(drawings.find(drawing => drawing.includes('r:dm=')) ?? '')
   if (diagramDisplay && anchored) Object.assign(diagramDisplay, present({ offsetXEmu, offsetYEmu, floating: true }))
@@ -106,18 +102,6 @@ function textboxBlock({ base, shownXml, ownText, context }: ParagraphReading, te
     strayRuns: stray?.runs,
     ...anchorFormat(shownXml),
   })
-}
-
-/** Such a paragraph is also there, and as high as its mark, when it has no text of its own. */
-function anchorFormat(xml: string): Pick<PassthroughBlock, 'strayStyleId' | 'strayFormat'> {
-  const properties = parseFragment(rawPPrOf(xml) ?? '').find(node => 'w:pPr' in node)
-  if (!properties) return {}
-  const format = presentOrNone<ParagraphFormat>({
-    ...extractParaFormat(properties),
-    emptyRunSizeHalfPoints: emptyParaSizeHalfPoints({}, properties),
-    emptyRunFontFamily: emptyParaMarkFont({}, properties),
-  })
-  return present({ strayStyleId: valOf(properties, 'w:pStyle'), strayFormat: format })
 }
 
 /** What is left: a picture that cannot be read, or a shape without text and fill. */

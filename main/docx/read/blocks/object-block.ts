@@ -17,7 +17,8 @@ import { vmlLengthEmu, vmlStyleOf } from '../pictures/vml-style'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank, plainText } from '../text/visible-text'
 import { boxText } from './drawing-block'
-import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
+import { styleIdOf } from './field-display'
+import { anchorFormat, imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
 
 export async function buildObjectBlock(reading: ParagraphReading): Promise<DocBlock> {
   const { shownXml, ownText, context } = reading
@@ -34,7 +35,9 @@ export async function buildObjectBlock(reading: ParagraphReading): Promise<DocBl
 }
 
 export async function embeddedObjectBlock({ base, shownXml, context }: ParagraphReading): Promise<DocBlock> {
-  return passthroughBlock(base, 'Embedded object', { previewText: plainText(shownXml), ...(await oleDisplay(shownXml, context)) })
+  const display = await oleDisplay(shownXml, context)
+  const format = { styleId: styleIdOf(shownXml), ...anchorFormat(shownXml) }
+  return passthroughBlock(base, 'Embedded object', { previewText: plainText(shownXml), ...format, ...display })
 }
 
 /** Groups, and shapes without text, stand at places of their own. */

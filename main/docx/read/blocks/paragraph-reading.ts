@@ -4,6 +4,8 @@ import { withoutElements } from '../../../office-graphics/markup'
 import { stripInkRuns } from '../../../office-graphics/ink'
 import {
   joined,
+  present,
+  presentOrNone,
   type BlockBase,
   type BodyElement,
   type BuildContext,
@@ -11,10 +13,16 @@ import {
   type ImageBlock,
   type ImageMeta,
   type ImagePlacement,
+  type ParagraphFormat,
   type PassthroughBlock,
 } from '../../model'
 import { stripTextboxes } from '../drawings/drawing-text'
 import type { TextboxOptions } from '../drawings/text-boxes'
+import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
+import { extractParaFormat } from '../formats/paragraph-format'
+import { valOf } from '../formats/property-values'
+import { parseFragment } from '../text/parse-fragment'
+import { rawPPrOf } from '../text/raw-properties'
 import { plainText } from '../text/visible-text'
 import { buildTextParagraph } from './text-paragraph'
 
@@ -69,5 +77,17 @@ export function passthroughBlock(base: BlockBase, label: string, fields: Partial
 }
 
 export function imageBlock(base: BlockBase, imageDataUrl: string, meta: ImageMeta): ImageBlock {
-  return { ...base, type: 'image', label: 'Image', imageDataUrl, ...meta }
+  return { ...base, type: 'image', label: 'Image', imageDataUrl, ...meta, ...anchorFormat(base.originalXml) }
+}
+
+/** Of the paragraph around a drawing, which is also there, and as high as its mark, when it has no text of its own. */
+export function anchorFormat(xml: string): Pick<PassthroughBlock, 'strayStyleId' | 'strayFormat'> {
+  const properties = parseFragment(rawPPrOf(xml) ?? '').find(node => 'w:pPr' in node)
+  if (!properties) return {}
+  const format = presentOrNone<ParagraphFormat>({
+    ...extractParaFormat(properties),
+    emptyRunSizeHalfPoints: emptyParaSizeHalfPoints({}, properties),
+    emptyRunFontFamily: emptyParaMarkFont({}, properties),
+  })
+  return present({ strayStyleId: valOf(properties, 'w:pStyle'), strayFormat: format })
 }

@@ -75,7 +75,9 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
   const preferredWidth = preferredWidthOf(findChild(properties, 'w:tblW'))
   return present<TableModel>({
     rows: rows.map(({ cells }) => cells),
-    ...(fittedWidths ? columnsOf(fittedWidths) : plainColumns(gridWidths, tcwColumnWidths(table), isFixed)),
+    ...(fittedWidths
+      ? columnsOf(fittedWidths)
+      : plainColumns(gridWidths, tcwColumnWidths(table), isFixed, dxaWidthOf(findChild(properties, 'w:tblW')))),
     widthPct: preferredWidth.percent,
     ...fitOf(isFixed, preferredWidth),
     isFixedLayout: isFixed || undefined,
@@ -152,15 +154,18 @@ function columnsOf(widths: number[]): Pick<TableModel, 'colWidthsTwips' | 'colWi
   return { colWidthsPct: widths.map(width => (width / total) * 100), colWidthsTwips: widths.every(width => width > 0) ? widths : undefined }
 }
 
-/** The grid's widths, or those of the cells where the two tell different stories. */
+/** The grid's widths, or those of the cells where the two tell different stories. Cells may wish for more than the table has. */
 function plainColumns(
   gridWidths: number[] | undefined,
   cellWidths: number[] | undefined,
   isFixed: boolean,
+  tableWidth: number | undefined,
 ): Pick<TableModel, 'colWidthsTwips' | 'colWidthsPct'> {
   const grid = gridWidths && columnsOf(gridWidths)
   const cells = cellWidths && columnsOf(cellWidths)
   if (!grid || !cells) return cells ?? grid ?? {}
+  const isAsWide = (widths: readonly number[]): boolean => Math.abs(sum(widths) - tableWidth!) <= widths.length
+  if (!isFixed && tableWidth !== undefined && isAsWide(gridWidths) && sum(cellWidths) > tableWidth && !isAsWide(cellWidths)) return grid
   const [gridShares, cellShares] = [grid.colWidthsPct!, cells.colWidthsPct!]
   const agree =
     gridShares.length === cellShares.length &&

@@ -46,6 +46,7 @@ test('column widths come from the grid, unless the cells tell another story', ()
     [table(grid(1000, 1000) + row(wide(1010) + wide(1010))), [1000, 1000]],
     [table(grid(1000, 1000) + row(wide(1010) + wide(1010)), fixed), [1010, 1010]],
     [table(grid(1000, 1000) + row(wide(300, 2))), [1000, 1000]],
+    [table(grid(1000, 3000) + row(wide(2000) + wide(4000)), dxa('tblW', 4000)), [1000, 3000]],
     [table(row(cell('<w:p/>'))), undefined],
   ] as const)
     expect(read(xml)!.colWidthsTwips, xml).toEqual(widths)
