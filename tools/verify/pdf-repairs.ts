@@ -3,7 +3,7 @@
 
 import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
-import { extractIrDocument } from '../../main/pdf/layout'
+import { extractIrDocument, type IrDocument } from '../../main/pdf/layout'
 import { rebuildDocx } from '../../main/pdf/to-docx'
 import { rebuildXlsx } from '../../main/pdf/to-xlsx'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
@@ -19,12 +19,11 @@ type Kind = (typeof KINDS)[number]
 type Repairs = Record<Kind, string[]>
 
 /** Of all documents, in all kinds. */
-const MOST = 300
+const MOST = 170
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
 
 export async function verify(office: Office): Promise<string[]> {
-  const pdfium = await startInstalledPdfium()
   const fonts = installedFonts(FONT_PLACES)
   const all = noRepairs()
   const listed = process.env.REPAIRS
@@ -41,18 +40,23 @@ export async function verify(office: Office): Promise<string[]> {
   }
   for (const { name, bytes, extension } of texts()) {
     const { pdf, content } = await office.print(bytes, extension)
-    const result = await rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })
+    const result = await rebuildDocx(await analysed(pdf), { fonts })
     const again = await office.print(result.bytes, 'docx')
     add(name, repairsOfText(readWrittenParagraphs(content), readWrittenParagraphs(again.content), wordsOf(readWholeText(again.content))))
   }
   for (const table of PRINTED_TABLES) {
     const { pdf } = await office.print(encoded(tableMarkup(table)), 'fodt')
-    const { bytes } = await rebuildXlsx(extractIrDocument(pdf, { pdfium, cellData: true }), { fonts })
+    const { bytes } = await rebuildXlsx(await analysed(pdf, { cellData: true }), { fonts })
     add(table.name, { ...noRepairs(), cells: cellsToRepair(table, await office.cellsOf(bytes, 'xlsx')) })
   }
   tell('all', all)
   const count = KINDS.reduce((total, kind) => total + all[kind].length, 0)
   return count > MOST ? [`${count} things to repair, more than ${MOST}`] : []
+}
+
+/** As in the program each has a PDFium of its own, which gives some letters other boxes than one that has read much already. */
+async function analysed(pdf: Uint8Array, options: { cellData?: boolean } = {}): Promise<IrDocument> {
+  return extractIrDocument(pdf, { pdfium: await startInstalledPdfium(), ...options })
 }
 
 function noRepairs(): Repairs {

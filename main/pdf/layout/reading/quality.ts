@@ -48,7 +48,7 @@ export function hasOwnText(chars: readonly ExtractedChar[], page: Rect): boolean
   return hasRealText(chars.filter(char => !isOnlyStamped(char, page)))
 }
 
-function isOnlyStamped({ box, angle }: ExtractedChar, page: Rect): boolean {
+function isOnlyStamped({ box, angle }: Pick<ExtractedChar, 'box' | 'angle'>, page: Rect): boolean {
   const place = { x: rectCenterX(box) - page.x0, y: rectCenterY(box) - page.y0, angle }
   return isStamped(place, { width: rectWidth(page), height: rectHeight(page) })
 }
@@ -115,10 +115,16 @@ export function assessQuality(chars: readonly ExtractedChar[], imageBoxes: reado
   const hasScan = imageBoxes.some(box => intersectArea(box, page) > SCANNED_IMAGE_COVER * rectArea(page))
   if (hasScan && !hasOwnText(text, page)) return { scanned: true, degraded: false, badUnicodeRatio }
   if (badUnicodeRatio > BAD_UNICODE_RATIO) return { scanned: false, degraded: true, degradedReason: 'bad-tounicode', badUnicodeRatio }
-  // A stamp up the margin may be longer than a short court order.
-  const inside = text.filter(char => !isOnlyStamped({ ...char, angle: 0 }, page))
-  if (shareOf(char => !isSlantOf(char.angle, 0), inside.length < BAD_UNICODE_MIN_CHARS ? text : inside) > ANGLED_RATIO) {
-    return { scanned: false, degraded: true, degradedReason: 'vertical-text', badUnicodeRatio }
-  }
+  if (isMostlyTurned(text, page)) return { scanned: false, degraded: true, degradedReason: 'vertical-text', badUnicodeRatio }
   return { scanned: false, degraded: false, badUnicodeRatio }
+}
+
+/** A stamp up the margin may be longer than a short court order, and does not count. */
+function isMostlyTurned(text: readonly ExtractedChar[], page: Rect): boolean {
+  const isTurned = (char: ExtractedChar): boolean => !isSlantOf(char.angle, 0)
+  // On nearly all pages nothing is.
+  if (!text.some(isTurned)) return false
+  const inside = text.filter(({ box }) => !isOnlyStamped({ box, angle: 0 }, page))
+  const counted = inside.length < BAD_UNICODE_MIN_CHARS ? text : inside
+  return counted.length >= BAD_UNICODE_MIN_CHARS && counted.filter(isTurned).length > ANGLED_RATIO * counted.length
 }
