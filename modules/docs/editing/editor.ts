@@ -17,7 +17,7 @@ import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
 import { heightOfBlankLines } from '../layout/live-blank-lines'
-import { liveBoxes } from '../layout/live-boxes'
+import { liveBoxes, withStoriesOfBoxes } from '../layout/live-boxes'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
@@ -28,6 +28,7 @@ import { createDrawings } from '../layout/drawings'
 import { lineRatios } from '../look/fonts'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { People } from '../look/people'
+import { holdsChanges } from '../model/boxes'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { shownWords } from '../model/shown-words'
@@ -157,7 +158,7 @@ export class DocsEditor {
         },
       }),
     })
-    const state = EditorState.create({
+    const opened = EditorState.create({
       doc,
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
@@ -202,6 +203,9 @@ export class DocsEditor {
         }),
       ],
     })
+    // Changes in text boxes are reviewed like all others.
+    const boxes = withStoriesOfBoxes(opened, holdsChanges)
+    const state = boxes ? opened.apply(boxes) : opened
     const { protection, writeProtection, isCutOff = false, isSigned = false, trackRevisions = false } = this.shown
     const mustRecord = freedomOf(protection) === 'tracked'
     this.#isOnlyRead = writeProtection !== null || isCutOff || isSigned

@@ -3,6 +3,7 @@
 
 import { Fragment, type Attrs, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
+import type { DocTextbox } from '../../../main/docx'
 import { boxesOf, isWritable, storyOfBox, withStory, type ReadParagraphs } from '../model/boxes'
 import type { StyleLists } from '../model/paragraph-edit'
 import { blockDepth, storyAt, storyInsertion, storyKind, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
@@ -76,11 +77,11 @@ export function withStoryOfBox(state: EditorState, place: BoxPlace): { tr: Trans
   return key && { tr, story: storyOf(tr.doc, key)! }
 }
 
-/** Whoever looks through the whole document needs the text of all boxes. Nothing when it is there. */
-export function withStoriesOfBoxes(state: EditorState): Transaction | undefined {
+/** Whoever looks through the whole document needs the text of all boxes, or of those `wanted`. Nothing when it is there. */
+export function withStoriesOfBoxes(state: EditorState, wanted: (box: DocTextbox) => boolean = () => true): Transaction | undefined {
   const places: BoxPlace[] = []
   state.doc.descendants(({ attrs }, at) => {
-    for (const index of boxesOf(attrs).keys()) if (!knownStory(state, { at, index })) places.push({ at, index })
+    for (const [index, box] of boxesOf(attrs).entries()) if (wanted(box) && !knownStory(state, { at, index })) places.push({ at, index })
   })
   const { tr } = state
   return addStories(tr, state, places).length > 0 ? tr : undefined

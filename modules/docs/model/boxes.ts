@@ -22,6 +22,11 @@ export function isWritable(box: DocTextbox | undefined): box is DocTextbox & { t
   return box?.txbxIndex !== undefined && !box.readOnly
 }
 
+/** Tracked changes in its text wait for a decision. */
+export function holdsChanges({ paras }: DocTextbox): boolean {
+  return paras.some(({ runs }) => runs.some(({ ins, del }) => ins ?? del))
+}
+
 export function storyOfBox(key: BoxKey, attrs: Attrs, index: number, schema: Schema): { story: Node; read: ReadParagraphs } {
   const { paras, txbxIndex = 0 } = boxesOf(attrs)[index]!
   const written = editOf(attrs)?.texts?.[txbxIndex]

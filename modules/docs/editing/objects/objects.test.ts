@@ -13,11 +13,13 @@ import { docxBytes } from '../../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
 import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
-import { liveBoxes } from '../../layout/live-boxes'
-import { boxesOf } from '../../model/boxes'
+import { liveBoxes, withStoriesOfBoxes } from '../../layout/live-boxes'
+import { boxesOf, holdsChanges } from '../../model/boxes'
 import { withoutBoxes } from '../../model/stories'
 import { boxOf } from '../drawings'
 import { newParagraph } from '../input/keys'
+import { changesOf } from '../review/changes'
+import { settleChanges } from '../tracking/settle-changes'
 import { enterBox, enterSelectedBox, insertTextBox } from './text-box'
 
 const open = async (body = '<w:p><w:r><w:t>Text</w:t></w:r></w:p>'): Promise<OpenedFile> => openFile(await docxBytes(body))
@@ -152,6 +154,19 @@ test('a text box is written in as a story, and file, undo and older readers foll
   old.run(undo)
   expect(old.state.doc.lastChild!.textContent).toBe('twoend')
   expect((await old.reopened()).xml).toBe(old.xml)
+})
+
+test('tracked changes in a text box are decided on like all others', async () => {
+  const change = { author: 'Ines', date: '2026-05-01T10:00:00Z' }
+  const runs = [{ text: 'thirty', del: change }, { text: 'sixty', ins: change }, { text: ' days' }]
+  const box = buildAnchoredTextboxParagraphXml({ paragraphs: [{ runs }], xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
+  const file = await openFile(await docxBytes(`<w:p/>${box}`), [liveBoxes({ ofStyle: () => undefined })])
+  const openBoxes: Command = (state, dispatch) => (dispatch?.(withStoriesOfBoxes(state, holdsChanges)!), true)
+  file.run(openBoxes)
+  expect(changesOf(file.state.doc)).toMatchObject([{ kind: 'replaced', deleted: 'thirty', added: 'sixty' }])
+  file.run(settleChanges(true, true))
+  const { xml } = await file.reopened()
+  expect(xml.match(/<w:(?:ins|del) |>sixty days</g)).toEqual(['>sixty days<', '>sixty days<'])
 })
 
 test('an equation is typed as text, saved as markup, and read as text again', async () => {
