@@ -11,6 +11,7 @@ import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { buildXlsx } from '../fakes/xlsx'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
+import { SLIDES } from '../../main/slides/host/channels'
 import { connectParts } from '../../main/suite'
 import { SHEETS } from '../../main/xlsx/host/channels'
 
@@ -124,6 +125,15 @@ test('the page of a workbook, and whoever talks its assistant into it, gets no p
   message.mockResolvedValueOnce(0)
   expect(await read(picture)).toMatchObject({ mediaType: 'image/png' })
   expect(message).toHaveBeenCalledTimes(3)
+})
+
+test('a page of slides gets no long answer for many wrong operations', async () => {
+  writeFileSync(ownPlace('wrong.pptx'), await DOCUMENTS.pptx!('own'))
+  const page = await openDocument(ownPlace('wrong.pptx'))
+  await runtime.ask(page, SLIDES.requests.openDeck)
+  const answer = await runtime.ask(page, SLIDES.requests.edit, { ops: Array(20_000).fill({ op: 'no' }), isolation: 'per_op' })
+  expect(answer).toMatchObject({ applied: false, failures: expect.any(Array) })
+  expect(JSON.stringify(answer).length).toBeLessThan(200_000)
 })
 
 test('a page does not fill the memory with tabs that nobody wants', async () => {
