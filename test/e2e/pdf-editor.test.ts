@@ -2,7 +2,7 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFName, type PDFArray, type PDFDict, type PDFNumber } from '@pdfme/pdf-lib'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { pdfBytes, text, type PdfPage } from '../fakes/pdf'
@@ -118,6 +118,47 @@ test('a highlight with a note is saved as others read it', async () => {
   }
 })
 
+test('a click takes hold of a saved mark: it is painted, answered and deleted', async () => {
+  await program.stop()
+  program = await start()
+  const page = await opened()
+  const bar = page.getByRole('toolbar', { name: 'Mark' })
+  const colour = async (): Promise<unknown> => {
+    const [first] = (await PDFDocument.load(readFileSync(path))).getPages()
+    const mark = first!.node.Annots()!.lookup(0) as PDFDict
+    return (mark.get(PDFName.of('C')) as PDFArray).asArray().map(part => (part as PDFNumber).asNumber().toFixed(1))
+  }
+  const clickMark = async (): Promise<void> => {
+    const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+    await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
+  }
+  await clickMark()
+  await bar.getByRole('button', { name: 'Green' }).click()
+  await bar.getByRole('button', { name: 'Note' }).click()
+  await page.getByPlaceholder('Write a reply').waitFor()
+  await program.type('That one')
+  await program.save()
+  expect([await annotations(), await colour()]).toEqual([
+    [['/Highlight', '/Text', '/Text'], []],
+    ['0.7', '0.9', '0.7'],
+  ])
+  await clickMark()
+  await program.press('Delete', 'Control+s')
+  await expect.poll(annotations).toEqual([[], []])
+  await program.press('Control+z', 'Control+z', 'Control+z', 'Control+s')
+  await expect.poll(annotations).toEqual([['/Highlight', '/Text'], []])
+})
+
+test('found words stay selected, more of them are taken by keys, and marked', async () => {
+  const page = await program.page('pdf')
+  await program.press('Control+f')
+  await program.type('pays')
+  await page.getByText('1 of 1', { exact: true }).waitFor()
+  await program.press('Escape', 'Control+Shift+ArrowRight', 'Control+Shift+ArrowRight', 'Control+u')
+  await expect.poll(() => page.locator('mark').allTextContents()).toEqual(['pays the rent'])
+  await program.press('Control+z')
+})
+
 test('a program that ends without a word leaves the file whole, and the marks are there again', async () => {
   const before = readFileSync(path)
   await selectWord(await program.page('pdf'))
@@ -134,7 +175,7 @@ test('a program that ends without a word leaves the file whole, and the marks ar
   const page = await opening
   await page.locator('.pdf-mark[data-kind="underline"]').waitFor({ state: 'attached' })
   await program.save()
-  expect(await annotations()).toEqual([['/Highlight', '/Underline', '/Text'], []])
+  expect(await annotations()).toEqual([['/Highlight', '/Text', '/Underline'], []])
 })
 
 test('a text of the page is written anew where it stands, and saved', async () => {
@@ -173,7 +214,7 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   await program.save()
   const pages = (await PDFDocument.load(readFileSync(path))).getPages()
   expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
-  expect(await annotations()).toEqual([[], ['/Highlight', '/Underline', '/Text']])
+  expect(await annotations()).toEqual([[], ['/Highlight', '/Text', '/Underline']])
   await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
 })
 

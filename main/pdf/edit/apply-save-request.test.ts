@@ -148,6 +148,29 @@ test('a note keeps every letter, is found by replies and changes, and nothing el
   expect(oddNotes).toHaveLength(2)
 })
 
+test('words that another program has written into a mark are answered and changed', async () => {
+  const mark = (subtype: string): string => `<</Type/Annot/Subtype/${subtype}/Rect[60 700 90 710]/T(Tim)/NM(x)/Contents(Too much)>>`
+  const marked = pdfBytes([{ content: '', entries: `/Annots[6 0 R ${mark('Highlight')} ${mark('Squiggly')}]` }], {
+    objects: [mark('StrikeOut')],
+  })
+  const place = { rect: [60, 700, 90, 710] as PdfRect, objNum: 0 }
+  const { bytes } = await apply(marked, {
+    drawings: (['highlight', 'other'] as const).map(subtype => ({
+      kind: 'note',
+      pageIndex: 0,
+      color: [1, 1, 0],
+      at: [500, 710],
+      contents: `Yes, ${subtype}`,
+      replyToSaved: { ...place, subtype, contents: 'Too much' },
+    })),
+    noteEdits: [{ pageIndex: 0, ...place, subtype: 'highlight', oldContents: 'Too much', contents: 'Enough' }],
+  })
+  const [notes = []] = await annotationsOf(bytes)
+  const textOf = (note: PDFDict): string => (note.get(PDFName.of('Contents')) as PDFHexString).decodeText()
+  expect(notes.map(textOf)).toEqual(['Too much', 'Enough', 'Too much', 'Yes, highlight', 'Yes, other'])
+  expect(notes.slice(3).map(note => notes.indexOf(note.lookup(PDFName.of('IRT')) as PDFDict))).toEqual([1, 2])
+})
+
 test('the old words of a changed note are nowhere in the file', async () => {
   const noted = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R]' }], {
     objects: [

@@ -93,11 +93,12 @@ function changedPages(request: PdfSaveRequest): ReadonlySet<number> {
     noteEdits = [],
     stamps = [],
     annotDeletes = [],
+    annotColors = [],
     textEdits = [],
     textInserts = [],
     imageEdits = [],
   } = request
-  const lists = [markups, drawings, noteEdits, stamps, annotDeletes, textEdits, textInserts, imageEdits]
+  const lists = [markups, drawings, noteEdits, stamps, annotDeletes, annotColors, textEdits, textInserts, imageEdits]
   return new Set(lists.flat().map(({ pageIndex }) => pageIndex))
 }
 

@@ -15,6 +15,7 @@ export interface PdfSaveRequest {
   /** The same file when not given. */
   targetPath?: string
   annotDeletes?: PdfAnnotDelete[]
+  annotColors?: PdfAnnotColor[]
   textEdits?: PdfTextEdit[]
   textInserts?: PdfTextInsert[]
   imageEdits?: PdfImageEdit[]
@@ -32,14 +33,21 @@ export interface PdfSaveRequest {
   staticFormFills?: PdfStaticFormFill[]
 }
 
+/** What the user can take hold of when the file has it. */
+export type PdfAnnotKind = 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink' | 'line' | 'rect' | 'ellipse'
+
 export interface PdfAnnotDelete {
   pageIndex: number
-  /** Ink: the ticks and crosses of forms. */
-  subtype: 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink'
+  subtype: PdfAnnotKind
   rect: PdfRect
   /** Compared exactly when given. */
   contents?: string
   objNum?: number
+}
+
+/** Found as those that are deleted, and painted anew. */
+export interface PdfAnnotColor extends PdfAnnotDelete {
+  color: PdfColor
 }
 
 export interface PdfTextEdit {
@@ -188,8 +196,10 @@ export interface PdfNote {
   replyToSaved?: PdfSavedNote
 }
 
-/** A note that the file has. Its number finds it, if place and text are right. */
+/** A comment that the file has. Its number finds it, if kind, place and text are right. */
 export interface PdfSavedNote {
+  /** A note when not given; "other" is any kind that has no name here. */
+  subtype?: PdfAnnotKind | 'other'
   objNum: number
   rect: PdfRect
   contents: string
@@ -208,6 +218,8 @@ export interface PdfPicture {
 
 export interface PdfNoteEdit {
   pageIndex: number
+  /** As in `PdfSavedNote`. */
+  subtype?: PdfSavedNote['subtype']
   objNum: number
   rect: PdfRect
   oldContents: string
@@ -317,7 +329,7 @@ export interface PagePreviewRequest {
 }
 
 /** A page as a save would write it. */
-export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' | 'textEdits' | 'imageEdits'> {
+export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' | 'annotColors' | 'textEdits' | 'imageEdits'> {
   pageIndex: number
   /** Pixels for each point. */
   scale: number

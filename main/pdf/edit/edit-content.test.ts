@@ -4,7 +4,9 @@ import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
 import { bitmapToRgba, readUtf8, topObjects, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
-import type { PdfAnnotDelete, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
+import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
+import { drawWholePage } from './page-pictures'
+import { rectOf } from './saved-annotations'
 
 const tools = await testPdfTools()
 const { pdfium } = tools
@@ -255,6 +257,40 @@ test('saved marks are deleted one by one', async () => {
   expect(await countAfter(deletion, deletion, deletion)).toBe(2)
   expect(await countAfter({ ...deletion, subtype: 'underline' }, { ...onNote, contents: 'why?' })).toBe(4)
   expect(await countAfter({ ...onNote, contents: 'Why?' })).toBe(3)
+})
+
+test('a mark in another colour looks as if it had been drawn in it, and stays the mark it was', async () => {
+  const red: PdfColor = [1, 0, 0]
+  const blue: PdfColor = [0, 0, 1]
+  const pen = (color: PdfColor) => ({ pageIndex: 0, color, width: 3 })
+  const marked = (color: PdfColor) =>
+    apply(LEASE, {
+      markups: (['highlight', 'underline', 'strikeout'] as const).map((type, at) => {
+        const [left, right] = [60 + 40 * at, 90 + 40 * at]
+        return { type, pageIndex: 0, color, quads: [[left, 710, right, 710, left, 698, right, 698]] }
+      }),
+      drawings: [
+        { kind: 'ink', ...pen(color), paths: [[60, 500, 80, 520, 100, 500]] },
+        { kind: 'rect', ...pen(color), rect: [60, 400, 100, 420] },
+        { kind: 'ellipse', ...pen(color), rect: [160, 400, 200, 420] },
+        { kind: 'arrow', ...pen(color), from: [260, 400], to: [300, 420] },
+        { kind: 'note', pageIndex: 0, color, at: [400, 500], contents: 'Why?' },
+      ],
+    })
+  const drawn = (bytes: Uint8Array): string => Buffer.from(inDocument(bytes, document => drawWholePage(document, 0, 1))).toString('base64')
+  const { bytes } = await marked(red)
+  const annotColors = (['highlight', 'underline', 'strikeout', 'ink', 'rect', 'ellipse', 'line', 'note'] as const).map((subtype, at) => ({
+    pageIndex: 0,
+    subtype,
+    rect: inDocument(bytes, ({ doc }) => rectOf(pdfium, pdfium.FPDFPage_GetAnnot(pdfium.FPDF_LoadPage(doc, 0), at))!),
+    color: blue,
+  }))
+  const painted = await apply(bytes, { annotColors })
+  expect(drawn(painted.bytes)).toBe(drawn((await marked(blue)).bytes))
+  // Nothing of the wanted kind lies there.
+  const [{ rect }] = annotColors as [PdfAnnotColor]
+  const missed = await apply(bytes, { annotColors: [{ pageIndex: 0, subtype: 'note', rect, color: blue }] })
+  expect(drawn(missed.bytes)).toBe(drawn(bytes))
 })
 
 test('a deleted comment leaves neither words nor author in the file, and its answers stay', async () => {

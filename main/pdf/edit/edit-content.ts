@@ -2,10 +2,10 @@
 
 import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
 import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
-import { deleteAnnotations } from './delete-annotations'
 import type { OpenDocument, PdfVerifyFailure } from './page-content'
 import { drawWholePage, editImages, isSamePlace, verifyImages } from './page-pictures'
 import { insertTexts, readPageText, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
+import { deleteAnnotations, recolorAnnotations } from './saved-annotations'
 
 /** What the engine works with. It belongs to the thread that runs it. */
 export interface PdfTools {
@@ -24,7 +24,7 @@ export interface EditedContent {
   skips: PdfSkips
 }
 
-const EDITS = ['annotDeletes', 'textEdits', 'textInserts', 'imageEdits'] as const
+const EDITS = ['annotDeletes', 'annotColors', 'textEdits', 'textInserts', 'imageEdits'] as const
 
 export function hasContentEdits(request: PdfSaveRequest): boolean {
   return EDITS.some(name => (request[name]?.length ?? 0) > 0)
@@ -62,15 +62,16 @@ function editDocument(
   fonts: PageFonts,
   edits: ContentEdits,
 ): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
-  const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
+  const { annotDeletes = [], annotColors = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
   const deletedAnnotations = deleteAnnotations(document, annotDeletes)
+  const recolored = recolorAnnotations(document, annotColors)
   const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText) }))
   const texts = replaceTexts(document, fonts, newTexts)
   const newInserts = textInserts.map(insert => ({ ...insert, text: withoutControls(insert.text) }))
   const inserts = insertTexts(document, fonts, newInserts)
   const images = editImages(document, imageEdits)
   return {
-    isChanged: deletedAnnotations.length + texts.applied.length + inserts.applied.length + images.applied.length > 0,
+    isChanged: deletedAnnotations.length + recolored + texts.applied.length + inserts.applied.length + images.applied.length > 0,
     texts: texts.applied,
     inserts: inserts.applied,
     images: images.applied,

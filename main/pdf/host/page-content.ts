@@ -3,7 +3,15 @@
 import { list, number, optional, record, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
 import { KeptWorker } from '../../files'
-import type { ChangedPageRequest, PageImageRequest, PdfAnnotDelete, PdfImageEdit, PdfRect, PdfTextEdit } from '../edit/channels'
+import type {
+  ChangedPageRequest,
+  PageImageRequest,
+  PdfAnnotColor,
+  PdfAnnotDelete,
+  PdfImageEdit,
+  PdfRect,
+  PdfTextEdit,
+} from '../edit/channels'
 import type { PdfView } from './context'
 import type { PageContentJobs, PageContentStart } from './page-content.worker'
 
@@ -23,6 +31,7 @@ const changedPage = record<ChangedPageRequest>({
   pageIndex: wholeNumber,
   scale: number,
   annotDeletes: optional(edits<PdfAnnotDelete>()),
+  annotColors: optional(edits<PdfAnnotColor>()),
   textEdits: optional(edits<PdfTextEdit>()),
   imageEdits: optional(edits<PdfImageEdit>()),
 })

@@ -48,6 +48,8 @@ test('and who has marked and said what on a page', () => {
     page: 1,
     kind: 'note',
     box: [0, 0, 9, 9],
+    pieces: [],
+    toView: [1, 0, 0, -1, 0, 800],
     rect: [0, 0, 9, 9],
     objNum: 1,
     author: 'Rui',

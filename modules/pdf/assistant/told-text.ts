@@ -4,7 +4,7 @@ import type { FormField, SavedNote } from '../engine/messages'
 import type { Reply } from '../marking/answers'
 import type { Changes } from '../marking/changes'
 import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
-import { threadsOf } from '../marking/threads'
+import { isRemark, threadsOf } from '../marking/threads'
 import { cleanText } from '../reading/selected-text'
 import type { PdfDesk } from '../view/desk'
 import { arrangedPages } from '../view/pages/page-operations'
@@ -72,9 +72,10 @@ export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 
 
 export function toldNotes(page: number, saved: readonly SavedNote[], { notes, marks, drawings }: Changes): string[] {
   return [
-    ...threadsOf(saved).flatMap(({ note, excerpt, mark = note, replies }) => {
+    ...threadsOf(saved).flatMap(thread => {
+      const { note, excerpt, mark = note, replies } = thread
       const { isDeleted = false, contents = note.contents, replies: added = [] } = notes[note.key] ?? {}
-      if (isDeleted) return []
+      if (isDeleted || !isRemark(thread, added)) return []
       const answers = [...replies.map(reply => ({ author: reply.author, text: reply.contents })), ...added]
       return toldNote({ author: note.author, createdMs: note.writtenMs, kind: mark.kind, excerpt, text: contents }, answers)
     }),

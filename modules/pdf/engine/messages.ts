@@ -2,7 +2,7 @@
 //
 // Places are in points from the upper left corner of the page as it is shown, unless they are called those of the page's own space.
 
-import type { PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
+import type { PdfAnnotKind, PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
 import type { ScanText } from '../../../main/pdf/host/channels'
 import type { PdfLoadErrorCode, PlacedText } from '../../../main/pdf/pdfium'
 
@@ -55,13 +55,18 @@ export interface PageText {
 
 export type PageLink = { box: Box } & ({ url: string } | { target: Target })
 
-/** A comment that the document has, or words that somebody has marked in it. */
+/** A comment that the document has, or what somebody has marked or drawn in it. */
 export interface SavedNote {
   /** Names it within the document. */
   key: string
   page: number
-  kind: 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink' | 'other'
+  kind: PdfAnnotKind | 'other'
   box: Box
+  /** Of marked words, one for each piece of a line; else the whole. */
+  pieces: readonly Box[]
+  /** What is drawn and leaves the page between its lines free: each is x, y, x, y and so on. */
+  lines?: readonly (readonly number[])[]
+  toView: Matrix
   /** In the page's own space. */
   rect: PdfRect
   objNum: number
@@ -69,6 +74,8 @@ export interface SavedNote {
   color?: readonly [number, number, number]
   author: string
   contents: string
+  /** The contents are drawn on the page, too. */
+  isTyped?: true
   /** The marked words. */
   excerpt: string
   /** Missing where nobody knows. */

@@ -1,17 +1,31 @@
-// The comments on a page, and the words that are marked there.
+// The comments on a page, and what is marked and drawn there.
 
 import { readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
-import type { PdfRect } from '../../../main/pdf/edit/channels'
-import type { Matrix, SavedNote } from './messages'
-import { mapBox } from './places'
+import type { PdfAnnotKind, PdfRect } from '../../../main/pdf/edit/channels'
+import type { Box, Matrix, SavedNote } from './messages'
+import { mapBox, mapPoint, pointsOf } from './places'
 
 /** By PDFium's numbers. Of the others, those count on which somebody has written something. */
-const KINDS: Readonly<Record<number, SavedNote['kind']>> = { 1: 'note', 9: 'highlight', 10: 'underline', 12: 'strikeout' }
+const KINDS: Readonly<Record<number, PdfAnnotKind>> = {
+  1: 'note',
+  4: 'line',
+  5: 'rect',
+  6: 'ellipse',
+  9: 'highlight',
+  10: 'underline',
+  12: 'strikeout',
+  15: 'ink',
+}
 /** Links, fields, windows of notes and the like are nobody's comment. */
 const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
+const ON_WORDS = new Set([9, 10, 12])
+const TYPED = 3
 const INK = 15
 const SAME_PLACE_PT = 2
 const QUAD_BYTES = 32
+const POINT_BYTES = 8
+/** Of a circle that is drawn as lines. */
+const CORNERS = 32
 const HIDDEN = 2
 const LINE_ENDS = /\s+/g
 const DATE = /^D:(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?|Z)?/
@@ -33,10 +47,13 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
     const subtype = pdfium.FPDFAnnot_GetSubtype(annotation)
     const kind = KINDS[subtype] ?? 'other'
     const contents = readEntry(pdfium, annotation, 'Contents').trim()
-    const isMarkedText = kind !== 'other' && kind !== 'note'
-    if (COMMENTS.has(subtype) && (contents !== '' || isMarkedText)) {
+    if (COMMENTS.has(subtype) && (contents !== '' || (kind !== 'other' && kind !== 'note'))) {
+      const isMarkedText = ON_WORDS.has(subtype)
       if (isMarkedText) textPage ||= pdfium.FPDFText_LoadPage(handle)
       const rect = rectOf(pdfium, annotation)
+      const box = mapBox(toView, rect)
+      const marked = isMarkedText ? markedPlaces(pdfium, annotation) : []
+      const lines = linesOf(pdfium, annotation, kind, rect)
       const color = colorOf(pdfium, annotation)
       const writtenMs = timeOf(readEntry(pdfium, annotation, 'M') || readEntry(pdfium, annotation, 'CreationDate'))
       const replyTo = parentOf(pdfium, handle, annotation)
@@ -44,12 +61,16 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
         key: keyOf(page, at),
         page,
         kind,
-        box: mapBox(toView, rect),
+        box,
+        pieces: marked.length > 0 ? marked.map(place => mapBox(toView, place)) : [box],
+        ...(lines && { lines: lines.map(line => pointsOf(line).flatMap(point => mapPoint(toView, point))) }),
+        toView,
         rect,
         objNum: pdfium.EPDFAnnot_GetObjectNumber(annotation),
         author: readEntry(pdfium, annotation, 'T'),
         contents,
-        excerpt: isMarkedText && textPage !== 0 ? markedWords(pdfium, annotation, textPage) : '',
+        ...(subtype === TYPED && { isTyped: true }),
+        excerpt: textPage === 0 ? '' : wordsAt(pdfium, textPage, marked),
         ...(color && { color }),
         ...(writtenMs !== undefined && { writtenMs }),
         ...(replyTo !== undefined && { replyTo: keyOf(page, replyTo) }),
@@ -70,7 +91,8 @@ export function findInk(pdfium: Pdfium, { page, handle, toView }: NotedPage, wan
     const objNum = pdfium.EPDFAnnot_GetObjectNumber(annotation)
     pdfium.FPDFPage_CloseAnnot(annotation)
     if (!rect?.every((edge, side) => Math.abs(edge - wanted[side]!) <= SAME_PLACE_PT)) continue
-    return { key: keyOf(page, at), page, kind: 'ink', box: mapBox(toView, rect), rect, objNum, author: '', contents: '', excerpt: '' }
+    const box = mapBox(toView, rect)
+    return { key: keyOf(page, at), page, kind: 'ink', box, pieces: [box], toView, rect, objNum, author: '', contents: '', excerpt: '' }
   }
   return undefined
 }
@@ -124,21 +146,62 @@ function parentOf(pdfium: Pdfium, page: number, annotation: number): number | un
   return at < 0 ? undefined : at
 }
 
-function markedWords(pdfium: Pdfium, annotation: number, textPage: number): string {
-  const pieces = Array.from({ length: pdfium.FPDFAnnot_CountAttachmentPoints(annotation) }, (_, at) =>
+/** In the page's own space: left, top, right and bottom. */
+function markedPlaces(pdfium: Pdfium, annotation: number): Box[] {
+  return Array.from({ length: pdfium.FPDFAnnot_CountAttachmentPoints(annotation) }, (_, at) =>
     withAlloc(pdfium, QUAD_BYTES, place => {
-      if (!pdfium.FPDFAnnot_GetAttachmentPoints(annotation, at, place)) return ''
-      const corners = pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 8)
-      const [xs, ys] = [corners.filter((_, part) => part % 2 === 0), corners.filter((_, part) => part % 2 === 1)]
-      const edges = [Math.min(...xs), Math.max(...ys), Math.max(...xs), Math.min(...ys)] as const
-      const length = pdfium.FPDFText_GetBoundedText(textPage, ...edges, 0, 0)
-      return withAlloc(pdfium, 2 * length + 2, buffer => {
-        const read = pdfium.FPDFText_GetBoundedText(textPage, ...edges, buffer, length)
-        return new TextDecoder('utf-16le').decode(pdfium.memory.HEAPU8.slice(buffer, buffer + 2 * read)).replaceAll('\0', '')
-      })
+      if (!pdfium.FPDFAnnot_GetAttachmentPoints(annotation, at, place)) return []
+      const corners = pointsOf(pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 8))
+      const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
+      return [[Math.min(...xs), Math.max(...ys), Math.max(...xs), Math.min(...ys)] as const]
     }),
-  )
+  ).flat()
+}
+
+function wordsAt(pdfium: Pdfium, textPage: number, places: readonly Box[]): string {
+  const pieces = places.map(edges => {
+    const length = pdfium.FPDFText_GetBoundedText(textPage, ...edges, 0, 0)
+    return withAlloc(pdfium, 2 * length + 2, buffer => {
+      const read = pdfium.FPDFText_GetBoundedText(textPage, ...edges, buffer, length)
+      return new TextDecoder('utf-16le').decode(pdfium.memory.HEAPU8.slice(buffer, buffer + 2 * read)).replaceAll('\0', '')
+    })
+  })
   return pieces.join(' ').replace(LINE_ENDS, ' ').trim()
+}
+
+/** In the page's own space. Nothing for what fills its place. */
+function linesOf(
+  pdfium: Pdfium,
+  annotation: number,
+  kind: SavedNote['kind'],
+  [left, bottom, right, top]: PdfRect,
+): ArrayLike<number>[] | undefined {
+  const readPoints = (place: number, count: number): ArrayLike<number> => pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 2 * count)
+  switch (kind) {
+    case 'ink':
+      return Array.from({ length: pdfium.FPDFAnnot_GetInkListCount(annotation) }, (_, path) => {
+        const count = pdfium.FPDFAnnot_GetInkListPath(annotation, path, 0, 0)
+        return withAlloc(pdfium, POINT_BYTES * count, place => {
+          pdfium.FPDFAnnot_GetInkListPath(annotation, path, place, count)
+          return readPoints(place, count)
+        })
+      })
+    case 'line':
+      return withAlloc(pdfium, 2 * POINT_BYTES, place =>
+        pdfium.FPDFAnnot_GetLine(annotation, place, place + POINT_BYTES) ? [readPoints(place, 2)] : undefined,
+      )
+    case 'rect':
+      return [[left, bottom, right, bottom, right, top, left, top, left, bottom]]
+    case 'ellipse': {
+      const point = (angle: number): number[] => [
+        (left + right + (right - left) * Math.cos(angle)) / 2,
+        (bottom + top + (top - bottom) * Math.sin(angle)) / 2,
+      ]
+      return [Array.from({ length: CORNERS + 1 }, (_, corner) => point((2 * Math.PI * corner) / CORNERS)).flat()]
+    }
+    default:
+      return undefined
+  }
 }
 
 function timeOf(date: string): number | undefined {

@@ -1,11 +1,11 @@
-// Pages whose texts or pictures were changed, drawn as a save would write them; and what of it cannot be written.
+// Pages whose texts, pictures or saved marks were changed, drawn as a save would write them; and what of it cannot be written.
 
 import { useEffect, useRef, useState } from 'react'
-import type { ChangedPage } from '../../../main/pdf/edit/channels'
+import type { ChangedPage, PdfAnnotDelete } from '../../../main/pdf/edit/channels'
 import { useStrings, failureText } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
-import { deletionsOf } from '../marking/changes'
+import { colorsOf, deletionsOf } from '../marking/changes'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
@@ -29,7 +29,8 @@ export function ChangedPicture(props: ChangedPictureProps) {
   const { desk, index } = props
   const texts = useStore(desk.marking.store, state => state.changes.texts.filter(({ page }) => page === index))
   const pictures = useStore(desk.marking.store, state => state.changes.pictures.filter(({ page }) => page === index))
-  return texts.length + pictures.length > 0 && <DrawnChanges {...props} texts={texts} pictures={pictures} />
+  const isRecolored = useStore(desk.marking.store, state => colorsOf(state.changes.notes).some(({ pageIndex }) => pageIndex === index))
+  return (texts.length + pictures.length > 0 || isRecolored) && <DrawnChanges {...props} texts={texts} pictures={pictures} />
 }
 
 interface DrawnChangesProps extends ChangedPictureProps {
@@ -48,8 +49,9 @@ function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChan
     const draw = async (): Promise<void> => {
       const textEdits = texts.flatMap(textEditsOf)
       const imageEdits = pictures.map(imageEditOf)
-      const annotDeletes = deletionsOf(notes).filter(({ pageIndex }) => pageIndex === index)
-      const request = { pageIndex: index, scale: scale * devicePixelRatio, textEdits, imageEdits, annotDeletes }
+      const isHere = ({ pageIndex }: PdfAnnotDelete): boolean => pageIndex === index
+      const marks = { annotDeletes: deletionsOf(notes).filter(isHere), annotColors: colorsOf(notes).filter(isHere) }
+      const request = { pageIndex: index, scale: scale * devicePixelRatio, textEdits, imageEdits, ...marks }
       const page = await api.drawChangedPage(request)
       const picture = await createImageBitmap(new Blob([page.picture as Uint8Array<ArrayBuffer>]))
       if (!isWanted || !canvas.current) return picture.close()

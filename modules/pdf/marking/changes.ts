@@ -1,20 +1,24 @@
 // Everything in which the user wants the document to differ from the one that the page has read, and how a save asks for it.
 
 import type {
+  PdfAnnotColor,
   PdfAnnotDelete,
+  PdfColor,
   PdfFormValue,
   PdfMetadata,
   PdfPoint,
+  PdfSavedNote,
   PdfSaveRequest,
   PdfStaticFormFill,
 } from '../../../main/pdf/edit/channels'
 import type { PageShape, SavedNote } from '../engine/messages'
+import { inverse, mapPoint } from '../engine/places'
 import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../in-place/content-changes'
 import type { WantedPage } from '../reading/page-places'
 import { answersTo, type Reply } from './answers'
 import { drawingRequests, type Drawing } from './drawings'
 import { formFillsOf } from './form-fills'
-import { markupOf, notesOf, type Mark } from './marks'
+import { markupOf, notePlace, notesOf, type Mark } from './marks'
 
 export interface Changes {
   marks: readonly Mark[]
@@ -38,6 +42,7 @@ export interface NoteChange {
   note: SavedNote
   /** Its new text. */
   contents?: string
+  color?: PdfColor
   isDeleted?: boolean
   replies: readonly Reply[]
 }
@@ -79,12 +84,17 @@ export function saveRequestOf(
     textEdits: changes.texts.flatMap(textEditsOf),
     imageEdits: changes.pictures.map(imageEditOf),
     ...more,
-    drawings: [...drawings, ...marks.flatMap(mark => notesOf(mark, shapes[mark.page]!.width)), ...known.flatMap(repliesOf)],
+    drawings: [
+      ...drawings,
+      ...marks.flatMap(mark => notesOf(mark, shapes[mark.page]!.width)),
+      ...known.flatMap(change => repliesOf(change, shapes)),
+    ],
     noteEdits: known.flatMap(({ note, contents }) => {
-      const { page, rect, objNum, contents: oldContents } = note
-      return contents === undefined ? [] : { pageIndex: page, rect, objNum, oldContents, contents }
+      const { page, contents: oldContents } = note
+      return contents === undefined ? [] : { pageIndex: page, ...placeInFile(note), oldContents, contents }
     }),
     annotDeletes: deletionsOf(notes),
+    annotColors: colorsOf(notes),
     ...(pages && pageChanges(pages, shapes.length)),
     ...(properties && { metadata: properties }),
     ...(staticFormFills && { staticFormFills }),
@@ -98,11 +108,24 @@ export function deletionsOf(notes: Changes['notes']): PdfAnnotDelete[] {
   )
 }
 
-/** Replies are written before texts change, so they find the old one. */
-function repliesOf({ note, replies }: NoteChange): NonNullable<PdfSaveRequest['drawings']> {
-  const { page, rect, objNum, contents, color = [1, 0.87, 0.45] } = note
-  const at: PdfPoint = [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])]
-  return answersTo({ pageIndex: page, color: [...color], at, replyToSaved: { objNum, rect, contents } }, replies)
+export function colorsOf(notes: Changes['notes']): PdfAnnotColor[] {
+  return Object.values(notes).flatMap(({ isDeleted, color, note: { page, kind, rect, objNum } }) =>
+    color && !isDeleted && kind !== 'other' ? { pageIndex: page, subtype: kind, rect, objNum, color } : [],
+  )
+}
+
+function placeInFile({ kind, rect, objNum }: SavedNote): Omit<PdfSavedNote, 'contents'> {
+  return { ...(kind !== 'note' && { subtype: kind }), rect, objNum }
+}
+
+/** Replies are written before texts change, so they find the old one. Those to a note lie below it, others hide no words. */
+function repliesOf({ note, replies, color }: NoteChange, shapes: readonly PageShape[]): NonNullable<PdfSaveRequest['drawings']> {
+  const { page, kind, rect, pieces, toView, contents } = note
+  const [red, green, blue] = color ?? note.color ?? [1, 0.87, 0.45]
+  const isNote = kind === 'note'
+  const corner: PdfPoint = [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])]
+  const at = isNote ? corner : mapPoint(inverse(toView), notePlace({ boxes: pieces }, shapes[page]!.width))
+  return answersTo({ pageIndex: page, color: [red, green, blue], at, replyToSaved: { ...placeInFile(note), contents } }, replies)
 }
 
 function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveRequest, 'rotations' | 'deletedPages' | 'pageOrder'> {

@@ -2,7 +2,7 @@
 
 import type { PdfColor, PdfPoint, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix } from '../engine/messages'
-import { inverse, mapBox, mapPoint } from '../engine/places'
+import { inverse, mapBox, mapPoint, pointsOf } from '../engine/places'
 import { bytesOf } from '../in-place/content-changes'
 import { answeredNote, type Reply } from './answers'
 
@@ -120,7 +120,7 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
     switch (drawing.kind) {
       case 'ink': {
         const { color, widthPt, fieldName } = drawing
-        const paths = drawing.paths.map(path => pairs(path).flatMap(([x, y]) => place(x, y)))
+        const paths = drawing.paths.map(path => pointsOf(path).flatMap(([x, y]) => place(x, y)))
         request.drawings.push({ kind: 'ink', pageIndex, color, width: widthPt, paths, ...(fieldName && { formFieldName: fieldName }) })
         break
       }
@@ -170,10 +170,6 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
     }
   }
   return request
-}
-
-function pairs(path: readonly number[]): [number, number][] {
-  return Array.from({ length: Math.floor(path.length / 2) }, (_, at) => [path[at * 2]!, path[at * 2 + 1]!])
 }
 
 /** How far the page is turned when it is shown: 0, 90, 180 or 270. */

@@ -124,6 +124,8 @@ const note = (key: string, more: Partial<SavedNote> = {}): SavedNote => ({
   page: 0,
   kind: 'note',
   box: [500, 100, 520, 118],
+  pieces: [],
+  toView: [1, 0, 0, -1, 0, 800],
   rect: [500, 682, 520, 700],
   objNum: 7,
   color: [1, 0.8, 0.2],
@@ -180,4 +182,19 @@ test('an answer finds the note with its old text, and a deleted one asks for not
   })
   marking.deleteNotes([note('old')])
   expect(request()).toMatchObject({ drawings: [], noteEdits: [], annotDeletes: [{ subtype: 'note', objNum: 7 }] })
+})
+
+test('an answer to marked words lies in the margin, in the colour that they have now', () => {
+  const marking = new Marking()
+  const mark = note('mark', { kind: 'highlight', contents: '', pieces: [[60, 100, 200, 112]], rect: [60, 688, 200, 700] })
+  marking.changeNotes([mark], { color: [0, 1, 0] })
+  marking.changeNote(mark, { replies: [{ id: 'r', text: 'Yes', author: '', createdMs: 1 }] })
+  const place = { subtype: 'highlight', rect: mark.rect, objNum: 7 }
+  expect(saveRequestOf('/a.pdf', marking.changes, SHAPES)).toMatchObject({
+    drawings: [{ contents: 'Yes', at: [572, 700], color: [0, 1, 0], replyToSaved: { ...place, contents: '' } }],
+    annotColors: [{ ...place, color: [0, 1, 0] }],
+    noteEdits: [],
+  })
+  marking.deleteNotes([mark])
+  expect(saveRequestOf('/a.pdf', marking.changes, SHAPES)).toMatchObject({ drawings: [], annotColors: [], annotDeletes: [place] })
 })

@@ -60,15 +60,18 @@ export class Marking {
   }
 
   changeNote(note: SavedNote, change: Partial<NoteChange>): void {
-    const { notes } = this.changes
-    this.change({ notes: { ...notes, [note.key]: { replies: [], ...notes[note.key], ...change, note } } })
+    this.changeNotes([note], change)
+  }
+
+  changeNotes(changed: readonly SavedNote[], change: Partial<NoteChange>): void {
+    const notes = { ...this.changes.notes }
+    for (const note of changed) notes[note.key] = { replies: [], ...notes[note.key], ...change, note }
+    this.change({ notes })
   }
 
   /** They leave the file with the next save. */
   deleteNotes(deleted: readonly SavedNote[]): void {
-    const notes = { ...this.changes.notes }
-    for (const note of deleted) notes[note.key] = { note, replies: [], isDeleted: true }
-    this.change({ notes })
+    this.changeNotes(deleted, { replies: [], isDeleted: true })
   }
 
   undo(): void {

@@ -14,12 +14,13 @@ export interface Thread {
 /** Other programs round places and colours. */
 const SAME_PLACE_PT = 2
 const SAME_COLOUR = 0.02
+const ON_WORDS: ReadonlySet<SavedNote['kind']> = new Set(['highlight', 'underline', 'strikeout'])
 
 /** From the top of the first page on. A note with the colour and the height of a mark is about the marked words. */
 export function threadsOf(notes: readonly SavedNote[]): Thread[] {
   const known = new Set(notes.map(({ key }) => key))
   const heads = notes.filter(({ replyTo }) => replyTo === undefined || !known.has(replyTo))
-  const isMark = ({ kind, contents }: SavedNote): boolean => kind !== 'note' && kind !== 'other' && contents === ''
+  const isMark = ({ kind, contents }: SavedNote): boolean => ON_WORDS.has(kind) && contents === ''
   const marks = heads.filter(isMark)
   const explained = new Set<SavedNote>()
   const remarks = heads
@@ -33,6 +34,16 @@ export function threadsOf(notes: readonly SavedNote[]): Thread[] {
     .filter(mark => !explained.has(mark))
     .map(note => ({ note, excerpt: note.excerpt, replies: repliesTo(note.key, notes) }))
   return [...remarks, ...others].toSorted((one, other) => one.note.page - other.note.page || one.note.box[1] - other.note.box[1])
+}
+
+/** Everything that goes with it. */
+export function notesOfThread({ note, mark, replies }: Thread): SavedNote[] {
+  return [note, ...(mark ? [mark] : []), ...replies]
+}
+
+/** A line that somebody has drawn is no remark before somebody says something about it. */
+export function isRemark({ note, replies }: Thread, added: readonly unknown[] = []): boolean {
+  return ON_WORDS.has(note.kind) || note.contents !== '' || replies.length + added.length > 0
 }
 
 function isAbout(note: SavedNote, mark: SavedNote): boolean {

@@ -3,6 +3,7 @@ import type { PageText } from '../engine/messages'
 import { findInText } from '../engine/find-in-text'
 import { layPages, pageAt } from './page-places'
 import { RunningLines } from './running-lines'
+import { stepFrom } from './text-steps'
 import { boxesOf, cleanText, joinLines, placeNear, rangeOn, readLines } from './selected-text'
 
 /** Letters of 10 by 10 points, on lines that are 12 apart; 18 after an empty one. */
@@ -94,6 +95,32 @@ test('a point beside a line means its end, and a selection is one box a line', (
     [30, 0, 50, 10],
     [0, 12, 20, 22],
   ])
+})
+
+test('a text cursor goes by letters, words and lines, and off the page at its ends', () => {
+  const page = pageOf('the rent is', 'due', 'in May 😀')
+  const [second, third] = [page.text.indexOf('due'), page.text.indexOf('in May')]
+  for (const [at, key, isByWord, wanted] of [
+    [0, 'ArrowRight', false, 1],
+    [0, 'ArrowRight', true, 3],
+    [3, 'ArrowRight', true, 8],
+    [11, 'ArrowRight', false, second],
+    [second, 'ArrowLeft', false, 11],
+    [second, 'ArrowLeft', true, 9],
+    [third + 7, 'ArrowRight', false, third + 9],
+    [third + 9, 'ArrowLeft', false, third + 7],
+    [1, 'ArrowDown', false, second + 1],
+    [9, 'ArrowDown', false, second + 3],
+    [third + 1, 'ArrowUp', false, second + 1],
+    [second + 1, 'Home', false, second],
+    [second + 1, 'End', false, second + 3],
+    [0, 'ArrowLeft', false, undefined],
+    [5, 'ArrowUp', false, undefined],
+    [third, 'ArrowDown', false, undefined],
+    [page.text.length, 'ArrowRight', false, undefined],
+  ] as const) {
+    expect(stepFrom(page, at, key, isByWord), `${key} from ${at}`).toBe(wanted)
+  }
 })
 
 test('pages fit the window, alone or in pairs, also when the view is turned', () => {

@@ -80,6 +80,14 @@ export function lineAround({ text }: PageText, at: number): [start: number, end:
   return [start, end]
 }
 
+/** The character edge next to `x` on the line around `at`. */
+export function lineEdgeNear(page: PageText, at: number, x: number): number {
+  const [start, end] = lineAround(page, at)
+  const edges = Array.from({ length: end - start }, (_, letter) => page.boxes[(start + letter) * 4]!)
+  const next = edges.findIndex((left, letter) => (left + page.boxes[(start + letter) * 4 + 2]!) / 2 > x)
+  return next < 0 ? end : start + next
+}
+
 /** One for each piece of a line. */
 export function boxesOf({ text, boxes }: PageText, { start, end }: Pick<TextRange, 'start' | 'end'>): Box[] {
   const lines: [number, number, number, number][] = []

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'الانتقال إلى صفحة',
   twoPages: 'صفحتان',
   turnView: 'تدوير العرض',
+  textCursor: 'مؤشر النص',
   protectedFile: 'محمي: للقراءة فقط',
   signedTitle: 'هل تريد تغيير مستند موقّع؟',
   signedText: 'أي تغيير يبطل توقيع هذا المستند.',

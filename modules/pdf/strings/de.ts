@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Gehe zu Seite',
   twoPages: 'Zwei Seiten',
   turnView: 'Ansicht drehen',
+  textCursor: 'Textcursor',
   protectedFile: 'Geschützt: nur lesen',
   signedTitle: 'Ein signiertes Dokument ändern?',
   signedText: 'Eine Änderung macht die Signatur dieses Dokuments ungültig.',

@@ -6,6 +6,7 @@ export const WORDS = {
   goToPage: 'Go to page',
   twoPages: 'Two pages',
   turnView: 'Turn the view',
+  textCursor: 'Text cursor',
   protectedFile: 'Protected: read-only',
   signedTitle: 'Change a signed document?',
   signedText: 'Changing this document breaks its signature.',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ir a la página',
   twoPages: 'Dos páginas',
   turnView: 'Girar la vista',
+  textCursor: 'Cursor de texto',
   protectedFile: 'Protegido: solo lectura',
   signedTitle: '¿Cambiar un documento firmado?',
   signedText: 'Cualquier cambio invalida la firma de este documento.',

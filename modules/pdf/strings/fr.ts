@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Aller à la page',
   twoPages: 'Deux pages',
   turnView: 'Tourner la vue',
+  textCursor: 'Curseur de texte',
   protectedFile: 'Protégé : lecture seule',
   signedTitle: 'Modifier un document signé ?',
   signedText: 'Toute modification invalide la signature de ce document.',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'מעבר לעמוד',
   twoPages: 'שני עמודים',
   turnView: 'סיבוב התצוגה',
+  textCursor: 'סמן טקסט',
   protectedFile: 'מוגן: לקריאה בלבד',
   signedTitle: 'לשנות מסמך חתום?',
   signedText: 'כל שינוי מבטל את החתימה של המסמך הזה.',

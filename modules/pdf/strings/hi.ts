@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'पृष्ठ पर जाएँ',
   twoPages: 'दो पृष्ठ',
   turnView: 'दृश्य घुमाएँ',
+  textCursor: 'टेक्स्ट कर्सर',
   protectedFile: 'सुरक्षित: केवल पढ़ने के लिए',
   signedTitle: 'हस्ताक्षरित दस्तावेज़ बदलें?',
   signedText: 'कोई भी बदलाव इस दस्तावेज़ का हस्ताक्षर अमान्य कर देता है।',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Buka halaman',
   twoPages: 'Dua halaman',
   turnView: 'Putar tampilan',
+  textCursor: 'Kursor teks',
   protectedFile: 'Dilindungi: hanya baca',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Setiap perubahan membatalkan tanda tangan dokumen ini.',

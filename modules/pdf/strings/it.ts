@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Vai alla pagina',
   twoPages: 'Due pagine',
   turnView: 'Ruota la vista',
+  textCursor: 'Cursore di testo',
   protectedFile: 'Protetto: sola lettura',
   signedTitle: 'Modificare un documento firmato?',
   signedText: 'Qualsiasi modifica invalida la firma di questo documento.',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'ページへ移動',
   twoPages: '2 ページ',
   turnView: '表示を回転',
+  textCursor: 'テキストカーソル',
   protectedFile: '保護: 読み取り専用',
   signedTitle: '署名済みの文書を変更しますか？',
   signedText: '変更すると、この文書の署名は無効になります。',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: '페이지로 이동',
   twoPages: '두 페이지',
   turnView: '보기 회전',
+  textCursor: '텍스트 커서',
   protectedFile: '보호됨: 읽기 전용',
   signedTitle: '서명된 문서를 변경할까요?',
   signedText: '변경하면 이 문서의 서명이 무효가 됩니다.',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Pergi ke halaman',
   twoPages: 'Dua halaman',
   turnView: 'Putar paparan',
+  textCursor: 'Kursor teks',
   protectedFile: 'Dilindungi: baca sahaja',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Sebarang perubahan membatalkan tandatangan dokumen ini.',

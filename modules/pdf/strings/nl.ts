@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ga naar pagina',
   twoPages: 'Twee pagina’s',
   turnView: 'Weergave draaien',
+  textCursor: 'Tekstcursor',
   protectedFile: 'Beveiligd: alleen-lezen',
   signedTitle: 'Een ondertekend document wijzigen?',
   signedText: 'Elke wijziging maakt de handtekening van dit document ongeldig.',

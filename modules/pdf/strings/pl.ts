@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Przejdź do strony',
   twoPages: 'Dwie strony',
   turnView: 'Obróć widok',
+  textCursor: 'Kursor tekstowy',
   protectedFile: 'Chroniony: tylko do odczytu',
   signedTitle: 'Zmienić podpisany dokument?',
   signedText: 'Każda zmiana unieważnia podpis tego dokumentu.',

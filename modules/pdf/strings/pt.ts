@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Ir para a página',
   twoPages: 'Duas páginas',
   turnView: 'Rodar a vista',
+  textCursor: 'Cursor de texto',
   protectedFile: 'Protegido: só de leitura',
   signedTitle: 'Alterar um documento assinado?',
   signedText: 'Alterar este documento invalida a assinatura.',

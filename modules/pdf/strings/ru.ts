@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'Перейти к странице',
   twoPages: 'Две страницы',
   turnView: 'Повернуть вид',
+  textCursor: 'Текстовый курсор',
   protectedFile: 'Защищено: только чтение',
   signedTitle: 'Изменить подписанный документ?',
   signedText: 'Любое изменение нарушит подпись этого документа.',

@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: 'ไปที่หน้า',
   twoPages: 'สองหน้า',
   turnView: 'หมุนมุมมอง',
+  textCursor: 'เคอร์เซอร์ข้อความ',
   protectedFile: 'มีการป้องกัน: อ่านอย่างเดียว',
   signedTitle: 'เปลี่ยนเอกสารที่ลงนามแล้วหรือไม่?',
   signedText: 'การเปลี่ยนแปลงจะทำให้ลายเซ็นของเอกสารนี้ใช้ไม่ได้',

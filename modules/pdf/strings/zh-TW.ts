@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: '前往頁面',
   twoPages: '雙頁',
   turnView: '旋轉檢視',
+  textCursor: '文字游標',
   protectedFile: '受保護：唯讀',
   signedTitle: '要變更已簽署的文件嗎？',
   signedText: '變更此文件會使其簽章失效。',

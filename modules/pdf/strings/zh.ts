@@ -8,6 +8,7 @@ export const WORDS: PdfStrings = {
   goToPage: '转到页面',
   twoPages: '双页',
   turnView: '旋转视图',
+  textCursor: '文本光标',
   protectedFile: '受保护：只读',
   signedTitle: '更改已签名的文档？',
   signedText: '更改此文档会使其签名失效。',

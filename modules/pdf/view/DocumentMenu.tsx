@@ -1,4 +1,4 @@
-// What can be done to the selected words, or to the document, where the user asks for it with the right button or Shift+F10.
+// What can be done to the selected words or mark, or to the document, where the user asks for it with the right button or Shift+F10.
 
 import { Menu, MenuItem, MenuLine } from '../../../page/ui'
 import { useStrings } from '../../../page/strings'
@@ -6,6 +6,8 @@ import { CommandItem, useStore } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
+import { heldMark } from './marks/held-mark'
+import { MarkItems } from './marks/MarkTools'
 
 export interface MenuPlace {
   at: { x: number; y: number }
@@ -22,6 +24,8 @@ interface DocumentMenuProps {
 export function DocumentMenu({ desk, commands, place, onClose }: DocumentMenuProps) {
   const t = useStrings(PDF_STRINGS)
   const hasWords = useStore(desk.view, ({ selection }) => selection !== undefined)
+  const selected = useStore(desk.view, state => state.selected)
+  const mark = heldMark(desk, selected)
   return (
     <Menu {...place} onClose={onClose}>
       {hasWords && (
@@ -37,6 +41,7 @@ export function DocumentMenu({ desk, commands, place, onClose }: DocumentMenuPro
           <MenuLine />
         </>
       )}
+      {mark && !hasWords && <MarkItems desk={desk} mark={mark} />}
       <CommandItem command={commands['select-all']} />
       <CommandItem command={commands.find} />
       <CommandItem command={commands.back} />

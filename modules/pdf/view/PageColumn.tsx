@@ -1,6 +1,6 @@
 // All pages below each other, of which only those near the screen are there.
 
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { hearZoomWheel, useStore } from '../../shared'
 import { mapBox, mapPoint, turnedView } from '../engine/places'
@@ -10,6 +10,8 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import type { MenuPlace } from './DocumentMenu'
 import { takePicture } from './insert-picture'
+import { markAt, takeHold } from './marks/held-mark'
+import { pointOnSheet, sheetNear } from './page-point'
 import { PageSheet } from './PageSheet'
 import { useWantedPages } from './wanted-pages'
 import { onPageKey } from './page-keys'
@@ -106,6 +108,7 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
         // Fields have a menu of their own.
         if ((event.target as Element).closest('input, textarea, select')) return
         event.preventDefault()
+        takeClicked(desk, event)
         onMenu({ at: { x: event.clientX, y: event.clientY }, anchor: event.currentTarget })
       }}
       onDrop={event => {
@@ -136,6 +139,16 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
       </div>
     </div>
   )
+}
+
+/** The menu is about what lies under the pointer, unless words are selected. */
+function takeClicked(desk: PdfDesk, event: MouseEvent<HTMLElement>): void {
+  const isByKey = event.button !== 2
+  if (isByKey || desk.view.snapshot.selection || (event.target as Element).closest('.pdf-drawing')) return
+  const sheet = sheetNear(event.currentTarget, event)
+  const mark = sheet && markAt(desk, pointOnSheet(sheet, desk.pdf.pages, event))
+  if (mark === undefined) desk.view.change({ selected: undefined })
+  else takeHold(desk, mark)
 }
 
 /** What is not seen comes to where people read: a third below the window's top, and into its middle. */

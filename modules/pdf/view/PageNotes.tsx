@@ -7,6 +7,7 @@ import type { Box, SavedNote } from '../engine/messages'
 import { notePlace } from '../marking/marks'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
+import { takeHold } from './marks/held-mark'
 
 /** Its icon. */
 const NOTE_PT = [18, 16] as const
@@ -19,18 +20,18 @@ interface PageNotesProps {
 }
 
 export function PageNotes({ desk, index, scale }: PageNotesProps) {
-  const { marking, pdf, reader, view } = desk
+  const { marking, pdf, notes: known } = desk
   const t = useStrings(PDF_STRINGS)
   const { marks, notes } = useStore(marking.store, ({ changes }) => ({ marks: changes.marks, notes: changes.notes }))
   const [saved, setSaved] = useState<readonly SavedNote[]>([])
   useEffect(() => {
     const ending = new AbortController()
-    reader.ask<'readNotes'>({ do: 'readNotes', from: index, to: index + 1 }, 2, ending.signal).then(
+    known.read(index, ending.signal).then(
       found => ending.signal.aborted || setSaved(found),
       error => console.error(`The notes on page ${index + 1} could not be read.`, error),
     )
     return () => ending.abort()
-  }, [reader, index])
+  }, [known, index])
   const spot = (key: string, text: string, [left, top, right, bottom]: Box) => (
     <button
       key={key}
@@ -39,14 +40,18 @@ export function PageNotes({ desk, index, scale }: PageNotesProps) {
       aria-label={`${t('note')}: ${text}`}
       data-tip={text}
       style={{ left: left * scale, top: top * scale, width: (right - left) * scale, height: (bottom - top) * scale }}
-      onClick={() => view.change({ right: 'comments', shownNote: key })}
+      onClick={() => {
+        takeHold(desk, key)
+        desk.view.change({ right: 'comments' })
+      }}
     />
   )
   return (
     <>
       {saved.map(note => {
         // Marked words with a remark are still words that can be selected.
-        if (note.kind !== 'note' || note.replyTo !== undefined) return null
+        const isBelowAnother = saved.some(({ key, kind }) => key === note.replyTo && kind === 'note')
+        if (note.kind !== 'note' || isBelowAnother) return null
         const change = notes[note.key]
         const text = change?.contents ?? note.contents
         return text !== '' && !change?.isDeleted && spot(note.key, text, note.box)

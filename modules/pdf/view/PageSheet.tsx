@@ -8,9 +8,11 @@ import { PageEditing } from '../in-place/PageEditing'
 import type { PageLink, PageText, Target } from '../engine/messages'
 import type { Place } from '../reading/page-places'
 import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
+import { cursorAt } from '../reading/text-steps'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageDrawings } from './drawings/PageDrawings'
+import { MarkFrames } from './marks/MarkFrames'
 import { PageCanvas } from './PageCanvas'
 import { PageFields } from './PageFields'
 import { PageMarks } from './PageMarks'
@@ -82,6 +84,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       <PageCanvas desk={desk} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
       <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} onText={setText} />
       <PageMarks desk={desk} index={index} />
+      <MarkFrames desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
       {words && (
         <div className="pdf-sheet-text" lang={pdf.language || undefined}>
@@ -144,7 +147,13 @@ interface FoundTextProps {
 }
 
 function FoundText({ desk: { view, pdf }, index, text, order }: FoundTextProps) {
-  const { selection, hits, hit } = useStore(view, state => ({ selection: state.selection, hits: state.hits, hit: state.hit }))
+  const { selection, cursor, hits, hit } = useStore(view, state => ({
+    selection: state.selection,
+    cursor: state.cursor,
+    hits: state.hits,
+    hit: state.hit,
+  }))
+  const line = cursor?.page === index ? cursorAt(text, cursor.at) : undefined
   const { width, height } = pdf.pages[index]!
   const selected = selection && rangeOn(selection, index, order)
   const found = hits.flatMap((range, at) => (range.page === index ? [{ range, at }] : []))
@@ -167,6 +176,7 @@ function FoundText({ desk: { view, pdf }, index, text, order }: FoundTextProps) 
         boxesOf(text, selected).map(([left, top, right, bottom], piece) => (
           <rect key={piece} className="pdf-selected" x={left} y={top} width={right - left} height={bottom - top} />
         ))}
+      {line && <line className="pdf-cursor" x1={line.x} x2={line.x} y1={line.top} y2={line.bottom} />}
     </svg>
   )
 }

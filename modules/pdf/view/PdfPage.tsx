@@ -38,6 +38,7 @@ import { PdfToolbar } from './PdfToolbar'
 import { ScanLine } from './ScanLine'
 import { SelectionBar } from './SelectionBar'
 import { SignDialog } from './signing/SignDialog'
+import { selectFound } from './text-selection'
 import './pdf-page.css'
 
 export function PdfPage({ api, beginning }: { api: PdfApi; beginning: Beginning }) {
@@ -137,6 +138,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           key={finding}
           desk={desk}
           onClose={() => {
+            selectFound(desk)
             view.change({ finding: 0 })
             focusPages()
           }}

@@ -1,4 +1,4 @@
-// What can be done to the selected words or the selected drawing, in a small bar above them.
+// What can be done to the selected words, mark or drawing, in a small bar above them.
 
 import { ChevronDown, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
@@ -11,6 +11,8 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
 import { laidText } from './drawings/text-size'
+import { heldMark } from './marks/held-mark'
+import { MarkTools } from './marks/MarkTools'
 import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from './looks'
 
 const GAP_PX = 44
@@ -22,7 +24,10 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
   const [place, setPlace] = useState<{ left: number; top: number }>()
   const selected = useStore(view, state => state.selected)
   const editing = useStore(view, state => state.editing)
-  const drawing = useStore(marking.store, state => state.changes.drawings).find(({ id }) => id === selected)
+  const hasWords = useStore(view, ({ selection }) => selection !== undefined)
+  const changes = useStore(marking.store, state => state.changes)
+  const drawing = changes.drawings.find(({ id }) => id === selected)
+  const mark = heldMark(desk, selected, changes)
   useEffect(() => {
     const column = document.querySelector<HTMLElement>('.pdf-column')!
     const hide = (): void => setPlace(undefined)
@@ -35,8 +40,11 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
     // The selection is drawn by then.
     const released = (): void => void requestAnimationFrame(show)
     const moved = ({ key }: KeyboardEvent): void => {
-      if (key.startsWith('Arrow') && view.snapshot.selected !== undefined) released()
+      const { selected: held, selection } = view.snapshot
+      if (selection ? key === 'Shift' : key.startsWith('Arrow') && held !== undefined) released()
     }
+    const resized = new ResizeObserver(released)
+    resized.observe(column)
     column.addEventListener('keyup', moved)
     column.addEventListener('pointerup', released)
     column.addEventListener('click', released)
@@ -53,6 +61,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       view.watch(state => state.editing, released),
     ]
     return () => {
+      resized.disconnect()
       column.removeEventListener('keyup', moved)
       column.removeEventListener('pointerup', released)
       column.removeEventListener('click', released)
@@ -61,11 +70,14 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       for (const end of endWatches) end()
     }
   }, [pdf, view])
-  if (!place) return null
+  // What was selected may have been taken back.
+  if (!place || !(drawing ?? mark ?? editing ?? hasWords)) return null
   return (
     <div className="pdf-selection-bar" role="toolbar" aria-label={t('mark')} style={place} onMouseDown={event => event.preventDefault()}>
       {drawing ? (
         <DrawingTools desk={desk} drawing={drawing} />
+      ) : mark ? (
+        <MarkTools desk={desk} mark={mark} />
       ) : editing ? (
         <EditingTools desk={desk} editing={editing} />
       ) : (

@@ -43,6 +43,7 @@ import type { PdfDesk, ViewState } from './desk'
 import { choosePicture, takePicture } from './insert-picture'
 import { markSelected } from './mark-selected'
 import { pageCommands } from './pages/page-commands'
+import { switchCursor } from './text-cursor'
 import { selectAll } from './text-selection'
 import { PEN_TOOLS, type PenTool, type ToolName } from './tools'
 
@@ -189,6 +190,7 @@ export function pdfCommands(desk: PdfDesk) {
       isUsable: ({ wayBack }) => wayBack.length > 0,
       run: () => view.change({ goal: now().wayBack.at(-1), wayBack: now().wayBack.slice(0, -1) }),
     },
+    'text-cursor': { text: 'textCursor', shortcut: 'F7', isOn: ({ cursor }) => cursor !== undefined, run: () => void switchCursor(desk) },
     'select-all': { text: 'selectAll', shortcut: 'Control+A', run: () => selectAll(desk) },
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: ['Control+=', 'Control++'], run: () => zoom(1) },
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => zoom(-1) },

@@ -12,10 +12,11 @@ import type { Changes } from '../marking/changes'
 import type { DrawingLook } from '../marking/drawings'
 import type { Marking } from '../marking/marking'
 import type { Zoom } from '../reading/page-places'
+import type { PageNotes } from '../reading/page-notes'
 import type { PageTexts } from '../reading/page-texts'
 import type { ScannedPages } from '../reading/scanned-pages'
 import type { WholeForm } from '../reading/whole-form'
-import type { TextSelection } from '../reading/selected-text'
+import type { TextPlace, TextSelection } from '../reading/selected-text'
 import type { PdfKey } from '../strings'
 import type { PenTool, ToolName } from './tools'
 
@@ -23,6 +24,7 @@ export interface PdfDesk {
   readonly api: PdfApi
   readonly reader: PdfReader
   readonly texts: PageTexts
+  readonly notes: PageNotes
   readonly blocks: PageBlocks
   readonly scans: ScannedPages
   readonly form: WholeForm
@@ -111,15 +113,19 @@ export interface ViewState {
   penColor: PdfColor
   penWidthPt: number
   textSizePt: number
-  /** Words or a drawing, never both. */
+  /** Words, a drawing or a mark, never two of them. */
   selection: TextSelection | undefined
-  /** A drawing. */
+  /** For keys; missing while they move the pages. */
+  cursor: TextPlace | undefined
+  /** A drawing or a mark. */
   selected: string | undefined
+  /** The mark that a click would take. */
+  pointed: string | undefined
   /** What of the page itself is edited. */
   editing: Editing | undefined
   /** The one that the comments panel brings into view. */
   shownNote: string | undefined
-  /** The mark or drawing whose text is being written. */
+  /** The mark, drawing or comment whose text is being written. */
   writing: string | undefined
 
   /** Other changes would be lost meanwhile. */
@@ -159,7 +165,9 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     penWidthPt: 2,
     textSizePt: 12,
     selection: undefined,
+    cursor: undefined,
     selected: undefined,
+    pointed: undefined,
     editing: undefined,
     shownNote: undefined,
     writing: undefined,

@@ -3,7 +3,7 @@
 import { useStrings } from '../../../page/strings'
 import { ColourPalette, Dropdown, IconButton, PopoverButton } from '../../../page/ui'
 import { useStore } from '../../shared'
-import type { PdfColor } from '../../../main/pdf/edit/channels'
+import type { PdfAnnotKind, PdfColor } from '../../../main/pdf/edit/channels'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { cssColor } from './css-color'
 import type { PdfDesk } from './desk'
@@ -65,6 +65,22 @@ export function PenColors({ color, onPick }: { color: PdfColor; onPick: (color: 
   )
 }
 
+/** Lines in the colours of highlights would not be seen. */
+export function colorsFor(kind: PdfAnnotKind): readonly Named[] {
+  return kind === 'highlight' || kind === 'note' ? HIGHLIGHTS : PENS
+}
+
+interface MarkColorsProps {
+  kind: PdfAnnotKind
+  color: PdfColor | undefined
+  onPick: (color: PdfColor) => void
+}
+
+/** All of them, to be picked at once. */
+export function MarkColors({ kind, color, onPick }: MarkColorsProps) {
+  return <Palette colors={colorsFor(kind)} current={color ?? []} onPick={onPick} />
+}
+
 export function PenPalette({ color, onPick }: { color: PdfColor; onPick: (color: PdfColor) => void }) {
   return <Palette colors={PENS} current={color} hasOthers onPick={onPick} />
 }
@@ -83,7 +99,7 @@ export function Opacities({ opacity, onPick }: { opacity: number; onPick: (opaci
 
 interface PaletteProps {
   colors: readonly Named[]
-  current: PdfColor
+  current: readonly number[]
   hasOthers?: boolean
   onPick: (color: PdfColor) => void
 }

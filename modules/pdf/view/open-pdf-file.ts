@@ -11,6 +11,7 @@ import { PageBlocks } from '../in-place/page-blocks'
 import { reasonText } from '../in-place/reasons'
 import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
+import { PageNotes } from '../reading/page-notes'
 import { PageTexts } from '../reading/page-texts'
 import { ScannedPages } from '../reading/scanned-pages'
 import { ServiceScan } from '../reading/service-scan'
@@ -143,7 +144,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     texts => {
       desk.texts.keepOnly(new Set(texts.map(({ page }) => page)))
       // It counts the letters of the text as it was.
-      desk.view.change({ selection: undefined })
+      desk.view.change({ selection: undefined, cursor: undefined })
     },
   )
   return desk
@@ -154,10 +155,11 @@ function textsOf(
   reader: PdfReader,
   { pages }: ShownPdf,
   path: () => string,
-): Pick<PdfDesk, 'texts' | 'scans' | 'blocks' | 'form'> {
+): Pick<PdfDesk, 'texts' | 'notes' | 'scans' | 'blocks' | 'form'> {
   const texts = new PageTexts(reader)
   const form = new WholeForm(reader, pages.length)
-  return { texts, scans: new ScannedPages(api, reader, texts, new ServiceScan(api, path)), blocks: new PageBlocks(reader), form }
+  const scans = new ScannedPages(api, reader, texts, new ServiceScan(api, path))
+  return { texts, notes: new PageNotes(reader), scans, blocks: new PageBlocks(reader), form }
 }
 
 function firstWords({ drawings }: Changes): string {

@@ -5,9 +5,11 @@ import { ARROWS, onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
 import type { PdfDesk } from './desk'
 import { addSketch, clickedSketch } from './drawings/new-drawing'
+import { heldMark, writeAbout } from './marks/held-mark'
 import { focusFieldAfter, leavesFields } from './next-field'
 import { pointOnSheet, sheetNear } from './page-point'
 import { signNextField } from './signing/sign'
+import { isCursorKey, moveCursor } from './text-cursor'
 import { isPlaced } from './tools'
 
 /** With Shift. */
@@ -23,24 +25,30 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
   }
   if ((event.target as Element).closest('input, select, textarea')) return
   const drawing = marking.changes.drawings.find(({ id }) => id === selected)
+  const mark = heldMark(desk, selected)
   const arrow = ARROWS[key]
   if (key === 'Escape') {
     // One thing at a time: what is selected, then the tool.
     if (selected !== undefined || view.snapshot.selection || editing) {
       view.change({ selected: undefined, selection: undefined, editing: undefined })
-    } else view.change({ tool: 'select', placing: undefined })
+    } else if (view.snapshot.cursor) view.change({ cursor: undefined })
+    else view.change({ tool: 'select', placing: undefined })
   } else if (key === 'Enter' && isPlaced(tool) && !(event.target as Element).closest('a, button'))
     void placeInView(desk, event.currentTarget)
   else if (editing && onEditingKey(desk, editing, key)) {
     // It was for the page's own text or picture.
-  } else if (drawing && (key === 'Delete' || key === 'Backspace')) {
-    marking.remove(drawing.id)
+  } else if ((drawing ?? mark) && (key === 'Delete' || key === 'Backspace')) {
+    if (drawing) marking.remove(drawing.id)
+    mark?.remove()
     view.change({ selected: undefined })
+  } else if (mark && key === 'Enter' && !(event.target as Element).closest('a, button')) {
+    writeAbout(desk, mark)
   } else if (drawing && key === 'Enter' && (drawing.kind === 'text' || drawing.kind === 'note')) view.change({ writing: drawing.id })
   else if (drawing && arrow) {
     const step = shiftKey ? LONG_STEP_PT : 1
     marking.changeDrawing(drawing.id, { box: movedBox(drawing.box, arrow[0] * step, arrow[1] * step) }, 'arrows')
-  } else return
+  } else if (isCursorKey(desk, event)) void moveCursor(desk, event)
+  else return
   event.preventDefault()
 }
 

@@ -16,6 +16,7 @@ import {
 } from '../reading/selected-text'
 import type { PdfDesk } from './desk'
 import { markSelected } from './mark-selected'
+import { markAt, takeHold } from './marks/held-mark'
 import { pointOnSheet, sheetNear, type MousePlace, type PagePoint } from './page-point'
 import { arrangedPages } from './pages/page-operations'
 import { TOOLS } from './tools'
@@ -61,14 +62,18 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
       if (event.shiftKey && place && view.snapshot.selection) {
         return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
       }
-      view.change({ selection: undefined, selected: undefined })
+      view.change({ selection: undefined, selected: undefined, shownNote: undefined, ...(view.snapshot.cursor && { cursor: place }) })
       drag.current = place
     },
     onPointerMove(event) {
       const { currentTarget: column, clientX, clientY } = event
       const point = event.buttons === 0 ? pointOf(column, event) : undefined
       const text = point && texts.known(point.page)
-      if (event.buttons === 0) column.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : ''
+      if (event.buttons === 0) {
+        const pointed = point && !(event.target as Element).closest(OTHERS) ? markAt(desk, point) : undefined
+        column.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : pointed === undefined ? '' : 'mark'
+        view.change({ pointed })
+      }
       if (!drag.current || event.buttons !== 1) return
       if (!column.hasPointerCapture(event.pointerId)) column.setPointerCapture(event.pointerId)
       clearInterval(scrolling.current)
@@ -85,20 +90,39 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
     onPointerCancel: endDrag,
     onPointerUp() {
       endDrag()
+      const { selection } = view.snapshot
+      // The hand has trembled.
+      if (selection?.anchor.page === selection?.head.page && selection?.anchor.at === selection?.head.at)
+        view.change({ selection: undefined })
       const { marks } = TOOLS[view.snapshot.tool]
       if (marks) markSelected(desk, marks)
     },
     onClick(event) {
-      if (event.detail < 2 || (event.target as Element).closest(OTHERS)) return
+      if ((event.target as Element).closest(OTHERS)) return
+      if (event.detail < 2) {
+        const point = view.snapshot.selection ? undefined : pointOf(event.currentTarget, event)
+        const mark = point && markAt(desk, point)
+        if (mark !== undefined) takeHold(desk, mark)
+        return
+      }
       const place = placeOf(event.currentTarget, event)
       const text = place && texts.known(place.page)
       if (!text) return
       const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)
-      view.change({ selection: { anchor: { page: place.page, at: start }, head: { page: place.page, at: end } } })
+      view.change({ selected: undefined, selection: { anchor: { page: place.page, at: start }, head: { page: place.page, at: end } } })
       const { marks } = TOOLS[view.snapshot.tool]
       if (marks) markSelected(desk, marks)
     },
   }
+}
+
+/** What the find bar shows stays selected when it closes. */
+export function selectFound({ view }: PdfDesk): void {
+  const { hits, hit } = view.snapshot
+  const found = hits[hit]
+  if (!found) return
+  const { page, start, end } = found
+  view.change({ selected: undefined, selection: { anchor: { page, at: start }, head: { page, at: end } } })
 }
 
 /** Everything of the document. */

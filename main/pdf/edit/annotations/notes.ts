@@ -1,11 +1,21 @@
 // Notes, which readers show as an icon that opens.
 
 import { PDFDict, PDFName, PDFRef, PDFString, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import type { PdfNote, PdfNoteEdit, PdfSavedNote } from '../channels'
+import type { PdfAnnotKind, PdfNote, PdfNoteEdit, PdfSavedNote } from '../channels'
 import { appendAnnotation, boundsOf, drawnNumber, pdfText, readNumbers, readText } from './page-annotations'
 
 /** Readers round the places of notes, and each draws its icon in a size of its own. */
 const SAME_PLACE_PT = 2
+const SUBTYPES: Readonly<Record<PdfAnnotKind, string>> = {
+  highlight: 'Highlight',
+  underline: 'Underline',
+  strikeout: 'StrikeOut',
+  note: 'Text',
+  ink: 'Ink',
+  line: 'Line',
+  rect: 'Square',
+  ellipse: 'Circle',
+}
 
 /** The notes of one save by their local ids, for replies to them. */
 export type WrittenNotes = Map<string, PDFRef>
@@ -34,8 +44,8 @@ export function addNote(doc: PDFDocument, page: PDFPage, note: PdfNote, written:
 
 /** A note that is not there any more stays gone. */
 export function editNote(doc: PDFDocument, page: PDFPage, edit: PdfNoteEdit, nowMs: number): void {
-  const { objNum, rect, oldContents, contents } = edit
-  const ref = findNote(doc, page, { objNum, rect, contents: oldContents })
+  const { oldContents, contents, ...place } = edit
+  const ref = findNote(doc, page, { ...place, contents: oldContents })
   if (!ref) return
   const note = doc.context.lookup(ref, PDFDict)
   note.set(PDFName.of('Contents'), pdfText(contents))
@@ -53,16 +63,27 @@ function parentOf(doc: PDFDocument, page: PDFPage, note: PdfNote, written: Writt
 
 function findNote(doc: PDFDocument, page: PDFPage, wanted: PdfSavedNote): PDFRef | undefined {
   const [left, , , top] = boundsOf(wanted.rect)
-  const found = (page.node.Annots()?.asArray() ?? []).filter((ref): ref is PDFRef => {
-    const note = ref instanceof PDFRef ? doc.context.lookup(ref) : undefined
-    if (!(note instanceof PDFDict) || note.get(PDFName.of('Subtype')) !== PDFName.of('Text')) return false
+  const list = page.node.Annots()
+  const found = (list?.asArray() ?? []).flatMap((entry, at) => {
+    const note = doc.context.lookup(entry)
+    if (!(note instanceof PDFDict) || !isKind(note, wanted.subtype)) return []
     const place = readNumbers(note.lookup(PDFName.of('Rect')))
-    if (place.length !== 4) return false
+    if (place.length !== 4) return []
     const [x, , , y] = boundsOf(place)
     const isThere = Math.abs(x - left) <= SAME_PLACE_PT && Math.abs(y - top) <= SAME_PLACE_PT
-    return isThere && readText(note.lookup(PDFName.of('Contents'))).trim() === wanted.contents.trim()
+    return isThere && readText(note.lookup(PDFName.of('Contents'))).trim() === wanted.contents.trim() ? { note, entry, at } : []
   })
-  return found.find(({ objectNumber }) => objectNumber === wanted.objNum) ?? found[0]
+  const one = found.find(({ entry }) => entry instanceof PDFRef && entry.objectNumber === wanted.objNum) ?? found[0]
+  if (!one || one.entry instanceof PDFRef) return one?.entry as PDFRef | undefined
+  // Some programs write it into the list itself, where no answer could name it.
+  const ref = doc.context.register(one.note)
+  list!.set(one.at, ref)
+  return ref
+}
+
+function isKind(annotation: PDFDict, kind: PdfSavedNote['subtype'] = 'note'): boolean {
+  const subtype = annotation.lookup(PDFName.of('Subtype'))
+  return kind === 'other' ? !Object.values(SUBTYPES).some(name => PDFName.of(name) === subtype) : subtype === PDFName.of(SUBTYPES[kind])
 }
 
 /** In local time with its distance from UTC: D:20260131154500+01'00' */

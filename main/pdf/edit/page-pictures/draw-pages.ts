@@ -3,8 +3,8 @@
 import { bitmapToRgba, drawPage, objectBounds, type PageDrawing, type Pdfium } from '../../pdfium'
 import { pngOf } from '../../png'
 import type { PageImageRequest, PagePreviewRequest } from '../channels'
-import { removeAnnotations } from '../delete-annotations'
 import { removeObjects, visitPages, type OpenDocument } from '../page-content'
+import { removeAnnotations } from '../saved-annotations'
 import { matchImage } from './page-images'
 
 const RENDER_MAX_PX = 2400

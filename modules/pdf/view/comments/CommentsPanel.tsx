@@ -7,7 +7,7 @@ import { TextField } from '../../../../page/ui'
 import { SidePanel, useStore } from '../../../shared'
 import type { SavedNote } from '../../engine/messages'
 import type { Reply } from '../../marking/answers'
-import { threadsOf } from '../../marking/threads'
+import { isRemark, threadsOf } from '../../marking/threads'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
 import { useWantedPages } from '../wanted-pages'
@@ -41,6 +41,7 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
       const { key, page, box } = thread.note
       if (changed[key]?.isDeleted) return []
       const { contents = '', replies } = changed[key] ?? {}
+      if (!isRemark(thread, replies) && key !== writing) return []
       const said = [thread.note, ...thread.replies].map(note => `${note.author} ${note.contents}`)
       const words = `${said.join(' ')} ${thread.excerpt} ${contents} ${wordsOf(replies)}`
       return { key, page, y: box[1], words, content: <SavedThread desk={desk} thread={thread} /> }

@@ -5,12 +5,14 @@ import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Button, IconButton, TextArea } from '../../../../page/ui'
 import { WrittenAt, useStore } from '../../../shared'
+import type { SavedNote } from '../../engine/messages'
 import type { Reply } from '../../marking/answers'
-import type { Thread } from '../../marking/threads'
+import { notesOfThread, type Thread } from '../../marking/threads'
 import { PDF_STRINGS } from '../../strings'
 import { beforeChange } from '../before-change'
 import { cssColor } from '../css-color'
 import type { PdfDesk } from '../desk'
+import { takeHold } from '../marks/held-mark'
 
 interface Note {
   id: string
@@ -32,14 +34,24 @@ interface NewNoteProps {
 }
 
 /** A mark with or without a note, or a note alone: that goes when nothing is written. */
-export function NewNote({ desk: { author, marking, view }, note, onText, onReplies }: NewNoteProps) {
+export function NewNote({ desk, note, onText, onReplies }: NewNoteProps) {
   const t = useStrings(PDF_STRINGS)
+  const { author, marking, view } = desk
   const { id, page, y, color, excerpt, text, replies = [] } = note
   const isWriting = useStore(view, ({ writing }) => writing === id)
+  const [isAnswering, setAnswering] = useState(false)
   return (
     <article style={{ borderColor: cssColor(color) }}>
       <header>
-        <Head author={note.author} writtenMs={note.createdMs} excerpt={excerpt} onShow={() => view.change({ goal: { page, y } })} />
+        <Head
+          author={note.author}
+          writtenMs={note.createdMs}
+          excerpt={excerpt}
+          onShow={() => {
+            takeHold(desk, id)
+            view.change({ goal: { page, y } })
+          }}
+        />
         <IconButton size="small" icon={<Trash2 />} label={t('delete')} onClick={() => marking.remove(id)} />
       </header>
       {isWriting ? (
@@ -59,67 +71,96 @@ export function NewNote({ desk: { author, marking, view }, note, onText, onRepli
           {text || t('writeNote')}
         </button>
       )}
-      <Answers author={author} replies={replies} canAnswer={text !== '' && !isWriting} onReplies={onReplies} />
+      <Answers
+        author={author}
+        replies={replies}
+        canAnswer={text !== '' && !isWriting}
+        isAnswering={isAnswering}
+        onAnswering={setAnswering}
+        onReplies={onReplies}
+      />
     </article>
   )
 }
 
 export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread }) {
-  const t = useStrings(PDF_STRINGS)
   const { author, marking, pdf, view } = desk
-  const { note, excerpt, mark, replies } = thread
-  const change = useStore(marking.store, state => state.changes.notes[note.key])
-  const [isWriting, setWriting] = useState(false)
-  const text = change?.contents ?? note.contents
-  const canChange = !pdf.isProtected && note.kind === 'note'
+  const { note, excerpt, replies } = thread
+  const changes = useStore(marking.store, state => state.changes.notes)
+  const isWriting = useStore(view, ({ writing }) => writing === note.key)
+  const change = changes[note.key]
+  const color = change?.color ?? note.color
+  const left = replies.filter(({ key }) => !changes[key]?.isDeleted)
   return (
-    <article style={{ borderColor: note.color && cssColor(note.color) }}>
+    <article style={{ borderColor: color && cssColor(color) }}>
       <header>
         <Head
           author={note.author}
           writtenMs={note.writtenMs}
           excerpt={excerpt}
-          onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })}
-        />
-        {!pdf.isProtected && note.kind !== 'other' && (
-          <IconButton
-            size="small"
-            icon={<Trash2 />}
-            label={t('delete')}
-            onClick={() => beforeChange(desk, () => marking.deleteNotes([note, ...(mark ? [mark] : []), ...replies]))}
-          />
-        )}
-      </header>
-      {isWriting ? (
-        <NoteField
-          label={t('writeNote')}
-          text={text}
-          onDone={written => {
-            setWriting(false)
-            if (written !== '' && written !== text) beforeChange(desk, () => marking.changeNote(note, { contents: written }))
+          onShow={() => {
+            takeHold(desk, note.key)
+            view.change({ goal: { page: note.page, y: note.box[1] } })
           }}
         />
-      ) : (
-        text !== '' && (
-          <button type="button" className="pdf-note" disabled={!canChange} onClick={() => setWriting(true)}>
-            {text}
-          </button>
-        )
-      )}
-      {replies.map(reply => (
+        <SavedBin desk={desk} notes={notesOfThread(thread)} />
+      </header>
+      <SavedText desk={desk} note={note} />
+      {left.map(reply => (
         <div key={reply.key} className="pdf-reply">
-          <Head author={reply.author} writtenMs={reply.writtenMs} />
-          <p>{reply.contents}</p>
+          <header>
+            <Head author={reply.author} writtenMs={reply.writtenMs} />
+            <SavedBin desk={desk} notes={[reply]} />
+          </header>
+          <SavedText desk={desk} note={reply} />
         </div>
       ))}
       <Answers
         author={author}
         replies={change?.replies ?? []}
-        canAnswer={canChange}
-        onReplies={replies => beforeChange(desk, () => marking.changeNote(note, { replies }))}
+        canAnswer={!pdf.isProtected}
+        isFirst={note.contents === '' && left.length === 0}
+        isAnswering={isWriting}
+        onAnswering={isAnswering => view.change({ writing: isAnswering ? note.key : undefined })}
+        onReplies={written => beforeChange(desk, () => marking.changeNote(note, { replies: written }))}
       />
     </article>
   )
+}
+
+/** For the first of the notes, and whatever goes with it. */
+function SavedBin({ desk, notes }: { desk: PdfDesk; notes: readonly SavedNote[] }) {
+  const t = useStrings(PDF_STRINGS)
+  if (desk.pdf.isProtected || notes[0]!.kind === 'other') return null
+  return (
+    <IconButton
+      size="small"
+      icon={<Trash2 />}
+      label={t('delete')}
+      onClick={() => beforeChange(desk, () => desk.marking.deleteNotes(notes))}
+    />
+  )
+}
+
+/** What the document says there, to be changed by a click, whoever wrote it. */
+function SavedText({ desk, note }: { desk: PdfDesk; note: SavedNote }) {
+  const t = useStrings(PDF_STRINGS)
+  const { marking, pdf } = desk
+  const text = useStore(marking.store, state => state.changes.notes[note.key]?.contents) ?? note.contents
+  const [isWriting, setWriting] = useState(false)
+  if (text === '') return null
+  if (!isWriting) {
+    return (
+      <button type="button" className="pdf-note" disabled={pdf.isProtected || note.isTyped} onClick={() => setWriting(true)}>
+        {text}
+      </button>
+    )
+  }
+  const keep = (written: string): void => {
+    setWriting(false)
+    if (written !== '' && written !== text) beforeChange(desk, () => marking.changeNote(note, { contents: written }))
+  }
+  return <NoteField label={t('writeNote')} text={text} onDone={keep} />
 }
 
 interface AnswersProps {
@@ -128,14 +169,18 @@ interface AnswersProps {
   /** Those that he has written since the document was opened. */
   replies: readonly Reply[]
   canAnswer: boolean
+  /** Nobody has said anything yet. */
+  isFirst?: boolean
+  isAnswering: boolean
+  onAnswering: (isAnswering: boolean) => void
   onReplies: (replies: readonly Reply[]) => void
 }
 
-function Answers({ author, replies, canAnswer, onReplies }: AnswersProps) {
+function Answers({ author, replies, canAnswer, isFirst = false, isAnswering, onAnswering, onReplies }: AnswersProps) {
   const t = useStrings(PDF_STRINGS)
-  const [isAnswering, setAnswering] = useState(false)
+  const isNote = isFirst && replies.length === 0
   const answer = (text: string): void => {
-    setAnswering(false)
+    onAnswering(false)
     if (text !== '') onReplies([...replies, { id: crypto.randomUUID(), text, author, createdMs: Date.now() }])
   }
   return (
@@ -155,11 +200,11 @@ function Answers({ author, replies, canAnswer, onReplies }: AnswersProps) {
         </div>
       ))}
       {isAnswering ? (
-        <NoteField label={t('writeReply')} text="" onDone={answer} />
+        <NoteField label={t(isNote ? 'writeNote' : 'writeReply')} text="" onDone={answer} />
       ) : (
         canAnswer && (
-          <Button look="quiet" size="small" onClick={() => setAnswering(true)}>
-            {t('reply')}
+          <Button look="quiet" size="small" onClick={() => onAnswering(true)}>
+            {t(isNote ? 'note' : 'reply')}
           </Button>
         )
       )}
