@@ -3,11 +3,12 @@
 
 import { Fragment, type Attrs, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
-import type { DocTextbox } from '../../../main/docx'
+import type { Mappable } from 'prosemirror-transform'
+import type { DocRun, DocTextbox } from '../../../main/docx'
 import { boxesOf, isWritable, storyOfBox, withStory, type ReadParagraphs } from '../model/boxes'
 import type { StyleLists } from '../model/paragraph-edit'
 import { blockDepth, storyAt, storyInsertion, storyKind, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
-import type { PieceFields } from '../records/runs'
+import { runsOf, type PieceFields } from '../records/runs'
 
 export interface BoxPlace {
   /** Of the block or the piece that shows the box. */
@@ -24,6 +25,9 @@ interface LiveBox extends BoxPlace {
 
 type LiveBoxes = ReadonlyMap<PartKey, LiveBox>
 
+/** The place of a box that was deleted: another like it may stand there now. */
+const GONE = -1
+
 const boxesKey = new PluginKey<LiveBoxes>('live-boxes')
 
 export function liveBoxes(lists: StyleLists): Plugin<LiveBoxes> {
@@ -34,7 +38,7 @@ export function liveBoxes(lists: StyleLists): Plugin<LiveBoxes> {
       apply(tr, boxes) {
         const added = tr.getMeta(boxesKey) as [BoxKey, LiveBox][] | undefined
         if (!added && (!tr.docChanged || boxes.size === 0)) return boxes
-        const moved = Array.from(boxes, ([key, box]): [PartKey, LiveBox] => [key, { ...box, at: tr.mapping.map(box.at) }])
+        const moved = Array.from(boxes, ([key, box]): [PartKey, LiveBox] => [key, { ...box, at: movedPlace(box.at, tr.mapping) }])
         return new Map([...moved, ...(added ?? [])])
       },
     },
@@ -49,18 +53,32 @@ export function liveBoxes(lists: StyleLists): Plugin<LiveBoxes> {
   })
 }
 
+function movedPlace(at: number, mapping: Mappable): number {
+  const [from, to] = at === GONE ? [0, 0] : [mapping.map(at), mapping.map(at + 1, -1)]
+  return to > from ? from : GONE
+}
+
 /** Where the text box with this story stands now. */
 export function placeOfBox(state: EditorState, key: PartKey): BoxPlace | undefined {
-  const box = boxesKey.getState(state)?.get(key)
-  if (!box) return undefined
+  const boxes = boxesKey.getState(state)
+  const box = boxes?.get(key)
+  if (!boxes || !box) return undefined
   const isOf = (node: Node | null): boolean => node !== null && drawingOf(node.attrs) === box.drawing
-  if (isOf(state.doc.nodeAt(box.at))) return box
+  if (box.at !== GONE && isOf(state.doc.nodeAt(box.at))) return box
+  // A copy of the drawing has a story of its own, or will have one. One that comes back says what it said when it went.
+  const others = new Set(Array.from(boxes.values(), other => (other === box ? -1 : other.at)))
   let found: number | undefined
   state.doc.descendants((node, at) => {
-    if (isOf(node)) found ??= at
+    if (isOf(node) && !others.has(at) && saysSame(node.attrs, box.index, storyOf(state.doc, key))) found ??= at
     return found === undefined
   })
   return found === undefined ? undefined : { at: found, index: box.index }
+}
+
+function saysSame(attrs: Attrs, index: number, story: Story | undefined): boolean {
+  const textOf = (runs: readonly DocRun[]): string => runs.map(({ text }) => text).join('')
+  const lines = boxesOf(attrs)[index]?.paras.map(({ runs }) => textOf(runs)) ?? []
+  return lines.join('\n') === story?.node.children.map(({ content }) => textOf(runsOf(content))).join('\n')
 }
 
 /** The box with the cursor, and the header, footer or note that it stands in; in the text it is in none. */
@@ -94,7 +112,8 @@ export function isShownStory(state: EditorState, { key }: Story): boolean {
 
 function knownStory(state: EditorState, { at, index }: BoxPlace): PartKey | undefined {
   for (const [key, box] of boxesKey.getState(state)!) {
-    if (box.at === at && box.index === index && placeOfBox(state, key)?.at === at && storyOf(state.doc, key)) return key
+    const isHere = box.index === index && (box.at === at || box.at === GONE)
+    if (isHere && placeOfBox(state, key)?.at === at && storyOf(state.doc, key)) return key
   }
   return undefined
 }

@@ -1,6 +1,6 @@
 // What people put into a document, through the file and back.
 
-import { history, undo } from 'prosemirror-history'
+import { history, redo, undo } from 'prosemirror-history'
 import { NodeSelection, Selection, type Command, type Plugin } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { buildChartWorkbook } from '../../../../main/charts/workbook'
@@ -10,12 +10,13 @@ import { loadDocxZip } from '../../../../main/docx/package'
 import { anchoredInkRunXml } from '../../../../main/office-graphics/ink'
 import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
+import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
 import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
-import { liveBoxes, withStoriesOfBoxes } from '../../layout/live-boxes'
+import { liveBoxes, placeOfBox, withStoriesOfBoxes } from '../../layout/live-boxes'
 import { boxesOf, holdsChanges } from '../../model/boxes'
-import { withoutBoxes } from '../../model/stories'
+import { bodyOf, storyAt, withoutBoxes } from '../../model/stories'
 import { boxOf } from '../drawings'
 import { newParagraph } from '../input/keys'
 import { changesOf } from '../review/changes'
@@ -107,18 +108,21 @@ test('one number that is changed in a chart of the file is all that changes in i
   expect(new Set(shown)).toEqual(new Set(['1000', '1100']))
 })
 
+const type =
+  (text: string): Command =>
+  ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
+
+/** Of all boxes, by their paragraphs. */
+function textsOf({ state }: OpenedFile): string[][] {
+  const found: string[][] = []
+  state.doc.descendants(({ attrs }) => {
+    for (const { paras } of boxesOf(attrs)) found.push(paras.map(({ runs }) => runs.map(({ text }) => text).join('')))
+  })
+  return found
+}
+
 test('a text box is written in as a story, and file, undo and older readers follow', async () => {
   const plugins = (): Plugin[] => [history(), liveBoxes({ ofStyle: () => undefined })]
-  const type =
-    (text: string): Command =>
-    ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
-  const textsOf = ({ state }: OpenedFile): string[][] => {
-    const found: string[][] = []
-    state.doc.descendants(({ attrs }) => {
-      for (const { paras } of boxesOf(attrs)) found.push(paras.map(({ runs }) => runs.map(({ text }) => text).join('')))
-    })
-    return found
-  }
   const file = await openFile(await docxBytes('<w:p><w:r><w:t>Text</w:t></w:r></w:p>'), plugins())
   file.run(atEnd, insertTextBox, enterSelectedBox, type('Buyer'), newParagraph, type('Seller'))
   const saved = await file.reopened()
@@ -154,6 +158,54 @@ test('a text box is written in as a story, and file, undo and older readers foll
   old.run(undo)
   expect(old.state.doc.lastChild!.textContent).toBe('twoend')
   expect((await old.reopened()).xml).toBe(old.xml)
+})
+
+test('whatever is written, undone, copied and deleted, each box says what its story does, and the file too', async () => {
+  const boxXml = (text: string): string =>
+    buildAnchoredTextboxParagraphXml({ paragraphs: [{ runs: [{ text }] }], xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
+  const bytes = await docxBytes(`<w:p/>${['a', 'b', 'c'].map(boxXml).join('<w:p/>')}<w:p/>`)
+  for (let seed = 1; seed <= 40; seed++) {
+    const random = numbersFrom(seed)
+    const file = await openFile(bytes, [history(), liveBoxes({ ofStyle: () => undefined })])
+    const boxAt = (): number => {
+      const places: number[] = []
+      file.state.doc.forEach((node, at) => {
+        if (node.type.name === 'kept') places.push(at)
+      })
+      return places[random(places.length)] ?? -1
+    }
+    const edits: ((at: number) => Command)[] = [
+      at => enterBox({ at, index: 0 }),
+      () => (state, dispatch) => storyAt(state.selection.$head) !== undefined && type(String(seed))(state, dispatch),
+      () => (state, dispatch) => storyAt(state.selection.$head) !== undefined && newParagraph(state, dispatch),
+      () => undo,
+      () => redo,
+      at =>
+        ({ tr, doc }, dispatch) => (dispatch?.(tr.insert(bodyOf(doc).content.size, doc.nodeAt(at)!)), true),
+      at =>
+        ({ tr }, dispatch) => (dispatch?.(tr.delete(at, at + 1)), true),
+    ]
+    const steps: number[] = []
+    for (let count = 0; count < 40; count++) {
+      const at = boxAt()
+      if (at < 0) break
+      const edit = random(edits.length)
+      const command = edits[edit]!(at)
+      if (!command(file.state)) continue
+      steps.push(edit)
+      file.run(command)
+      const story = storyAt(file.state.selection.$head)
+      const place = story && placeOfBox(file.state, story.key)
+      if (!place) continue
+      const [shown] = boxesOf(file.state.doc.nodeAt(place.at)!.attrs)
+      const said = story.node.children.map(({ textContent }) => textContent)
+      expect(
+        shown!.paras.map(({ runs }) => runs.map(({ text }) => text).join('')),
+        `${seed}: ${steps.join(' ')}`,
+      ).toEqual(said)
+    }
+    expect(textsOf(await file.reopened()), String(seed)).toEqual(textsOf(file))
+  }
 })
 
 test('tracked changes in a text box are decided on like all others', async () => {
