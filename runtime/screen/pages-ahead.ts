@@ -8,10 +8,13 @@ import type { LivePage, PageWindow } from './page'
 /** The document that was just opened comes first, and others may follow it. */
 const REST_MS = 1_000
 
+/** What the next page of a kind is to be like. The page itself may hold a document of any size, also when it has closed. */
+type Model = Pick<LivePage, 'kind' | 'window' | 'options' | 'place'>
+
 export class PagesAhead {
   #ready: readonly LivePage[] = []
-  /** The last one of each kind, newest first: the next are to be like them. */
-  #models: readonly LivePage[] = []
+  /** The last one of each kind, newest first. */
+  #models: readonly Model[] = []
   #timer: NodeJS.Timeout | undefined
 
   constructor(
@@ -49,15 +52,23 @@ export class PagesAhead {
   }
 
   #follow(opened: LivePage): void {
-    this.#models = [opened, ...this.#models.filter(({ kind }) => kind !== opened.kind)].slice(0, this.most)
+    const { kind, window, options, place } = opened
+    this.#models = [{ kind, window, options, place }, ...this.#models.filter(model => model.kind !== kind)].slice(0, this.most)
+    this.#prepareAfter(opened)
+  }
+
+  #prepareAfter(opened: LivePage): void {
     clearTimeout(this.#timer)
-    const timer = setTimeout(() => (opened.takesKeys || opened.isDestroyed ? this.#prepare() : timer.refresh()), REST_MS).unref()
-    this.#timer = timer
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      if (opened.takesKeys || opened.isDestroyed) this.#prepare()
+      else this.#prepareAfter(opened)
+    }, REST_MS).unref()
   }
 
   #prepare(): void {
-    const isLike = (page: LivePage, other: LivePage): boolean => page.kind === other.kind && page.window === other.window
-    for (const page of this.#ready) if (!this.#models.some(model => isLike(model, page))) this.#drop(page)
+    const isLike = (page: LivePage, model: Model): boolean => page.kind === model.kind && page.window === model.window
+    for (const page of this.#ready) if (!this.#models.some(model => isLike(page, model))) this.#drop(page)
     for (const model of this.#models) {
       if (this.#ready.some(page => isLike(page, model))) continue
       const page = this.newPage(model.window, model.options, true)
