@@ -9,6 +9,7 @@ import { boxesOf, isWritable, storyOfBox, withStory, type ReadParagraphs } from 
 import type { StyleLists } from '../model/paragraph-edit'
 import { blockDepth, storyAt, storyInsertion, storyKind, storyOf, type BoxKey, type PartKey, type Story } from '../model/stories'
 import { runsOf, type PieceFields } from '../records/runs'
+import { changedRange } from './touched-range'
 
 export interface BoxPlace {
   /** Of the block or the piece that shows the box. */
@@ -45,8 +46,13 @@ export function liveBoxes(lists: StyleLists): Plugin<LiveBoxes> {
     appendTransaction(transactions, before, state) {
       const boxes = boxesKey.getState(state)!
       if (boxes.size === 0 || !transactions.some(tr => tr.docChanged)) return null
+      const changed = changedRange(before.doc, state.doc)
+      if (!changed) return null
+      // A document may have thousands, and most keys touch none.
+      const isTouched = (key: PartKey, { at }: LiveBox): boolean =>
+        (at >= changed.from && at < changed.to) || storyOf(before.doc, key)?.node !== storyOf(state.doc, key)?.node
       const { tr } = state
-      for (const [key, box] of boxes) follow(tr, key, box, before, state, lists)
+      for (const [key, box] of boxes) if (isTouched(key, box)) follow(tr, key, box, before, state, lists)
       // An edit forgets how the next letter is to look.
       return tr.docChanged ? tr.setStoredMarks(state.storedMarks) : null
     },
