@@ -152,14 +152,17 @@ test('clauses, the clauses below them and their letters are one numbering, which
 })
 
 test('a list within a clause does not move the next clause, and what only looks like numbers stays as it is written', async () => {
-  const levelsOf = async (content: string): Promise<(number | undefined)[]> => {
+  /** For each paragraph which of the lists it belongs to. */
+  const listsOf = async (content: string): Promise<number[]> => {
     const { blocks } = await converted([content])
-    return blocks.flatMap(block => (block.type === 'paragraph' || block.type === 'listItem' ? [block.list?.ilvl] : []))
+    const ids = blocks.flatMap(block => (block.type === 'paragraph' || block.type === 'listItem' ? [block.list?.numId] : []))
+    const known = [...new Set(ids.filter(id => id !== undefined))]
+    return ids.map(id => (id === undefined ? -1 : known.indexOf(id)))
   }
   const within = lines(90, 680, ['1. in cash', '2. by card', '3. by transfer'], 10, 16)
-  expect(await levelsOf(text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent'))).toEqual([0, 1, 1, 1, 0])
+  expect(await listsOf(text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent'))).toEqual([0, 1, 1, 1, 0])
   const plain = ['12 months later', '13 days passed', '4.010 Purpose', '4.020 Review', 'A. Alone', 'No. 7 is sold']
-  expect(await levelsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => undefined))
+  expect(await listsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => -1))
 })
 
 test('a hyphen at the end of a line stays where the document writes the word with one', async () => {

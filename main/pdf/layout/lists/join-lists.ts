@@ -8,7 +8,7 @@ import { parseListMarker, stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */
 const SAME_PLACE_EMS = 2
-const DEEPER_MIN_EMS = 0.8
+const FURTHER_OUT_EMS = 0.8
 /** Of the lines after the first, against the number. */
 const HANGING_MAX_EMS = 6
 /** Office programs know no more. */
@@ -63,8 +63,7 @@ function joinNumberings(pages: readonly IrPage[]): void {
   let numberings: Numbering[] = []
   for (const item of pages.flatMap(itemsOf)) {
     const [latest] = numberings
-    const own =
-      numberings.find(numbering => goOn(numbering, item, numbering === latest)) ?? (latest && goDeeper(latest, item) ? latest : begin(item))
+    const own = goOn(numberings, item) ?? (latest && goDeeper(latest, item) ? latest : begin(item))
     if (own) numberings = [own, ...numberings.filter(other => other !== own)]
   }
   for (const [seqId, { levels, items }] of numberings.entries()) {
@@ -122,20 +121,32 @@ function mayBeItem({ lines, align }: IrTextBlock, { text }: Label): boolean {
   return others.every(line => Math.abs(line.box.x0 - first!.box.x0) <= HANGING_MAX_EMS * em)
 }
 
-/** The next number on one of its levels, on the one that begins nearest. Only in the latest numbering do lower levels begin again. */
-function goOn(numbering: Numbering, item: Item, isLatest: boolean): boolean {
+interface Place {
+  numbering: Numbering
+  level: number
+  label: Label
+  apartEms: number
+}
+
+/** Where the item has the next number, nearest to where such items begin. Only in the latest numbering do lower levels begin again. */
+function placesOf(numbering: Numbering, item: Item, isLatest: boolean): Place[] {
   const { levels, counts } = numbering
-  const apart = ({ x0 }: Level): number => Math.abs(item.x0 - x0) / item.em
-  const found = levels
-    .flatMap((own, level) => {
-      const label = item.labels.find(other => styleOf(other) === own.style && isNext(other.values, counts, level))
-      return label && apart(own) <= SAME_PLACE_EMS && (isLatest || counts[level] !== undefined) ? { label, own, level } : []
-    })
-    .toSorted((a, b) => apart(a.own) - apart(b.own))[0]
-  if (!found) return false
-  found.own.isProven ||= counts[found.level] !== undefined
-  take(numbering, item, found.label, found.level)
-  return true
+  return levels.flatMap(({ style, x0 }, level) => {
+    const label = item.labels.find(other => styleOf(other) === style && isNext(other.values, counts, level))
+    const apartEms = Math.round(Math.abs(item.x0 - x0) / item.em)
+    const isOpen = isLatest || counts[level] !== undefined
+    return label && isOpen && Math.abs(item.x0 - x0) <= SAME_PLACE_EMS * item.em ? { numbering, level, label, apartEms } : []
+  })
+}
+
+function goOn(numberings: readonly Numbering[], item: Item): Numbering | undefined {
+  const places = numberings.flatMap((numbering, at) => placesOf(numbering, item, at === 0))
+  const [place] = places.toSorted((a, b) => a.apartEms - b.apartEms)
+  if (!place) return undefined
+  const { numbering, level, label } = place
+  numbering.levels[level]!.isProven ||= numbering.counts[level] !== undefined
+  take(numbering, item, label, level)
+  return numbering
 }
 
 /** The upper numbers of "2.1" are those of the levels above it. Programs differ in how they count where a level is left out. */
@@ -145,16 +156,14 @@ function isNext(values: readonly number[], counts: readonly number[], level: num
   return values.every((value, at) => value === (counts[from + at] ?? 0) + (from + at === level ? 1 : 0))
 }
 
-/** A first number below the last item: further in, or of another kind. */
+/** A first number of another kind below the last item. One of the same kind begins a list of its own within a clause. */
 function goDeeper(numbering: Numbering, item: Item): boolean {
   const { levels, counts, items } = numbering
   const { item: above, level } = items.at(-1)!
   if (level + 1 !== levels.length || levels.length === MOST_LEVELS) return false
-  const insideEms = (item.x0 - above.x0) / item.em
+  const isFurtherOut = item.x0 - above.x0 <= -FURTHER_OUT_EMS * item.em
   const label = item.labels.find(
-    own =>
-      isNext(own.values, counts, level + 1) &&
-      (own.values.length > 1 || insideEms >= DEEPER_MIN_EMS || (insideEms > -DEEPER_MIN_EMS && styleOf(own) !== levels[level]!.style)),
+    own => isNext(own.values, counts, level + 1) && (own.values.length > 1 || (!isFurtherOut && styleOf(own) !== levels[level]!.style)),
   )
   if (!label) return false
   levels.push(levelOf(label, level + 1, 1))
