@@ -42,8 +42,8 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     const next = mayBe.indexOf(false, at)
     return mayBe[at] && next >= 0 && next - from <= MOST_IN_A_ROW
   })
-  const areTooMany = seen.length > MOST_SHARE * texts.length
-  const found = texts.filter(block => (!block.tocEntry && titles.has(titleOf(block))) || (!areTooMany && seen.includes(block)))
+  const headings = new Set(seen.length > MOST_SHARE * texts.length ? [] : seen)
+  const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
   const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
     .toSorted((one, other) => other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold))
     .slice(0, MOST_LEVELS)

@@ -3,7 +3,7 @@
 
 import type { IrListInfo, IrListLevel, IrPage, IrTextBlock } from '../records'
 import { lineFontSize, lineText } from '../text'
-import { readLabels, type Label } from './labels'
+import { readLabels, styleOf, type Label } from './labels'
 import { parseListMarker, stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */
@@ -132,7 +132,7 @@ interface Place {
 function placesOf(numbering: Numbering, item: Item, isLatest: boolean): Place[] {
   const { levels, counts } = numbering
   return levels.flatMap(({ style, x0 }, level) => {
-    const label = item.labels.find(other => styleOf(other) === style && isNext(other.values, counts, level))
+    const label = item.labels.find(other => other.style === style && isNext(other.values, counts, level))
     const apartEms = Math.round(Math.abs(item.x0 - x0) / item.em)
     const isOpen = isLatest || counts[level] !== undefined
     return label && isOpen && Math.abs(item.x0 - x0) <= SAME_PLACE_EMS * item.em ? { numbering, level, label, apartEms } : []
@@ -163,7 +163,7 @@ function goDeeper(numbering: Numbering, item: Item): boolean {
   if (level + 1 !== levels.length || levels.length === MOST_LEVELS) return false
   const isFurtherOut = item.x0 - above.x0 <= -FURTHER_OUT_EMS * item.em
   const label = item.labels.find(
-    own => isNext(own.values, counts, level + 1) && (own.values.length > 1 || (!isFurtherOut && styleOf(own) !== levels[level]!.style)),
+    own => isNext(own.values, counts, level + 1) && (own.values.length > 1 || (!isFurtherOut && own.style !== levels[level]!.style)),
   )
   if (!label) return false
   levels.push(levelOf(label, level + 1, 1))
@@ -201,8 +201,4 @@ function levelOf(label: Label, level: number, start: number): Level {
     isProven: false,
     isBare: after === '' && values.length === 1,
   }
-}
-
-function styleOf({ format, values, before, after }: Label): string {
-  return [format, values.length, before, after].join()
 }

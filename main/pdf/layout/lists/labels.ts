@@ -11,6 +11,8 @@ export interface Label {
   after: string
   /** With the white space that follows. */
   text: string
+  /** What the labels of one level share. */
+  style: string
 }
 
 /** No numbering writes "010". */
@@ -27,7 +29,10 @@ export function readLabels(line: string): Label[] {
   if (!found) return []
   const [text, before = '', digits, letters, after = ''] = found
   if (before !== '' && after === '') return []
-  const label = (format: NumberFormat, values: number[]): Label => ({ format, values, before, after, text })
+  const label = (format: NumberFormat, values: number[]): Label => {
+    const shown = { format, values, before, after }
+    return { ...shown, text, style: styleOf(shown) }
+  }
   if (digits !== undefined) return [label('decimal', digits.split('.').map(Number))]
   if (letters === undefined || after === '') return []
   const isLower = letters === letters.toLowerCase()
@@ -36,6 +41,10 @@ export function readLabels(line: string): Label[] {
     ...(ROMAN.test(letters) ? [label(isLower ? 'lowerRoman' : 'upperRoman', [romanValue(letters)])] : []),
     ...(SAME_LETTERS.test(letters) ? [label(isLower ? 'lowerLetter' : 'upperLetter', [letterValue(letters)])] : []),
   ]
+}
+
+export function styleOf({ format, values, before, after }: Omit<Label, 'text' | 'style'>): string {
+  return [format, values.length, before, after].join()
 }
 
 function letterValue(letters: string): number {

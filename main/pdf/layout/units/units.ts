@@ -62,18 +62,26 @@ export function splitTightCells(units: TextUnit[]): TextUnit[] {
     const around = starts.slice(Math.max(0, at - NEAR_ROWS), at + NEAR_ROWS + 1).flat()
     const isColumn = (x: number): boolean => around.filter(start => Math.abs(start - x) <= SAME_START_PT).length >= MIN_SHARED_STARTS
     for (const unit of row.units) {
-      const cut = unit.chars.findIndex((char, index) => {
-        const before = unit.chars.slice(0, index).findLast(isPrintable)
-        return before && isPrintable(char) && charGap(before, char) >= TIGHT_CELL_GAP_EMS * char.fontSize && isColumn(char.box.x0)
-      })
-      if (cut > 0)
-        pieces.set(
-          unit,
-          [unit.chars.slice(0, cut), unit.chars.slice(cut)].map(chars => makeUnit(chars, unit.lineIndex)),
-        )
+      const cut = cellStartIn(unit, isColumn)
+      if (cut === undefined) continue
+      const cells = [unit.chars.slice(0, cut), unit.chars.slice(cut)]
+      pieces.set(
+        unit,
+        cells.map(chars => makeUnit(chars, unit.lineIndex)),
+      )
     }
   }
   return units.flatMap(unit => pieces.get(unit) ?? unit)
+}
+
+function cellStartIn({ chars }: TextUnit, isColumn: (x: number) => boolean): number | undefined {
+  let last: ExtractedChar | undefined
+  for (const [index, char] of chars.entries()) {
+    if (!isPrintable(char)) continue
+    if (last && charGap(last, char) >= TIGHT_CELL_GAP_EMS * char.fontSize && isColumn(char.box.x0)) return index
+    last = char
+  }
+  return undefined
 }
 
 function splitLine(line: readonly ExtractedChar[], cellData: boolean): ExtractedChar[][] {
