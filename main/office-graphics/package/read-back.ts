@@ -16,7 +16,7 @@ export interface ComparedPackage {
   old?: ZipArchive
   /** Other than before, or new. */
   changed: readonly ZipEntry[]
-  /** Bytes of these as they are stored. */
+  /** Bytes of these when they are unpacked. */
   changedSize: number
 }
 
@@ -25,7 +25,7 @@ export function comparePackage(bytes: ReadonlyBytes, old?: ZipArchive): Compared
   const archive = openBack(bytes)
   const oldEntries = new Map(old?.entries().map(entry => [entry.path, entry]))
   const changed = archive.entries().filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
-  return { archive, ...(old && { old }), changed, changedSize: changed.reduce((sum, { packed }) => sum + packed.length, 0) }
+  return { archive, ...(old && { old }), changed, changedSize: changed.reduce((sum, { size }) => sum + size, 0) }
 }
 
 /**

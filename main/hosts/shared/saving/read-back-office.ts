@@ -9,7 +9,7 @@ import type { PackageReadingJobs } from './package-reading.worker'
 const inReadingWorker = workerCaller<PackageReadingJobs>(import.meta.url, 'package-reading')
 
 /** Read within some milliseconds; a thread for it would take longer to begin. */
-const SMALL_BYTES = 200_000
+const SMALL_BYTES = 1_000_000
 
 export interface DocumentBefore {
   /** The file that it came from. Its parts are not looked at again where the new one has them as they were. */
