@@ -1,6 +1,6 @@
 // The presentation editor in the real program: write, move, add a slide, undo, save; lose the program, and find the work again.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -309,4 +309,18 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => fields.last().inputValue()).toBe('4.5')
   expect(await fields.first().inputValue()).toBe('Costs')
+})
+
+test('what is typed on an empty slide gets a text box, with its first letters', async () => {
+  const empty = join(userData, 'empty.pptx')
+  writeFileSync(empty, await pptxBytes({ slides: [''] }))
+  chmodSync(empty, 0o666)
+  const page = await program.open(empty)
+  await page.getByText('Slide 1 of 1').waitFor()
+  await program.type('Costs')
+  await program.press('Enter')
+  await program.type('and fees')
+  await expect.poll(() => shownWords(page)).toBe('Costs and fees')
+  await program.save()
+  expect((await saved(empty)).texts).toEqual(['Costs'])
 })
