@@ -479,7 +479,7 @@ test('a page whose script talks without end keeps no other waiting, and ends', a
   const talking = await running.frameOf('talking')
   const crashed = new Promise<void>(resolve => void view.crashed.listen(resolve))
   answerAsked = given => given
-  talking.evaluate('for (;;) console.log(1)').catch(() => undefined)
+  talking.evaluate(`for (const much = 'a'.repeat(100_000); ; ) console.log(much)`).catch(() => undefined)
   const answers = await frame.evaluate(async () => {
     let count = 0
     for (const end = performance.now() + 2_500; performance.now() < end; count++) await bridge.ask('test:ask', 1)
