@@ -122,6 +122,14 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
     [shape('<a:noFill/><a:ln><a:noFill/></a:ln>'), { label: 'Drawing object', invisibleMarker: true }],
     [shape(line), { label: 'Drawing object', decorative: true, ruleColorHex: 'FF0000', ruleThicknessPx: 1, ruleWidthPx: 100 }],
     [drawing('<a:graphic/>'), { label: 'Drawing object', decorative: true, ruleWidthPx: 100 }],
+    [
+      `<w:pPr><w:pStyle w:val="Footer"/></w:pPr><w:r><w:pict><v:oval style="position:absolute;width:30pt;height:30pt"><v:textbox><w:txbxContent>${paragraph(text('7'))}</w:txbxContent></v:textbox></v:oval></w:pict></w:r>`,
+      {
+        label: 'Drawing object',
+        strayStyleId: 'Footer',
+        textboxes: [{ prst: 'ellipse', floating: true, paras: [{ runs: [{ text: '7' }] }] }],
+      },
+    ],
     [rule, { label: 'Drawing object', decorative: true, ruleColorHex: 'A0A0A0', ruleThicknessPx: 2 }],
     ['<w:r><w:object><o:OLEObject ProgID="X.1"/></w:object></w:r>', { label: 'Embedded object', oleProgId: 'X.1' }],
   ] as const) {

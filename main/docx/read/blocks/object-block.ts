@@ -5,7 +5,7 @@ import type { DocBlock, PassthroughBlock } from '../../model'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { hasVmlWordArt, hostPageBreak } from '../drawings/drawing-text'
 import { isInvisibleVmlPict } from '../drawings/invisible-shapes'
-import { vmlShapesOf } from '../drawings/vml-boxes'
+import { TEXT_SHAPES, vmlShapesOf } from '../drawings/vml-boxes'
 import { oleDisplay } from '../drawings/objects'
 import { extractTextboxes, paragraphStrayBox } from '../drawings/text-boxes'
 import { mediaDataUrl, resolveBlipMedia } from '../pictures/media'
@@ -40,16 +40,17 @@ export async function embeddedObjectBlock({ base, shownXml, context }: Paragraph
   return passthroughBlock(base, 'Embedded object', { previewText: plainText(shownXml), ...format, ...display })
 }
 
-/** Groups, and shapes without text, stand at places of their own. */
+/** Groups, ovals, and shapes without text stand at places of their own. */
 async function vmlGroupBlock({ base, shownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {
-  const isPlain = !hasTag(shownXml, 'v:group') && (hasTag(shownXml, 'w:txbxContent') || hasTag(shownXml, 'v:imagedata'))
+  const isGroup = hasTag(shownXml, 'v:group') || (hasTag(shownXml, 'v:oval') && !TEXT_SHAPES.some(name => hasTag(shownXml, name)))
+  const isPlain = !isGroup && (hasTag(shownXml, 'w:txbxContent') || hasTag(shownXml, 'v:imagedata'))
   if (isPlain || hasVmlWordArt(shownXml) || isInvisibleVmlPict(shownXml)) return undefined
   await resolveBlipMedia(shownXml, context)
   const textboxes = vmlShapesOf(parseFragment(shownXml), context, boxOptions.section)
   if (textboxes.length === 0) return undefined
   const stray = ownText ? strayParaRuns(shownXml, context) : undefined
   const previewText = [...(ownText ? [ownText] : []), ...textboxes.map(boxText)].join('\n')
-  return passthroughBlock(base, 'Drawing object', { previewText, textboxes, strayRuns: stray?.runs, strayStyleId: stray?.styleId })
+  return passthroughBlock(base, 'Drawing object', { previewText, textboxes, strayRuns: stray?.runs, ...anchorFormat(shownXml) })
 }
 
 async function vmlTextBlock({ base, shownXml, ownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {

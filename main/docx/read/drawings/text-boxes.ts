@@ -17,7 +17,7 @@ import { hasVmlWordArt, isAnchored, stripTextboxes, topLevelDrawings } from './d
 import { IDENTITY_CTM, composeGroupCtm, type GroupCtm } from './group-transform'
 import { LINE_PRSTS, NO_INSETS } from './line-box'
 import { shapeBoxOf, type ShapeReading } from './shape-box'
-import { vmlBoxesOf } from './vml-boxes'
+import { TEXT_SHAPES, vmlBoxesOf } from './vml-boxes'
 
 const MAX_BOX_DEPTH = 4
 
@@ -76,7 +76,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
     return reading.boxes
   })
 
-  const hasVmlShapes = ['v:shape', 'v:rect', 'v:roundrect'].some(name => hasTag(paragraphXml, name))
+  const hasVmlShapes = TEXT_SHAPES.some(name => hasTag(paragraphXml, name))
   const top = hasVmlShapes || hasCanvasText ? parseFragment(paragraphXml) : []
   if (hasVmlShapes) boxes.push(...vmlBoxesOf(top, context, shapes.nextTxbxIndex))
   return hasCanvasText ? [...boxes, ...canvasTextBoxes(top)] : boxes

@@ -23,7 +23,7 @@ import { NO_INSETS, straightLine } from './line-box'
 import { extentOf, frameOf, pointEmu, type VmlExtent, type VmlFrame } from './vml-frame'
 import { vmlWordArtBox } from './vml-letters'
 
-const TEXT_SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
+export const TEXT_SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
 const ELEMENTS = tableOf({ 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' })
 /** What `v:shape` is, by the number of its type. Shapes with outlines of their own are left out. */
 const TYPES: Partial<Record<string, string>> = {
