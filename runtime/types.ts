@@ -440,6 +440,8 @@ export interface SchemeResponse {
 export interface Schemes {
   /** Pictures under "<scheme>:" addresses; the page that asks is given, so that it gets nothing of others. */
   serve(scheme: string, answer: (address: URL, page: Page) => Promise<SchemeResponse>): void
+  /** Files under "/fonts/installed/", for scripts that draw text themselves. Nothing where there is no such font. */
+  serveFonts(answer: (address: URL, page: Page) => Promise<Uint8Array | undefined>): void
 }
 
 export interface ContextMenuRequest {

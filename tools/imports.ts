@@ -95,7 +95,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by themselves, because edits of PDF pages need no more of the fonts.
   'main/fonts/embedding': ['main/fonts'],
   'main/fonts/edit-fonts': ['main/fonts', 'main/fonts/embedding', 'main/fonts/system'],
-  'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],
+  'main/pdf/installed-pdfium': [SYSTEM, 'main/fonts/edit-fonts', 'main/fonts/system', 'main/pdf/pdfium'],
   'main/pdf/installed-pdf-tools': [
     SYSTEM,
     'main/fonts/edit-fonts',

@@ -41,12 +41,14 @@ type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'Bl
 
 /** One folder for all pages. */
 const FONTS = `/${FONTS_FOLDER}/`
+const INSTALLED_FONTS = `${FONTS}installed/`
 
 /** From this size on the browser gets them from the loopback port: that is much faster than the pipe, and has no end at 100 MB. */
 const LARGE_BYTES = 262_144
 
 export function createServer({ resources, loopback, pages, frameFiles, leaving, askUser }: ServeOptions): Server {
   const schemes = new Map<string, Parameters<Schemes['serve']>[1]>()
+  let findFont: Parameters<Schemes['serveFonts']>[0] = async () => undefined
 
   const answerTo = async ({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<Answer | Verdict> => {
     const address = new URL(request.url)
@@ -65,6 +67,10 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
     }
     if (owner && asking && owner !== asking) return 'BlockedByClient'
     if (asking && address.pathname === QUESTION_PATH) return { status: 200, headers: {}, body: await answerQuestion(asking, address) }
+    if (owner && address.pathname.startsWith(INSTALLED_FONTS)) {
+      const font = await findFont(address, owner)
+      return { status: font ? 200 : 404, headers: {}, body: font ?? new Uint8Array() }
+    }
     if (owner) return pageFile(join(resources, address.pathname.startsWith(FONTS) ? '' : owner.options.folder, pathIn(address)))
     const serve = schemes.get(address.protocol.slice(0, -1))
     return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'
@@ -112,6 +118,7 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
 
   return {
     serve: (scheme, serve) => void schemes.set(scheme, serve),
+    serveFonts: find => void (findFont = find),
     attach: browser => {
       browser.on('Fetch.requestPaused', event => {
         answerTo(event)

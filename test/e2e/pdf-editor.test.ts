@@ -271,6 +271,19 @@ test('a text is placed from the keyboard, in the middle of what is seen', async 
   await page.getByRole('img', { name: 'Received' }).waitFor()
 })
 
+test('a text that no save could write says so at once', async () => {
+  const page = await program.page('pdf')
+  await program.press('Escape')
+  await page.getByRole('button', { name: 'Add text', exact: true }).click()
+  await program.press('Enter')
+  await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
+  await program.type('שלום')
+  await program.press('Escape')
+  await page.getByRole('alert').getByText('Text in this script cannot be written into pages.').waitFor()
+  await program.press('Delete')
+  await page.getByRole('alert').waitFor({ state: 'detached' })
+})
+
 test('a long text stays on the page, and is made narrower by its handle', async () => {
   const page = await program.page('pdf')
   const { mouse } = program.window

@@ -245,7 +245,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       setColorScheme: () => undefined,
       locale: 'en-US',
     },
-    schemes: { serve: (scheme, answer) => void schemes.set(scheme, answer) },
+    schemes: { serve: (scheme, answer) => void schemes.set(scheme, answer), serveFonts: () => undefined },
     guards: { leaving: emitter(), contextMenu: emitter() },
   }
   return runtime

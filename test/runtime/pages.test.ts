@@ -185,6 +185,9 @@ test('a page has no network but its own files, the fonts and the schemes that th
       `<svg xmlns="http://www.w3.org/2000/svg" width="${pathname}" height="${page.id === window.page.id ? 5 : 0}"/>${' '.repeat(Number(pathname) > 7 ? 1_000_000 : 0)}`,
     ),
   }))
+  running.screen.schemes.serveFonts(async ({ pathname }, page) =>
+    pathname.endsWith('Gothic') ? Buffer.from(`font for ${page.id === window.page.id}`) : undefined,
+  )
   // The policy is sent with the document.
   await reload()
   const found = await frame.evaluate(async () => {
@@ -209,12 +212,28 @@ test('a page has no network but its own files, the fonts and the schemes that th
       await status('/index.html'),
       await fetch('/large.txt').then(async answer => [answer.headers.get('cache-control'), (await answer.text()).length]),
       await fetch('/fonts/own.ttf').then(answer => answer.text()),
+      await fetch('/fonts/installed/MS%20Gothic').then(answer => answer.text()),
+      await status('/fonts/installed/Other'),
       await status('/none.js'),
       await status('/..%2f..%2fbridge%2fbridge.js'),
       await status('/fonts/..%2fbridge%2fbridge.js'),
     ]
   })
-  expect(found).toEqual([[7, 5], [8, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 'font', 404, 404, 404])
+  expect(found).toEqual([
+    [7, 5],
+    [8, 5],
+    'failed',
+    'failed',
+    'failed',
+    200,
+    ['no-store', 1_000_000],
+    'font',
+    'font for true',
+    404,
+    404,
+    404,
+    404,
+  ])
 })
 
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {

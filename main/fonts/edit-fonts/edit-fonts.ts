@@ -13,6 +13,9 @@ export interface EditFace {
 
 type StyleWord = 'regular' | 'bold' | 'italic' | 'bolditalic'
 
+/** In a PostScript name, behind its family. */
+const STYLE = /[-,].*$/
+
 const MAC = '/System/Library/Fonts/Supplemental/'
 const WINDOWS = 'C:\\Windows\\Fonts\\'
 
@@ -96,6 +99,13 @@ export class EditFonts {
       if (covers(bytes)) return bytes
     }
     return this.#system.findFontCovering(text) ?? undefined
+  }
+
+  /** For a document that names a font and does not bring it; another one where it is missing or lacks some of the letters. */
+  fontInPlaceOf(psName: string, letters: string): Uint8Array | undefined {
+    const named = this.findSystemFont(psName, psName.replace(STYLE, ''))
+    if (named && fontCoversText(named, letters)) return named
+    return letters === '' ? undefined : this.fallbackFontFor(letters)
   }
 
   findSystemFont(psName: string, family: string): Uint8Array | undefined {

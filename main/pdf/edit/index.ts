@@ -17,5 +17,5 @@ export {
 export { lostLetters } from './lost-letters'
 export { drawChangedPage, type PdfTools } from './edit-content'
 export type { OpenDocument } from './page-content'
-export { checkTextEdits } from './page-texts'
+export { checkTextEdits, insertTexts } from './page-texts'
 export { drawPageImage, drawPagePreview, listPageImages } from './page-pictures'

@@ -12,6 +12,8 @@ import type {
   PdfStaticFormFill,
   PdfTextEdit,
   PdfTextEditCheck,
+  PdfTextInsert,
+  PdfEditSkip,
 } from '../edit/channels'
 
 export interface PdfFile {
@@ -120,6 +122,8 @@ export const PDF = channelTable('pdf', {
     // What edits inside the pages need to know. They are saved like everything else.
     /** One answer for each edit, in their order. */
     checkTextEdits: form<(edits: PdfTextEdit[]) => PdfTextEditCheck[]>(),
+    /** Those that a save could not write, and why. */
+    checkTextInserts: form<(inserts: PdfTextInsert[]) => PdfEditSkip[]>(),
     /** The families that text can be set in. */
     listEditFonts: form<() => string[]>(),
     listPageImages: form<() => PageImageEntry[]>(),

@@ -2,7 +2,9 @@
 
 import { list, number, optional, record, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
+import type { Schemes } from '../../../runtime/types'
 import { KeptWorker } from '../../files'
+import type { PageRecords } from '../../hosts/shared'
 import type {
   ChangedPageRequest,
   PageImageRequest,
@@ -11,6 +13,7 @@ import type {
   PdfImageEdit,
   PdfRect,
   PdfTextEdit,
+  PdfTextInsert,
 } from '../edit/channels'
 import type { PdfView } from './context'
 import type { PageContentJobs, PageContentStart } from './page-content.worker'
@@ -44,8 +47,19 @@ export function pageContent(given: () => PageContentStart): KeptWorker<PageConte
   return new KeptWorker(import.meta.url, 'page-content', { given, idleMs: IDLE_MS })
 }
 
+/** Fonts that documents name and do not bring, for the pages that draw them. */
+export function serveFonts(schemes: Schemes, views: PageRecords<PdfView>): void {
+  schemes.serveFonts(async ({ pathname, searchParams }, page) => {
+    const name = decodeURIComponent(pathname.slice(pathname.lastIndexOf('/') + 1))
+    return views.find(page.id)?.content.call('fontInPlaceOf', name, searchParams.get('letters') ?? '')
+  })
+}
+
 export const ANSWERS_ABOUT_CONTENT = {
   checkTextEdits: checked([edits<PdfTextEdit>()], ({ content }: PdfView, asked: PdfTextEdit[]) => content.call('checkTextEdits', asked)),
+  checkTextInserts: checked([edits<PdfTextInsert>()], ({ content }: PdfView, asked: PdfTextInsert[]) =>
+    content.call('checkTextInserts', asked),
+  ),
   listEditFonts: ({ content }: PdfView) => content.call('listEditFonts'),
   listPageImages: ({ content }: PdfView) => content.call('listPageImages'),
   drawPageImage: checked([image], ({ content }: PdfView, request: PageImageRequest) => content.call('drawPageImage', request)),

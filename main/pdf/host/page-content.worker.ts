@@ -2,8 +2,8 @@
 
 import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
-import { checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument, type PdfTools } from '../edit'
-import type { ChangedPageRequest, PageImageRequest, PdfTextEdit } from '../edit/channels'
+import { checkTextEdits, drawChangedPage, drawPageImage, insertTexts, listPageImages, type OpenDocument, type PdfTools } from '../edit'
+import type { ChangedPageRequest, PageImageRequest, PdfTextEdit, PdfTextInsert } from '../edit/channels'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import { PdfFile } from '../pdfium'
 
@@ -15,22 +15,35 @@ export interface PageContentStart {
 
 const start = workerData as PageContentStart
 const fonts = installedEditFonts(start.fonts)
-// Whoever asks for the fonts is about to edit.
-const opening = open()
-opening.catch(() => undefined)
+let opening: ReturnType<typeof open> | undefined
 
 const jobs = {
   checkTextEdits: (edits: readonly PdfTextEdit[]) => inDocument(document => checkTextEdits(document, edits)),
   listPageImages: () => inDocument(listPageImages),
   drawPageImage: (request: PageImageRequest) => inDocument(document => drawPageImage(document, request)),
   drawChangedPage: (request: ChangedPageRequest) => inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request)),
-  listEditFonts: () => fonts.listEditFonts(),
+  checkTextInserts: (inserts: readonly PdfTextInsert[]) =>
+    inDocument((document, pageFonts) => insertTexts(document, pageFonts, inserts).skipped),
+  listEditFonts() {
+    // Whoever asks for them is about to edit.
+    opened().catch(() => undefined)
+    return fonts.listEditFonts()
+  },
+  /** Answers move their bytes away, and the fonts are asked again. */
+  fontInPlaceOf(psName: string, letters: string) {
+    const font = fonts.fontInPlaceOf(psName, letters)
+    return font && new Uint8Array(font)
+  },
 }
 
 /** The document is opened anew for each question, which takes a moment: most of them change what they look at. */
 async function inDocument<Result>(use: (document: OpenDocument, fonts: PdfTools['fonts']) => Result): Promise<Result> {
-  const { pdfium, file, fonts: pageFonts } = await opening
+  const { pdfium, file, fonts: pageFonts } = await opened()
   return file.use(doc => use({ pdfium, doc }, pageFonts))
+}
+
+function opened(): ReturnType<typeof open> {
+  return (opening ??= open())
 }
 
 async function open(): Promise<PdfTools & { file: PdfFile }> {

@@ -14,7 +14,7 @@ import { PDF, type SignatureData } from './channels'
 import type { PdfContext, PdfParts, PdfView } from './context'
 import { PROGRAMS, PdfExports } from './export'
 import { openFile } from './open-file'
-import { ANSWERS_ABOUT_CONTENT, pageContent } from './page-content'
+import { ANSWERS_ABOUT_CONTENT, pageContent, serveFonts } from './page-content'
 import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
 import { answerScans, scanReader } from './read-scan'
@@ -38,6 +38,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   const exports = new PdfExports(context)
   const scans = scanReader(shell.runtime)
   answerRequests(context, new Signatures(userData), exports, scans)
+  serveFonts(shell.runtime.schemes, context.views)
   return {
     kind: 'pdf',
 

@@ -1,11 +1,17 @@
 // Fonts for documents that bring none. PDFium has some itself, but these know the letters of Western Europe alone: all others were missing
-// on the page.
+// on the page. Those that go with the program have the widths of the families that nearly every document names, and letters of Europe. Any
+// other family, and the scripts of East Asia, come from this computer.
 
 import { classifyFamily, familiesOfSameWidths } from '../../../common'
 import type { Pdfium } from './module'
 
-/** Reads one of the fonts that go with the program, such as "LiberationSans-Bold.ttf"; nothing when it is not there. */
-export type ReadFontFile = (name: string) => Uint8Array | undefined
+/** Each answers a font file, or nothing. */
+export interface FontSource {
+  /** One of those that go with the program, such as "LiberationSans-Bold.ttf". */
+  own(name: string): Uint8Array | undefined
+  /** One of this computer, by its PostScript name; where it lacks some of the `letters`, another one that has them. */
+  installed(name: string, letters: string): Uint8Array | undefined
+}
 
 /** A file of PDFium's kind, which it knows by the number of its place in a list. */
 interface LentFont {
@@ -23,24 +29,43 @@ const FILES = new Map([
 const OF_KIND = { sans: 'LiberationSans', serif: 'LiberationSerif', mono: 'LiberationMono' }
 /** Of Windows: Western, any, Greek, Turkish, Vietnamese, Hebrew, Baltic, Cyrillic and Central European. */
 const CHARSETS = new Set([0, 1, 161, 162, 163, 177, 186, 204, 238])
+/** Of Japanese, Korean, and Chinese as it is written in Beijing and in Taipei. */
+const EAST_ASIAN = new Map([
+  [128, '日本語かなカナ'],
+  [129, '한국어'],
+  [134, '汉语简体'],
+  [136, '漢語繁體'],
+])
 const SERIFS = 1 << 4
 const BOLD_FROM = 600
 /** A version, and eight functions. */
 const INFO_WORDS = 9
 
 /** Answers the same PDFium, which asks for a font when a page needs it. */
-export function lendFonts(pdfium: Pdfium, readFontFile: ReadFontFile): Pdfium {
+export function lendFonts(pdfium: Pdfium, source: FontSource): Pdfium {
   const { memory } = pdfium
   const fonts: LentFont[] = []
+  const missing = new Set<string>()
 
   const find = (_: number, weight: number, isItalic: number, charset: number, pitch: number, face: number): number => {
-    if (!CHARSETS.has(charset)) return 0
+    const letters = EAST_ASIAN.get(charset)
+    if (letters === undefined && !CHARSETS.has(charset)) return 0
+    const family = memory.UTF8ToString(face)
     const style = `${weight >= BOLD_FROM ? 'Bold' : ''}${isItalic ? 'Italic' : ''}` || 'Regular'
-    const name = `${fileOf(memory.UTF8ToString(face), (pitch & SERIFS) !== 0)}-${style}`
+    const twin = letters === undefined ? twinOf(family) : undefined
+    const installed = twin ? 0 : lend(`${family}-${style}`, name => source.installed(name, letters ?? ''))
+    if (installed !== 0 || letters !== undefined) return installed
+    return lend(`${twin ?? kindOf(family, (pitch & SERIFS) !== 0)}-${style}`, name => source.own(`${name}.ttf`))
+  }
+  /** Its number, or 0. */
+  const lend = (name: string, read: (name: string) => Uint8Array | undefined): number => {
     const known = fonts.findIndex(font => font.name === name)
     if (known >= 0) return known + 1
-    const bytes = readFontFile(`${name}.ttf`)
-    return bytes ? fonts.push({ name, bytes }) : 0
+    if (missing.has(name)) return 0
+    const bytes = read(name)
+    if (bytes) return fonts.push({ name, bytes })
+    missing.add(name)
+    return 0
   }
   /** The whole file, or one of its tables. It is asked for the size first. */
   const read = (_: number, font: number, table: number, buffer: number, size: number): number => {
@@ -73,10 +98,13 @@ export function lendFonts(pdfium: Pdfium, readFontFile: ReadFontFile): Pdfium {
   return pdfium
 }
 
-function fileOf(family: string, hasSerifs: boolean): string {
-  const twin = familiesOfSameWidths(family).map(name => FILES.get(name))[0]
+function twinOf(family: string): string | undefined {
+  return familiesOfSameWidths(family).map(name => FILES.get(name))[0]
+}
+
+function kindOf(family: string, hasSerifs: boolean): string {
   const kind = classifyFamily(family)
-  return twin ?? OF_KIND[kind === 'sans' && hasSerifs ? 'serif' : kind]
+  return OF_KIND[kind === 'sans' && hasSerifs ? 'serif' : kind]
 }
 
 function tableOf(font: Uint8Array, tag: number): Uint8Array | undefined {

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
-import { PdfLoadError, bitmapToRgba, drawPage, withPdfDocument, withText } from '.'
+import { PdfLoadError, bitmapToRgba, drawPage, lendFonts, startPdfium, withPdfDocument, withText } from '.'
 
 const pdfium = await testPdfium()
 const text = (value: string) => new TextEncoder().encode(value)
@@ -84,6 +86,35 @@ test('letters of all Europe are drawn where the document brings no font', () => 
     })
     expect(rgba.includes(0), letter).toBe(true)
   }
+})
+
+test('fonts that the program does not have are asked of the computer, once each', async () => {
+  const asked: string[] = []
+  const bare = await startPdfium(readFileSync(createRequire(import.meta.url).resolve('@embedpdf/pdfium/pdfium.wasm')))
+  lendFonts(bare, {
+    own: name => void asked.push(name),
+    installed: (name, letters) => void asked.push(`${name} ${letters[0] ?? ''}`),
+  })
+  const info = (name: string): string =>
+    `/FontDescriptor<</Type/FontDescriptor/FontName/${name}/Flags 4/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 900/Descent -200/StemV 80>>`
+  const gothic = `<</Type/Font/Subtype/CIDFontType2/BaseFont/MS-Gothic/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>${info('MS-Gothic')}>>`
+  const file = pdfBytes(['BT /F6 20 Tf 100 200 Td <82a0> Tj /F8 20 Tf (A) Tj /F9 20 Tf (A) Tj ET'], {
+    objects: [
+      '<</Type/Font/Subtype/Type0/BaseFont/MS-Gothic/Encoding/90ms-RKSJ-H/DescendantFonts[7 0 R]>>',
+      gothic,
+      `<</Type/Font/Subtype/TrueType/BaseFont/Verdana/FirstChar 65/LastChar 65/Widths[600]${info('Verdana')}>>`,
+      `<</Type/Font/Subtype/TrueType/BaseFont/Calibri/FirstChar 65/LastChar 65/Widths[600]${info('Calibri')}>>`,
+    ],
+    resources: '/Font<</F6 6 0 R/F8 8 0 R/F9 9 0 R>>',
+  })
+  for (const _ of [1, 2]) {
+    withPdfDocument(bare, file, doc => {
+      const page = bare.FPDF_LoadPage(doc, 0)
+      drawPage(bare, page, { width: 60, height: 80 })
+      bare.FPDF_ClosePage(page)
+    })
+  }
+  expect(asked).toEqual(['MS-Gothic-Regular 日', 'Verdana-Regular ', 'LiberationSans-Regular.ttf', 'Carlito-Regular.ttf'])
 })
 
 test('texts are lent with the zero that ends them', () => {

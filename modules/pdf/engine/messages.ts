@@ -177,4 +177,7 @@ export type PdfRequest =
   /** On the pages from `from` up to `to`. */
   | { do: 'find'; query: SearchQuery; from: number; to: number }
 
-export type WorkerAnswer = { ok: true; value: Answers[keyof Answers] } | { ok: false; code?: PdfLoadErrorCode; message: string }
+/** `lacksLetters`: no font of this computer has those of some text that was read or drawn so far. */
+export type WorkerAnswer =
+  | { ok: true; value: Answers[keyof Answers]; lacksLetters?: boolean }
+  | { ok: false; code?: PdfLoadErrorCode; message: string }

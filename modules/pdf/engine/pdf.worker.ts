@@ -9,7 +9,9 @@ import { pngOf } from './scans'
 
 let begin: (pdfium: WebAssembly.Module) => void
 const compiled = new Promise<WebAssembly.Module>(resolve => (begin = resolve))
-const owner = new DocumentOwner(async () => lendFonts(await startPdfium(await compiled), readFontFile))
+/** Some text of the document cannot be shown: no font has its letters. */
+let lacksLetters = false
+const owner = new DocumentOwner(async () => lendFonts(await startPdfium(await compiled), { own: readFont, installed }))
 
 /** The page sends PDFium itself first. */
 self.onmessage = ({ data }: MessageEvent<PdfRequest | WebAssembly.Module>) => {
@@ -17,8 +19,14 @@ self.onmessage = ({ data }: MessageEvent<PdfRequest | WebAssembly.Module>) => {
   else void answer(data)
 }
 
+function installed(name: string, letters: string): Uint8Array | undefined {
+  const font = readFont(`installed/${encodeURIComponent(name)}?letters=${encodeURIComponent(letters)}`)
+  if (!font && letters !== '') lacksLetters = true
+  return font
+}
+
 /** PDFium wants the font at once, in the middle of a page. */
-function readFontFile(name: string): Uint8Array | undefined {
+function readFont(name: string): Uint8Array | undefined {
   const request = new XMLHttpRequest()
   request.open('GET', `/fonts/${name}`, false)
   request.responseType = 'arraybuffer'
@@ -29,7 +37,7 @@ function readFontFile(name: string): Uint8Array | undefined {
 async function answer(request: PdfRequest): Promise<void> {
   let result: WorkerAnswer
   try {
-    result = { ok: true, value: await carryOut(request) }
+    result = { ok: true, value: await carryOut(request), lacksLetters }
   } catch (error) {
     result = { ok: false, message: errorText(error), ...(error instanceof PdfLoadError && { code: error.code }) }
   }

@@ -19,6 +19,8 @@ interface Job {
 }
 
 export interface PdfReader {
+  /** Settles when some text of the document is not shown, because this computer has no font for it. */
+  readonly lettersMissing: Promise<void>
   /** Never settles when the signal comes before its turn. */
   ask<Name extends PdfRequest['do']>(
     request: Extract<PdfRequest, { do: Name }>,
@@ -31,6 +33,8 @@ export interface PdfReader {
 
 export function startReader(): PdfReader {
   const worker = new WatchedWorker()
+  let missLetters: () => void
+  const lettersMissing = new Promise<void>(resolve => (missLetters = resolve))
   let waiting: Job[] = []
   let running: Job | undefined
   const next = (): void => {
@@ -46,8 +50,10 @@ export function startReader(): PdfReader {
     const done = running
     running = undefined
     next()
-    if (answer.ok) done?.resolve(answer.value as never)
-    else done?.reject(new PdfReadError(answer.code ?? 'failed', answer.message))
+    if (answer.ok) {
+      if (answer.lacksLetters) missLetters()
+      done?.resolve(answer.value as never)
+    } else done?.reject(new PdfReadError(answer.code ?? 'failed', answer.message))
   }
   const ask = (request: PdfRequest, urgency: Urgency, signal?: AbortSignal): Promise<never> =>
     new Promise((resolve, reject) => {
@@ -64,6 +70,7 @@ export function startReader(): PdfReader {
     return drawn?.page === request.page && drawn.scale === request.scale && request.hidden.length === 0 ? drawn.picture : undefined
   }
   return {
+    lettersMissing,
     ask: (request, urgency = 0, signal) => (takeAhead(request) as Promise<never> | undefined) ?? ask(request, urgency, signal),
     drawAhead(page, scale) {
       ahead = { page, scale, picture: ask({ do: 'draw', page, scale, hidden: [] }, 0) }

@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: 'تدوير العرض',
   textCursor: 'مؤشر النص',
   protectedFile: 'محمي: للقراءة فقط',
+  fontMissing: 'لا يوجد على هذا الكمبيوتر خط لبعض النص الصيني أو الياباني أو الكوري في هذا المستند، ولذلك لا يظهر.',
   signedTitle: 'هل تريد تغيير مستند موقّع؟',
   signedText: 'أي تغيير يبطل توقيع هذا المستند.',
   changeAnyway: 'التغيير على أي حال',

@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Ansicht drehen',
   textCursor: 'Textcursor',
   protectedFile: 'Geschützt: nur lesen',
+  fontMissing:
+    'Dieser Computer hat für einen Teil des chinesischen, japanischen oder koreanischen Textes in diesem Dokument keine Schrift. Er wird deshalb nicht angezeigt.',
   signedTitle: 'Ein signiertes Dokument ändern?',
   signedText: 'Eine Änderung macht die Signatur dieses Dokuments ungültig.',
   changeAnyway: 'Trotzdem ändern',

@@ -8,6 +8,7 @@ export const WORDS = {
   turnView: 'Turn the view',
   textCursor: 'Text cursor',
   protectedFile: 'Protected: read-only',
+  fontMissing: 'This computer has no font for some of the Chinese, Japanese or Korean text in this document, so it is not shown.',
   signedTitle: 'Change a signed document?',
   signedText: 'Changing this document breaks its signature.',
   changeAnyway: 'Change anyway',

@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Girar la vista',
   textCursor: 'Cursor de texto',
   protectedFile: 'Protegido: solo lectura',
+  fontMissing:
+    'Este ordenador no tiene ninguna fuente para parte del texto chino, japonés o coreano de este documento, por lo que no se muestra.',
   signedTitle: '¿Cambiar un documento firmado?',
   signedText: 'Cualquier cambio invalida la firma de este documento.',
   changeAnyway: 'Cambiar de todos modos',

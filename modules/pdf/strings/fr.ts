@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Tourner la vue',
   textCursor: 'Curseur de texte',
   protectedFile: 'Protégé : lecture seule',
+  fontMissing:
+    'Cet ordinateur n’a pas de police pour une partie du texte chinois, japonais ou coréen de ce document ; elle n’est donc pas affichée.',
   signedTitle: 'Modifier un document signé ?',
   signedText: 'Toute modification invalide la signature de ce document.',
   changeAnyway: 'Modifier quand même',

@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: 'סיבוב התצוגה',
   textCursor: 'סמן טקסט',
   protectedFile: 'מוגן: לקריאה בלבד',
+  fontMissing: 'במחשב הזה אין גופן לחלק מהטקסט הסיני, היפני או הקוריאני במסמך, ולכן הוא אינו מוצג.',
   signedTitle: 'לשנות מסמך חתום?',
   signedText: 'כל שינוי מבטל את החתימה של המסמך הזה.',
   changeAnyway: 'לשנות בכל זאת',

@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Putar tampilan',
   textCursor: 'Kursor teks',
   protectedFile: 'Dilindungi: hanya baca',
+  fontMissing:
+    'Komputer ini tidak memiliki font untuk sebagian teks Tionghoa, Jepang, atau Korea dalam dokumen ini, sehingga teks itu tidak ditampilkan.',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Setiap perubahan membatalkan tanda tangan dokumen ini.',
   changeAnyway: 'Tetap ubah',

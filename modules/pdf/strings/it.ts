@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Ruota la vista',
   textCursor: 'Cursore di testo',
   protectedFile: 'Protetto: sola lettura',
+  fontMissing:
+    'Questo computer non ha un carattere per parte del testo cinese, giapponese o coreano di questo documento, che quindi non viene mostrata.',
   signedTitle: 'Modificare un documento firmato?',
   signedText: 'Qualsiasi modifica invalida la firma di questo documento.',
   changeAnyway: 'Modifica comunque',

@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: '表示を回転',
   textCursor: 'テキストカーソル',
   protectedFile: '保護: 読み取り専用',
+  fontMissing: 'この文書の中国語・日本語・韓国語の一部は、このコンピューターに対応するフォントがないため表示されません。',
   signedTitle: '署名済みの文書を変更しますか？',
   signedText: '変更すると、この文書の署名は無効になります。',
   changeAnyway: '変更する',

@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: '보기 회전',
   textCursor: '텍스트 커서',
   protectedFile: '보호됨: 읽기 전용',
+  fontMissing: '이 컴퓨터에 맞는 글꼴이 없어 이 문서의 중국어, 일본어 또는 한국어 텍스트 일부가 표시되지 않습니다.',
   signedTitle: '서명된 문서를 변경할까요?',
   signedText: '변경하면 이 문서의 서명이 무효가 됩니다.',
   changeAnyway: '그래도 변경',

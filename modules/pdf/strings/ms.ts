@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: 'Putar paparan',
   textCursor: 'Kursor teks',
   protectedFile: 'Dilindungi: baca sahaja',
+  fontMissing: 'Komputer ini tiada fon untuk sebahagian teks Cina, Jepun atau Korea dalam dokumen ini, jadi teks itu tidak dipaparkan.',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Sebarang perubahan membatalkan tandatangan dokumen ini.',
   changeAnyway: 'Ubah juga',

@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Weergave draaien',
   textCursor: 'Tekstcursor',
   protectedFile: 'Beveiligd: alleen-lezen',
+  fontMissing:
+    'Deze computer heeft geen lettertype voor een deel van de Chinese, Japanse of Koreaanse tekst in dit document. Die tekst is daarom niet te zien.',
   signedTitle: 'Een ondertekend document wijzigen?',
   signedText: 'Elke wijziging maakt de handtekening van dit document ongeldig.',
   changeAnyway: 'Toch wijzigen',

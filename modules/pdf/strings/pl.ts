@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Obróć widok',
   textCursor: 'Kursor tekstowy',
   protectedFile: 'Chroniony: tylko do odczytu',
+  fontMissing:
+    'Na tym komputerze nie ma czcionki dla części chińskiego, japońskiego lub koreańskiego tekstu w tym dokumencie, więc nie jest on widoczny.',
   signedTitle: 'Zmienić podpisany dokument?',
   signedText: 'Każda zmiana unieważnia podpis tego dokumentu.',
   changeAnyway: 'Zmień mimo to',

@@ -10,6 +10,8 @@ export const WORDS: PdfStrings = {
   turnView: 'Rodar a vista',
   textCursor: 'Cursor de texto',
   protectedFile: 'Protegido: só de leitura',
+  fontMissing:
+    'Este computador não tem um tipo de letra para parte do texto chinês, japonês ou coreano deste documento, que por isso não aparece.',
   signedTitle: 'Alterar um documento assinado?',
   signedText: 'Alterar este documento invalida a assinatura.',
   changeAnyway: 'Alterar mesmo assim',

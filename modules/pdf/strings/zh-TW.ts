@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: '旋轉檢視',
   textCursor: '文字游標',
   protectedFile: '受保護：唯讀',
+  fontMissing: '這部電腦沒有適用於本文件中部分中文、日文或韓文文字的字型，因此這些文字不會顯示。',
   signedTitle: '要變更已簽署的文件嗎？',
   signedText: '變更此文件會使其簽章失效。',
   changeAnyway: '仍要變更',

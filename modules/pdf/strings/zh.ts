@@ -10,6 +10,7 @@ export const WORDS: PdfStrings = {
   turnView: '旋转视图',
   textCursor: '文本光标',
   protectedFile: '受保护：只读',
+  fontMissing: '此计算机没有适用于本文档中部分中文、日文或韩文文本的字体，因此这些文本不会显示。',
   signedTitle: '更改已签名的文档？',
   signedText: '更改此文档会使其签名失效。',
   changeAnyway: '仍要更改',

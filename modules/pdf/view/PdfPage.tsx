@@ -28,6 +28,7 @@ import type { PdfDesk } from './desk'
 import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
 import { focusPages } from './focus-pages'
+import { FontLine } from './FontLine'
 import { openPdf, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
 import { PageDialogs } from './pages/PageDialogs'
@@ -107,6 +108,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           <>
             <WorkLine work={work} />
             <ScanLine desk={desk} />
+            <FontLine desk={desk} />
           </>
         ) : (
           <MessageLine isFailure>{t(failure.text, { error: 'reason' in failure ? t(failure.reason) : failure.error })}</MessageLine>

@@ -13,6 +13,7 @@ import { DrawingFrame } from './DrawingFrame'
 import { DrawnLook, onSheet } from './DrawnLook'
 import { followPointer } from './follow-pointer'
 import { addSketch, clickedSketch, sketchOf, type Sketch } from './new-drawing'
+import { RefusedText } from './RefusedText'
 import { TextEditor } from './TextEditor'
 
 interface PageDrawingsProps {
@@ -75,6 +76,10 @@ export function PageDrawings({ desk, index, scale, turns }: PageDrawingsProps) {
         ))}
         {chosen && chosen !== written && <DrawingFrame desk={desk} drawing={chosen} scale={scale} />}
       </svg>
+      {own.map(
+        drawing =>
+          drawing.kind === 'text' && drawing !== written && <RefusedText key={drawing.id} desk={desk} drawing={drawing} scale={scale} />,
+      )}
       {drawsOnPage(tool) && <DrawingGround desk={desk} index={index} turns={turns} />}
       {written?.kind === 'text' && <TextEditor key={written.id} desk={desk} drawing={written} scale={scale} />}
     </>
