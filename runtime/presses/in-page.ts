@@ -44,12 +44,17 @@ function keep(event: KeyboardEvent, isAtHand?: true): void {
 function tellWriting(event: KeyboardEvent): void {
   const text = isComposed(event) ? '´' : pressOf(event)?.text
   // Enter and the space bar belong to both.
-  if (text === undefined || /\S/.test(text)) tell({ kind: text === undefined ? 'acts' : 'writes' })
+  if (text === undefined || /\S/.test(text)) tellUncounted(text === undefined ? 'acts' : 'writes')
+}
+
+/** Keys that the page has got itself hold up nobody who waits for those that it keeps. */
+function tellUncounted(kind: 'acts' | 'writes'): void {
+  tellPress(JSON.stringify({ kind } satisfies FromPresses))
 }
 
 for (const name of ['pointerdown', 'mousedown'] as const)
   addEventListener(name, event => event.isTrusted && tellPress(''), { capture: true, passive: true })
-addEventListener('pointerdown', event => event.isTrusted && tell({ kind: 'acts' }), { capture: true, passive: true })
+addEventListener('pointerdown', event => event.isTrusted && tellUncounted('acts'), { capture: true, passive: true })
 
 addEventListener(
   'keydown',

@@ -430,15 +430,17 @@ export class LivePage implements View {
 
   #hearOfKeys(text: string, context: number): void {
     if (context !== this.#pressesContext) return
-    this.#toldOfKeys++
     const message = JSON.parse(text) as FromPresses
+    if (message.kind === 'writes' || message.kind === 'acts') {
+      this.#writtenAt = message.kind === 'writes' ? performance.now() : -Infinity
+      return
+    }
+    this.#toldOfKeys++
     const { earlyKeys } = this.window
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
     else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
-    else if (message.kind === 'writes') this.#writtenAt = performance.now()
-    else if (message.kind === 'acts') this.#writtenAt = -Infinity
     else earlyKeys.takes(this, message.kind === 'takes')
   }
 
