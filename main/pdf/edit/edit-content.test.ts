@@ -2,7 +2,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
-import { bitmapToRgba, readUtf8, topObjects, withPdfDocument } from '../pdfium'
+import { bitmapToRgba, drawPage, readUtf8, topObjects, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
@@ -291,6 +291,23 @@ test('a mark in another colour looks as if it had been drawn in it, and stays th
   const [{ rect }] = annotColors as [PdfAnnotColor]
   const missed = await apply(bytes, { annotColors: [{ pageIndex: 0, subtype: 'note', rect, color: blue }] })
   expect(drawn(missed.bytes)).toBe(drawn(bytes))
+})
+
+test('a box with which another program has highlighted words hides none in its new colour', async () => {
+  const yellow = '/C[1 1 0]/IC[1 1 0]'
+  const boxed = pdfBytes([
+    { content: '0 g 0 0 50 100 re f', entries: `/Annots[<</Type/Annot/Subtype/Square/Rect[0 0 100 100]${yellow}>>]` },
+  ])
+  const { bytes } = await apply(boxed, { annotColors: [{ pageIndex: 0, subtype: 'rect', rect: [0, 0, 100, 100], color: [0, 0, 1] }] })
+  const { rgba } = inDocument(bytes, ({ doc }) => {
+    const place = { left: 0, top: -700, width: 600, height: 800 }
+    return drawPage(pdfium, pdfium.FPDF_LoadPage(doc, 0), { width: 100, height: 100, place, hasAnnotations: true })!
+  })
+  const colorOf = (x: number): number[] => [...rgba.subarray(4 * (50 * 100 + x), 4 * (50 * 100 + x) + 3)]
+  expect([colorOf(25), colorOf(75)]).toEqual([
+    [0, 0, 0],
+    [0, 0, 255],
+  ])
 })
 
 test('a deleted comment leaves neither words nor author in the file, and its answers stay', async () => {

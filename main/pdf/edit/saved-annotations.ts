@@ -17,6 +17,9 @@ const SUBTYPE_CODE: Readonly<Record<PdfAnnotDelete['subtype'], number>> = {
 }
 const RECT_TOL = 2
 const NORMAL_LOOK = 0
+const [BORDER, INSIDE] = [0, 1]
+/** The words below are seen. */
+const MULTIPLY = 1
 /** How this program's own lines begin: with the pen, and then its colour. */
 const OWN_PEN = /^([\d.]+ w 1 J 1 j )?[\d.]+ [\d.]+ [\d.]+ RG\b/
 
@@ -80,12 +83,14 @@ function withAnnotation<Result>(
 function recolor(pdfium: Pdfium, annotation: number, color: PdfColor): true {
   const drawing = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetAP(annotation, NORMAL_LOOK, buffer, size))
   const [red, green, blue] = color.map(part => Math.round(part * 255)) as PdfColor
-  pdfium.EPDFAnnot_SetColor(annotation, 0, red, green, blue)
+  const isFilled = withAlloc(pdfium, 12, place => pdfium.EPDFAnnot_GetColor(annotation, INSIDE, place, place + 4, place + 8))
+  for (const part of isFilled ? [BORDER, INSIDE] : [BORDER]) pdfium.EPDFAnnot_SetColor(annotation, part, red, green, blue)
   if (OWN_PEN.test(drawing)) {
     // PDFium knows no arrow heads here, and makes boxes larger.
     const repainted = drawing.replace(OWN_PEN, (_, pen = '') => `${pen}${color.join(' ')} RG`)
     withUtf16(pdfium, repainted, text => pdfium.FPDFAnnot_SetAP(annotation, NORMAL_LOOK, text))
-  } else if (drawing !== '') pdfium.EPDFAnnot_GenerateAppearance(annotation)
+  } else if (isFilled) pdfium.EPDFAnnot_GenerateAppearanceWithBlend(annotation, MULTIPLY)
+  else if (drawing !== '') pdfium.EPDFAnnot_GenerateAppearance(annotation)
   return true
 }
 

@@ -21,6 +21,7 @@ const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
 const ON_WORDS = new Set([9, 10, 12])
 const TYPED = 3
 const INK = 15
+const [BORDER, INSIDE] = [0, 1]
 const SAME_PLACE_PT = 2
 const QUAD_BYTES = 32
 const POINT_BYTES = 8
@@ -129,10 +130,10 @@ export function rectOf(pdfium: Pdfium, annotation: number): PdfRect {
   })
 }
 
-function colorOf(pdfium: Pdfium, annotation: number): [number, number, number] | undefined {
+function colorOf(pdfium: Pdfium, annotation: number, part = BORDER): [number, number, number] | undefined {
   return withAlloc(pdfium, 16, place => {
     // The function of the same name without the E answers only for notes without a drawing of their own.
-    if (!pdfium.EPDFAnnot_GetColor(annotation, 0, place, place + 4, place + 8)) return undefined
+    if (!pdfium.EPDFAnnot_GetColor(annotation, part, place, place + 4, place + 8)) return undefined
     const [red = 0, green = 0, blue = 0] = pdfium.memory.HEAPU32.slice(place / 4, place / 4 + 3)
     return [red / 255, green / 255, blue / 255]
   })
@@ -177,6 +178,8 @@ function linesOf(
   [left, bottom, right, top]: PdfRect,
 ): ArrayLike<number>[] | undefined {
   const readPoints = (place: number, count: number): ArrayLike<number> => pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 2 * count)
+  // Some programs highlight with them.
+  if ((kind === 'rect' || kind === 'ellipse') && colorOf(pdfium, annotation, INSIDE)) return undefined
   switch (kind) {
     case 'ink':
       return Array.from({ length: pdfium.FPDFAnnot_GetInkListCount(annotation) }, (_, path) => {

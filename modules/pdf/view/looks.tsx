@@ -3,10 +3,11 @@
 import { useStrings } from '../../../page/strings'
 import { ColourPalette, Dropdown, IconButton, PopoverButton } from '../../../page/ui'
 import { useStore } from '../../shared'
-import type { PdfAnnotKind, PdfColor } from '../../../main/pdf/edit/channels'
+import type { PdfColor } from '../../../main/pdf/edit/channels'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { cssColor } from './css-color'
 import type { PdfDesk } from './desk'
+import type { HeldMark } from './marks/held-mark'
 
 type Named = readonly [name: PdfKey, color: PdfColor]
 
@@ -66,19 +67,13 @@ export function PenColors({ color, onPick }: { color: PdfColor; onPick: (color: 
 }
 
 /** Lines in the colours of highlights would not be seen. */
-export function colorsFor(kind: PdfAnnotKind): readonly Named[] {
-  return kind === 'highlight' || kind === 'note' ? HIGHLIGHTS : PENS
-}
-
-interface MarkColorsProps {
-  kind: PdfAnnotKind
-  color: PdfColor | undefined
-  onPick: (color: PdfColor) => void
+export function colorsFor({ isFilled }: Pick<HeldMark, 'isFilled'>): readonly Named[] {
+  return isFilled ? HIGHLIGHTS : PENS
 }
 
 /** All of them, to be picked at once. */
-export function MarkColors({ kind, color, onPick }: MarkColorsProps) {
-  return <Palette colors={colorsFor(kind)} current={color ?? []} onPick={onPick} />
+export function MarkColors({ mark }: { mark: HeldMark }) {
+  return <Palette colors={colorsFor(mark)} current={mark.color ?? []} onPick={mark.paint} />
 }
 
 export function PenPalette({ color, onPick }: { color: PdfColor; onPick: (color: PdfColor) => void }) {

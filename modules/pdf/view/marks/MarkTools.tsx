@@ -18,7 +18,7 @@ export function MarkTools({ desk, mark }: MarkToolsProps) {
   const t = useStrings(PDF_STRINGS)
   return (
     <>
-      <MarkColors kind={mark.kind} color={mark.color} onPick={mark.paint} />
+      <MarkColors mark={mark} />
       <Button look="quiet" size="small" onClick={() => writeAbout(desk, mark)}>
         <MessageSquarePlus />
         {t('note')}
@@ -35,7 +35,7 @@ export function MarkItems({ desk, mark }: MarkToolsProps) {
       <Submenu label={t('colour')}>
         <MenuChoice
           value={String(mark.color)}
-          options={colorsFor(mark.kind).map(([name, color]) => ({ value: String(color), label: t(name) }))}
+          options={colorsFor(mark).map(([name, color]) => ({ value: String(color), label: t(name) }))}
           onPick={value => mark.paint(value.split(',').map(Number) as PdfColor)}
         />
       </Submenu>

@@ -1,6 +1,6 @@
 // What a click on the page takes hold of: what the user has marked, and what the document has, whoever made it.
 
-import type { PdfAnnotKind, PdfColor } from '../../../../main/pdf/edit/channels'
+import type { PdfColor } from '../../../../main/pdf/edit/channels'
 import type { Box, SavedNote } from '../../engine/messages'
 import { pointsOf } from '../../engine/places'
 import type { Changes } from '../../marking/changes'
@@ -14,7 +14,8 @@ const NEAR_PT = 5
 
 export interface HeldMark {
   page: number
-  kind: PdfAnnotKind
+  /** Words lie on its colour. */
+  isFilled: boolean
   /** As the page shows them. */
   pieces: readonly Box[]
   color: PdfColor | undefined
@@ -31,19 +32,20 @@ export function heldMark(desk: PdfDesk, id: string | undefined, changes: Changes
   if (mark) {
     const { page, kind, boxes, color } = mark
     const paint = (painted: PdfColor): void => marking.changeMark(mark.id, { color: painted })
-    return { page, kind, pieces: boxes, color, entry: mark.id, paint, remove: () => marking.remove(mark.id) }
+    return { page, isFilled: kind === 'highlight', pieces: boxes, color, entry: mark.id, paint, remove: () => marking.remove(mark.id) }
   }
   const saved = id === undefined ? undefined : notes.find(id)
   if (!saved || saved.kind === 'other' || changes.notes[saved.key]?.isDeleted) return undefined
-  const { page, kind, pieces, color } = saved
+  const { page, kind, pieces, lines, color } = saved
   const threads = threadsOf(notes.on(page))
   // In a damaged file it may answer itself.
   const thread = threads.find(one => notesOfThread(one).includes(saved)) ?? { note: saved, excerpt: saved.excerpt, replies: [] }
   // A note and its marked words know each other by their colour.
   const painted = [thread.note, ...(thread.mark ? [thread.mark] : [])]
+  const isLine = lines !== undefined || kind === 'underline' || kind === 'strikeout'
   return {
     page,
-    kind,
+    isFilled: !isLine,
     pieces,
     color: changes.notes[saved.key]?.color ?? (color && [...color]),
     entry: thread.note.key,
