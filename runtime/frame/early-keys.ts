@@ -136,7 +136,7 @@ export function dialogWorks(run: () => Promise<unknown>): void {
   const question = new Promise<void>(resolve => (questionComes = resolve))
   const isGiven = isForDialog
   isForDialog = true
-  work = Promise.race([run().catch(() => undefined), question])
+  work = Promise.race([run().catch(reportError), question])
   if (!isGiven) tellDialog(true, work)
 }
 
