@@ -33,8 +33,18 @@ export interface PdfSaveRequest {
   staticFormFills?: PdfStaticFormFill[]
 }
 
-/** What the user can take hold of when the file has it. */
-export type PdfAnnotKind = 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink' | 'line' | 'rect' | 'ellipse'
+/** What the user can take hold of when the file has it, with PDFium's numbers. */
+export const ANNOT_NUMBERS = {
+  note: 1,
+  line: 4,
+  rect: 5,
+  ellipse: 6,
+  highlight: 9,
+  underline: 10,
+  strikeout: 12,
+  ink: 15,
+} as const
+export type PdfAnnotKind = keyof typeof ANNOT_NUMBERS
 
 export interface PdfAnnotDelete {
   pageIndex: number

@@ -1,20 +1,9 @@
 // Marks and notes that the file has, deleted or in another colour. The page knows them by their object's number, and by where they are.
 
 import { readUtf16, withAlloc, withText, withUtf16, type Pdfium } from '../pdfium'
-import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfRect } from './channels'
+import { ANNOT_NUMBERS, type PdfAnnotColor, type PdfAnnotDelete, type PdfColor, type PdfRect } from './channels'
 import { visitPages, type EditedPage, type OpenDocument } from './page-content'
 
-/** PDFium's numbers. */
-const SUBTYPE_CODE: Readonly<Record<PdfAnnotDelete['subtype'], number>> = {
-  note: 1,
-  line: 4,
-  rect: 5,
-  ellipse: 6,
-  highlight: 9,
-  underline: 10,
-  strikeout: 12,
-  ink: 15,
-}
 const RECT_TOL = 2
 const NORMAL_LOOK = 0
 const [BORDER, INSIDE] = [0, 1]
@@ -95,7 +84,7 @@ function recolor(pdfium: Pdfium, annotation: number, color: PdfColor): true {
 }
 
 function isWanted(pdfium: Pdfium, annotation: number, { subtype, rect, contents }: PdfAnnotDelete): boolean {
-  if (pdfium.FPDFAnnot_GetSubtype(annotation) !== SUBTYPE_CODE[subtype]) return false
+  if (pdfium.FPDFAnnot_GetSubtype(annotation) !== ANNOT_NUMBERS[subtype]) return false
   const own = rectOf(pdfium, annotation)
   if (!own || !isSamePlace(subtype, own, rect)) return false
   return contents === undefined || contentsOf(pdfium, annotation) === contents

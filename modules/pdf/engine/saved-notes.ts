@@ -1,21 +1,12 @@
 // The comments on a page, and what is marked and drawn there.
 
 import { readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
-import type { PdfAnnotKind, PdfRect } from '../../../main/pdf/edit/channels'
+import { ANNOT_NUMBERS, type PdfAnnotKind, type PdfRect } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, SavedNote } from './messages'
 import { mapBox, mapPoint, pointsOf } from './places'
 
 /** By PDFium's numbers. Of the others, those count on which somebody has written something. */
-const KINDS: Readonly<Record<number, PdfAnnotKind>> = {
-  1: 'note',
-  4: 'line',
-  5: 'rect',
-  6: 'ellipse',
-  9: 'highlight',
-  10: 'underline',
-  12: 'strikeout',
-  15: 'ink',
-}
+const KINDS = new Map<number, PdfAnnotKind>(Object.entries(ANNOT_NUMBERS).map(([kind, number]) => [number, kind as PdfAnnotKind]))
 /** Links, fields, windows of notes and the like are nobody's comment. */
 const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
 const ON_WORDS = new Set([9, 10, 12])
@@ -46,7 +37,7 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
     const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
     if (annotation === 0) continue
     const subtype = pdfium.FPDFAnnot_GetSubtype(annotation)
-    const kind = KINDS[subtype] ?? 'other'
+    const kind = KINDS.get(subtype) ?? 'other'
     const contents = readEntry(pdfium, annotation, 'Contents').trim()
     if (COMMENTS.has(subtype) && (contents !== '' || (kind !== 'other' && kind !== 'note'))) {
       const isMarkedText = ON_WORDS.has(subtype)
