@@ -55,6 +55,19 @@ const generated = (fields: Partial<ParagraphBlock>): FinalBlock => ({
   block: { id: 'b', docxIndex: -1, originalXml: '', type: 'paragraph', runs: [], ...fields },
 })
 
+test('the number of a new note has the style by which other programs raise it, once and under a free id', async () => {
+  const style = (id: string, name: string): string => `<w:style w:type="character" w:styleId="${id}"><w:name w:val="${name}"/></w:style>`
+  const parts = {
+    'word/styles.xml': `<w:styles xmlns:w="W">${style('FootnoteReference', 'My marks')}${style('Fim', 'Endnote Reference')}</w:styles>`,
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'styles', 'styles.xml')),
+  }
+  const note = [generated({ runs: [{ text: 'Note' }] })]
+  const { text } = await save(p('a') + SECTION, parts, { stories: { 'footnote:1': note, 'endnote:1': note } })
+  const raised = '<w:name w:val="footnote reference"/><w:rPr><w:vertAlign w:val="superscript"/></w:rPr></w:style>'
+  const added = `<w:style w:type="character" w:styleId="FootnoteReference1">${raised}`
+  expect(await text('word/styles.xml')).toBe(parts['word/styles.xml'].replace('</w:styles>', `${added}</w:styles>`))
+})
+
 test('a copied drawing gets a number of its own, and that of the first stays', async () => {
   const drawing = (id: number): string =>
     `<w:p><w:r><w:drawing><wp:inline><wp:docPr id="${id}" name="Seal"/></wp:inline></w:drawing></w:r></w:p>`

@@ -2,7 +2,7 @@
 
 import type { ZipArchive } from '../../../files/zip'
 import { fromBase64 } from '../../../office-graphics/base64'
-import type { ParsedDocx } from '../../model'
+import type { ParsedDocx, StoryKey } from '../../model'
 import { editChild, element } from '../../../office-graphics/markup'
 import { newRelationshipsPart } from '../../../office-graphics/package'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
@@ -20,6 +20,7 @@ import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
 import { SaveMedia } from './media'
 import { scrubPersonalMetadata } from './metadata-scrub'
+import { withNumberStyle } from './note-styles'
 import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
 import { cleanupDocxOwnedResources } from './owned-parts'
 import { PackageEdit } from './package-edit'
@@ -53,7 +54,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const ownReferences = await writeStories(edit, media, document, options)
   const references = await writeHeadersAndFooters(edit, document, options)
   for (const [section, tags] of ownReferences) references.sections.set(section, (references.sections.get(section) ?? '') + tags)
-  await writeListsAndStyles(edit, options)
+  await writeListsAndStyles(edit, document, options)
   await writeComments(edit, options)
   await writeNotes(edit, options)
   await writeSources(edit, zip, options)
@@ -87,13 +88,24 @@ async function editPart(
   edit.put(path, write(stored), contentType)
 }
 
-async function writeListsAndStyles(edit: PackageEdit, { numbering, styleUpserts }: DocxSaveOptions): Promise<void> {
+async function writeListsAndStyles(edit: PackageEdit, document: ParsedDocx, options: DocxSaveOptions): Promise<void> {
+  const { numbering, styleUpserts = [] } = options
   if (numbering?.newDefs?.length || numbering?.restartNums?.length || numbering?.levels?.length) {
     await editPart(edit, 'word/numbering.xml', 'numbering', (stored = BLANK_NUMBERING_XML) => applyNumberingEdits(stored, numbering))
   }
-  if (styleUpserts?.length) {
-    await editPart(edit, 'word/styles.xml', 'styles', (stored = NEW_STYLES_XML) => applyStyleUpserts(stored, styleUpserts))
+  const notes = kindsOfNewNotes(document, options)
+  if (styleUpserts.length > 0 || notes.length > 0) {
+    const write = (stored = NEW_STYLES_XML): string => notes.reduce(withNumberStyle, applyStyleUpserts(stored, styleUpserts))
+    await editPart(edit, 'word/styles.xml', 'styles', write)
   }
+}
+
+function kindsOfNewNotes(document: ParsedDocx, options: DocxSaveOptions): NoteKind[] {
+  const edited = Object.entries(options.stories ?? {}).flatMap(([key, blocks]) => (blocks ? key : []))
+  return (['footnote', 'endnote'] as const).filter(kind => {
+    const keys = [...edited.filter(key => key.startsWith(`${kind}:`)), ...(options[`${kind}s`] ?? []).map(({ id }) => `${kind}:${id}`)]
+    return keys.some(key => !document.stories.has(key as StoryKey))
+  })
 }
 
 async function writeComments(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
