@@ -216,6 +216,24 @@ test('forms are filled, also with letters that their font lacks', async () => {
   }
 })
 
+test('an entry is drawn no larger than its field is high, and else as the form says', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage()
+  for (const height of [8, 20]) {
+    const field = doc.getForm().createTextField(`${height}`)
+    field.addToPage(page, { x: 10, y: height * 10, width: 200, height })
+    field.setFontSize(11)
+  }
+  const formValues = ['8', '20'].map(name => ({ kind: 'text' as const, name, value: 'Gypsy' }))
+  const [fields = []] = await annotationsOf((await apply(await doc.save(), { formValues })).bytes)
+  const sizes = fields.map(field => {
+    const look = (field.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+    return Number(/([\d.]+) Tf/.exec(new TextDecoder().decode(decodePDFRawStream(look).decode()))![1])
+  })
+  expect(sizes[0]).toBeLessThan(8)
+  expect(sizes[1]).toBe(11)
+})
+
 test('buttons and boxes that are fields of their own with one name exclude each other', async () => {
   const look = pdfStream('', '/Type/XObject/Subtype/Form/BBox[0 0 9 9]')
   const field = (name: string, state: string, flags: number): string =>

@@ -12,10 +12,13 @@ import {
   type PDFDocument,
   type PDFField,
   type PDFForm,
+  type PDFWidgetAnnotation,
 } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
 const VALUE = PDFName.of('V')
+/** In the look of a field. */
+const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 
 /** As they are shown. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): void {
@@ -148,6 +151,7 @@ export function drawFilled(doc: PDFDocument): void {
   const font = form.getDefaultFont()
   for (const field of form.getFields()) {
     if (!field.needsAppearancesUpdate()) continue
+    if (field instanceof PDFTextField && !field.isMultiline()) fitHeight(field)
     try {
       field.defaultUpdateAppearances(font)
     } catch {
@@ -155,6 +159,23 @@ export function drawFilled(doc: PDFDocument): void {
       for (const { dict } of field.acroField.getWidgets()) dict.delete(PDFName.of('AP'))
     }
   }
+}
+
+/** Letters that are larger than their field would be cut off: the field decides on their size then. */
+function fitHeight({ acroField }: PDFTextField): void {
+  const widgets = acroField.getWidgets()
+  const height = Math.min(...widgets.map(widget => boxHeight(widget)))
+  for (const owner of [acroField, ...widgets]) {
+    const look = owner.getDefaultAppearance() ?? ''
+    if (Number(FONT_SIZE.exec(look)?.[0]) > height) owner.setDefaultAppearance(look.replace(FONT_SIZE, '0'))
+  }
+}
+
+/** As the reader of the field sees it. */
+function boxHeight(widget: PDFWidgetAnnotation): number {
+  const { width, height } = widget.getRectangle()
+  const turn = widget.getAppearanceCharacteristics()?.getRotation() ?? 0
+  return turn % 180 === 0 ? height : width
 }
 
 /** Made when it is not there. */

@@ -57,6 +57,9 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
       ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormAdditionalActionJavaScript(form, annotation, event, buffer, size))
       : ''
   const [total, look] = [readTotal(script(CALCULATED)), readNumberLook(script(SHOWN))]
+  const sizePt = withAlloc(pdfium, 4, place =>
+    pdfium.FPDFAnnot_GetFontSize(form, annotation, place) ? pdfium.memory.HEAPF32[place / 4]! : 0,
+  )
   const name = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
   const words = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
   return {
@@ -75,6 +78,7 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : pdfium.FPDFAnnot_GetFormFieldType(form, annotation) === LIST_BOX,
     ...(maxLength !== undefined && { maxLength }),
     ...((flags & SEVERAL_CHOICES) !== 0 && kind === 'choice' && { chosen }),
+    ...(sizePt > 0 && { sizePt }),
     ...(total && { total }),
     ...(look && { look }),
     align: ALIGNMENTS[(kind === 'text' && readNumber(pdfium, annotation, 'Q')) || 0] ?? 'start',

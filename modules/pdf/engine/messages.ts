@@ -36,6 +36,8 @@ export interface OutlineEntry {
   /** Missing for entries that lead nowhere. */
   target?: Target
   children: readonly OutlineEntry[]
+  /** The document shows its parts only when somebody wants to see them. */
+  isFolded?: true
 }
 
 /** Left, top, right, bottom. */
@@ -110,6 +112,8 @@ export interface FormField {
   look?: NumberLook
   /** Of a text. */
   align: 'start' | 'center' | 'end'
+  /** Of its letters; missing where they are as large as the field allows. */
+  sizePt?: number
 }
 
 export interface FieldTotal {

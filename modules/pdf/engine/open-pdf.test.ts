@@ -48,6 +48,22 @@ test('only a signature that was given counts: fields that wait for one are offer
   expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
 })
 
+test('the outline tells which parts are shown at first', () => {
+  const entry = (title: string, more: string): string => `<</Title(${title})/Parent 6 0 R${more}>>`
+  const objects = [
+    '<</First 7 0 R/Last 8 0 R/Count 3>>',
+    entry('Rent', '/Next 8 0 R/First 9 0 R/Last 9 0 R/Count 1'),
+    entry('Term', '/Prev 7 0 R/First 10 0 R/Last 10 0 R/Count -1'),
+    entry('Due', ''),
+    entry('Notice', ''),
+  ]
+  const { outline } = opened(objects, pdf => pdf.describe(), '/Outlines 6 0 R')
+  expect(outline).toEqual([
+    { title: 'Rent', children: [{ title: 'Due', children: [] }] },
+    { title: 'Term', isFolded: true, children: [{ title: 'Notice', children: [] }] },
+  ])
+})
+
 test('a field tells how much goes into it', () => {
   const field = (more: string, at: number): string => `<</Type/Annot/Subtype/Widget/T(${at})/F 4/Rect[60 100 200 140]${more}>>`
   const fields = ['/FT/Tx/MaxLen 4', '/FT/Tx', '/FT/Ch/Opt[(Lisboa)(Porto)]', '/FT/Ch/Ff 131072/Opt[(Lisboa)]'].map(field)

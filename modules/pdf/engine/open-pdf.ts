@@ -319,7 +319,8 @@ export class OpenPdf {
         const handle = entry
         const title = readUtf16(pdfium, (buffer, size) => pdfium.FPDFBookmark_GetTitle(handle, buffer, size))
         const target = this.#targetOf(pdfium.FPDFBookmark_GetDest(this.#doc, handle), pdfium.FPDFBookmark_GetAction(handle))
-        entries.push({ title, ...(target && { target }), children: read(handle, level + 1) })
+        const isFolded = pdfium.FPDFBookmark_GetCount(handle) < 0
+        entries.push({ title, ...(target && { target }), ...(isFolded && { isFolded }), children: read(handle, level + 1) })
         entry = pdfium.FPDFBookmark_GetNextSibling(this.#doc, handle)
       }
       return entries

@@ -88,6 +88,11 @@ export class Marking {
     if (after) this.store.change({ changes: after, past: [...past, changes], future: future.slice(0, -1) })
   }
 
+  /** From a recovery copy: much of it may have been saved before, so the history begins there. */
+  restore(changes: Partial<Changes>): void {
+    this.store.change({ changes: { ...NO_CHANGES, ...changes }, past: [], future: [] })
+  }
+
   /** The page has another document, which holds everything so far. `undone` takes its latest change back. */
   beginAnew(undone?: Changes): void {
     this.#step = undefined

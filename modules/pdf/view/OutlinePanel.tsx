@@ -1,5 +1,5 @@
-import { X } from 'lucide-react'
-import { useEffect, useMemo, useRef } from 'react'
+import { ChevronDown, ChevronRight, X } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
 import { useStore } from '../../shared'
@@ -38,27 +38,45 @@ interface EntriesProps {
   current: OutlineEntry | undefined
 }
 
-function Entries({ desk, entries, current }: EntriesProps) {
+function Entries({ entries, ...shared }: EntriesProps) {
   return (
     <ul className="pdf-outline">
-      {entries.map((entry, index) => {
-        const { title, target, children } = entry
-        return (
-          <li key={index}>
-            <button
-              type="button"
-              disabled={!target}
-              title={title}
-              aria-current={entry === current ? 'location' : undefined}
-              onClick={() => target && void goalOf(desk, target).then(goal => desk.view.change({ goal }))}
-            >
-              {title}
-            </button>
-            {children.length > 0 && <Entries desk={desk} entries={children} current={current} />}
-          </li>
-        )
-      })}
+      {entries.map((entry, index) => (
+        <Entry key={index} entry={entry} {...shared} />
+      ))}
     </ul>
+  )
+}
+
+function Entry({ desk, entry, current }: Omit<EntriesProps, 'entries'> & { entry: OutlineEntry }) {
+  const { title, target, children } = entry
+  const [isFolded, setFolded] = useState(entry.isFolded === true)
+  const parts = useMemo(() => withParts(children), [children])
+  const isCurrent = entry === current || (isFolded && current !== undefined && parts.includes(current))
+  return (
+    <li>
+      <div>
+        <button
+          type="button"
+          disabled={!target}
+          title={title}
+          aria-current={isCurrent ? 'location' : undefined}
+          onClick={() => target && void goalOf(desk, target).then(goal => desk.view.change({ goal }))}
+        >
+          {title}
+        </button>
+        {children.length > 0 && (
+          <IconButton
+            size="small"
+            icon={isFolded ? <ChevronRight /> : <ChevronDown />}
+            label={title}
+            aria-expanded={!isFolded}
+            onClick={() => setFolded(!isFolded)}
+          />
+        )}
+      </div>
+      {children.length > 0 && !isFolded && <Entries desk={desk} entries={children} current={current} />}
+    </li>
   )
 }
 

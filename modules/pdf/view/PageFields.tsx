@@ -69,7 +69,9 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const entry = useStore(desk.marking.store, state => state.changes.fields[name])
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
-  const fontSize = Math.min(TEXT_PT * scale, height * 0.75)
+  const wantedSize = (field.sizePt ?? Infinity) * scale
+  // As the saved field shows it.
+  const fontSize = wantedSize <= height ? wantedSize : Math.min(TEXT_PT * scale, height * 0.75)
   const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
   const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }

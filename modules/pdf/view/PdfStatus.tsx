@@ -34,8 +34,9 @@ export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfComm
 /** Says what a click does. Screen readers hear it when another tool is taken. */
 function ToolHint({ desk: { view } }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
-  const { tool, isGrid } = useStore(view, state => ({ tool: state.tool, isGrid: state.isGrid }))
-  const { hint } = TOOLS[tool]
+  const { tool, isGrid, placing } = useStore(view, state => ({ tool: state.tool, isGrid: state.isGrid, placing: state.placing }))
+  // Stamps and pictures belong into no field.
+  const hint = placing?.look.kind === 'picture' ? 'hintTick' : TOOLS[tool].hint
   return (
     <span className="pdf-hint" role="status">
       {isGrid ? t('hintPages') : hint && `${t(hint)} ${t('escEnds')}`}

@@ -87,7 +87,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     isUnsaved => api.reportUnsaved(isUnsaved),
   )
   if (restored) {
-    marking.change({ ...NO_CHANGES, ...restored })
+    marking.restore(restored)
     work.restored()
   }
   const pathNow = (): string => work.state.path ?? path
