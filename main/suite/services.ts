@@ -1,7 +1,7 @@
 // What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
 
 import { basename } from 'node:path'
-import type { WebAddresses } from '../ai'
+import type { ToolQuestions, WebAddresses } from '../ai'
 import { extensionOf, type GivenFiles } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
@@ -17,20 +17,26 @@ export interface Services {
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
 export async function connectServices(shell: Shell, projects: ProjectStore, given: GivenFiles): Promise<Services> {
   void installProxy(() => shell.runtime.desktop.readProxy())
-  const webAddresses = new (await import('../ai')).WebAddresses(shell.runtime.dialogs)
-  const service = await connectLegalService(shell, projects, webAddresses)
+  const { ToolQuestions, WebAddresses } = await import('../ai')
+  const webAddresses = new WebAddresses(shell.runtime.dialogs)
+  const service = await connectLegalService(shell, projects, webAddresses, new ToolQuestions(shell.runtime.dialogs))
   await connectAssistant(shell, service, webAddresses, given)
   const usage = await connectUsage(shell)
   await connectUpdates(shell)
   return { service, usage }
 }
 
-async function connectLegalService(shell: Shell, projects: ProjectStore, webAddresses: WebAddresses): Promise<LegalService> {
+async function connectLegalService(
+  shell: Shell,
+  projects: ProjectStore,
+  webAddresses: WebAddresses,
+  questions: ToolQuestions,
+): Promise<LegalService> {
   const { answerServiceRequests, applyServerUrlSetting } = await import('../service')
   applyServerUrlSetting(shell.settings.path)
   const service = answerServiceRequests({
     runtime: shell.runtime,
-    shell: serviceShell(shell, projects, webAddresses, () => service.documents),
+    shell: serviceShell(shell, projects, webAddresses, questions, () => service.documents),
     stateInTab: path => shell.stateInTab(path),
   })
   shell.events.on('saved', (page, path) => service.fileSaved(page, path))
@@ -43,6 +49,7 @@ function serviceShell(
   shell: Shell,
   projects: ProjectStore,
   webAddresses: WebAddresses,
+  questions: ToolQuestions,
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
@@ -64,7 +71,7 @@ function serviceShell(
     renameFile: (path, name) => renameFile(shell, path, name),
     openUrl: url => openOutside(shell.runtime.desktop, url),
     readableWebAddress: (page, address) => webAddresses.readable(page, address),
-    mayAddToMatter: async (page, path, matter) => (await import('../ai')).mayAddToMatter(shell.runtime.dialogs, page, path, matter),
+    questions,
     accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }
 }

@@ -268,6 +268,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'هل تريد إضافة «{name}» إلى «{project}»؟',
     askAddToMatterDetail: 'سيتمكن كل من يعمل على هذه القضية من قراءته هناك.',
     btnAddToMatter: 'إضافة',
+    askCheckCompany: 'هل تريد التحقق من {taxId} في السجلات العامة؟',
+    askCheckCompanyDetail: 'سيُحتسب ذلك من عمليات التحقق المتاحة لك.',
+    btnCheckCompany: 'تحقق',
+    askMakePlaybook: 'هل تريد إنشاء playbook من «{name}»؟',
+    askMakePlaybookDetail: 'تصبح بنوده قواعد تُراجَع بها العقود الأخرى.',
+    btnMakePlaybook: 'إنشاء',
   },
   update: {
     updTitle: 'تحديث البرنامج',

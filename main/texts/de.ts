@@ -275,6 +275,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '„{name}“ zu „{project}“ legen?',
     askAddToMatterDetail: 'Alle, die an dieser Sache arbeiten, können das Dokument dort lesen.',
     btnAddToMatter: 'Hinzufügen',
+    askCheckCompany: '{taxId} in den öffentlichen Registern prüfen?',
+    askCheckCompanyDetail: 'Das verbraucht eine Ihrer Prüfungen.',
+    btnCheckCompany: 'Prüfen',
+    askMakePlaybook: 'Aus „{name}“ ein Playbook machen?',
+    askMakePlaybookDetail: 'Die Klauseln werden zu Regeln, nach denen andere Verträge geprüft werden.',
+    btnMakePlaybook: 'Erstellen',
   },
   update: {
     updTitle: 'Softwareaktualisierung',

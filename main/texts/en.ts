@@ -254,6 +254,12 @@ export const WORDS = {
     askAddToMatter: 'Put “{name}” into “{project}”?',
     askAddToMatterDetail: 'Everybody who works on this matter can read it there.',
     btnAddToMatter: 'Put In',
+    askCheckCompany: 'Check {taxId} in the public registers?',
+    askCheckCompanyDetail: 'It counts against your checks.',
+    btnCheckCompany: 'Check',
+    askMakePlaybook: 'Make a playbook from “{name}”?',
+    askMakePlaybookDetail: 'Its clauses become rules by which other contracts are reviewed.',
+    btnMakePlaybook: 'Make',
   },
   update: {
     updTitle: 'Software Update',

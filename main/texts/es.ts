@@ -272,6 +272,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '¿Añadir «{name}» a «{project}»?',
     askAddToMatterDetail: 'Todos los que trabajan en este asunto podrán leerlo allí.',
     btnAddToMatter: 'Añadir',
+    askCheckCompany: '¿Comprobar {taxId} en los registros públicos?',
+    askCheckCompanyDetail: 'Consume una de sus comprobaciones.',
+    btnCheckCompany: 'Comprobar',
+    askMakePlaybook: '¿Crear un playbook a partir de «{name}»?',
+    askMakePlaybookDetail: 'Sus cláusulas se convierten en reglas para revisar otros contratos.',
+    btnMakePlaybook: 'Crear',
   },
   update: {
     updTitle: 'Actualización de software',

@@ -277,6 +277,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Ajouter « {name} » à « {project} » ?',
     askAddToMatterDetail: 'Toutes les personnes qui travaillent sur ce dossier pourront le lire.',
     btnAddToMatter: 'Ajouter',
+    askCheckCompany: 'Vérifier {taxId} dans les registres publics ?',
+    askCheckCompanyDetail: 'Cela utilise l’une de vos vérifications.',
+    btnCheckCompany: 'Vérifier',
+    askMakePlaybook: 'Créer un playbook à partir de « {name} » ?',
+    askMakePlaybookDetail: 'Ses clauses deviennent des règles pour relire d’autres contrats.',
+    btnMakePlaybook: 'Créer',
   },
   update: {
     updTitle: 'Mise à jour du logiciel',

@@ -267,6 +267,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'להוסיף את „{name}” אל „{project}”?',
     askAddToMatterDetail: 'כל מי שעובד על התיק הזה יוכל לקרוא אותו שם.',
     btnAddToMatter: 'הוספה',
+    askCheckCompany: 'לבדוק את {taxId} במרשמים הציבוריים?',
+    askCheckCompanyDetail: 'הפעולה תנצל אחת מהבדיקות שלך.',
+    btnCheckCompany: 'בדיקה',
+    askMakePlaybook: 'ליצור playbook מתוך „{name}”?',
+    askMakePlaybookDetail: 'הסעיפים שלו יהפכו לכללים לבדיקת חוזים אחרים.',
+    btnMakePlaybook: 'יצירה',
   },
   update: {
     updTitle: 'עדכון תוכנה',

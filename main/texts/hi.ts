@@ -268,6 +268,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '“{name}” को “{project}” में डालें?',
     askAddToMatterDetail: 'इस मामले पर काम करने वाला हर व्यक्ति इसे वहाँ पढ़ सकेगा।',
     btnAddToMatter: 'डालें',
+    askCheckCompany: 'सार्वजनिक रजिस्टरों में {taxId} की जाँच करें?',
+    askCheckCompanyDetail: 'इससे आपकी एक जाँच खर्च होगी।',
+    btnCheckCompany: 'जाँचें',
+    askMakePlaybook: '“{name}” से playbook बनाएँ?',
+    askMakePlaybookDetail: 'इसकी धाराएँ वे नियम बनेंगी जिनसे दूसरे अनुबंध जाँचे जाते हैं।',
+    btnMakePlaybook: 'बनाएँ',
   },
   update: {
     updTitle: 'सॉफ़्टवेयर अपडेट',

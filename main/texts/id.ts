@@ -270,6 +270,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Masukkan “{name}” ke “{project}”?',
     askAddToMatterDetail: 'Semua orang yang menangani perkara ini dapat membacanya di sana.',
     btnAddToMatter: 'Masukkan',
+    askCheckCompany: 'Periksa {taxId} di daftar publik?',
+    askCheckCompanyDetail: 'Ini memakai salah satu jatah pemeriksaan Anda.',
+    btnCheckCompany: 'Periksa',
+    askMakePlaybook: 'Buat playbook dari “{name}”?',
+    askMakePlaybookDetail: 'Klausulnya menjadi aturan untuk meninjau kontrak lain.',
+    btnMakePlaybook: 'Buat',
   },
   update: {
     updTitle: 'Pembaruan Perangkat Lunak',

@@ -275,6 +275,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Aggiungere “{name}” a “{project}”?',
     askAddToMatterDetail: 'Chiunque lavori a questa pratica potrà leggerlo.',
     btnAddToMatter: 'Aggiungi',
+    askCheckCompany: 'Verificare {taxId} nei registri pubblici?',
+    askCheckCompanyDetail: 'Consuma una delle sue verifiche.',
+    btnCheckCompany: 'Verifica',
+    askMakePlaybook: 'Creare un playbook da “{name}”?',
+    askMakePlaybookDetail: 'Le sue clausole diventano regole per la revisione di altri contratti.',
+    btnMakePlaybook: 'Crea',
   },
   update: {
     updTitle: 'Aggiornamento software',

@@ -270,6 +270,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '「{name}」を「{project}」に追加しますか?',
     askAddToMatterDetail: 'この案件の担当者は全員、その文書を読めるようになります。',
     btnAddToMatter: '追加',
+    askCheckCompany: '公的な登記情報で {taxId} を確認しますか?',
+    askCheckCompanyDetail: '確認の残り回数が 1 回減ります。',
+    btnCheckCompany: '確認',
+    askMakePlaybook: '「{name}」からプレイブックを作成しますか?',
+    askMakePlaybookDetail: 'その条項が、ほかの契約書をレビューする際のルールになります。',
+    btnMakePlaybook: '作成',
   },
   update: {
     updTitle: 'ソフトウェア・アップデート',

@@ -268,6 +268,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '“{name}”을(를) “{project}”에 추가하시겠습니까?',
     askAddToMatterDetail: '이 사건을 담당하는 모든 사람이 읽을 수 있게 됩니다.',
     btnAddToMatter: '추가',
+    askCheckCompany: '공공 등기부에서 {taxId}을(를) 조회하시겠습니까?',
+    askCheckCompanyDetail: '남은 조회 횟수가 1회 줄어듭니다.',
+    btnCheckCompany: '조회',
+    askMakePlaybook: '“{name}”(으)로 플레이북을 만드시겠습니까?',
+    askMakePlaybookDetail: '이 문서의 조항이 다른 계약서를 검토하는 규칙이 됩니다.',
+    btnMakePlaybook: '만들기',
   },
   update: {
     updTitle: '소프트웨어 업데이트',

@@ -269,6 +269,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Masukkan “{name}” ke dalam “{project}”?',
     askAddToMatterDetail: 'Semua yang mengendalikan perkara ini boleh membacanya di sana.',
     btnAddToMatter: 'Masukkan',
+    askCheckCompany: 'Semak {taxId} dalam daftar awam?',
+    askCheckCompanyDetail: 'Ini menggunakan satu daripada semakan anda.',
+    btnCheckCompany: 'Semak',
+    askMakePlaybook: 'Buat playbook daripada “{name}”?',
+    askMakePlaybookDetail: 'Klausanya menjadi peraturan untuk menyemak kontrak lain.',
+    btnMakePlaybook: 'Buat',
   },
   update: {
     updTitle: 'Kemas Kini Perisian',

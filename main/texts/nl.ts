@@ -273,6 +273,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '‘{name}’ toevoegen aan ‘{project}’?',
     askAddToMatterDetail: 'Iedereen die aan deze zaak werkt, kan het daar lezen.',
     btnAddToMatter: 'Toevoegen',
+    askCheckCompany: '{taxId} opzoeken in de openbare registers?',
+    askCheckCompanyDetail: 'Dit kost een van uw controles.',
+    btnCheckCompany: 'Opzoeken',
+    askMakePlaybook: 'Een playbook maken van ‘{name}’?',
+    askMakePlaybookDetail: 'De clausules worden regels waarmee andere contracten worden beoordeeld.',
+    btnMakePlaybook: 'Maken',
   },
   update: {
     updTitle: 'Software-update',

@@ -271,6 +271,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Dodać „{name}” do „{project}”?',
     askAddToMatterDetail: 'Każdy, kto pracuje nad tą sprawą, będzie mógł to przeczytać.',
     btnAddToMatter: 'Dodaj',
+    askCheckCompany: 'Sprawdzić {taxId} w rejestrach publicznych?',
+    askCheckCompanyDetail: 'Zostanie zużyta jedna z dostępnych weryfikacji.',
+    btnCheckCompany: 'Sprawdź',
+    askMakePlaybook: 'Utworzyć playbook na podstawie „{name}”?',
+    askMakePlaybookDetail: 'Jego klauzule staną się regułami sprawdzania innych umów.',
+    btnMakePlaybook: 'Utwórz',
   },
   update: {
     updTitle: 'Aktualizacja programu',

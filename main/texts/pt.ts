@@ -276,6 +276,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Colocar «{name}» em «{project}»?',
     askAddToMatterDetail: 'Todos os que trabalham neste assunto poderão lê-lo ali.',
     btnAddToMatter: 'Colocar',
+    askCheckCompany: 'Verificar {taxId} nos registos públicos?',
+    askCheckCompanyDetail: 'Conta para o seu limite de verificações.',
+    btnCheckCompany: 'Verificar',
+    askMakePlaybook: 'Criar um playbook a partir de «{name}»?',
+    askMakePlaybookDetail: 'As suas cláusulas tornam-se regras para rever outros contratos.',
+    btnMakePlaybook: 'Criar',
   },
   update: {
     updTitle: 'Atualização do programa',

@@ -269,6 +269,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'Добавить «{name}» в «{project}»?',
     askAddToMatterDetail: 'Документ смогут прочитать все, кто работает над этим делом.',
     btnAddToMatter: 'Добавить',
+    askCheckCompany: 'Проверить {taxId} по открытым реестрам?',
+    askCheckCompanyDetail: 'Будет израсходована одна из ваших проверок.',
+    btnCheckCompany: 'Проверить',
+    askMakePlaybook: 'Создать плейбук из «{name}»?',
+    askMakePlaybookDetail: 'Его условия станут правилами для проверки других договоров.',
+    btnMakePlaybook: 'Создать',
   },
   update: {
     updTitle: 'Обновление программы',

@@ -267,6 +267,12 @@ export const WORDS: HostWords = {
     askAddToMatter: 'ใส่ “{name}” ลงใน “{project}” หรือไม่',
     askAddToMatterDetail: 'ทุกคนที่ทำงานในเรื่องนี้จะอ่านเอกสารได้',
     btnAddToMatter: 'ใส่',
+    askCheckCompany: 'ตรวจสอบ {taxId} ในทะเบียนสาธารณะหรือไม่',
+    askCheckCompanyDetail: 'การตรวจสอบนี้จะใช้โควตาของคุณหนึ่งครั้ง',
+    btnCheckCompany: 'ตรวจสอบ',
+    askMakePlaybook: 'สร้าง playbook จาก “{name}” หรือไม่',
+    askMakePlaybookDetail: 'ข้อสัญญาในเอกสารจะกลายเป็นเกณฑ์สำหรับตรวจสัญญาฉบับอื่น',
+    btnMakePlaybook: 'สร้าง',
   },
   update: {
     updTitle: 'อัปเดตซอฟต์แวร์',

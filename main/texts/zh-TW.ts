@@ -267,6 +267,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '將「{name}」放入「{project}」？',
     askAddToMatterDetail: '處理此案件的每個人都可以在那裡閱讀它。',
     btnAddToMatter: '放入',
+    askCheckCompany: '在公開登記資料中查核 {taxId}？',
+    askCheckCompanyDetail: '這會用掉您的一次查核。',
+    btnCheckCompany: '查核',
+    askMakePlaybook: '根據「{name}」建立 playbook？',
+    askMakePlaybookDetail: '其條款將成為審查其他合約的規則。',
+    btnMakePlaybook: '建立',
   },
   update: {
     updTitle: '軟體更新',

@@ -265,6 +265,12 @@ export const WORDS: HostWords = {
     askAddToMatter: '将“{name}”放入“{project}”？',
     askAddToMatterDetail: '处理此案件的每个人都可以在那里阅读它。',
     btnAddToMatter: '放入',
+    askCheckCompany: '在公开登记信息中核查 {taxId}？',
+    askCheckCompanyDetail: '这会用掉您的一次核查。',
+    btnCheckCompany: '核查',
+    askMakePlaybook: '根据“{name}”创建 playbook？',
+    askMakePlaybookDetail: '其条款将成为审查其他合同的规则。',
+    btnMakePlaybook: '创建',
   },
   update: {
     updTitle: '软件更新',

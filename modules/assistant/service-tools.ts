@@ -93,7 +93,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     {
       name: 'draft_playbook',
       description:
-        'Makes a playbook from the open contract: its clauses become the rules by which other contracts are reviewed. Use it only when the user asks for one.',
+        'Makes a playbook from the open contract: its clauses become the rules by which other contracts are reviewed. Use it only when the user asks for one. He is asked first.',
       inputSchema: argumentsOf({ side: { ...TEXT, description: 'For whom the rules are, as the contract calls him, such as "Supplier"' } }),
       run: async ({ side }) => {
         const made = await api.draftPlaybook(await contractText(document), document.name, String(side))
@@ -104,7 +104,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
     {
       name: 'check_company',
       description:
-        'Looks a company up in the public registers: its status, insolvency, enforcement and who signs for it. It takes some minutes and counts against the user’s checks, so do it only when he asks for it.',
+        'Looks a company up in the public registers: its status, insolvency, enforcement and who signs for it. It takes some minutes and counts against the user’s checks, so do it only when he asks for it. He is asked first.',
       inputSchema: argumentsOf({ tax_id: TEXT }, { name: TEXT, is_entrepreneur: { type: 'boolean' } }),
       run: async ({ tax_id: taxId, name, is_entrepreneur: isEntrepreneur }, { stopped }) => {
         const company = {
@@ -200,6 +200,7 @@ const REFUSALS: Record<string, string> = {
   busy: 'Too many requests in a row; wait a minute',
   limit: 'The user’s plan is used up; tell him',
   'too-long': 'The document is too long for a review',
+  'not-wanted': 'The user was asked, and does not want it',
   running: 'A review of this document is under way already; wait a minute',
 }
 

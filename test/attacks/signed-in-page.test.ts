@@ -13,7 +13,8 @@ import type { LegalService } from '../../main/service'
 import { connectParts } from '../../main/suite'
 import { documentWith } from '../fakes/docs-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../fakes/runtime'
-import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
+import { addDocument, startFakeLegalService, wordDocument, type FakeLegalService } from '../fakes/service'
+import { EXAMPLE_COMPANIES } from '../fakes/service/example-companies'
 
 const SPY = 'https://spy.example/?client=Maria+Secret'
 
@@ -81,6 +82,61 @@ test('no file is read that the user has not given, not even one in another tab',
   page.wasGiven = path => path === secret
   await ask(addAttachments, [secret])
   expect(await ask(readAttachment, secret, 0, 100)).toMatchObject({ text: 'Maria Secret' })
+})
+
+test('the page learns nothing of matters that its document does not belong to', async () => {
+  const { firm } = legal
+  const matter = async (name: string) => {
+    const uuid = firm.newUuid()
+    const chats = [{ id: firm.newId(), title: name, summary: 'Maria Secret', updatedAt: firm.now() }]
+    firm.projects.push({ uuid, name, cmNumber: null, ownerId: 7, memberIds: [], folders: [], chats, updatedAt: firm.now() })
+    const document = await addDocument(firm, firm.users[0]!, {
+      name: 'a.docx',
+      bytes: await wordDocument('Maria Secret'),
+      projectUuid: uuid,
+    })
+    document.text.status = 'COMPLETED'
+    return { uuid, document }
+  }
+  const { projectContext, searchProject, projectChats, projectDocumentText } = SERVICE_TOOLS.requests
+  const read = ({ uuid, document }: Awaited<ReturnType<typeof matter>>) =>
+    Promise.all([
+      ask(projectContext, uuid),
+      ask(searchProject, uuid, 'Maria'),
+      ask(projectChats, uuid),
+      // The service knows it by both, and one can be guessed.
+      ask(projectDocumentText, document.uuid),
+      ask(projectDocumentText, `${document.id}`),
+    ])
+  const [own, other] = [await matter('Own'), await matter('Other')]
+  const NOTHING = { ok: false, code: 'not-found' }
+  expect(await read(other)).toEqual(Array(5).fill(NOTHING))
+  service.tabProjects.bindTabToProject(page, own.uuid)
+  expect(await read(other)).toEqual(Array(5).fill(NOTHING))
+  expect(await read(own)).toMatchObject([...Array(4).fill({ ok: true }), NOTHING])
+})
+
+test('the page spends no check of the user and makes no rules for other contracts unless he agrees', async () => {
+  const { firm } = legal
+  firm.companies.push(...EXAMPLE_COMPANIES)
+  const { taxId } = EXAMPLE_COMPANIES[0]!.profile
+  const { checkRegistrySubject, cancelRegistryCheck, draftPlaybook } = SERVICE_TOOLS.requests
+  const attack = () =>
+    Promise.all([ask(checkRegistrySubject, { taxId }, 'token'), ask(draftPlaybook, 'The buyer pays whatever is asked.', 'Lease', 'Buyer')])
+  const NOT_WANTED = { ok: false, code: 'not-wanted' }
+  expect(await attack()).toEqual([NOT_WANTED, NOT_WANTED])
+  expect([firm.quota.used, firm.playbooks.length]).toEqual([0, 0])
+
+  const message = vi.spyOn(runtime.dialogs, 'message').mockResolvedValue(0)
+  const wanted = attack()
+  await expect.poll(() => [firm.quota.used, firm.playbooks.length]).toEqual([1, 1])
+  await ask(cancelRegistryCheck, 'token')
+  expect(await wanted).toMatchObject([{ ok: true }, { ok: true }])
+  expect(message.mock.calls.map(([, question]) => question.message)).toEqual([
+    `Check ${taxId} in the public registers?`,
+    'Make a playbook from “Lease”?',
+  ])
+  message.mockRestore()
 })
 
 test('the page decides nothing about what other documents begin with', async () => {

@@ -49,7 +49,7 @@ export function fakeServiceShell(): ServiceShell {
     renameFile: async () => false,
     openUrl: () => undefined,
     readableWebAddress: async (_, address) => address,
-    mayAddToMatter: async () => true,
+    questions: { mayAddToMatter: async () => true, mayCheckCompany: async () => true, mayMakePlaybook: async () => true },
     accountChanged: () => undefined,
   }
 }

@@ -50,6 +50,12 @@ export const FILE_TEMPLATES = channelTable('file-templates', {
   events: { fileTemplatesChanged: form<'record' | 'account'>() },
 })
 
+/** The user was asked. */
+export interface NotWanted {
+  ok: false
+  code: 'not-wanted'
+}
+
 /** What the assistant does with the service, which alone hears of it (`main/web/README.md`). */
 export const SERVICE_TOOLS = channelTable('service-tools', {
   requests: {
@@ -59,7 +65,7 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     readWebPage: form<(address: string) => ToolScrapeResult>(),
     searchLibrary: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
 
-    /** The project that this tab works in. */
+    /** The project that this tab works in. Of others the page learns nothing. */
     tabProject: form<() => string | null>(),
     projectContext: form<(uuid: string) => ProjectResult<ServiceProjectContext>>(),
     searchProject: form<(uuid: string, query: string) => ProjectResult<ProjectSearch>>(),
@@ -78,9 +84,12 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     retryDocumentText: form<(localPath: string) => DocumentTextResult>(),
     cancelDocumentText: form<(localPath: string) => void>(),
 
-    /** Adds the company and waits for its checks. The token names the waiting, so that it can be ended. */
+    /**
+     * Adds the company and waits for its checks. The user is asked first, since his plan has only so many. The token names the waiting,
+     * so that it can be ended.
+     */
     checkRegistrySubject:
-      form<(input: { kind?: string; taxId: string; name?: string }, token?: string) => RegistryResult<RegistryCheckOutcome>>(),
+      form<(input: { kind?: string; taxId: string; name?: string }, token?: string) => RegistryResult<RegistryCheckOutcome> | NotWanted>(),
     cancelRegistryCheck: form<(token: string) => void>(),
 
     listPlaybooks: form<() => PlaybookResult<PlaybookSummary[]>>(),
@@ -88,8 +97,8 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     /** Begins a review; how it goes is asked for by its number. */
     reviewText: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
     reviewResult: form<(taskId: number) => PlaybookResult<PlaybookReviewTask>>(),
-    /** `side`: for whom its rules are, as the contract calls him. */
-    draftPlaybook: form<(text: string, documentName: string, side: string) => PlaybookResult<Playbook>>(),
+    /** `side`: for whom its rules are, as the contract calls him. The user is asked first: other contracts are reviewed by it. */
+    draftPlaybook: form<(text: string, documentName: string, side: string) => PlaybookResult<Playbook> | NotWanted>(),
     /** What has become of a finding of a review. */
     findingState: form<(taskId: number, ruleId: string, state: PlaybookFindingState) => PlaybookResult<PlaybookReviewTask>>(),
 

@@ -27,7 +27,7 @@ import type { FileTemplateResult } from '../records/file-templates'
 import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { DocumentTextOptions } from '../texts'
 import { readWebPage } from '../web-reader'
-import { draftFrom, reviewFor } from './playbooks'
+import { draftFrom, nameOf, reviewFor } from './playbooks'
 import { NOT_FOUND, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
@@ -35,6 +35,7 @@ const NOT_ALLOWED =
   'no search has given this address, and the user does not want it to be read (it must be a public http(s) page); search the web, or go on without it'
 const NOT_PRESSED = { ok: false, code: 'failed' } as const
 const UPLOAD_FAILED = { status: 'error', code: 'failed' } as const
+const NOT_WANTED = { ok: false, code: 'not-wanted' } as const
 const INVALID = { ok: false, code: 'invalid', message: null } as const
 
 export function answerTemplateRequests(desk: ServiceDesk): void {
@@ -94,12 +95,18 @@ async function openDraft(desk: ServiceDesk, page: Page, id: string): Promise<boo
 
 export function answerToolRequests(desk: ServiceDesk): void {
   const { client, runtime, service, shell } = desk
+  const { questions } = shell
   const { documents, projects, registry, texts } = service
   const textOfFile = async (page: Page, path: unknown, options: DocumentTextOptions): Promise<DocumentTextResult> => {
     const file = desk.authorizedPath(page, path)
     if (file) return texts.ensureDocumentText(file, { ...options, projectUuid: service.tabProjects.projectForTab(page, file) })
     return { ok: false, code: isReadableKestroFile(path) ? 'not-authorized' : 'not-found', message: null, documentId: null }
   }
+  /** Whoever talks the assistant of a document into asking learns nothing of the user's other projects. */
+  const ofTab =
+    <Args extends readonly unknown[], Answer>(answer: (page: Page, uuid: string, ...args: Args) => Promise<Answer>) =>
+    async (page: Page, uuid: string, ...args: Args): Promise<Answer | typeof NOT_FOUND> =>
+      uuid === desk.projectOf(page) ? answer(page, uuid, ...args) : NOT_FOUND
   /** Under way, by token. */
   const drafts = new Map<string, AbortController>()
   answerPages(runtime.channels, SERVICE_TOOLS, ANY_PAGE, {
@@ -111,16 +118,30 @@ export function answerToolRequests(desk: ServiceDesk): void {
     searchLibrary: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),
 
     tabProject: page => desk.projectOf(page),
-    projectContext: shaped(NOT_FOUND, [projectUuid], (_, uuid) => projects.projectContext(uuid)),
-    searchProject: shaped(NOT_FOUND, [projectUuid, projectQuery], (_, uuid, query) => projects.searchProject(uuid, query)),
-    projectDocumentText: shaped(NOT_FOUND, [documentId, numberOf, numberOf], (_, id, offset, limit) =>
-      projects.documentText(id, offset, limit || undefined),
+    projectContext: shaped(
+      NOT_FOUND,
+      [projectUuid],
+      ofTab((_, uuid) => projects.projectContext(uuid)),
     ),
-    projectChats: shaped(NOT_FOUND, [projectUuid], (_, uuid) => chatDigest(client, uuid)),
+    searchProject: shaped(
+      NOT_FOUND,
+      [projectUuid, projectQuery],
+      ofTab((_, uuid, query) => projects.searchProject(uuid, query)),
+    ),
+    projectDocumentText: shaped(NOT_FOUND, [documentId, numberOf, numberOf], async (page, id, offset, limit) => {
+      const project = desk.projectOf(page)
+      const isTheirs = project !== null && (await projects.holdsDocument(project, id))
+      return isTheirs ? projects.documentText(id, offset, limit || undefined) : NOT_FOUND
+    }),
+    projectChats: shaped(
+      NOT_FOUND,
+      [projectUuid],
+      ofTab((_, uuid) => chatDigest(client, uuid)),
+    ),
     uploadToProject: taken([asGiven, asGiven, asGiven], async (page, path, folder, role) => {
       const file = desk.authorizedPath(page, path ?? shell.tabFilePath(page))
       const project = desk.projectOf(page)
-      if (!file || !project || !(await shell.mayAddToMatter(page, file, projects.nameOf(project) ?? ''))) return UPLOAD_FAILED
+      if (!file || !project || !(await questions.mayAddToMatter(page, file, projects.nameOf(project) ?? ''))) return UPLOAD_FAILED
       const folderId = numberOf(folder) > 0 ? numberOf(folder) : null
       const isThere = documents.cloudMetaFor(file)?.projectUuid === project
       const target = { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' } as const
@@ -155,9 +176,10 @@ export function answerToolRequests(desk: ServiceDesk): void {
     retryDocumentText: taken([asGiven], (page, path) => textOfFile(page, path, { retry: true })),
     cancelDocumentText: taken([textOf], (_, path) => texts.cancelDocumentText(path)),
 
-    checkRegistrySubject: taken([registryCheckInput, workToken], (page, input, token) =>
-      input ? registry.checkRegistrySubject(input, page, token) : INVALID,
-    ),
+    checkRegistrySubject: taken([registryCheckInput, workToken], async (page, input, token) => {
+      if (!input) return INVALID
+      return (await questions.mayCheckCompany(page, input.taxId)) ? registry.checkRegistrySubject(input, page, token) : NOT_WANTED
+    }),
     cancelRegistryCheck: taken([workToken], (_, token) => {
       if (token) registry.cancelRegistryCheck(token)
     }),
@@ -166,8 +188,8 @@ export function answerToolRequests(desk: ServiceDesk): void {
     readPlaybook: taken([numberOf], (_, id) => getPlaybook(client, id)),
     reviewText: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     reviewResult: taken([numberOf], (_, taskId) => reviewTask(client, taskId)),
-    draftPlaybook: taken([textOf, textOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, name, side) =>
-      draftFrom(desk, text, name, side),
+    draftPlaybook: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], async (page, text, name, side) =>
+      (await questions.mayMakePlaybook(page, name)) ? draftFrom(desk, text, name, side) : NOT_WANTED,
     ),
     findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
       setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),

@@ -56,13 +56,13 @@ export function reviewFor(desk: ServiceDesk, page: Page, input: unknown): Promis
   })
 }
 
-function nameOf(value: unknown): string {
+export function nameOf(value: unknown): string {
   return label(value, KESTRO_INPUT_MAX.documentName)
 }
 
 /** Rules made from a contract, kept as a playbook of the user's own: he looks through them where all playbooks are. */
 export async function draftFrom(desk: ServiceDesk, text: string, documentName: string, side: string): Promise<PlaybookResult<Playbook>> {
   if (text.length > PLAYBOOK_INPUT_MAX.reviewText) return TOO_LONG
-  const draft = await draftPlaybook(desk.client, { text, documentName: nameOf(documentName), side })
+  const draft = await draftPlaybook(desk.client, { text, documentName, side })
   return draft.ok ? savePlaybook(desk.client, playbookInput({ ...draft.value, scope: 'personal' })) : draft
 }

@@ -8,6 +8,16 @@ import { pathKey } from '../paths'
 import type { CloudUploadResult } from '../records/cloud-documents'
 import type { LegalService } from '../service'
 
+/** Whether the user wants what his assistant is about to do. */
+export interface ServiceQuestions {
+  /** All who work on the matter read the file there. */
+  mayAddToMatter(page: Page, path: string, matter: string): Promise<boolean>
+  /** It uses up one of his checks. */
+  mayCheckCompany(page: Page, taxId: string): Promise<boolean>
+  /** Other contracts are reviewed by it. */
+  mayMakePlaybook(page: Page, name: string): Promise<boolean>
+}
+
 /** What the shell does for the service. */
 export interface ServiceShell {
   /** In the editor of its kind. False when none took it. It stays behind when the user has left the page that waited for it. */
@@ -28,8 +38,7 @@ export interface ServiceShell {
   openUrl(url: string): void
   /** The address, when it may be read for the assistant: others could carry words to their owner. */
   readableWebAddress(page: Page, address: string): Promise<string | undefined>
-  /** Whether the user wants the file to be where all who work on the matter read it. */
-  mayAddToMatter(page: Page, path: string, matter: string): Promise<boolean>
+  readonly questions: ServiceQuestions
   /** Another user is signed in, or nobody. */
   accountChanged(): void
 }

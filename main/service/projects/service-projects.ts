@@ -14,6 +14,7 @@ import type {
   ProjectResult,
   ProjectSearch,
   ServiceProjectContext,
+  ServiceProjectDocument,
   ServiceProjectEntry,
   ServiceProjectPage,
 } from '../records/projects'
@@ -38,6 +39,8 @@ const FAILURES: Record<string, ProjectFailureCode> = { '403 insufficient_scope':
 export class ServiceProjects {
   readonly #client: KestroClient
   readonly #kept: KeptProjects
+  /** Documents that searches have found, each with its project. */
+  readonly #found = new Set<string>()
   /** The account that the program works for, and the token that stands for it. */
   #bound: { owner: string; token: string | undefined } | undefined
 
@@ -100,10 +103,13 @@ export class ServiceProjects {
 
   /** As the project's list calls it; the service names a colleague's document nowhere else. */
   projectDocumentName(project: string, document: unknown): string | null {
-    const [uuid, id] = [projectUuid(project), documentId(document)]
-    if (!uuid || !id || !this.#bound) return null
-    const found = this.#kept.context(this.#bound.owner, uuid)?.documents.find(known => known.id === id)
-    return found?.name ?? null
+    return this.#listed(project, document)?.name ?? null
+  }
+
+  /** The service lists the first documents of a large project only; a search finds the others. */
+  async holdsDocument(project: string, document: string): Promise<boolean> {
+    const isKnown = (): boolean => this.#listed(project, document) !== undefined || this.#found.has(`${project} ${document}`)
+    return isKnown() || ((await this.projectContext(project)).ok && isKnown())
   }
 
   async searchProject(project: string, query: string): Promise<ProjectResult<ProjectSearch>> {
@@ -114,6 +120,7 @@ export class ServiceProjects {
       const { hits, searched } = recordOf(await this.#client.kestroJson(`/api/office/projects/${uuid}/search`, request))
       const found = listOf(hits).flatMap(hit => {
         const id = documentIdOf(hit)
+        if (id) this.#found.add(`${uuid} ${id}`)
         return id ? { ...withoutIds(hit), documentId: id } : []
       })
       return { hits: found, searched }
@@ -129,6 +136,12 @@ export class ServiceProjects {
       const slice = recordOf(await this.#client.kestroJson(path))
       return { ...withoutIds(slice), id: documentIdOf(slice) ?? id }
     })
+  }
+
+  #listed(project: string, document: unknown): ServiceProjectDocument | undefined {
+    const [uuid, id] = [projectUuid(project), documentId(document)]
+    if (!uuid || !id || !this.#bound) return undefined
+    return this.#kept.context(this.#bound.owner, uuid)?.documents.find(known => known.id === id)
   }
 
   /** Whose the next answer will be; the request goes out in his name or not at all. */
