@@ -149,6 +149,25 @@ test('a paragraph runs on over the page break', async () => {
   expect(ended.irPages[1]!.blocks).toHaveLength(1)
 })
 
+test('an item of which a page holds a single line begins at the left, as it does on the next page', async () => {
+  // It ends where the lines above do.
+  const rest = PROSE.slice('the seller shall '.length)
+  const item = (y: number, label: string, words: readonly string[]): string => text(111, y, label) + lines(133, y, words)
+  const first = lines(
+    66,
+    740,
+    Array.from({ length: 50 }, () => PROSE),
+  )
+  const second = lines(133, 740, [rest, 'and ends here;']) + item(710, '(c)', ['who pays.'])
+  const { irPages } = await analysed([first + item(120, '(a)', ['who sells;']) + item(104, '(b)', [rest]), second])
+  expect(irPages.flatMap(page => page.blocks.map(block => shown(block).slice(0, 16)))).toEqual([
+    'justify: the sel',
+    '(a)0: who sells;',
+    '(b)0: deliver to',
+    '(c)0: who pays.',
+  ])
+})
+
 test('short paragraphs of a justified document are justified, whatever stands beside them', async () => {
   const stretched = (x: number, y: number, count: number): string =>
     lines(x, y, [...Array.from({ length: count - 1 }, () => PROSE.slice(0, x === 50 ? 80 : 70)), 'and ends here.'])

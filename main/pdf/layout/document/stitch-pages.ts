@@ -40,6 +40,8 @@ export function joinParagraphs(before: IrBlock | undefined, page: IrPage, after:
   const tail = stitchableText(before)
   const head = stitchableText(after)
   if (!tail || !head || head.list || !runsOn(tail, head, place)) return false
+  // A full line by itself reaches the right edge, as text that stands there does.
+  if (tail.lines.length === 1 && tail.align !== 'justify') tail.align = head.align
   tail.stitchedFromLine ??= tail.lines.length
   tail.lines = [...tail.lines, ...head.lines]
   page.blocks = page.blocks.filter(block => block !== head)

@@ -65,7 +65,8 @@ export function stripMarker(line: IrLine, count: number): IrLine {
     left = Math.max(0, left - span.text.length)
     const text = isStart ? rest.trimStart() : rest
     isStart &&= text === ''
-    return text === '' ? [] : { ...span, text }
+    // References to notes have no text of their own.
+    return text === '' && span.noteRef === undefined ? [] : { ...span, text }
   })
   const { firstWordPt: _, ...rest } = line
   return { ...rest, spans }

@@ -273,6 +273,19 @@ test('the end of a long note goes back to the note, and the notes after it keep 
   ])
 })
 
+test('numbers of paragraphs are no column, whatever headings stand between them, and notes in numbered paragraphs keep their marks', async () => {
+  const rest = PROSE.slice('the seller '.length)
+  const item = (number: number, y: number): string =>
+    text(50, y, `${number}.`) +
+    text(90, y, 'Agreed') +
+    text(122, y + 4, `${number - 100}`, 6) +
+    lines(128, y, [rest]) +
+    lines(90, y - 12, [PROSE, 'and ends.'])
+  const note = rule(50, 120, 200, 120) + text(50, 108, '1', 5) + text(56, 105, 'See the annex.', 8)
+  const found = await shownPage(item(101, 700) + text(50, 640, 'Costs') + item(102, 610) + item(103, 560) + note)
+  expect(found.map(block => block.slice(0, 19))).toEqual(['101.0: Agreed[101] ', 'Costs', '102.0: Agreed2 shal', '103.0: Agreed3 shal'])
+})
+
 test('boxes to tick keep what is in them', async () => {
   const box = (x: number, y: number) => `0.5 w ${x} ${y} 10 10 re S\n`
   const form = box(50, 698) + text(64, 700, 'Yes') + box(150, 698) + text(164, 700, 'No')

@@ -1,6 +1,7 @@
 // The columns of one stretch of a page.
 
 import { rectCenterX, rectHeight, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
+import type { TextUnit } from '../records'
 import { byReadingOrder, type LayoutColumn, type LayoutElement } from './elements'
 
 const MIN_COLUMN_ELEMENTS = 3
@@ -11,6 +12,10 @@ const COLUMN_BAND_COVER_MIN = 0.35
 const STANDALONE_MIN_ELEMENTS = 2
 const STANDALONE_GUTTER_FACTOR = 2
 const EDGE_TOL_PT = 0.01
+/** "12.", "2.1", "(a)", "iv)" */
+const LABEL = /^(?:\d{1,3}(?:\.\d{1,3}){1,4}|[([]?(?:\d{1,3}(?:\.\d{1,3}){0,4}|\p{L}|[ivx]{1,6})[.)\]])$/iu
+/** Of a column's elements: headings stand between the numbers of paragraphs. */
+const LABELS_MIN_SHARE = 0.5
 
 interface Columns {
   columns: LayoutColumn[]
@@ -52,16 +57,29 @@ function firstWeakColumn(columns: readonly LayoutElement[][], gutters: readonly 
   const boxes = columns.map(column => rectUnionAll(column.map(element => element.box)))
   const tallest = Math.max(...boxes.map(rectHeight))
   const isStrong = (column: readonly LayoutElement[], index: number) =>
+    !areLabels(column) &&
     (column.length >= MIN_COLUMN_ELEMENTS || column.some(({ block }) => block?.kind === 'table')) &&
     rectWidth(boxes[index]!) >= MIN_COLUMN_WIDTH_PT &&
     rectHeight(boxes[index]!) >= COLUMN_BAND_COVER_MIN * tallest
   const hasStrong = columns.some(isStrong)
   const isStandalone = (column: readonly LayoutElement[], index: number) =>
     hasStrong &&
+    !areLabels(column) &&
     column.length >= STANDALONE_MIN_ELEMENTS &&
     rectWidth(boxes[index]!) >= MIN_COLUMN_WIDTH_PT &&
     [gutters[index - 1], gutters[index]].every(gutter => !gutter || gutter.hi - gutter.lo >= STANDALONE_GUTTER_FACTOR * gutterMin)
   return columns.findIndex((column, index) => !isStrong(column, index) && !isStandalone(column, index))
+}
+
+/** Numbers of paragraphs belong to the text beside them. */
+function areLabels(column: readonly LayoutElement[]): boolean {
+  const count = column.filter(({ unit }) => unit && LABEL.test(textOf(unit))).length
+  return count > 0 && count >= LABELS_MIN_SHARE * column.length
+}
+
+function textOf({ chars }: TextUnit): string {
+  const text = chars.map(char => char.text).join('')
+  return text.trim()
 }
 
 function finishColumn(elements: LayoutElement[], { y0, y1 }: Rect): LayoutColumn {
