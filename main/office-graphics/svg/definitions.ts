@@ -21,7 +21,8 @@ export class Definitions {
 
   /** For what is drawn in its place, and shown elsewhere too. */
   newId(): string {
-    return `${this.prefix}${this.#ids++}`
+    // Apart, or the tenth name of "s_1" would be the first of "s_11".
+    return `${this.prefix}_${this.#ids++}`
   }
 
   markup(): string {

@@ -32,10 +32,13 @@ test('on paper a shadow is made of dots, and what throws it is not', async () =>
   const shadow =
     '<a:effectLst><a:outerShdw blurRad="50800" dist="38100" dir="2700000"><a:srgbClr val="123456"/></a:outerShdw></a:effectLst>'
   const fill = '<a:solidFill><a:srgbClr val="ABCDEF"/></a:solidFill>'
-  const slide = await renderedSlide(shapeXml({ id: 2, spPr: `${place('')}<a:prstGeom prst="rect"/>${fill}${shadow}` }))
-  const besideFilters = (svg: string): string => svg.replace(/<g filter=.*?<\/g>/, '')
-  expect(besideFilters(slideSvg(slide, 'a'))).not.toContain('#ABCDEF')
-  expect(besideFilters(slideSvg(slide, 'a', true))).toContain('#ABCDEF')
+  const text = `<a:p><a:r><a:rPr>${shadow}</a:rPr><a:t>word</a:t></a:r></a:p>`
+  const slide = await renderedSlide(shapeXml({ id: 2, spPr: `${place('')}<a:prstGeom prst="rect"/>${fill}${shadow}`, text }))
+  const besideFilters = (svg: string): string => svg.replace(/<g filter=.*?<\/g>/g, '')
+  for (const drawn of ['#ABCDEF', 'word']) {
+    expect(besideFilters(slideSvg(slide, 'a'))).not.toContain(drawn)
+    expect(besideFilters(slideSvg(slide, 'a', true))).toContain(drawn)
+  }
 })
 
 test('a browser shows lines, shadows, reflections and fills as the slide says', async () => {

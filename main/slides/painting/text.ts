@@ -59,7 +59,7 @@ function runMarkup(run: TextRun, definitions: Definitions): string {
   const fill = run.gradient ? gradientOf(run, definitions) : color
   const line = (at: { y: number; thickness: number }): string =>
     element('rect', { x, y: y + (at.y - at.thickness / 2) * fontSizePx, width: widthPx, height: at.thickness * fontSizePx, fill })
-  const letters = isBlank ? '' : lettersMarkup(run, fill, definitions)
+  const letters = isBlank ? '' : withRunEffects(lettersMarkup(run, fill), run, definitions)
   const upright = letters + (run.underline ? line(UNDERLINE) : '') + (run.strike ? line(STRIKE) : '')
   const area = { x, y: y - run.ascentPx, w: widthPx, h: run.ascentPx + DESCENT * fontSizePx }
   const drawn = run.reflection ? withReflection(upright, REFLECTION, area, definitions) : upright
@@ -71,7 +71,7 @@ function pictureMarkup({ picture, x, baselineY, widthPx: size }: TextRun): strin
   return element('image', { href: picture, x, y: baselineY - size, width: size, height: size })
 }
 
-function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): string {
+function lettersMarkup(run: TextRun, fill: string): string {
   const { x, baselineY: y, fontFamily, fontSizePx, letterSizePx = fontSizePx, letterSpacingPx = 0, justifyExtraPx = 0, outline, rtl } = run
   return element(
     'text',
@@ -90,7 +90,6 @@ function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): st
       fill,
       stroke: outline?.color,
       'stroke-width': outline?.widthPx,
-      filter: runFilter(run, definitions),
       'data-link': run.link,
     },
     escapeXmlText(run.text),
@@ -101,12 +100,15 @@ function gradientOf({ gradient, x, baselineY, widthPx, fontSizePx }: TextRun, de
   return linearPaint(gradient!, { w: widthPx, h: fontSizePx }, definitions, { x, y: baselineY - TURNED_ABOVE * fontSizePx })
 }
 
-function runFilter({ shadow, glow }: TextRun, definitions: Definitions): string | undefined {
+/** Printers get what a filter touches as dots, in which no word is found: there the letters are drawn again. */
+function withRunEffects(letters: string, { shadow, glow }: TextRun, definitions: Definitions): string {
+  if (!shadow && !glow) return letters
   const steps = [
     glow && element('feDropShadow', { dx: 0, dy: 0, stdDeviation: glow.blurPx / 2, 'flood-color': glow.color }),
     shadow &&
       element('feDropShadow', { dx: shadow.offsetX, dy: shadow.offsetY, stdDeviation: shadow.blurPx / 2, 'flood-color': shadow.color }),
-  ].filter(step => step !== undefined)
-  if (steps.length === 0) return undefined
-  return definitions.add('filter', { x: -1, y: -1, width: 3, height: 3, 'color-interpolation-filters': 'sRGB' }, ...steps)
+    definitions.isForPrint && element('feComposite', { in2: 'SourceAlpha', operator: 'out' }),
+  ].filter(step => typeof step === 'string')
+  const filter = definitions.add('filter', { x: -1, y: -1, width: 3, height: 3, 'color-interpolation-filters': 'sRGB' }, ...steps)
+  return element('g', { filter }, letters) + (definitions.isForPrint ? letters : '')
 }

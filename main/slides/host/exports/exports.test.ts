@@ -25,6 +25,18 @@ test('slides are printed with their notes, without those that are left out of th
   expect(desk.runtime.printed[1]!.split('<section')).toHaveLength(2)
 })
 
+test('no slide takes colours from another, however many there are', async () => {
+  const stops = '<a:gs pos="0"><a:srgbClr val="123456"/></a:gs><a:gs pos="100000"><a:srgbClr val="ABCDEF"/></a:gs>'
+  const fill = `<a:gradFill><a:gsLst>${stops}</a:gsLst><a:lin ang="0"/></a:gradFill>`
+  const shapes = Array.from({ length: 11 }, (_, index) => shapeXml({ id: index + 2, spPr: PLACE + fill })).join('')
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides: Array<string>(11).fill(shapes) })))
+  await tab.ask('openDeck')
+  await tab.ask('print', { layout: 'full' })
+  const names = Array.from(desk.runtime.printed[0]!.matchAll(/ id="([^"]*)"/g), ([, name]) => name)
+  expect(names).toHaveLength(121)
+  expect(new Set(names).size).toBe(121)
+})
+
 test('every slide becomes a picture, also one that is left out of the show', async () => {
   const slides = [slide('One'), { shapes: slide('Two'), attributes: 'show="0"' }]
   const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides })))
