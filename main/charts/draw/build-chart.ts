@@ -9,7 +9,7 @@ import type { ChartLine, DrawnChart, ChartPath, ChartPolyline } from './channels
 import { buildCartesianNode } from './cartesian/cartesian'
 import { buildFunnelNode } from './funnel'
 import { shade } from './looks'
-import { numberedSeries } from './own-words'
+import { numberedSeries } from '../words'
 import { ChartPen, wrapToWidth, type ChartBuilder, type ChartInput } from './pen'
 import { buildPieNode } from './pie'
 import { buildRadarNode } from './radar'

@@ -5,7 +5,7 @@ import { trendLook } from './added-lines'
 import type { ChartRect } from './channels'
 import { addMarker, hasMarkers } from './markers'
 import { markerColor, seriesColor, seriesLine } from './looks'
-import { trendName } from './own-words'
+import { trendName } from '../words'
 import type { ChartPen, Rect } from './pen'
 import { most } from './ticks'
 

@@ -8,17 +8,16 @@ import { composeDataLabel, fmtNum } from './numbers'
 import { piecesOf } from './pieces'
 import type { ChartPen, Rect } from './pen'
 import { round12 } from './ticks'
+import type { Point } from './trends'
 
-export interface Point {
+export interface SeriesPoint extends Point {
   /** Among the values of its series. */
   index: number
-  x: number
-  y: number
 }
 
 /** Those without a place stand one after the other. */
-export function pointsOf({ values, xValues }: ChartSeriesModel): Point[] {
-  return values.flatMap((y, index): Point | [] => (y === null ? [] : { index, x: xValues?.[index] ?? index + 1, y }))
+export function pointsOf({ values, xValues }: ChartSeriesModel): SeriesPoint[] {
+  return values.flatMap((y, index): SeriesPoint | [] => (y === null ? [] : { index, x: xValues?.[index] ?? index + 1, y }))
 }
 
 /** Bubbles have a radius for each point. */
@@ -26,10 +25,10 @@ export function drawPoints(
   pen: ChartPen,
   model: ChartModel,
   at: number,
-  points: readonly Point[],
-  placeOf: (point: Pick<Point, 'x' | 'y'>) => [x: number, y: number],
+  points: readonly SeriesPoint[],
+  placeOf: (point: Point) => [x: number, y: number],
   plot: Rect,
-  radiusOf?: (point: Point) => number,
+  radiusOf?: (point: SeriesPoint) => number,
 ): void {
   const own = model.series[at]!
   const { node, labelSize: size } = pen

@@ -6,7 +6,8 @@ import { valueScale } from './cartesian/scales'
 import type { DrawnChart } from './channels'
 import { legendOf } from './legend'
 import { ChartPen, type ChartInput } from './pen'
-import { drawPoints, pointsOf, type Point } from './points'
+import { drawPoints, pointsOf, type SeriesPoint } from './points'
+import type { Point } from './trends'
 import { boundsOf, least, most, ppTicks, type Ticks } from './ticks'
 
 /** Of the plot's shorter side: the widest bubble. */
@@ -39,10 +40,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
   )
   const legend = legendOf(model, pen)
   const { plot } = drawFrame(model, pen, legend, { x: across, y: upright })
-  const placeOf = ({ x, y }: Omit<Point, 'index'>): [number, number] => [
-    plot.x + plot.w * across.shareOf(x),
-    plot.y + plot.h * (1 - upright.shareOf(y)),
-  ]
+  const placeOf = ({ x, y }: Point): [number, number] => [plot.x + plot.w * across.shareOf(x), plot.y + plot.h * (1 - upright.shareOf(y))]
 
   const largest = most(series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(bubbleSize => Math.abs(bubbleSize ?? 0))))
   const radiusOf = (bubbleSize: number): number => {
@@ -50,7 +48,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
     return Math.min(plot.w, plot.h) * bubble * (model.bubbleSizeIsWidth ? share : Math.sqrt(share))
   }
   for (const [at, { bubbleSizes }] of series.entries()) {
-    const sizeOf = ({ index }: Point): number => Math.abs(bubbleSizes?.[index] ?? 0)
+    const sizeOf = ({ index }: SeriesPoint): number => Math.abs(bubbleSizes?.[index] ?? 0)
     drawPoints(pen, model, at, points[at]!, placeOf, plot, bubbleSizes && largest > 0 ? point => radiusOf(sizeOf(point)) : undefined)
   }
   legend.draw(plot)

@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'السلسلة',
+  linear: 'خطي',
+  exp: 'أسي',
+  log: 'لوغاريتمي',
+  poly: 'متعدد الحدود',
+  power: 'قوة',
+  movingAvg: 'متوسط متحرك',
+}

@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'Datenreihe',
+  linear: 'Linear',
+  exp: 'Exponentiell',
+  log: 'Logarithmisch',
+  poly: 'Polynomisch',
+  power: 'Potenz',
+  movingAvg: 'Gleitender Durchschnitt',
+}

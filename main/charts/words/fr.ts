@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'Série',
+  linear: 'Linéaire',
+  exp: 'Exponentielle',
+  log: 'Logarithmique',
+  poly: 'Polynomiale',
+  power: 'Puissance',
+  movingAvg: 'Moyenne mobile',
+}

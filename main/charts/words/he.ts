@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'סדרה',
+  linear: 'ליניארי',
+  exp: 'מעריכי',
+  log: 'לוגריתמי',
+  poly: 'פולינומי',
+  power: 'חזקה',
+  movingAvg: 'ממוצע נע',
+}

@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: '계열',
+  linear: '선형',
+  exp: '지수',
+  log: '로그',
+  poly: '다항식',
+  power: '거듭제곱',
+  movingAvg: '이동 평균',
+}

@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'Siri',
+  linear: 'Linear',
+  exp: 'Eksponen',
+  log: 'Logaritma',
+  poly: 'Polinomial',
+  power: 'Kuasa',
+  movingAvg: 'Purata bergerak',
+}

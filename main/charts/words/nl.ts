@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'Reeks',
+  linear: 'Lineair',
+  exp: 'Exponentieel',
+  log: 'Logaritmisch',
+  poly: 'Polynoom',
+  power: 'Macht',
+  movingAvg: 'Voortschrijdend gemiddelde',
+}

@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'Ряд',
+  linear: 'Линейная',
+  exp: 'Экспоненциальная',
+  log: 'Логарифмическая',
+  poly: 'Полиномиальная',
+  power: 'Степенная',
+  movingAvg: 'Скользящее среднее',
+}

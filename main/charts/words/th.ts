@@ -1,0 +1,11 @@
+import type { ChartWords } from './en'
+
+export const WORDS: ChartWords = {
+  series: 'ชุดข้อมูล',
+  linear: 'เชิงเส้น',
+  exp: 'เอ็กซ์โพเนนเชียล',
+  log: 'ลอการิทึม',
+  poly: 'พหุนาม',
+  power: 'ยกกำลัง',
+  movingAvg: 'ค่าเฉลี่ยเคลื่อนที่',
+}
