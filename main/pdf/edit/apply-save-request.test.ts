@@ -1,9 +1,9 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { PDFDocument, PDFHexString, PDFName, decodePDFRawStream, type PDFDict, type PDFRawStream } from '@pdfme/pdf-lib'
+import { PDFBool, PDFDocument, PDFHexString, PDFName, decodePDFRawStream, type PDFDict, type PDFRawStream } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
-import { withPdfDocument } from '../pdfium'
+import { savePdfDocument, withPdfDocument } from '../pdfium'
 import { applySaveRequest, drawPagePreview } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
 import { findStaticFormFills } from '../saved-fills'
@@ -216,6 +216,32 @@ test('forms are filled, also with letters that their font lacks', async () => {
   }
 })
 
+test('entries are drawn in letters that the font of their form lacks, also where the form leaves that to its readers', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage()
+  const form = doc.getForm()
+  for (const name of ['old', 'new'])
+    form.createTextField(name).addToPage(page, { x: 10, y: name === 'old' ? 10 : 60, width: 200, height: 20 })
+  form.getTextField('old').setText('Lease')
+  const plain = await doc.save()
+  form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+  for (const bytes of [plain, await doc.save()]) {
+    const saved = await apply(bytes, { formValues: [{ kind: 'text', name: 'new', value: 'Łukasz Żółć' }] })
+    const [fields = []] = await annotationsOf(saved.bytes)
+    expect(fields.map(field => field.has(PDFName.of('AP')))).toEqual([true, true])
+    expect(Buffer.from(saved.bytes).includes('NeedAppearances')).toBe(false)
+    // As other programs write on there.
+    const { acroForm } = (await PDFDocument.load(saved.bytes)).getForm()
+    for (const [{ dict }] of acroForm.getFields()) expect(String(dict.get(PDFName.of('DA')))).toContain('/Helvetica ')
+    const words = withPdfDocument(pdfium, saved.bytes, file => {
+      const shown = pdfium.FPDF_LoadPage(file, 0)
+      pdfium.FPDFPage_Flatten(shown, 0)
+      return linesOfPdf(pdfium, savePdfDocument(pdfium, file))
+    })
+    expect(words).toEqual(['Lease', 'ŁukaszŻółć'])
+  }
+})
+
 test('an entry is drawn no larger than its field is high, and else as the form says', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage()
@@ -280,7 +306,7 @@ test('what was written over in a form is in the file no more, and letters withou
     `<</Type/Annot/Subtype/Widget/FT/Tx/T(${name})/V(Privileged)/DA(/Helv 10 Tf)/Rect[60 100 200 120]/AP<</N 8 0 R>>>>`
   const objects = [field('a'), field('b'), pdfStream('BT (Privileged) Tj ET', '/Subtype/Form/BBox[0 0 90 20]')]
   const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R]' }], { objects, catalog: '/AcroForm<</Fields[6 0 R 7 0 R]>>' })
-  const formValues = ['Анна', 'Ana'].map((value, at) => ({ kind: 'text' as const, name: 'ab'[at]!, value }))
+  const formValues = ['שלום', 'Ana'].map((value, at) => ({ kind: 'text' as const, name: 'ab'[at]!, value }))
   const { bytes } = await apply(form, { formValues })
   const [fields = []] = await annotationsOf(bytes)
   expect([Buffer.from(bytes).includes('Privileged'), ...fields.map(found => found.has(PDFName.of('AP')))]).toEqual([false, false, true])

@@ -60,7 +60,7 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
   if (formValues.length > 0) {
     fillForm(doc, formValues)
     await listFormFonts(doc)
-    drawFilled(doc)
+    await drawFilled(doc, tools.fonts)
     keepValues(doc, formValues)
   }
   const pages = doc.getPages()

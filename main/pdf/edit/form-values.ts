@@ -11,12 +11,15 @@ import {
   StandardFonts,
   type PDFDocument,
   type PDFField,
+  type PDFFont,
   type PDFForm,
   type PDFWidgetAnnotation,
 } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
+import { embedEntryFont } from './entry-font'
+import type { PageFonts } from './page-texts'
 
-const VALUE = PDFName.of('V')
+const [VALUE, READERS_DRAW] = [PDFName.of('V'), PDFName.of('NeedAppearances')]
 /** In the look of a field. */
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 
@@ -145,20 +148,64 @@ export async function listFormFonts(doc: PDFDocument): Promise<void> {
   }
 }
 
-/** Letters that a font lacks cannot be drawn here: such a field is left to the reader of the file, without what it showed before. */
-export function drawFilled(doc: PDFDocument): void {
+/** Also letters that the form's font lacks. Where no font has them, the field is left to the reader of the file, without what it showed. */
+export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<void> {
   const form = doc.getForm()
   const font = form.getDefaultFont()
-  for (const field of form.getFields()) {
-    if (!field.needsAppearancesUpdate()) continue
+  const draw = async (field: PDFField): Promise<boolean> => {
     if (field instanceof PDFTextField && !field.isMultiline()) fitHeight(field)
     try {
       field.defaultUpdateAppearances(font)
+      return true
     } catch {
-      form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
-      for (const { dict } of field.acroField.getWidgets()) dict.delete(PDFName.of('AP'))
+      return drawInOtherFont(doc, field, fonts)
     }
   }
+  const asksReaders = form.acroForm.dict.lookup(READERS_DRAW) === PDFBool.True
+  const changed = form.getFields().filter(field => field.needsAppearancesUpdate())
+  let hasAll = true
+  for (const field of changed) hasAll = (await draw(field)) && hasAll
+  if (!hasAll) form.acroForm.dict.set(READERS_DRAW, PDFBool.True)
+  else if (asksReaders && changed.some(field => !isWrittenIn(font, shownText(field)))) {
+    // They would take the form's font, and show nothing. What was drawn before may be older than the entries.
+    const others = form.getFields().filter(field => !changed.includes(field) && (field instanceof PDFTextField || isChoice(field)))
+    for (const field of others) hasAll = (await draw(field)) && hasAll
+    if (hasAll) form.acroForm.dict.delete(READERS_DRAW)
+  }
+}
+
+function isWrittenIn(font: PDFFont, text: string): boolean {
+  try {
+    font.encodeText(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Answers whether there was one. */
+async function drawInOtherFont(doc: PDFDocument, field: PDFField, fonts: PageFonts): Promise<boolean> {
+  const { acroField } = field
+  const widgets = acroField.getWidgets()
+  try {
+    const font = await embedEntryFont(doc, fonts, shownText(field))
+    field.defaultUpdateAppearances(font)
+    // It has the letters of this entry alone: the next one is written in the form's.
+    for (const owner of [acroField, ...widgets]) {
+      const look = owner.getDefaultAppearance()
+      if (look) owner.setDefaultAppearance(look.replace(font.name, doc.getForm().getDefaultFont().name))
+    }
+    return true
+  } catch (error) {
+    console.warn('[pdf] an entry of a form is left to the readers of the file:', error)
+    for (const { dict } of widgets) dict.delete(PDFName.of('AP'))
+    return false
+  }
+}
+
+function shownText(field: PDFField): string {
+  if (field instanceof PDFTextField) return field.getText() ?? ''
+  return isChoice(field) ? [...field.getOptions(), ...field.getSelected()].join('') : ''
 }
 
 /** Letters that are larger than their field would be cut off: the field decides on their size then. */

@@ -1,4 +1,4 @@
-// PDFium embeds every font whose outlines are not TrueType as a font of an older kind, which other readers then cannot open.
+// PDFium and the library embed every font whose outlines are not TrueType as a font of an older kind, which other readers then cannot open.
 
 import { PDFDict, PDFName, PDFRawStream, decodePDFRawStream, type PDFDocument } from '@pdfme/pdf-lib'
 
@@ -12,7 +12,8 @@ const OPEN_TYPE = 'OTTO'
 
 export function labelOpenTypeFonts(doc: PDFDocument): void {
   for (const [, object] of doc.context.enumerateIndirectObjects()) {
-    const file = object instanceof PDFDict && object.get(TYPE) === DESCRIPTOR ? object.get(FONT_FILE) : undefined
+    const file =
+      object instanceof PDFDict && object.get(TYPE) === DESCRIPTOR ? (object.get(FONT_FILE) ?? object.get(FONT_FILE_3)) : undefined
     const stream = doc.context.lookup(file)
     if (!file || !(stream instanceof PDFRawStream) || !isOpenType(stream)) continue
     const descriptor = object as PDFDict

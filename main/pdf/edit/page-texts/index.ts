@@ -1,5 +1,6 @@
 export type { PageFonts } from './fonts'
 export { insertTexts } from './insert-texts'
+export { refuseShapedText } from './new-text'
 export { readPageText } from './page-texts'
 export { replaceTexts } from './replace-texts'
 export { checkTextEdits, verifyTexts } from './check-texts'
