@@ -48,6 +48,14 @@ export function tintLight(rgb: Rgb, share: number): Rgb {
   return inLinearLight(rgb, light => light * share + (1 - share))
 }
 
+export function gammaLight(rgb: Rgb): Rgb {
+  return inLinearLight(rgb, light => light ** (1 / GAMMA))
+}
+
+export function inverseGammaLight(rgb: Rgb): Rgb {
+  return inLinearLight(rgb, light => light ** GAMMA)
+}
+
 /** Scales the lightness and adds to it; hue and saturation stay. */
 export function lumRgb(rgb: Rgb, modulate: number, offset: number): Rgb {
   const { hue, saturation, lightness } = toHsl(rgb)

@@ -26,6 +26,8 @@ test('colours of drawings come out as other programs draw them', () => {
   const palette = { theme: { accent1: '4472C4', accent2: '#4F81BD', lt1: 'FEFEFE' }, colorMap: { tx1: 'lt1' }, placeholder: '#ABCDEF' }
   for (const [color, hex, alpha = 1] of [
     ['a:schemeClr val="accent1"><a:shade val="50000"/>', '32538F'],
+    ['a:srgbClr val="0066CC"><a:gamma/><a:shade val="46275"/><a:invGamma/>', '002F5E'],
+    ['a:srgbClr val="0066CC"><a:gamma/><a:tint val="40000"/><a:invGamma/>', '99C2EB'],
     ['a:schemeClr val="accent1"><a:lumMod val="75000"/>', '2F5597'],
     ['a:srgbClr val="4472c4"><a:lumMod val="75000"/>', '2F5597'],
     ['a:schemeClr val="accent1"><a:tint val="40000"/>', 'CDD4EA'],

@@ -2,7 +2,18 @@
 // workbooks, presentations and their charts all write it in the same way.
 
 import { attrsOf, childrenOf, localName, nameOf, thousandthsOf, type XNode } from '../xml'
-import { hexRgb, hueRgb, lumRgb, rgbHex, saturationModulate, shadeLight, tintLight, type Rgb } from './color-math'
+import {
+  gammaLight,
+  hexRgb,
+  hueRgb,
+  inverseGammaLight,
+  lumRgb,
+  rgbHex,
+  saturationModulate,
+  shadeLight,
+  tintLight,
+  type Rgb,
+} from './color-math'
 import { presetColorHex } from './preset-colors'
 import { schemeSlotOf, type ThemeColors } from './theme-colors'
 
@@ -33,6 +44,9 @@ const MODIFIERS = new Map<string, Modifier>([
   ['satMod', saturationModulate],
   ['shade', shadeLight],
   ['tint', tintLight],
+  // Around a shade or tint of older presentations they make it one of the channels.
+  ['gamma', gammaLight],
+  ['invGamma', inverseGammaLight],
 ])
 
 /** The first colour that can be told. Prefixes do not matter. */
