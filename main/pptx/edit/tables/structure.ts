@@ -4,11 +4,14 @@ import {
   editFirst,
   element,
   findElements,
+  firstElement,
   hasTag,
   intAttr,
   rawAttr,
+  readRoot,
   startTags,
   setAttrs,
+  withoutElements,
   type MarkupElement,
 } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
@@ -23,7 +26,8 @@ export interface StructureEdit {
   before: boolean
 }
 
-const EMPTY_TEXT = '<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>'
+/** Before the text of a cell that has none. */
+const NO_STYLE = '<a:bodyPr/><a:lstStyle/>'
 
 /** Nothing for a table with merged cells, for a place outside of it, and for its last row or column. */
 export function withStructure(xml: string, edit: StructureEdit): string | undefined {
@@ -38,7 +42,8 @@ export function withStructure(xml: string, edit: StructureEdit): string | undefi
   if (!isRow && cells.length < table.rows.length) return undefined
   const copyOf = (part: MarkupElement): string => {
     if (part.name === 'a:gridCol') return element('a:gridCol', { w: intAttr(xml.slice(part.from, part.contentFrom), 'w') ?? 0 })
-    return withoutText(isRow ? withNewRowId(xml.slice(part.from, part.to), xml) : xml.slice(part.from, part.to))
+    const copy = xml.slice(part.from, part.to)
+    return withTexts(isRow ? withNewRowId(copy, xml) : copy, withoutWords)
   }
   const splices = [line, ...cells].map((part): Splice => {
     if (isDeleted) return { from: part.from, to: part.to, insert: '' }
@@ -48,12 +53,31 @@ export function withStructure(xml: string, edit: StructureEdit): string | undefi
   return withFrameSize(applySplices(xml, splices))
 }
 
-/** Looks stay. */
+/** The look of the cells stays, but not that of their texts. */
 export function withoutText(xml: string): string {
+  return withTexts(xml, () => '<a:p/>')
+}
+
+function withTexts(xml: string, paragraph: (text: string) => string): string {
   return applySplices(
     xml,
-    findElements(xml, 'a:txBody').map(({ from, to }) => ({ from, to, insert: EMPTY_TEXT })),
+    findElements(xml, 'a:txBody').map(({ from, to }) => ({
+      from,
+      to,
+      insert: element('a:txBody', {}, NO_STYLE + paragraph(xml.slice(from, to))),
+    })),
   )
+}
+
+/** An empty paragraph in which one writes on as in the first one of this text. */
+function withoutWords(text: string): string {
+  const first = firstElement(text, 'a:p') ?? ''
+  const look = firstElement(first, 'a:rPr') ?? firstElement(first, 'a:endParaRPr') ?? ''
+  const end = withoutElements(look, ['a:hlinkClick', 'a:hlinkMouseOver']).replace(/^<a:rPr\b|a:rPr>$/g, tag =>
+    tag.replace('rPr', 'endParaRPr'),
+  )
+  const properties = readRoot(first)?.children.find(({ name }) => name === 'a:pPr')
+  return element('a:p', {}, (properties ? first.slice(properties.from, properties.to) : '') + end)
 }
 
 /** Newer programs tell rows apart by numbers. */

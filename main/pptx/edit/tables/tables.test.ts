@@ -30,13 +30,10 @@ const sizeOf = ({ opened }: EditedDeck): unknown => {
 
 test('rows and columns come beside others and look like them, and only those that are meant go', async () => {
   const slides = [tableXml([cell('a') + cell('b'), cell('c') + cell('d')])]
+  const fresh = cell().replace('<a:p/>', '<a:p><a:endParaRPr b="1"/></a:p>')
   for (const [fields, rows, size] of [
-    [{ kind: 'insert-row', index: 0 }, [cell('a') + cell('b'), cell() + cell(), cell('c') + cell('d')], { cx: 200, cy: 150 }],
-    [
-      { kind: 'insert-col', index: 0, before: true },
-      [cell() + cell('a') + cell('b'), cell() + cell('c') + cell('d')],
-      { cx: 300, cy: 100 },
-    ],
+    [{ kind: 'insert-row', index: 0 }, [cell('a') + cell('b'), fresh + fresh, cell('c') + cell('d')], { cx: 200, cy: 150 }],
+    [{ kind: 'insert-col', index: 0, before: true }, [fresh + cell('a') + cell('b'), fresh + cell('c') + cell('d')], { cx: 300, cy: 100 }],
     [{ kind: 'delete-row', index: 1 }, [cell('a') + cell('b')], { cx: 200, cy: 50 }],
     [{ kind: 'delete-col', index: 0 }, [cell('b'), cell('d')], { cx: 100, cy: 100 }],
   ] as const) {
@@ -52,6 +49,15 @@ test('rows and columns come beside others and look like them, and only those tha
     [merged, { kind: 'insert-row', index: 0 }, 'op "tableStructure": insert-row at index 0 failed (merges crossing the boundary?).'],
   ] as const)
     expect((await editDeck({ slides: deck }, { op: 'tableStructure', target, ...fields })).refusal).toBe(refusal)
+})
+
+test('a new row is written in like the one beside it, but leads nowhere', async () => {
+  const look = '<a:solidFill><a:srgbClr val="123456"/></a:solidFill>'
+  const amount = `<a:r><a:rPr sz="1200">${look}<a:hlinkClick r:id=""/></a:rPr><a:t>5</a:t></a:r>`
+  const withText = (content: string) => cell().replace('<a:p/>', `<a:p><a:pPr algn="r"/>${content}</a:p>`)
+  const slides = [tableXml([withText(amount) + withText('<a:endParaRPr sz="900"/>')])]
+  const edited = await editDeck({ slides }, { op: 'tableStructure', target, kind: 'insert-row', index: 0 })
+  expect(rowsOf(edited)[1]).toBe(withText(`<a:endParaRPr sz="1200">${look}</a:endParaRPr>`) + withText('<a:endParaRPr sz="900"/>'))
 })
 
 test('cells merge into rectangles with all their text, and come apart again', async () => {
