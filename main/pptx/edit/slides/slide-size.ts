@@ -83,7 +83,8 @@ function stretch(opened: OpenedDeck, slide: Slide, from: SlideSize, isPasted = f
     const { offset: old } = transform
     if ((old.cx === 0 && old.cy === 0) || (isPasted && !/<[ap]:xfrm[\s>]/.test(anchor.originalXml))) continue
     // One that fills the page goes on filling it.
-    const keepsShape = type === 'picture' && !isBackgroundLikeElement(element, from)
+    const isPicture = type === 'picture' || (type === 'passthrough' && element.previewPicture !== undefined)
+    const keepsShape = isPicture && !isBackgroundLikeElement(element, from)
     const offset = keepsShape ? shrunk(old, scale) : stretched(old, scale, transform.rot)
     const el = slide.elements.find(candidate => candidate.id === id)!
     stretchDiagram(opened, slide, el, offset)

@@ -288,7 +288,11 @@ test('pages and copied slides come with all that they show', async () => {
 test('a page of another size takes everything along, masters too, and whoever shows one', async () => {
   const layout = { shapes: shapeXml({ spPr: place(100) }) }
   const page = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="12192000" cy="6858000"/></a:xfrm>'
-  const shapes = shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200)) + pictureXml(4, page)
+  const object =
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="5" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>' +
+    `${place(1000, 200).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/presentationml/2006/ole">` +
+    `<p:oleObj>${pictureXml(6, '').replace('<p:blipFill/>', '<p:blipFill><a:blip r:embed="rId1"/></p:blipFill>')}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`
+  const shapes = shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200)) + pictureXml(4, page) + object
   const opened = await openPptx(await pptxBytes({ slides: [shapes], layout }))
   const part = parseSlideFromArchive(opened.archive, LAYOUT)!
   const ops = [{ op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }]
@@ -299,6 +303,8 @@ test('a page of another size takes everything along, masters too, and whoever sh
     // A picture keeps its proportions, unless it is the background.
     { x: 500, y: 25, cx: 100, cy: 50 },
     { x: 0, y: 0, cx: 6_096_000, cy: 6_858_000 },
+    // So does what is shown by a picture, such as a logo from another program.
+    { x: 500, y: 25, cx: 100, cy: 50 },
   ])
   expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
 })
