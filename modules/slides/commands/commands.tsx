@@ -50,7 +50,7 @@ import type { Texts } from '../../../page/strings'
 import { commandsOf, nextZoom, type CommandRow, type Observed, pictureFailureText } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
 import type { Point } from '../deck/places'
-import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
+import { align, canBeGrouped, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
 import { insertStroke } from '../editing/drawn'
 import { insertMedia, insertPicture } from '../editing/media'
 import { canTurn } from '../deck/nodes'
@@ -271,7 +271,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       text: 'groupThem',
       icon: <Group />,
       shortcut: 'Control+G',
-      isUsable: ({ selection }) => selection.length > 1 && selection.every(found => !found.group),
+      isUsable: ({ selection }) => selection.length > 1 && selection.every(canBeGrouped),
       run: () => void group(editor),
     },
     ungroup: {

@@ -55,6 +55,11 @@ export async function reorder(editor: DeckEditor, dir: Direction): Promise<void>
   await editor.edit(ordered.map(node => ({ op: 'reorderElement', target: { slide: shown.id, el: nameOf(node) }, dir })))
 }
 
+/** Groups hold no tables, charts or groups that are made here. */
+export function canBeGrouped({ node, group: outer }: FoundNode): boolean {
+  return !outer && ['shape', 'text', 'picture'].includes(node.type)
+}
+
 export async function group(editor: DeckEditor): Promise<void> {
   const { shown, snapshot } = editor
   if (!shown) return
