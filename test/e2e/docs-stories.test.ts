@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildAnchoredTextboxParagraphXml } from '../../main/docx'
+import { pictureParagraphXml } from '../../main/docx/write/drawing/picture'
 import { loadDocxZip } from '../../main/docx/package'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
@@ -14,11 +15,18 @@ import { testFolder } from '../fakes/test-folder'
 const userData = testFolder()
 const path = join(userData, 'lease.docx')
 const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+const LOGO = {
+  mime: 'image/png',
+  base64: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  widthPx: 60,
+  heightPx: 20,
+  wrap: 'behind',
+} as const
 let program: StartedProgram
 let page: Frame
 
 beforeAll(async () => {
-  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/header'
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
   const pages = Array.from({ length: 4 }, (_, index) => p(`Clause ${index + 1}`)).join('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
   const box = buildAnchoredTextboxParagraphXml({
     paragraphs: [{ runs: [{ text: 'For signature' }] }],
@@ -29,8 +37,10 @@ beforeAll(async () => {
   })
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>'
   const bytes = await docxBytes(pages + box + section, {
-    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="header1.xml"/></Relationships>`,
-    'word/header1.xml': `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p('Draft four')}</w:hdr>`,
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/header" Target="header1.xml"/></Relationships>`,
+    'word/_rels/header1.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/image" Target="media/logo.png"/></Relationships>`,
+    'word/media/logo.png': Buffer.from(LOGO.base64, 'base64'),
+    'word/header1.xml': `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p('Draft four')}${pictureParagraphXml(LOGO, 'rId1', 1)}</w:hdr>`,
   })
   writeFileSync(path, bytes)
   program = await startProgram({ userData })
@@ -82,6 +92,17 @@ test('a double click edits a header at that letter, on all of its pages, and one
   await page.getByText('Header, pages 1 to 4').first().waitFor()
   await program.press('Control+y', 'Escape')
   await page.getByRole('toolbar', { name: 'Header' }).waitFor({ state: 'detached' })
+})
+
+test('a letterhead behind the text of its header stands before the paper', async () => {
+  const logo = page.locator('.page .header img').first()
+  await logo.scrollIntoViewIfNeeded()
+  const fromAbove = await logo.evaluate(image => {
+    const { left, top } = image.getBoundingClientRect()
+    const elements = document.elementsFromPoint(left + 5, top + 5)
+    return elements.filter(element => element === image || element === image.closest('.page')).map(({ className }) => className)
+  })
+  expect(fromAbove).toEqual(['', 'page'])
 })
 
 test('a note is written at the foot of its page, and its number takes it along', async () => {
