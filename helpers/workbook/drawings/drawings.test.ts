@@ -100,7 +100,7 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
   const points = (...values: [index: number, value: string][]): string =>
     values.map(([index, value]) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join('')
   const series = [
-    '<c:ser><c:tx><c:strRef><c:f>A!B1</c:f></c:strRef></c:tx><c:spPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></c:spPr>',
+    '<c:ser><c:idx val="2"/><c:tx><c:strRef><c:f>A!B1</c:f></c:strRef></c:tx><c:spPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></c:spPr>',
     '<c:dPt><c:idx val="1"/><c:spPr><a:solidFill><a:srgbClr val="445566"/></a:solidFill></c:spPr></c:dPt>',
     `<c:cat><c:strRef><c:f>A!A2:A4</c:f><c:strCache>${points([0, 'x'], [2, 'z'])}</c:strCache></c:strRef></c:cat>`,
     `<c:val><c:numRef><c:f>A!B2:B4</c:f><c:numCache><c:formatCode>0.0</c:formatCode><c:ptCount val="3"/>${points([0, '1'], [2, '3'], [999_999_999, '9'])}</c:numCache></c:numRef></c:val></c:ser>`,
@@ -123,6 +123,7 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
         values: [1, null, 3],
         numberFormat: '0.0',
         color: '#112233',
+        paletteIdx: 2,
         valuesRef: 'A!B2:B4',
         categoriesRef: 'A!A2:A4',
         pointColors: [{ index: 1, color: '#445566' }],

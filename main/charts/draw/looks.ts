@@ -37,7 +37,7 @@ export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesMode
 }
 
 /** Of the theme, for one of `count` without a colour of its own. Where there are more than accents, each round has shades of its own. */
-export function paletteColor({ themePalette }: ChartModel, index: number, count: number): string {
+export function paletteColor({ themePalette }: Pick<ChartModel, 'themePalette'>, index: number, count: number): string {
   const palette = themePalette?.length ? themePalette : PALETTE
   const color = palette[index % palette.length]!
   return shadeOf(color, Math.floor(index / palette.length), Math.ceil(Math.max(count, index + 1) / palette.length))

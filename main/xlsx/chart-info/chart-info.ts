@@ -31,7 +31,7 @@ export function chartInfo(chartXml: string, theme: ChartTheme | undefined): Char
   return present<ChartInfo>({
     type,
     title,
-    series: Array.from({ length: Math.max(-1, ...places.keys()) + 1 }, (_, at) => seriesInfo(model, places.get(at))),
+    series: Array.from({ length: Math.max(-1, ...places.keys()) + 1 }, (_, at) => seriesInfo(model, places.get(at), at)),
     legend: legendPlace(model.legendPos),
     dataLabels: labelsOf(model),
     dataLabelPosition: dataLabelPlace && LABEL_PLACES[dataLabelPlace],
@@ -44,7 +44,7 @@ export function chartInfo(chartXml: string, theme: ChartTheme | undefined): Char
   })
 }
 
-function seriesInfo({ kind, categories }: ChartModel, series: ChartSeriesModel | undefined): ChartSeries {
+function seriesInfo({ kind, categories }: ChartModel, series: ChartSeriesModel | undefined, at: number): ChartSeries {
   if (!series) return EMPTY
   const isScatter = (series.plotKind ?? kind) === 'scatter'
   const { name = '', nameRef, values, valuesRef, categoriesRef, valuesFormat, xValues, color, pointColors, pointExplosionPct } = series
@@ -56,6 +56,7 @@ function seriesInfo({ kind, categories }: ChartModel, series: ChartSeriesModel |
     values,
     numberFormat: valuesFormat,
     color: color && isClear(color) ? undefined : color?.slice(0, 7),
+    paletteIdx: series.paletteIdx === at ? undefined : series.paletteIdx,
     valuesRef,
     categoriesRef,
     pointColors: atPoints(pointColors, (index, own) => ({ index, color: own })),

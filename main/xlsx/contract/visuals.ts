@@ -16,6 +16,8 @@ const chartSeriesSchema = z.strictObject({
   values: z.array(z.number().nullable()),
   numberFormat: z.string().optional(),
   color: z.string().optional(),
+  /** Which colour of the theme it has without one of its own, when its place does not tell. */
+  paletteIdx: index.optional(),
   valuesRef: z.string().optional(),
   categoriesRef: z.string().optional(),
   pointColors: z.array(z.strictObject({ index, color: z.string() })).optional(),

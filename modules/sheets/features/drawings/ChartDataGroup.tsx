@@ -2,6 +2,7 @@
 
 import { Ellipsis, Plus } from 'lucide-react'
 import { useId, useState, type ReactNode } from 'react'
+import { paletteColor } from '../../../../main/charts/draw'
 import { isRound } from '../../../../main/charts/kinds'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
@@ -40,6 +41,8 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
     change(now => ({ ...now, series: [...now.series, { ...series, ...(last?.categoriesRef && { categoriesRef: last.categoriesRef }) }] }))
     setOpen(chart.series.length + 1)
   }
+  const colorOf = ({ color, paletteIdx }: ChartSeries, at: number): string =>
+    color ?? paletteColor({ themePalette: [...accentColors(editor.book)] }, paletteIdx ?? at, chart.series.length)
   const setSeries = (at: number, next: (series: ChartSeries) => ChartSeries): void =>
     change(now => ({ ...now, series: now.series.map((series, place) => (place === at ? next(series) : series)) }))
   /** Charts that were copied from elsewhere bring their numbers; cells may take their place. */
@@ -54,7 +57,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
         <DataRow
           key={at}
           name={series.name || `${t('series')} ${at + 1}`}
-          color={series.color ?? accentColors(editor.book)[at % 6]!}
+          color={colorOf(series, at)}
           reference={series.valuesRef}
           mark={at + 1}
           isOpen={open === at + 1}
@@ -72,11 +75,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
           )}
           {!isRound(kind) && (
             <PanelRow>
-              <SeriesColour
-                desk={desk}
-                color={series.color ?? accentColors(editor.book)[at % 6]!}
-                onPick={color => setSeries(at, one => ({ ...one, color }))}
-              />
+              <SeriesColour desk={desk} color={colorOf(series, at)} onPick={color => setSeries(at, one => ({ ...one, color }))} />
               {chart.series.length > 1 && kind !== 'combo' && (
                 <Button size="small" onClick={() => (setOpen(undefined), change(now => ({ ...now, series: now.series.toSpliced(at, 1) })))}>
                   {t('remove')}
