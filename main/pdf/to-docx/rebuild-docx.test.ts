@@ -199,6 +199,25 @@ test('tables keep their lines and align amounts at the right', async () => {
   expect(await shown([grid + rows])).toEqual(['table: Rent | right12.00; Water | right112.00; Heating | right2.00'])
 })
 
+test('a statement over several pages is one table with its head on each, in the columns that its heads name', async () => {
+  const row = (y: number, cells: readonly string[]): string =>
+    // Amounts end below each other, their heads begin where the columns do.
+    cells.map((cell, at) => text(at < 3 || !/\d/.test(cell) ? 50 + at * 110 : 140 + at * 110 - cell.length * 5.56, y, cell)).join('')
+  const page = (first: number, count: number): string =>
+    row(760, ['Date', 'Details', 'Paid out', 'Paid in', 'Balance']) +
+    Array.from({ length: count }, (_, at) => {
+      const amount = `${(first + at) * 7}00`
+      return row(744 - at * 16, ['02/01/2026', `Entry ${first + at}`, ...(at % 2 === 0 ? [amount, ''] : ['', amount]), '1000'])
+    }).join('')
+  const found = (await converted([page(1, 43), page(44, 4)])).blocks.filter(block => block.type === 'table').map(block => block.table!)
+  expect(found.map(({ rows, repeatHeaderRows }) => [rows.length, repeatHeaderRows?.[0]])).toEqual([[48, true]])
+  expect([0, 1, 45].map(at => found[0]!.rows[at]!.map(cell => cell.paras.join()).join(' | '))).toEqual([
+    'Date | Details | Paid out | Paid in | Balance',
+    '02/01/2026 | Entry 1 | 700 |  | 1000',
+    '02/01/2026 | Entry 45 |  | 31500 | 1000',
+  ])
+})
+
 test('running lines become a header and a footer that count the pages', async () => {
   const page = (number: number) => text(60, 770, 'Lease of Elm Street') + text(60, 700, FULL) + text(270, 30, `Page ${number} of 4`)
   const { headerText, footerText } = await converted([1, 2, 3, 4].map(page))

@@ -9,8 +9,9 @@ import {
   type TableModel,
 } from '../../docx'
 import { detectCellHAlign, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
-import { cellAt, preflightFitBlock, type Measurer } from '../rebuild'
+import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
+import type { TableRest } from './join-tables'
 import { blockFormat, borderFormat } from './paragraphs'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns, withLabelTab } from './runs'
@@ -26,6 +27,8 @@ interface Placement {
   shavePt?: number
   /** On the page, for a table that stands by itself. */
   floatPos?: TableModel['floatPos']
+  /** What the pages after the first hold of it. */
+  rest?: TableRest
 }
 
 const CELL_MIN_SIDE_PT = 0.75
@@ -48,20 +51,31 @@ const NO_BORDER = { style: 'none' }
 const RULE_EIGHTHS = 4
 
 export function tableToSave(table: IrTable, measure: Measurer, placement: Placement): FinalBlock {
-  const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos } = placement
-  const isRightAligned = rightAlignedColumns(table)
-  const colWidthsPt = widenedColumns(table, isRightAligned, roomPt)
-  const rowScale = heightScale * tableSqueezeFactor(table, heightScale)
+  const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos, rest } = placement
   const padding = cellPaddingPt(table)
-  const lostTwips = (isRuled(table) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, table.rows.length))
   const borders = bordersOf(table)
+  const pieces = [table, ...(rest?.parts ?? [])]
+  const whole = { ...table, rows: pieces.flatMap(({ rows }) => rows) }
+  const amountEnds = endsOfAmounts(whole)
+  const colWidthsPt = widenedColumns(whole, amountEnds, roomPt)
+  const rowScaleOf = (part: IrTable): number => heightScale * tableSqueezeFactor(part, heightScale)
+  const parts = pieces.map(part => {
+    const rowScale = rowScaleOf(part)
+    const lostTwips = (isRuled(part) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, part.rows.length))
+    const look = { rowScale, padding, measure, colWidthsPt, amountEnds }
+    return {
+      rows: part.rows.map(row => cellsOf(part, row, look)),
+      heights: tableRowHeightsPt(part).map(height =>
+        height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
+      ),
+    }
+  })
   const model: TableModel = {
-    rows: table.rows.map(row => cellsOf(table, row, { rowScale, padding, measure, colWidthsPt, isRightAligned })),
+    rows: parts.flatMap(({ rows }) => rows),
     colWidthsTwips: colWidthsPt.map(width => Math.max(1, twips(width))),
-    rowHeightsTwips: tableRowHeightsPt(table).map(height =>
-      height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
-    ),
-    cellMarTwips: { top: twips(padding.top * rowScale), left: twips(padding.side), right: twips(padding.end) },
+    rowHeightsTwips: parts.flatMap(({ heights }) => heights),
+    cellMarTwips: { top: twips(padding.top * rowScaleOf(table)), left: twips(padding.side), right: twips(padding.end) },
+    ...(rest?.hasHead && { repeatHeaderRows: [true] }),
     ...(borders && { borders }),
     // It counts to the text of the first cell.
     ...(!floatPos && indentPt + padding.side >= MIN_INDENT_PT && { indentTwips: twips(indentPt + padding.side) }),
@@ -140,33 +154,37 @@ interface CellLook {
   padding: CellPadding
   measure: Measurer
   colWidthsPt: readonly number[]
-  isRightAligned: readonly boolean[]
+  amountEnds: readonly (number | undefined)[]
 }
 
 /** Without lines a column is as wide as its text, so that the last one would wrap at the next letter. */
-function widenedColumns(table: IrTable, isRightAligned: readonly boolean[], roomPt: number): number[] {
+function widenedColumns(table: IrTable, amountEnds: CellLook['amountEnds'], roomPt: number): number[] {
   const last = table.colWidthsPt.length - 1
   if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill))) return table.colWidthsPt
-  const morePt = isRightAligned[last] ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
+  const morePt = amountEnds[last] !== undefined ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
   return table.colWidthsPt.map((width, index) => (index === last ? width + Math.max(0, morePt) : width))
 }
 
-/** Amounts end below each other and begin anywhere. */
-function rightAlignedColumns({ rows, colWidthsPt }: IrTable): boolean[] {
+/** Where the amounts of each column end: below each other, though they begin anywhere. Their head may stand at the other edge. */
+function endsOfAmounts({ rows, colWidthsPt }: IrTable): (number | undefined)[] {
+  const below = isHead(rows[0]) ? rows.slice(1) : rows
   return colWidthsPt.map((_, column) => {
-    const boxes = rows.flatMap(row => {
+    const boxes = below.flatMap(row => {
       const cell = cellAt(row, column)
       return cell?.gridSpan === 1 ? cell.blocks.map(block => block.box) : []
     })
     const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
-    return boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
+    const areAmounts =
+      boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
+    return areAmounts ? boxes[0]!.x1 : undefined
   })
 }
 
 function cellsOf(table: IrTable, row: readonly IrTableCell[], look: CellLook): TableCellModel[] {
   let column = 0
   return row.map(cell => {
-    const isRightAligned = look.isRightAligned[column]!
+    const end = look.amountEnds[column]
+    const isRightAligned = end !== undefined && cell.blocks.every(block => Math.abs(block.box.x1 - end) <= SAME_EDGE_PT)
     const spannedPt = sum(look.colWidthsPt.slice(column, (column += Math.max(1, cell.gridSpan))))
     const availPt = spannedPt - look.padding.side - look.padding.end
     for (const block of cell.blocks) preflightFitBlock(block, availPt, look.measure, { strict: table.sepRule !== undefined })

@@ -10,6 +10,7 @@ import { findHeadings, type Headings } from './headings'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
 import { isFullColumn, joinColumns } from './join-columns'
+import { joinTables, type TableRest } from './join-tables'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
 import { notesToSave } from './notes'
@@ -32,6 +33,7 @@ interface Writing {
   geo: PageGeometry
   numbering: ListNumbering
   headings: Headings
+  tableRests: ReadonlyMap<IrTable, TableRest>
   measure: Measurer
   onBudget?: (line: string) => void
   nextDrawingId: () => number
@@ -58,6 +60,7 @@ export function pagesToSaveBlocks(
   const plain = computeGeometry(pages)
   joinColumns(pages, plain)
   runOnPages(pages, plain)
+  const tableRests = joinTables(pages)
   const headings = findHeadings(pages)
   const running = runningLinesToSave(furnitureHf, plain, pages.length)
   const geo = { ...plain, section: { ...plain.section, ...running.distances } }
@@ -65,7 +68,16 @@ export function pagesToSaveBlocks(
   const numbering = new ListNumbering()
   let drawingId = FIRST_CARD_ID
   for (const page of pages) {
-    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, headings, measure, onBudget, nextDrawingId: () => drawingId++ }
+    const writing: Writing = {
+      body,
+      geo: geometryOf(page, geo),
+      numbering,
+      headings,
+      tableRests,
+      measure,
+      onBudget,
+      nextDrawingId: () => drawingId++,
+    }
     if (page.index > 0 && !page.flowsFromPrev) body.beginPage()
     const before = body.blocks.length
     if (page.scanned || page.degraded) writePicturePage(page, writing)
@@ -84,7 +96,7 @@ export function pagesToSaveBlocks(
       writeFlowingPage(page, writing)
     }
     // Every page leaves something, even an empty one.
-    if (!body.writePageBreak() && body.blocks.length === before) {
+    if (!body.writePageBreak() && body.blocks.length === before && !page.flowsFromPrev) {
       body.openSection(singleColumnSig(page))
       body.writeSpacer()
     }
@@ -152,13 +164,14 @@ interface Place {
 function writeItem(
   item: FlowItem,
   { page, column, indents, budget, spacingPt }: Place,
-  { body, geo, numbering, headings, measure, nextDrawingId }: Writing,
+  { body, geo, numbering, headings, tableRests, measure, nextDrawingId }: Writing,
 ): void {
   const { heightScale, usablePt } = budget
   if (item.kind === 'table') {
     const indentPt = Math.min(Math.max(0, item.box.x0 - column.leftPt), Math.max(0, geo.contentWidthPt - sum(item.colWidthsPt)))
     const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
-    body.writeTable(tableToSave(item, measure, { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt }), spacingPt)
+    const place = { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt, rest: tableRests.get(item) }
+    body.writeTable(tableToSave(item, measure, place), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
     body.write(imageToSave(item, { column, spacingBeforePt, heightScale }))

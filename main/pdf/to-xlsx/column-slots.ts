@@ -1,7 +1,8 @@
 // The columns of a sheet: positions on its pages at which something begins.
 
 import type { IrPage, IrTable, Rect } from '../layout'
-import { repeatsHead, tablesOf } from './page-groups'
+import { repeatsHead } from '../rebuild'
+import { tablesOf } from './page-groups'
 
 const SAME_PT = 1.5
 

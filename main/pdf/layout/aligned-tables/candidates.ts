@@ -2,7 +2,7 @@
 
 import { median, mergeIntervals, rectCenterX, rectUnionAll, type Interval, type Rect } from '../measures'
 import type { TextUnit, UnitRow } from '../records'
-import { cellColumns } from './cell-columns'
+import { cellColumns, headedColumns } from './cell-columns'
 import { STREAM_MIN_ROWS, isTableRow } from './runs'
 
 const RUN_SPLIT_MAX_DEPTH = 2
@@ -50,7 +50,7 @@ function solveColumns(rows: UnitRow[], areCells: boolean): Candidate | undefined
   const units = rows.flatMap(row => row.units)
   const fontSize = median(units.map(unit => unit.fontSize)) || 12
   const spans = units.map(({ box }) => ({ lo: box.x0, hi: box.x1 }))
-  const columns = areCells ? cellColumns(rows, fontSize) : mergeIntervals(spans, VALLEY_MIN_EMS * fontSize)
+  const columns = areCells ? cellColumns(rows, fontSize) : (headedColumns(rows) ?? mergeIntervals(spans, VALLEY_MIN_EMS * fontSize))
   if (columns.length < 2) return undefined
   const columnOf = ({ box }: TextUnit) =>
     Math.max(

@@ -9,10 +9,10 @@ const MIN_HEADS = 3
 const DIGIT = /\d/
 
 export function cellColumns(rows: readonly UnitRow[], fontSize: number): Interval[] {
-  const cells = rows.map(({ units }) => units.filter(unit => !runsOver(unit, rows)))
-  const columns = mergeIntervals(cells.flat().map(spanOf), 0)
-  const headed = columnsBelowHeads(cells, columns)
+  const headed = headedColumns(rows)
   if (headed) return headed
+  const cells = cellsOf(rows)
+  const columns = mergeIntervals(cells.flat().map(spanOf), 0)
   for (let at = 1; at < columns.length;) {
     const [left, right] = [columns[at - 1]!, columns[at]!]
     const areBoth = cells.some(row => row.some(unit => isIn(left, unit)) && row.some(unit => isIn(right, unit)))
@@ -20,6 +20,16 @@ export function cellColumns(rows: readonly UnitRow[], fontSize: number): Interva
     else columns.splice(at - 1, 2, { lo: left.lo, hi: right.hi })
   }
   return columns
+}
+
+/** Nothing when the first row holds no heads. */
+export function headedColumns(rows: readonly UnitRow[]): Interval[] | undefined {
+  const cells = cellsOf(rows)
+  return columnsBelowHeads(cells, mergeIntervals(cells.flat().map(spanOf), 0))
+}
+
+function cellsOf(rows: readonly UnitRow[]): TextUnit[][] {
+  return rows.map(({ units }) => units.filter(unit => !runsOver(unit, rows)))
 }
 
 function isIn({ lo, hi }: Interval, unit: TextUnit): boolean {
