@@ -221,8 +221,8 @@ test('a new note takes its number from its place and goes when its number is rej
   const files = { body: p(t('ab') + reference(2)), notes: note(2, 'two') }
   const part = await saved(files, at('b'), recordedNote, type('new'), count)
   expect(numbers).toEqual([['footnote:3,1', 'footnote:2,2']])
-  expect(await part('word/document.xml')).toMatch(/<w:ins [^>]*><w:r><w:rPr>.*?<\/w:rPr><w:footnoteReference w:id="3"\/><\/w:r><\/w:ins>/)
-  expect(inner(await part('word/footnotes.xml'))).toMatch(/<w:footnote w:id="3"><w:p>.*<w:footnoteRef\/>.* new/)
+  expect(await part('word/document.xml')).toMatch(/<w:ins [^>]*><w:r><w:rPr>.*?<\/w:rPr><w:footnoteReference w:id="2"\/><\/w:r><\/w:ins>/)
+  expect(inner(await part('word/footnotes.xml'))).toMatch(/<w:footnote w:id="2"><w:p>.*<w:footnoteRef\/>.* new/)
   const rejected = await saved(files, at('b'), recordedNote, type('new'), settleChanges(false, true))
   expect(inner(await rejected('word/footnotes.xml'))).toBe(note(2, 'two'))
 })

@@ -68,6 +68,27 @@ test('the number of a new note has the style by which other programs raise it, o
   expect(await text('word/styles.xml')).toBe(parts['word/styles.xml'].replace('</w:styles>', `${added}</w:styles>`))
 })
 
+test('notes have their ids in the order of the text, and keep them when nobody has put one between others', async () => {
+  const named = (id: number): string => `<w:p><w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`
+  const note = (id: number, text: string): string => `<w:footnote w:id="${id}">${p(text)}</w:footnote>`
+  const parts = {
+    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${note(7, 'first')}${note(2, 'second')}</w:footnotes>`,
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'footnotes', 'footnotes.xml')),
+  }
+  const notes = ({ document }: Saved): (string | undefined)[] =>
+    document.blocks.flatMap(({ originalXml }) => {
+      const id = /Reference w:id="(\d+)"/.exec(originalXml)?.[1]
+      return id === undefined ? [] : `${id} ${document.footnotes.find(found => found.id === id)?.text}`
+    })
+  const body = named(7) + named(2) + SECTION
+  expect(notes(await save(body, parts, {}, blocks => [generated({ runs: [{ text: 'New' }] }), ...blocks]))).toEqual(['7 first', '2 second'])
+
+  const added = generated({ runs: [{ text: '1', noteRef: { kind: 'footnote', id: '8' } }] })
+  const stories = { 'footnote:8': [generated({ runs: [{ text: 'new' }] })] }
+  const saved = await save(body, parts, { stories }, blocks => [added, ...blocks])
+  expect(notes(saved)).toEqual(['2 new', '7 first', '8 second'])
+})
+
 test('a copied drawing gets a number of its own, and that of the first stays', async () => {
   const drawing = (id: number): string =>
     `<w:p><w:r><w:drawing><wp:inline><wp:docPr id="${id}" name="Seal"/></wp:inline></w:drawing></w:r></w:p>`

@@ -20,6 +20,7 @@ import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
 import { SaveMedia } from './media'
 import { scrubPersonalMetadata } from './metadata-scrub'
+import { putNotesInOrder } from './note-order'
 import { withNumberStyle } from './note-styles'
 import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
 import { cleanupDocxOwnedResources } from './owned-parts'
@@ -68,6 +69,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await writeUntouchedParts(edit, options, savedAt)
   edit.applyTo(zip, new Date(savedAt))
 
+  await putNotesInOrder(zip, mainPath, document.internal.documentXml)
   await uniqueRevisionIds(zip, mainPath)
   await cleanupDocxOwnedResources(zip, mainPath, document.internal)
   if (removesPersonalInfo) await scrubPersonalMetadata(zip)

@@ -1,0 +1,36 @@
+// The ids of notes, in the order in which the text names them. Some programs go by that order, whatever id a reference has: after a new
+// note between others they would show each of them with the words of another.
+
+import type { ZipArchive } from '../../../files/zip'
+import { findElements, readAttr, setAttrs, startTagOf, startTags } from '../../../office-graphics/markup'
+import { applySplices } from '../../../office-graphics/xml'
+import { NOTE_PART_PATH, type NoteKind } from '../../parts/notes'
+
+/** `before` is the text as it was opened: a save that left its notes where they were leaves their ids alone, too. */
+export async function putNotesInOrder(zip: ZipArchive, mainPath: string, before: string): Promise<void> {
+  for (const [kind, path] of Object.entries(NOTE_PART_PATH) as [NoteKind, string][]) {
+    const [mainXml, notesXml] = [await zip.text(mainPath), await zip.text(path)]
+    if (mainXml === undefined || notesXml === undefined) continue
+    const ids = idsNamed(mainXml, kind)
+    if (ids.join() === idsNamed(before, kind).join()) continue
+    const ordered = ids.toSorted((one, other) => Number(one) - Number(other))
+    const places = new Map(ids.map((id, index) => [id, ordered[index]!]))
+    if (ids.every(id => places.get(id) === id)) continue
+    zip.set(mainPath, withIds(mainXml, `w:${kind}Reference`, places))
+    zip.set(path, withIds(notesXml, `w:${kind}`, places))
+  }
+}
+
+/** Each once. */
+function idsNamed(mainXml: string, kind: NoteKind): string[] {
+  return [...new Set(startTags(mainXml, `w:${kind}Reference`).map(tag => readAttr(tag, 'w:id') ?? ''))]
+}
+
+function withIds(xml: string, name: string, ids: ReadonlyMap<string, string>): string {
+  const splices = findElements(xml, name).map(({ from, to }) => {
+    const tag = startTagOf(xml.slice(from, to))
+    const id = ids.get(readAttr(tag, 'w:id') ?? '')
+    return { from, to: from + tag.length, insert: id === undefined ? tag : setAttrs(tag, { 'w:id': id }) }
+  })
+  return applySplices(xml, splices)
+}
