@@ -56,7 +56,12 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   // The item's number has the look of the paragraph's mark.
   const [first] = ownRuns
   if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints
-  return generated('listItem', { ...style, format, runs, list: { kind: list.kind, numId: numbering.numIdFor(list), ilvl: list.level } })
+  return generated('listItem', {
+    ...style,
+    format,
+    runs,
+    list: { kind: list.kind, numId: numbering.numIdFor(list, indents), ilvl: list.level },
+  })
 }
 
 /** What the lines tell of a paragraph, wherever it stands. */

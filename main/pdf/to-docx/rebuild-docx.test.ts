@@ -149,6 +149,9 @@ test('clauses, the clauses below them and their letters are one numbering, which
   expect([items.map(([, level]) => level).join(''), new Set(items.map(([, , id]) => id)).size]).toEqual(['01221012', 1])
   const levels = [...numbering.matchAll(/<w:numFmt w:val="(\w+)"\/><w:lvlText w:val="([^"]*)"/g)].map(([, ...level]) => level.join(' '))
   expect(levels).toEqual(expect.arrayContaining(['decimal %1.', 'decimal %1.%2', 'lowerLetter (%3)']))
+  // Whoever adds an item finds it where the others of its level stand.
+  const places = (xml: string): string[] => [...xml.matchAll(/<w:ind [^>]*\/>/g)].map(([place]) => place)
+  expect(places(numbering)).toEqual(expect.arrayContaining([places(body)[0], places(body)[2]]))
 })
 
 test('a list within a clause does not move the next clause, and what only looks like numbers stays as it is written', async () => {
