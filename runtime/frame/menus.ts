@@ -16,6 +16,8 @@ interface OpenMenus {
   layer: HTMLElement
   holderBefore: () => Element | null
   list?: MenuList
+  /** The item or list that has the keyboard. */
+  focused?: HTMLElement
   /** The opened button of the bar. */
   button?: HTMLElement
   /** Then Escape goes back to the bar; a hand on the mouse wants the page. */
@@ -55,7 +57,8 @@ export function startMenus(place: HTMLElement): void {
     event => event.detail === 0 && buttonAt(event.target)?.ariaExpanded === 'false' && openBarMenu(buttonAt(event.target)!, 'first'),
   )
   bar.addEventListener('keydown', onBarKey)
-  window.addEventListener('blur', () => finish())
+  // While the browser still moves the keyboard it cannot be moved back.
+  window.addEventListener('blur', () => void setTimeout(keepKeyboard))
   window.addEventListener('resize', () => finish())
   pointer = watchPresses()
 }
@@ -112,6 +115,17 @@ export function closeMenus(): void {
   finish()
 }
 
+/** No press gets past an open list to a page. One that takes the keyboard has only come into sight late, and has it again afterwards. */
+function keepKeyboard(): void {
+  if (!open) return
+  const holder = document.activeElement
+  const isTaken = holder instanceof HTMLIFrameElement
+  if (isTaken && open.list) {
+    open.holderBefore = () => holder
+    open.focused?.focus({ preventScroll: true })
+  } else if (isTaken || !document.hasFocus()) finish()
+}
+
 function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
   const holderBefore = keyboardHolder()
   // Menus must stand inside an open dialog, since all else is out of reach then.
@@ -126,9 +140,11 @@ function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
     layer.addEventListener('pointercancel', () => finish(), { once: true })
   })
   layer.addEventListener('contextmenu', event => event.preventDefault())
+  const menus: OpenMenus = { layer, holderBefore, isByKeyboard, done }
+  layer.addEventListener('focusin', event => (menus.focused = event.target as HTMLElement))
   place.append(layer)
   bar.classList.add('is-active')
-  return (open = { layer, holderBefore, isByKeyboard, done })
+  return (open = menus)
 }
 
 function finish(chosen?: MenuEntry): void {

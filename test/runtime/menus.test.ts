@@ -163,6 +163,31 @@ test('shortcuts come before the page, on every keyboard, and leave it all other 
   }
 })
 
+test('a menu stays open when the page below it comes late and takes the keyboard, and the page has it afterwards', async () => {
+  const view = window.addView(testPage({ kind: 'late' }))
+  view.setBounds({ x: 0, y: 0, width: 400, height: 300 })
+  const late = await running.frameOf('late')
+  const field = late.locator('textarea')
+  await frame.locator('textarea').focus()
+  for (const take of [async () => view.focus(), () => field.focus()]) {
+    await document.getByRole('menuitem', { name: 'File' }).click()
+    await document.keyboard.press('ArrowDown')
+    await focusIn('NewCtrl+N')
+    view.show()
+    await take()
+    await expect.poll(() => late.evaluate(() => globalThis.document.hasFocus())).toBe(false)
+    await focusIn('NewCtrl+N')
+    await document.keyboard.press('ArrowDown')
+    await focusIn('OpenCtrl+Shift+O')
+    await document.keyboard.press('Escape')
+    await expect.poll(() => late.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+    view.hide()
+    window.page.focus()
+    await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  }
+  view.close()
+})
+
 test('a click beside an open menu only closes it', async () => {
   await seenByPage()
   menus.popup(window, [item('One')], { x: 100, y: 100 })
