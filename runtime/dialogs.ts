@@ -52,13 +52,14 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
       const asked: FileDialog = { kind: 'save', title, startPath, filters, isMultiple: false }
       return (await show<FileDialog, readonly string[]>(window, 'dialogs.files', asked, []))[0]
     },
-    message: (window, { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1 }) =>
-      show<MessageBox, number>(
-        window,
-        'dialogs.message',
-        { type, title, message, detail, buttons, defaultButton, cancelButton },
-        cancelButton,
-      ),
+    message: async (
+      window,
+      { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1 },
+    ) => {
+      await screen.untilRest(window)
+      const asked: MessageBox = { type, title, message, detail, buttons, defaultButton, cancelButton }
+      return show(window, 'dialogs.message', asked, cancelButton)
+    },
     print: (window, options) => show<PrintDialog, PrintOrder | undefined>(window, 'dialogs.print', options, undefined),
     isOpen: window => open.has(screen.frameOf(window)),
   }

@@ -109,6 +109,9 @@ const PRESS_LASTS_MS = 5_000
 /** Whoever stops for longer has come to an end. */
 const WRITING_PAUSE_MS = 5_000
 
+/** Long enough to see what comes into sight before the next letter. */
+const REST_MS = 1_000
+
 /** True in the page's own document, and not in one that is nested in it. */
 const IS_PAGE = 'parent === top && self !== top'
 
@@ -454,6 +457,11 @@ export class LivePage implements View {
 
   get isWrittenIn(): boolean {
     return performance.now() - this.#writtenAt < WRITING_PAUSE_MS
+  }
+
+  /** How long it takes at least until whoever writes in it has come to a rest; 0 when nobody does. */
+  get restsInMs(): number {
+    return Math.max(0, this.#writtenAt + REST_MS - performance.now())
   }
 
   setHung(isHung: boolean): void {

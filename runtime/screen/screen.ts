@@ -107,9 +107,19 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   frameOf(window: AppWindow | undefined): FrameLink {
+    return this.#windowFor(window).frame
+  }
+
+  async untilRest(window: AppWindow | undefined): Promise<void> {
+    const found = this.#windowFor(window)
+    // He may write in another page by then.
+    for (let ms = found.lastPage.restsInMs; ms > 0; ms = found.lastPage.restsInMs) await wait(ms)
+  }
+
+  #windowFor(window: AppWindow | undefined): LiveWindow {
     const found = (window as LiveWindow | undefined) ?? this.windows.focused() ?? this.#windows[0]
     if (!found) throw new Error('no window is open')
-    return found.frame
+    return found as LiveWindow
   }
 
   lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown> {

@@ -23,6 +23,8 @@ export interface Screen {
    * waits until the document has loaded.
    */
   frameOf(window: AppWindow | undefined): FrameLink
+  /** Resolves when the user of this window, found as above, is not in the middle of writing: he would answer unread what comes then. */
+  untilRest(window: AppWindow | undefined): Promise<void>
   /** A page stands in a box over the others. */
   hasDialog(window: AppWindow): boolean
   /** A window's frame document has loaded, for the first time or again after a crash: give it its menu bar. */

@@ -168,6 +168,21 @@ test('a message keeps the pages out of reach until it is answered, and gives the
   expect(await second).toBe(2)
 })
 
+test('a message that comes while somebody writes waits for his first rest, and takes no letter', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.click()
+  await document.keyboard.press('T')
+  await expect.poll(() => window.page.isWrittenIn).toBe(true)
+  const answer = dialogs.message(window, { type: 'information', message: 'The document was converted' })
+  await document.keyboard.type('he rent is due on Monday.', { delay: 10 })
+  await document.keyboard.press('Enter')
+  await document.getByRole('alertdialog').waitFor()
+  expect(await field.inputValue()).toBe('The rent is due on Monday.\n')
+  await press('OK')
+  expect(await answer).toBe(0)
+})
+
 test('dialogs of a window that goes away count as dismissed', async () => {
   const other = await running.open({ kind: 'other' })
   const answers = [
