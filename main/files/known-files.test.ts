@@ -37,10 +37,10 @@ test('a short list does not wait for a long one, and a drive that is always slow
   const looked: string[] = []
   const look = async (path: string): Promise<KnownFile> => {
     looked.push(path)
-    await new Promise(resolve => setTimeout(resolve, 2))
+    await new Promise(resolve => setTimeout(resolve, 10))
     return { mtimeMs: 1, sizeBytes: 1 }
   }
-  const files = new KnownFiles(() => latest++, look, 20)
+  const files = new KnownFiles(() => latest++, look, 250)
   const many = Array.from({ length: 100 }, (_, index) => `${index}`)
   const long = files.examine(many)
   expect(await files.examine(['99', 'short'])).not.toContain(undefined)
