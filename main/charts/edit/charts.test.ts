@@ -218,6 +218,12 @@ test('a change writes what it says and nothing else', () => {
           `<c:gapWidth val="9"/>${axes}`,
       ),
     ],
+    // Values without names go on being counted.
+    [
+      bars(series('<c:val/>')),
+      { series: [{ index: 0, categories: ['', ''], values: [1, 2] }] },
+      bars(series(`<c:val><c:numLit><c:formatCode>General</c:formatCode>${points(1, 2)}</c:numLit></c:val>`)),
+    ],
     // Dates among the categories stay dates, and values their format.
     [
       bars(

@@ -24,6 +24,14 @@ test('a copied chart is a table of its data for other programs, and itself for o
   }
 })
 
+test('lines stay straight in files of every kind', () => {
+  const copied = (chart: string): string => takeCopiedCharts(copiedChartHtml({ xml: chart, widthPx: 9, heightPx: 9 })!).charts[0]!.xml
+  const line = buildChartSpaceXml({ kind: 'line', categories: ['Q1', 'Q2'], series }, 'rId1')
+  expect(line.match(/<c:smooth val="0"\/>/g)).toHaveLength(2)
+  expect(line.match(/<c:minorTickMark val="none"\/>/g)).toHaveLength(2)
+  expect(copied(line.replace(/<c:(smooth|minorTickMark) [^>]*>/g, ''))).toBe(copied(line))
+})
+
 test('a chart without its cells shows the same', () => {
   const alone = withoutCells(xml)
   expect(readChartCells(xml)).toHaveLength(10)

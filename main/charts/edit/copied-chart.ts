@@ -4,6 +4,8 @@ import { elementsOf, findElements, firstElement, intAttr, readRoot, withoutEleme
 import { applySplices, decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
 import { textDataXml, withUsualPrefix } from '../parts'
 import { readChartData } from './chart-data'
+import { childNamed, putSetting } from './elements'
+import { AXIS_ORDER, SERIES_ORDER } from './schema-orders'
 import { withoutTitleCell } from './titles'
 
 export interface CopiedChart {
@@ -23,8 +25,29 @@ export function copiedChartHtml(chart: CopiedChart): string | undefined {
   const xml = withUsualPrefix(chart.xml)
   if (readRoot(xml)?.name !== 'c:chartSpace') return undefined
   const rows = copiedChartRows(xml).map(row => `<tr>${row.map(text => `<td>${escapeXmlText(text)}</td>`).join('')}</tr>`)
-  const copy = { ...chart, xml: withoutElements(xml, BOUND) }
+  const copy = { ...chart, xml: withPlainLines(withoutElements(xml, BOUND)) }
   return `<table data-chart="${encodeURIComponent(JSON.stringify(copy))}">${rows.join('')}</table>`
+}
+
+/** Older workbooks leave out that lines are not curved and axes have no small marks. In other files that would mean the opposite. */
+function withPlainLines(chartXml: string): string {
+  const lines = editAll(chartXml, 'c:lineChart', plot => editAll(plot, 'c:ser', series => withMissing(series, SERIES_ORDER, { smooth: 0 })))
+  const marks = { majorTickMark: 'out', minorTickMark: 'none' }
+  return ['c:catAx', 'c:dateAx', 'c:valAx'].reduce((xml, name) => editAll(xml, name, axis => withMissing(axis, AXIS_ORDER, marks)), lines)
+}
+
+function editAll(xml: string, name: string, edit: (element: string) => string): string {
+  return applySplices(
+    xml,
+    findElements(xml, name).map(({ from, to }) => ({ from, to, insert: edit(xml.slice(from, to)) })),
+  )
+}
+
+function withMissing(xml: string, order: readonly string[], settings: Record<string, string | number>): string {
+  return Object.entries(settings).reduce(
+    (text, [name, value]) => (childNamed(text, `c:${name}`) === undefined ? putSetting(text, order, name, value) : text),
+    xml,
+  )
 }
 
 export function copiedChartRows(chartXml: string): string[][] {
@@ -57,11 +80,7 @@ export function takeCopiedCharts(html: string): { charts: CopiedChart[]; rest: s
 
 /** The chart keeps its values, and no longer names the cells that they come from. */
 export function withoutCells(chartXml: string): string {
-  const titles = findElements(chartXml, 'c:title')
-  const titled = applySplices(
-    chartXml,
-    titles.map(({ from, to }) => ({ from, to, insert: withoutTitleCell(chartXml.slice(from, to)) })),
-  )
+  const titled = editAll(chartXml, 'c:title', withoutTitleCell)
   return REFERENCES.reduce(
     (xml, name) =>
       xml.replace(new RegExp(`<${name}>.*?</${name}>`, 'gs'), (reference, at: number) => {

@@ -70,7 +70,11 @@ export function setSeriesData(
       const numbers = categories.map((text, at) => numberIn(text) ?? at)
       edited = editChild(edited, SERIES_ORDER, 'c:xVal', old => `<c:xVal>${numberDataXml(numbers, categoriesRef, formatOf(old))}</c:xVal>`)
     } else if (categories) {
-      edited = editChild(edited, SERIES_ORDER, 'c:cat', old => `<c:cat>${categoryDataXml(old, categories, categoriesRef)}</c:cat>`)
+      // Values without names are counted; names without a letter would hide that.
+      const haveNames = categoriesRef !== undefined || categories.some(text => text !== '')
+      edited = editChild(edited, SERIES_ORDER, 'c:cat', old =>
+        old || haveNames ? `<c:cat>${categoryDataXml(old, categories, categoriesRef)}</c:cat>` : undefined,
+      )
     }
     if (!values) return edited
     return editChild(
