@@ -11,7 +11,7 @@ export type Shortcuts = Readonly<Record<string, boolean>>
  * Reports each press of an active shortcut, and "Alt" and "F10" for the menu bar. The answered function replaces the active
  * shortcuts.
  */
-export function watchKeys(page: Window, report: (chord: string) => void): (shortcuts: Shortcuts) => void {
+export function watchKeys(page: Window, report: (chord: string, leadsAway: boolean) => void): (shortcuts: Shortcuts) => void {
   let active: Shortcuts = {}
   let isAltAlone = false
 
@@ -32,8 +32,9 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
       if (!page.dispatchEvent(new CustomEvent(OWN_SHORTCUT, { cancelable: true, detail: event }))) return
       // A held key must not open ten documents.
       if (event.repeat && !REPEATABLE.test(chord)) return
-      if (active[chord]) page.dispatchEvent(new Event(LEADS_AWAY))
-      report(chord)
+      const leadsAway = active[chord] === true
+      if (leadsAway) page.dispatchEvent(new Event(LEADS_AWAY))
+      report(chord, leadsAway)
     },
     true,
   )
@@ -42,7 +43,7 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
     event => {
       if (event.key === 'Alt' && isAltAlone && event.isTrusted && 'Alt' in active) {
         event.preventDefault()
-        report('Alt')
+        report('Alt', false)
       }
       isAltAlone = false
     },

@@ -41,7 +41,7 @@ Object.defineProperty(globalThis, 'hearMain', { value: (text: string) => wire.re
 askInOwnBoxes(window)
 keepFocus(window)
 tellPresses(window)
-const setShortcuts = watchKeys(window, chord => wire.send({ kind: 'key', chord }))
+const setShortcuts = watchKeys(window, (chord, leadsAway) => wire.send({ kind: 'key', chord, leadsAway }))
 setShortcuts(pageStart.shortcuts)
 reportContextMenu(window, request => wire.send({ kind: 'menu', ...request }))
 window.addEventListener('focus', event => event.target === window && wire.send({ kind: 'focus', hasFocus: true }), true)

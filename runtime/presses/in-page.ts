@@ -8,16 +8,16 @@ import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
 /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
 export type FromPresses =
   | { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean }
-  | { kind: 'takes' | 'refuses' | 'keeps' | 'willAsk' | 'hasAsked' | 'writes' | 'acts' }
+  | { kind: 'takes' | 'refuses' | 'keeps' | 'leads' | 'willAsk' | 'hasAsked' | 'writes' | 'acts' }
 
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
   var tellPress: (text: string) => void
   /** Set before this script in a page's own document. One that opens another says itself when that takes keys. */
   var opensDocument: boolean | undefined
-  /** Called by the main process. */
-  var keepKeys: () => void
-  /** With the count of what it has been told. False when there was more by now, and keys are still kept. */
+  /** Called by the main process, with the count of what it has been told. */
+  var keepKeys: (told: number) => void
+  /** False when there was more by now, and keys are still kept. */
   var letKeysGo: (told: number) => boolean
 }
 
@@ -89,7 +89,10 @@ addEventListener('focus', event => {
   if (event.target === window) isLed = false
 })
 
-addEventListener(LEADS_AWAY, () => (isLed = true))
+addEventListener(LEADS_AWAY, () => {
+  isLed = true
+  tell({ kind: 'leads' })
+})
 addEventListener(WILL_ASK, () => {
   isLed = true
   tell({ kind: 'willAsk' })
@@ -103,9 +106,10 @@ addEventListener(KEEPS_KEYS, () => {
   if (atHand && atHand.eventPhase !== Event.NONE) keep(atHand, true)
 })
 
-globalThis.keepKeys = () => {
+globalThis.keepKeys = known => {
   isHeld = true
-  isLed = false
+  // He is back, unless he has given another command meanwhile.
+  if (known === told) isLed = false
 }
 globalThis.letKeysGo = known => {
   if (known === told) isHeld = false

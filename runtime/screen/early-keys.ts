@@ -16,12 +16,16 @@ interface Typed {
   keys: EarlyKey[]
   /** It may still have to tell of some. The frame document does so at once. */
   readonly page?: LivePage
+  /** It has got them all, and gets also one that was still on its way. */
+  givenTo?: LivePage
 }
 
 /** It opens something. */
 interface Command {
-  /** First in the page where it was given, then in the frame document. */
-  typed: readonly Typed[]
+  /** What the page that comes gets, in this order. It shares the list. */
+  readonly typed: Typed[]
+  /** What was typed behind it in the page where it was given. */
+  readonly behind: Typed
   readonly from?: LivePage
   /** Carries it out. */
   by?: LivePage
@@ -35,10 +39,12 @@ interface Command {
 
 /** What is kept for a page, or by it. */
 interface KeysOfPage {
-  waiting: Typed[]
-  readonly own: Typed
+  waiting: (readonly Typed[])[]
+  own: Typed
   /** The last one that was given there. */
   command?: Command
+  /** Those that it has only announced. */
+  announced: Command[]
   isGiving: boolean
   /** It opens what the next keys are for, and may take the keyboard by itself before that is there. */
   isOpening: boolean
@@ -110,10 +116,49 @@ export class EarlyKeys implements PageKeys {
   }
 
   async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
-    const command: Command = { typed: [{ keys: [], page: from }, this.#takeWindow()], from, hasAsked: false, isOver: false }
+    return this.#carryOut((from && this.#of(from).announced.shift()) ?? this.#newCommand(from), run)
+  }
+
+  leads(page: LivePage): void {
+    this.#of(page).announced.push(this.#newCommand(page))
+  }
+
+  hearCommand(page: LivePage, run: () => void): void {
+    const keys = this.#of(page)
+    const [command] = keys.announced
+    run()
+    if (!command || command !== keys.announced[0]) return
+    keys.announced.shift()
+    if (keys.command === command) keys.command = undefined
+    keys.waiting.push(command.typed)
+    this.#give(page, true).catch(ignoreGone)
+  }
+
+  renewed(page: LivePage): void {
+    const keys = this.#of(page)
+    if (keys.announced.includes(keys.command!)) keys.command = undefined
+    keys.announced = []
+  }
+
+  #newCommand(from?: LivePage): Command {
+    const behind: Typed = { keys: [], page: from }
+    const command: Command = { typed: [behind], behind, from, hasAsked: false, isOver: false }
+    if (!from) return command
+    const keys = this.#of(from)
+    keys.command = command
+    if (keys.isGiving) {
+      // One of the keys that the page gets now has given it. The others are for what it opens.
+      command.typed.unshift(...keys.waiting.flat(), keys.own)
+      keys.waiting = []
+      keys.own = { keys: [], page: from }
+    }
+    return command
+  }
+
+  async #carryOut<Answer>(command: Command, run: () => Answer | Promise<Answer>): Promise<Answer> {
+    command.typed.push(this.#takeWindow())
     this.#commands.add(command)
     this.#turn++
-    if (from) this.#of(from).command = command
     this.#window.tellFrame('keepKeys')
     try {
       return await running.run(command, async () => run())
@@ -143,12 +188,9 @@ export class EarlyKeys implements PageKeys {
   willAsk(page: LivePage): void {
     this.hasAsked(page)
     const chosen = [...this.#commands].find(({ by }) => by === page)
-    const ask = (end: () => void): void => {
-      const command = running.getStore()!
-      command.end = end
-      if (chosen) command.typed = [...chosen.typed, ...command.typed]
-    }
-    void this.lead(() => new Promise<void>(ask), page)
+    const command = this.#newCommand(page)
+    if (chosen) command.typed.unshift(...chosen.typed)
+    void this.#carryOut(command, () => new Promise<void>(end => (command.end = end)))
   }
 
   hasAsked(page: LivePage): void {
@@ -170,8 +212,8 @@ export class EarlyKeys implements PageKeys {
     const keys = this.#of(page)
     // The page may not have heard yet that its user has come back.
     if (keys.command?.isOver && this.#wanted === page) keys.command = undefined
-    if (isAtHand) keys.waiting.unshift({ keys: [key] })
-    else if (isLed && keys.command) this.#follow(keys.command, key)
+    if (isAtHand) keys.waiting.unshift([{ keys: [key] }])
+    else if (isLed && keys.command) this.#follow(keys.command.behind, key)
     else {
       keys.own.keys.push(key)
       if (!isLed) return this.#check(page)
@@ -207,20 +249,22 @@ export class EarlyKeys implements PageKeys {
     let keys = this.#pages.get(page)
     if (!keys) {
       const own = { keys: [], page }
-      this.#pages.set(page, (keys = { waiting: [], own, isGiving: false, isOpening: false }))
+      this.#pages.set(page, (keys = { waiting: [], own, announced: [], isGiving: false, isOpening: false }))
     }
     return keys
   }
 
-  #follow({ typed: [typed], page }: Command, key: EarlyKey): void {
-    if (page && !this.#of(page).waiting.includes(typed!)) this.#giveLate(page, key)
-    else typed!.keys.push(key)
+  #follow(typed: Typed, key: EarlyKey): void {
+    if (typed.givenTo) this.#giveLate(typed.givenTo, key)
+    else typed.keys.push(key)
   }
 
   /** It was still on its way when the page had got all others. */
   #giveLate(page: LivePage, key: EarlyKey): void {
-    this.#of(page).waiting.push({ keys: [key] })
-    this.#give(page, true).catch(ignoreGone)
+    const { waiting, command } = this.#of(page)
+    waiting.push([{ keys: [key] }])
+    // Where he has gone on, it waits until he comes back.
+    if (page.place.isVisible && command?.isOver !== false) this.#give(page, true).catch(ignoreGone)
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
@@ -240,10 +284,10 @@ export class EarlyKeys implements PageKeys {
   #cameTo(page: LivePage, command: Command): void {
     if (command.page) {
       const before = this.#of(command.page)
-      before.waiting = before.waiting.filter(typed => !command.typed.includes(typed))
+      before.waiting = before.waiting.filter(typed => typed !== command.typed)
     }
     command.page = page
-    this.#of(page).waiting.push(...command.typed)
+    this.#of(page).waiting.push(command.typed)
     if (command.from === page) this.#of(page).command = undefined
   }
 
@@ -257,7 +301,7 @@ export class EarlyKeys implements PageKeys {
 
   #goOn(typed: readonly Typed[]): void {
     const page = this.#awaited ?? this.#window.lastPage
-    this.#of(page).waiting.push(...typed, this.#takeWindow())
+    this.#of(page).waiting.push([...typed, this.#takeWindow()])
     this.#show(page, true)
   }
 
@@ -267,7 +311,7 @@ export class EarlyKeys implements PageKeys {
     this.#awaited = page.takesKeys ? undefined : page
     this.#awaitedSince = performance.now()
     if (this.#awaited) {
-      if (!isLed) this.#of(page).waiting.push(this.#takeWindow())
+      if (!isLed) this.#of(page).waiting.push([this.#takeWindow()])
       this.#window.tellFrame('keepKeys')
     } else if (isLed || page.keepsKeys) this.#give(page, false).catch(ignoreGone)
     else this.#window.tellFrame('focusPage', page.id)
@@ -302,25 +346,31 @@ export class EarlyKeys implements PageKeys {
     await this.#window.frame.ask('pageHasKeyboard', page.id)
     await this.#untilTold(keys.waiting)
     let mayMoreCome = true
-    do {
+    while (page.takesKeys) {
       if (mayMoreCome && hasKeys(keys)) {
         mayMoreCome = false
         await wait(ON_THE_WAY_MS)
         await this.#untilTold(keys.waiting)
       }
-      for (let next = takeNext(keys); next; next = takeNext(keys)) {
+      const next = takeNext(keys)
+      if (next) {
         const { command } = keys
         await page.pressAgain(next)
-        // It has led away, and takes the others along.
-        if (keys.command && keys.command !== command) {
-          keys.command.typed[0]!.keys.unshift(...takeAll(keys))
-          return
-        }
-        // It goes on when the page takes keys again, or has the keyboard again.
-        if (!page.takesKeys || !this.#window.hasKeyboardIn(page)) return
+        const hasLedAway = keys.command !== undefined && keys.command !== command
+        // It goes on when the page has the keyboard again.
+        if (hasLedAway || !this.#window.hasKeyboardIn(page)) return
+      } else if ((await page.letKeysGo()) && !page.keepsKeys) {
+        if (!hasKeys(keys)) return this.#hasGot(page, keys)
+        // It was still on its way.
+        await page.keepKeys()
       }
-    } while (!(await page.letKeysGo()))
-    if (keys.waiting.includes(this.#inWindow)) this.#isFree = true
+    }
+  }
+
+  #hasGot(page: LivePage, keys: KeysOfPage): void {
+    const typed = keys.waiting.flat()
+    for (const place of typed) place.givenTo = page
+    if (typed.includes(this.#inWindow)) this.#isFree = true
     keys.waiting = []
   }
 
@@ -328,7 +378,7 @@ export class EarlyKeys implements PageKeys {
   async #giveToDialog(isMeant: boolean): Promise<void> {
     const { frame } = this.#window
     const command = [...this.#commands].findLast(({ page }) => page === undefined)
-    const keys = { waiting: command ? [...command.typed] : this.#isFree ? [this.#inWindow] : [], own: { keys: [] } }
+    const keys = { waiting: [command?.typed ?? (this.#isFree ? [this.#inWindow] : [])], own: { keys: [] } }
     if (command) command.hasAsked = true
     await this.#untilTold(keys.waiting)
     if (!isMeant) takeAll(keys)
@@ -341,8 +391,8 @@ export class EarlyKeys implements PageKeys {
   }
 
   /** Whatever was pressed elsewhere has been told by then. */
-  async #untilTold(typed: readonly Typed[]): Promise<void> {
-    const pages = typed.flatMap(({ page }) => (page && !page.isDestroyed ? [page] : []))
+  async #untilTold(waiting: KeysOfPage['waiting']): Promise<void> {
+    const pages = waiting.flat().flatMap(({ page }) => (page && !page.isDestroyed ? [page] : []))
     const signs = [this.#window.frame.ask('sign'), ...pages.map(page => page.answerSign())]
     await Promise.race([Promise.allSettled(signs), wait(PATIENCE_MS)])
   }
@@ -351,13 +401,13 @@ export class EarlyKeys implements PageKeys {
 type Waiting = Pick<KeysOfPage, 'waiting' | 'own'>
 
 function hasKeys({ waiting, own }: Waiting): boolean {
-  return [...waiting, own].some(({ keys }) => keys.length > 0)
+  return [...waiting.flat(), own].some(({ keys }) => keys.length > 0)
 }
 
 function takeNext({ waiting, own }: Waiting): EarlyKey | undefined {
-  return [...waiting, own].find(({ keys }) => keys.length > 0)?.keys.shift()
+  return [...waiting.flat(), own].find(({ keys }) => keys.length > 0)?.keys.shift()
 }
 
 function takeAll({ waiting, own }: Waiting): EarlyKey[] {
-  return [...waiting, own].flatMap(({ keys }) => keys.splice(0))
+  return [...waiting.flat(), own].flatMap(({ keys }) => keys.splice(0))
 }

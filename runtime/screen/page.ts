@@ -56,6 +56,12 @@ export interface PageKeys {
   focus(page: LivePage): void
   /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it, and has handled all before it. */
   kept(page: LivePage, key: EarlyKey, about: { isLed?: boolean; isAtHand?: boolean }): void
+  /** The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them. */
+  leads(page: LivePage): void
+  /** A key had given it, and `run` tells of that. If nobody calls `lead` then, what was typed after it is for the page. */
+  hearCommand(page: LivePage, run: () => void): void
+  /** Another document has come into the page. */
+  renewed(page: LivePage): void
   /** `isMeant`: what was typed for the page is for what it shows now. */
   takes(page: LivePage, isMeant: boolean): void
   /** The page is going to ask the user something in a dialog of the window, until it says that this is over. */
@@ -209,6 +215,7 @@ export class LivePage implements View {
       if (context.name === PRESS) {
         this.#pressesContext = context.id
         this.#toldOfKeys = 0
+        this.window.earlyKeys.renewed(this)
         this.#takeNoKeys()
       }
       if (!context.auxData?.isDefault) return
@@ -402,15 +409,15 @@ export class LivePage implements View {
 
   async keepKeys(): Promise<void> {
     this.keepsKeys = true
-    await this.#callPresses('keepKeys()')
+    await this.#callPresses(`keepKeys(${this.#toldOfKeys})`)
   }
 
   /** False when more keys were pressed meanwhile. */
   async letKeysGo(): Promise<boolean> {
-    const told = this.#toldOfKeys
-    const areGone = (await this.#callPresses(`letKeysGo(${told})`)) !== false
-    // It may keep them again by now.
-    if (areGone && told === this.#toldOfKeys) this.keepsKeys = false
+    // At once: what it tells after its answer may be heard before that is.
+    this.keepsKeys = false
+    const areGone = (await this.#callPresses(`letKeysGo(${this.#toldOfKeys})`)) !== false
+    if (!areGone) this.keepsKeys = true
     return areGone
   }
 
@@ -441,6 +448,7 @@ export class LivePage implements View {
     this.#toldOfKeys++
     const { earlyKeys } = this.window
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
+    else if (message.kind === 'leads') earlyKeys.leads(this)
     else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
@@ -485,7 +493,9 @@ export class LivePage implements View {
     else {
       // In a menu or dialog he asks for something.
       if (message.kind === 'focus') this.#writtenAt = -Infinity
-      this.#host.told(this, message)
+      const tell = (): void => this.#host.told(this, message)
+      if (message.kind === 'key' && message.leadsAway) this.window.earlyKeys.hearCommand(this, tell)
+      else tell()
     }
   }
 

@@ -12,7 +12,7 @@ export type FromPage =
   /** The file lies ready in `fileForMain` until the answer comes. */
   | { kind: 'path'; id: number }
   | { kind: 'focus'; hasFocus: boolean }
-  | { kind: 'key'; chord: string }
+  | { kind: 'key'; chord: string; leadsAway: boolean }
   | { kind: 'menu'; x: number; y: number; isEditable: boolean; selectedText: string }
   /** A link to a mail program or the like; addresses of the web come by as requests. */
   | { kind: 'leaving'; url: string }

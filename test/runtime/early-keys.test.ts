@@ -64,6 +64,16 @@ test('keys wait for the page that a command opens, with what an input method wri
   expect(await textOf(own)).toBe('')
 })
 
+test('keys wait also while large bytes of the page keep its command on the way', async () => {
+  await own.evaluate(() => void bridge.ask('test:ask', new Uint8Array(30_000_000)))
+  await document.keyboard.type('Sen')
+  const frame = await openedFrame()
+  await document.keyboard.type('hor')
+  await say(frame, TAKES_KEYS)
+  await expect.poll(() => textOf(frame)).toBe('Senhor')
+  expect(await textOf(own)).toBe('')
+})
+
 test('what stands in the place of the document hears none of them', async () => {
   await give()
   await document.keyboard.type('Dear')
