@@ -1,7 +1,7 @@
 // Comments on text: written, answered and deleted.
 
 import { Fragment, Slice, type Node } from 'prosemirror-model'
-import type { Command, EditorState, Transaction } from 'prosemirror-state'
+import { Selection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
 import { PIECE } from '../model/live-text'
@@ -45,9 +45,17 @@ export function addComment(text: string, { stored, author }: Comments): Command 
     const { tr } = state
     setIds(tr, place, ids => [...ids, comment.id])
     if (!tr.docChanged) return false
+    // Whoever writes on would write over the words that the comment is on.
+    if (!state.selection.empty) tr.setSelection(endOfWords(tr.doc, place.to))
     dispatch?.(tr.setDocAttribute('comments', [...comments, comment]))
     return true
   }
+}
+
+/** Who selects a whole paragraph ends at the start of the next one. */
+function endOfWords(doc: Node, to: number): Selection {
+  const $to = doc.resolve(to)
+  return Selection.near($to.parentOffset === 0 && $to.depth > 0 ? doc.resolve($to.before()) : $to, -1)
 }
 
 /** An answer lies on the same text. */

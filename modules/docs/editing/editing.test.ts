@@ -493,6 +493,17 @@ test('comments are answered and go with their answers', () => {
   expect([commented(answered.doc), commented(state('').doc)]).toEqual([false, true])
 })
 
+test('who writes on after a comment does not write over the words that it is on', () => {
+  const comments = { stored: shown.comments, author: () => ({ author: 'Ana' }) }
+  const write: Command = ({ tr }, dispatch) => (dispatch!(tr.insertText('!')), true)
+  const written = (text: string): string => {
+    const { doc } = after(state(text), addComment('why?', comments), write)
+    return doc.textBetween(0, doc.content.size, '/')
+  }
+  // Three clicks on a paragraph end at the start of the next one.
+  expect(['|one| two\nthree', '|one two\n|three'].map(written)).toEqual(['one! two/three', 'one two!/three'])
+})
+
 test('initials are those of the person, whatever stands behind the name', () => {
   const names = ['Ines Calder', 'Ines Calder (Hale LLP)', 'tom [guest]', 'Hale & Partners', '(Hale)', '']
   expect(names.map(initialsOf)).toEqual(['IC', 'IC', 't', 'HP', '', ''])
