@@ -12,12 +12,16 @@ const LARGER = 1.1
 /** Bold lines that follow each other are an address, or a text that is bold as a whole. */
 const MOST_IN_A_ROW = 2
 const MOST_SHARE = 0.35
+/** A single line in italics may be anything. */
+const LEAST_SLANTED = 2
 const LETTER = /\p{L}/u
 const SENTENCE_END = /[.;,:]\s*$/
 
 interface Look {
   sizeHalfPoints: number
   bold: boolean
+  /** All of it. */
+  italic: boolean
   font: string
   color: string
 }
@@ -37,15 +41,21 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
   const bodySize = usualSize(texts)
   const titles = new Set(texts.filter(({ tocEntry }) => tocEntry).map(titleOf))
   const mayBe = texts.map((block, at) => isHeadingLike(block, bodySize) && !texts[at + 1]?.tocEntry)
-  const seen = texts.filter((_, at) => {
+  const seen = texts.filter((text, at) => {
     const from = mayBe.lastIndexOf(false, at) + 1
     const next = mayBe.indexOf(false, at)
-    return mayBe[at] && next >= 0 && next - from <= MOST_IN_A_ROW
+    // Below the names of a court and its parties, which stand in the middle, begins the text.
+    const isFirstOfText = at === next - 1 && texts[at - 1]?.align === 'center' && text.align !== 'center'
+    return mayBe[at] && next >= 0 && (next - from <= MOST_IN_A_ROW || isFirstOfText)
   })
-  const headings = new Set(seen.length > MOST_SHARE * texts.length ? [] : seen)
+  const isFew = (some: readonly IrTextBlock[]): boolean => some.length <= MOST_SHARE * texts.length
+  const headings = new Set([seen, slantedHeadings(texts, bodySize)].filter(isFew).flat())
   const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
   const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
-    .toSorted((one, other) => other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold))
+    .toSorted(
+      (one, other) =>
+        other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold) || Number(one.italic) - Number(other.italic),
+    )
     .slice(0, MOST_LEVELS)
   const levelOf = new Map(looks.map((look, at) => [keyOf(look), at + 1]))
   return {
@@ -65,15 +75,19 @@ export function headingStyleId(level: number): string {
 
 /** What the style says is not said again, so that a change of the style reaches all its headings. */
 export function headingRuns(runs: readonly DocRun[]): DocRun[] {
-  return runs.map(({ bold: _bold, sizeHalfPoints: _size, fontAscii: _font, color: _color, ...run }) => run)
+  const isSlanted = runs.every(({ italic, text }) => italic || text.trim() === '')
+  return runs.map(({ bold: _bold, sizeHalfPoints: _size, fontAscii: _font, color: _color, italic, ...run }) => ({
+    ...run,
+    ...(italic && !isSlanted && { italic }),
+  }))
 }
 
-function styleOf({ sizeHalfPoints, bold, font, color }: Look, level: number): StyleUpsert {
+function styleOf({ sizeHalfPoints, bold, italic, font, color }: Look, level: number): StyleUpsert {
   return {
     styleId: headingStyleId(level),
     name: `heading ${level}`,
     type: 'paragraph',
-    kestroMerge: { rPr: { sizeHalfPoints, bold, color, ...(font && { font }) }, pPr: { spaceBeforeTwips: 0, spaceAfterTwips: 0 } },
+    kestroMerge: { rPr: { sizeHalfPoints, bold, italic, color, ...(font && { font }) }, pPr: { spaceBeforeTwips: 0, spaceAfterTwips: 0 } },
   }
 }
 
@@ -100,9 +114,30 @@ function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
     return false
   const spans = visibleSpans(block)
   const look = lookOf(block)
-  const isOne = spans.every(span => keyOf(lookOfSpan(span)) === keyOf(look) && !span.underline && span.noteRef === undefined)
+  const isOne = spans.every(span => hasLook(span, look))
   const size = maxFontSizePt(block)
   return isOne && size >= bodySize * 0.98 && (size >= LARGER * bodySize || (look.bold && !SENTENCE_END.test(text)))
+}
+
+/** Judgments set the headings within their chapters in italics, as large as the text below them. */
+function slantedHeadings(texts: readonly IrTextBlock[], bodySize: number): IrTextBlock[] {
+  const found = texts.filter((block, at) => {
+    const { lines, tocEntry, dir, list, align } = block
+    const next = texts[at + 1]
+    if (!next || tocEntry || list || dir === 'rtl' || lines.length > 1 || align === 'center' || align === 'right') return false
+    const text = wordsOf(lines[0]!)
+    const isTitle = LETTER.test(text) && text.length <= MOST_LETTERS && !SENTENCE_END.test(text)
+    const look = lookOf(block)
+    const isOverText = (next.list !== undefined || next.lines.length > 1) && !lookOf(next).italic
+    return (
+      isTitle &&
+      look.italic &&
+      visibleSpans(block).every(span => hasLook(span, look)) &&
+      maxFontSizePt(block) >= bodySize * 0.98 &&
+      isOverText
+    )
+  })
+  return found.length < LEAST_SLANTED ? [] : found
 }
 
 function visibleSpans({ lines }: IrTextBlock): IrSpan[] {
@@ -114,13 +149,21 @@ function wordsOf({ spans }: IrLine): string {
 }
 
 function lookOf(block: IrTextBlock): Look {
-  return lookOfSpan(visibleSpans(block)[0] ?? block.lines[0]!.spans[0]!)
+  const spans = visibleSpans(block)
+  const look = lookOfSpan(spans[0] ?? block.lines[0]!.spans[0]!)
+  // A heading may name a case in italics.
+  return { ...look, italic: spans.length > 0 && spans.every(span => span.italic) }
 }
 
-function lookOfSpan({ fontSize, bold, fontFamily, color }: IrSpan): Look {
-  return { sizeHalfPoints: Math.round(fontSize * 2), bold, font: fontFamily, color }
+function lookOfSpan({ fontSize, bold, italic, fontFamily, color }: IrSpan): Look {
+  return { sizeHalfPoints: Math.round(fontSize * 2), bold, italic, font: fontFamily, color }
 }
 
-function keyOf({ sizeHalfPoints, bold, font, color }: Look): string {
-  return [sizeHalfPoints, bold, font, color].join()
+/** Words in italics belong to it. */
+function hasLook(span: IrSpan, look: Look): boolean {
+  return keyOf({ ...lookOfSpan(span), italic: look.italic }) === keyOf(look) && !span.underline && span.noteRef === undefined
+}
+
+function keyOf({ sizeHalfPoints, bold, italic, font, color }: Look): string {
+  return [sizeHalfPoints, bold, italic, font, color].join()
 }

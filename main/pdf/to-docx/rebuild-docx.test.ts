@@ -168,6 +168,26 @@ test('a list within a clause does not move the next clause, and what only looks 
   expect(await listsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => -1))
 })
 
+test('chapters of a judgment are headings, those within them in italics too, and the names above its text are none', async () => {
+  const fonts = '/Font<</F1 3 0 R/F3 6 0 R/F4 7 0 R>>'
+  const objects = ['Bold', 'Oblique'].map(look => `<</Type/Font/Subtype/Type1/BaseFont/Helvetica-${look}>>`)
+  const body = (y: number): string => lines(60, y, [FULL, FULL, FULL, 'and so on.'])
+  const page =
+    text(255, 740, 'In the High Court', 10, 'F3') +
+    text(265, 725, 'Costa v Silva', 10, 'F3') +
+    text(60, 700, 'Introduction', 10, 'F3') +
+    body(680) +
+    text(60, 620, 'The claim', 10, 'F4') +
+    body(600) +
+    text(60, 540, 'The defence', 10, 'F4') +
+    body(520) +
+    text(60, 460, 'The law', 10, 'F3') +
+    body(440)
+  const { blocks } = await converted([page], { objects, resources: fonts })
+  const headings = blocks.flatMap(block => (block.type === 'heading' ? `${block.level} ${block.runs.map(run => run.text).join('')}` : []))
+  expect(headings).toEqual(['1 Introduction', '2 The claim', '2 The defence', '1 The law'])
+})
+
 test('a hyphen at the end of a line stays where the document writes the word with one', async () => {
   const wordsIn = async (...found: string[]): Promise<string> => (await shown([lines(60, 700, found)])).join(' ')
   const crossing = ['The tenant pays the rent and then the cross-', 'examination of the landlord begins and the']
