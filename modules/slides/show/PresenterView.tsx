@@ -53,7 +53,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const state = useStore(show.store, snapshot => snapshot)
   const nameOf = useSlideNames(editor)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
-  const { slideId, step, playing } = state
+  const { slideId, isOver, step, playing } = state
   const leave = (): void => {
     void api.closeAudience()
     leaveShow(desk, show)
@@ -126,7 +126,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
             <ShowInk show={show} slideId={slideId} />
           </ShownStep>
         )}
-        {slideId === undefined && <p>{t('endOfShow')}</p>}
+        {isOver && <p>{t('endOfShow')}</p>}
         <PresenterKeys show={show} step={stepText} onPress={press} />
         <div className="presenter-slides">
           <ThumbnailList

@@ -16,7 +16,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
   const { editor } = desk
   const root = useRef<HTMLDivElement>(null)
   const show = useMemo(() => new Show(editor, first), [editor, first])
-  const { slideId, step, isBlack, playing } = useStore(show.store, snapshot => snapshot)
+  const { slideId, isOver, step, isBlack, playing } = useStore(show.store, snapshot => snapshot)
   const { slides, drawings } = useStore(editor.store, ({ deck, drawings: known }) => ({ slides: deck.slides, drawings: known }))
   const drawing = drawings.get(slideId ?? '')
   const leave = (): void => leaveShow(desk, show)
@@ -71,7 +71,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
           <ShowInk show={show} slideId={slideId} />
         </ShownStep>
       )}
-      {slideId === undefined && <p>{t('endOfShow')}</p>}
+      {isOver && <p>{t('endOfShow')}</p>}
       <span role="status">{drawing && slideLabel(slides.findIndex(({ id }) => id === slideId) + 1, drawing.slide, t)}</span>
     </div>
   )

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { SlideAnimation } from '../../../main/slides/host/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
+import type { DeckEditor } from '../deck/deck-editor'
 import { isTouched, strokeElement } from '../ink/strokes'
 import { hiddenAfter, stepsOf } from '../shown/steps'
+import { Show } from './show'
 
 const item = (sourceId: string, more: Partial<SlideAnimation> = {}): SlideAnimation => ({
   sourceId,
@@ -60,4 +62,27 @@ test('a stroke becomes a shape that has its place, size and bends', () => {
   expect(xml).toContain('name="&quot;Note&quot; &amp; &lt;more&gt;"')
   expect(isTouched(stroke, { x: 105, y: 60 }, 1)).toBe(true)
   expect(isTouched(stroke, { x: 105, y: 90 }, 10)).toBe(false)
+})
+
+test('keys that are pressed while a slide is still on its way go on from there, and the show is not over before it has begun', async () => {
+  const answers: (() => void)[] = []
+  const details = { animations: [], transition: 'none', advanceMs: null, links: [] }
+  const editor = {
+    snapshot: { deck: { slides: ['one', 'two', 'three', 'four'].map(id => ({ id, isHidden: false })) } },
+    slides: { want: () => undefined },
+    queue: { settle: async () => undefined },
+    api: { readSlideDetails: () => new Promise(resolve => answers.push(() => resolve(details))) },
+  } as unknown as DeckEditor
+  const show = new Show(editor, 'one')
+  expect(show.store.snapshot).toMatchObject({ slideId: undefined, isOver: false })
+  expect(['ArrowRight', ' ', 'ArrowRight'].map(key => show.press(key))).toEqual([true, true, true])
+  expect(show.press('Escape')).toBe(false)
+  const slideAfterAnswer = (): string | undefined => {
+    for (const give of answers.splice(0)) give()
+    return show.store.snapshot.slideId
+  }
+  await expect.poll(slideAfterAnswer).toBe('four')
+  for (const key of ['End', 'ArrowRight']) show.press(key)
+  await expect.poll(() => show.store.snapshot).toMatchObject({ slideId: undefined, isOver: true })
+  expect(show.press(' ')).toBe(false)
 })

@@ -10,8 +10,9 @@ import type { SlidesKey } from '../strings'
 import { stepsOf, type SlideScript } from '../shown/steps'
 
 export interface ShowState {
-  /** Missing at the end. */
+  /** Missing before the first slide has come, and at the end. */
   slideId: string | undefined
+  isOver: boolean
   /** Clicks since the slide has come. */
   step: number
   isBlack: boolean
@@ -54,12 +55,16 @@ export class Show {
   readonly #scripts = new Map<string, SlideScript>()
   /** A number and Enter go to that slide. */
   #typed = ''
+  /** How many slides are on their way. */
+  #coming = 0
+  /** Pressed meanwhile: they go on from what comes. */
+  readonly #early: string[] = []
 
   constructor(
     readonly editor: DeckEditor,
     readonly first: string,
   ) {
-    this.store = new Store<ShowState>({ slideId: undefined, step: 0, isBlack: false, strokes: [] })
+    this.store = new Store<ShowState>({ slideId: undefined, isOver: false, step: 0, isBlack: false, strokes: [] })
     void this.showSlide(first)
   }
 
@@ -74,6 +79,10 @@ export class Show {
 
   /** The keys of whoever presents are the same in every window. False when the show is to end. */
   press(key: string): boolean {
+    if (this.#coming > 0 && key !== 'Escape') {
+      this.#early.push(key)
+      return true
+    }
     if (/^\d$/.test(key)) {
       this.#typed += key
       return true
@@ -93,21 +102,22 @@ export class Show {
 
   /** False when it was at its end already. */
   next(): boolean {
-    const { slideId, step } = this.store.snapshot
-    if (slideId === undefined) return false
+    const { slideId, step, isOver } = this.store.snapshot
+    if (slideId === undefined) return !isOver
     if (step + 1 < this.scriptOf(slideId).steps.length)
       this.store.change({ step: step + 1, isBlack: false, ...this.#playedBy(slideId, step + 1) })
     else {
       const next = this.slideAfter(slideId)
-      if (next === undefined) this.store.change({ slideId: undefined, isBlack: false, playing: undefined })
+      if (next === undefined) this.store.change({ slideId: undefined, isOver: true, isBlack: false, playing: undefined })
       else void this.showSlide(next)
     }
     return true
   }
 
   back(): void {
-    const { slideId, step } = this.store.snapshot
-    if (slideId === undefined) return void this.showSlide(this.slideIds.at(-1)!, 'end')
+    const { slideId, step, isOver } = this.store.snapshot
+    if (isOver) return void this.showSlide(this.slideIds.at(-1)!, 'end')
+    if (slideId === undefined) return
     if (step > 0) return this.store.change({ step: step - 1, isBlack: false })
     const before = this.#before(slideId)
     if (before !== undefined) void this.showSlide(before, 'end')
@@ -135,12 +145,21 @@ export class Show {
   }
 
   async showSlide(slideId: string, at: 'start' | 'end' = 'start'): Promise<void> {
-    await this.#read(slideId)
+    this.#coming++
+    await this.#read(slideId).finally(() => this.#coming--)
     const step = at === 'end' ? this.scriptOf(slideId).steps.length - 1 : 0
-    this.store.change({ slideId, step, isBlack: false, playing: undefined, ...(at === 'start' && this.#playedBy(slideId, 0)) })
+    this.store.change({
+      slideId,
+      isOver: false,
+      step,
+      isBlack: false,
+      playing: undefined,
+      ...(at === 'start' && this.#playedBy(slideId, 0)),
+    })
     // It is there when it is wanted.
     const next = this.slideAfter(slideId)
     if (next !== undefined) void this.#read(next)
+    while (this.#coming === 0 && this.#early.length > 0) this.press(this.#early.shift()!)
   }
 
   /** Also of a slide that is left out, to which a number or a link has led. */
