@@ -312,7 +312,7 @@ test('what is typed into the data of a chart stays there, however fast', async (
 })
 
 test('what is typed on an empty slide gets a text box, with its first letters', async () => {
-  const empty = join(userData, 'empty.pptx')
+  const empty = join(userData, 'blank.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [''] }))
   chmodSync(empty, 0o666)
   const page = await program.open(empty)
