@@ -18,6 +18,12 @@ export const WILL_ASK = 'will-ask'
 /** That work has ended, whether it has asked or not. */
 export const HAS_ASKED = 'has-asked'
 
+/** What the user does with a key that writes this text. Enter and the space bar belong to both. */
+export function activityOf(text: string | undefined): 'writes' | 'acts' | undefined {
+  if (text === undefined) return 'acts'
+  return /\S/.test(text) ? 'writes' : undefined
+}
+
 export function tellAboutKeys(name: string): void {
   window.dispatchEvent(new Event(name))
   // `npm run bench first-key` reads it afterwards.

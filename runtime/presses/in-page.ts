@@ -2,7 +2,7 @@
 // of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
 // command that leads away. The main process presses them again where they belong.
 
-import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK } from '../page-keys'
+import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
 import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
 
 /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
@@ -42,9 +42,8 @@ function keep(event: KeyboardEvent, isAtHand?: true): void {
 
 /** Whoever writes is not to be interrupted, but by what he has asked for since. */
 function tellWriting(event: KeyboardEvent): void {
-  const text = isComposed(event) ? '´' : pressOf(event)?.text
-  // Enter and the space bar belong to both.
-  if (text === undefined || /\S/.test(text)) tellUncounted(text === undefined ? 'acts' : 'writes')
+  const activity = activityOf(isComposed(event) ? '´' : pressOf(event)?.text)
+  if (activity) tellUncounted(activity)
 }
 
 /** Keys that the page has got itself hold up nobody who waits for those that it keeps. */

@@ -8,6 +8,7 @@ import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
 import type { Shortcuts } from '../keys'
+import { activityOf } from '../page-keys'
 import { PageQuestions } from '../page-questions'
 import type { FromPresses } from '../presses/in-page'
 import type { EarlyKey } from '../presses/press'
@@ -396,6 +397,7 @@ export class LivePage implements View {
 
   /** Reaches no other page, whoever has the keyboard by now. */
   async pressAgain(key: EarlyKey, command?: string): Promise<void> {
+    this.#does(activityOf('written' in key ? key.written : key.text))
     await this.untilTaken(async () => {
       await pressKey(this.#session!, key, command)
       // A letter changes nothing but a text. Of other keys the page may have to tell something, which can come later than the browser's answer.
@@ -442,8 +444,7 @@ export class LivePage implements View {
     if (context !== this.#pressesContext) return
     const message = JSON.parse(text) as FromPresses
     if (message.kind === 'writes' || message.kind === 'acts') {
-      this.#writtenAt = message.kind === 'writes' ? performance.now() : -Infinity
-      return
+      return this.#does(message.kind)
     }
     this.#toldOfKeys++
     const { earlyKeys } = this.window
@@ -453,6 +454,10 @@ export class LivePage implements View {
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
     else earlyKeys.takes(this, message.kind === 'takes')
+  }
+
+  #does(activity: ReturnType<typeof activityOf>): void {
+    if (activity) this.#writtenAt = activity === 'writes' ? performance.now() : -Infinity
   }
 
   async takePress(): Promise<boolean> {

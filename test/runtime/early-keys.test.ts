@@ -72,6 +72,8 @@ test('keys wait also while large bytes of the page keep its command on the way',
   await say(frame, TAKES_KEYS)
   await expect.poll(() => textOf(frame)).toBe('Senhor')
   expect(await textOf(own)).toBe('')
+  // Nothing that ends now may come before it.
+  expect(opened.isWrittenIn).toBe(true)
 })
 
 test('what stands in the place of the document hears none of them', async () => {
