@@ -188,6 +188,24 @@ test('chapters of a judgment are headings, those within them in italics too, and
   expect(headings).toEqual(['1 Introduction', '2 The claim', '2 The defence', '1 The law'])
 })
 
+test('the contents are one field from their first entry to the last, where headings can fill it again', async () => {
+  const entries = ['1 Definitions ........ 1', '2 Price .............. 1', '3 Term ............... 2']
+  const contents = entries.map((entry, row) => text(60, 700 - row * 14, entry)).join('')
+  const chapter = text(60, 600, 'Definitions', 14) + lines(60, 570, [FULL, FULL, 'and so on.'])
+  for (const [page, marks] of [
+    [contents + chapter, ['begin', 'separate', 'end']],
+    [contents, []],
+  ] as const) {
+    const { bytes } = await rebuildDocx(await analysed([page]), { fonts })
+    const body = (await ZipArchive.open(bytes).text('word/document.xml'))!
+    expect([...body.matchAll(/fldCharType="(\w+)"/g)].map(([, type]) => type)).toEqual(marks)
+    if (marks.length > 0)
+      expect(body.replaceAll(/<w:instrText.*?<\/w:instrText>|<(?!w:fldChar)[^>]*>/g, '')).toMatch(
+        /separate"\/>1 Definitions.*3 Term2<w:fldChar w:fldCharType="end"/,
+      )
+  }
+})
+
 test('a hyphen at the end of a line stays where the document writes the word with one', async () => {
   const wordsIn = async (...found: string[]): Promise<string> => (await shown([lines(60, 700, found)])).join(' ')
   const crossing = ['The tenant pays the rent and then the cross-', 'examination of the landlord begins and the']

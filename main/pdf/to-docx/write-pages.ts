@@ -6,6 +6,7 @@ import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
 import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
+import { addContentsField } from './contents-field'
 import { findHeadings, type Headings } from './headings'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
@@ -102,6 +103,7 @@ export function pagesToSaveBlocks(
     }
   }
   const { section, ...last } = body.finish(pages[0] ?? DEFAULT_PAGE)
+  addContentsField(body.blocks, headings.styles.length)
   const footnotes = notesToSave(pages)
   return {
     blocks: body.blocks,
