@@ -36,9 +36,14 @@ export function startEarlyKeys(): void {
   window.addEventListener(
     'keydown',
     event => {
+      if (!event.isTrusted || isPressedByProgram(event)) return
+      if (hasNobodyKeyboard()) {
+        keepKeys()
+        void ask('nobodyHasKeyboard')
+      }
       const isLate = hasHeirTaken()
       const isKept = isForDialog || areKeysKept() || isLate
-      if (!isKept || !event.isTrusted || isPressedByProgram(event) || isComposed(event)) return
+      if (!isKept || isComposed(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
       tell(pressOf(event), isLate)
@@ -108,6 +113,11 @@ export function mayTakeKeys(page: HTMLElement | undefined): boolean {
 
 export function areKeysKept(): boolean {
   return document.activeElement === field
+}
+
+/** The browser may lose it on its way from one page to another. */
+function hasNobodyKeyboard(): boolean {
+  return document.activeElement === document.body && !document.querySelector('dialog[open]')
 }
 
 /** A page has taken the keyboard from here. A key that was pressed a moment before still comes to this document. */

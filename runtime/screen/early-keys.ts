@@ -98,6 +98,10 @@ export class EarlyKeys implements PageKeys {
       if (isLate && this.#isFree) this.#giveLate(this.#window.lastPage, key)
       else if (!this.#leaves(key)) this.#inWindow.keys.push(key)
     })
+    // What is typed from now on is for the page in sight, unless a command opens another.
+    window.frame.listen('nobodyHasKeyboard', () => {
+      if (this.#commands.size === 0) this.#goOn([])
+    })
     window.frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
       this.#toldByFrame = told
       // One that has been at work takes keys again, perhaps before the last ones are through.

@@ -76,6 +76,13 @@ test('keys wait also while large bytes of the page keep its command on the way',
   expect(opened.isWrittenIn).toBe(true)
 })
 
+test('keys reach the page in sight when the browser has left the keyboard with nobody', async () => {
+  await own.locator('textarea').focus()
+  await document.evaluate(() => (globalThis.document.activeElement as HTMLElement).blur())
+  await document.keyboard.type('all')
+  await expect.poll(() => textOf(own)).toBe('all')
+})
+
 test('what stands in the place of the document hears none of them', async () => {
   await give()
   await document.keyboard.type('Dear')
