@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog, IconButton, Progress } from '../../../page/ui'
+import { KEEPS_KEYS, TAKES_KEYS, tellAboutKeys } from '../../../runtime/page-keys'
 import { BAR } from '../frame/regions'
 import { useStore } from '../store'
 import { EDITOR_STRINGS } from '../strings'
@@ -34,11 +35,33 @@ export function LongTaskCard() {
       </section>
     )
   }
+  return <ModalWork title={title} />
+}
+
+function ModalWork({ title }: { title: string }) {
+  useKeptLetters()
   return (
     <Dialog title={title} onClose={stopTask} actions={<StopButton />}>
       <Done />
     </Dialog>
   )
+}
+
+/** It comes while the user writes on. His letters are for the document, and wait until that may change again. */
+function useKeptLetters(): void {
+  useEffect(() => {
+    let isKeeping = false
+    const onKey = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
+      if (isKeeping || ctrlKey || metaKey || !/^\S$/u.test(key)) return
+      isKeeping = true
+      tellAboutKeys(KEEPS_KEYS)
+    }
+    window.addEventListener('keydown', onKey, true)
+    return () => {
+      window.removeEventListener('keydown', onKey, true)
+      if (isKeeping) tellAboutKeys(TAKES_KEYS)
+    }
+  }, [])
 }
 
 function StopButton({ size }: { size?: 'small' }) {

@@ -6,6 +6,7 @@ import { setUiLang } from '../../../common'
 import type { TaskProgress } from '../../../main/hosts/shared/channels'
 import { LocaleProvider } from '../../../page/strings'
 import { MessageBox } from '../../../page/ui'
+import { KEEPS_KEYS, TAKES_KEYS } from '../../../runtime/page-keys'
 import { LongTaskCard } from './LongTaskCard'
 import { followHost, longTask, tellEnding } from './long-task'
 
@@ -85,4 +86,33 @@ test('who stops it goes on at once, and nothing more comes of it', async () => {
   expect([await work, signal.aborted, host.stopTask.mock.calls.length]).toEqual([undefined, true, 1])
   await wait(600)
   expect(text()).toBe('')
+})
+
+test('letters that are typed while the document must stay as it is wait for it, and Escape stops the work', async () => {
+  const told: string[] = []
+  for (const name of [KEEPS_KEYS, TAKES_KEYS]) window.addEventListener(name, () => told.push(name))
+  let end = (_result: string): void => undefined
+  const begin = (): Promise<string | undefined> =>
+    longTask(
+      'Export as PDF',
+      ({ tell }) => {
+        tell(0, 0)
+        return new Promise<string>(resolve => (end = resolve))
+      },
+      { isModal: true },
+    )
+  const work = begin()
+  await wait(600)
+  for (const key of ['Shift', 'R', 'e']) fireEvent.keyDown(screen.getByText('Stop'), { key })
+  expect(told).toEqual([KEEPS_KEYS])
+  await act(async () => end('done'))
+  expect(await work).toBe('done')
+  expect(told).toEqual([KEEPS_KEYS, TAKES_KEYS])
+
+  const stopped = begin()
+  await wait(600)
+  fireEvent.keyDown(screen.getByText('Stop'), { key: 'Escape' })
+  await act(async () => fireEvent(screen.getByRole('dialog'), new Event('cancel', { cancelable: true })))
+  expect(await stopped).toBeUndefined()
+  expect(told).toHaveLength(2)
 })
