@@ -6,7 +6,7 @@ import type { FileDialog } from './frame/file-dialog'
 import type { MessageBox } from './frame/message-box'
 import type { PrintDialog, PrintOrder } from './frame/print-dialog'
 import { ignoreGone } from './protocol'
-import type { Screen } from './screen'
+import { mayInterrupt, type Screen } from './screen'
 import type { RuntimeTexts } from './texts'
 import type { AppWindow, Dialogs, Folders } from './types'
 
@@ -25,6 +25,7 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
   const open = new Map<FrameLink, number>()
 
   const show = async <Asked, Answer>(window: AppWindow | undefined, name: string, asked: Asked, dismissed: Answer): Promise<Answer> => {
+    if (!mayInterrupt()) return dismissed
     const frame = screen.frameOf(window)
     answerAboutFiles(frame, folders)
     open.set(frame, (open.get(frame) ?? 0) + 1)

@@ -1,3 +1,4 @@
 export { linkFrame } from './frame-link'
+export { mayInterrupt } from './interruptions'
 export { LiveScreen, type ScreenOptions } from './screen'
 export type { Screen } from './types'

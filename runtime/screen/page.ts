@@ -17,6 +17,7 @@ import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rect
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
 import { slowFloods } from './floods'
+import { Interruptions } from './interruptions'
 import { pressKey } from './press-key'
 
 export interface PageSetup {
@@ -156,6 +157,7 @@ export class LivePage implements View {
   isDestroyed = false
   /** It waits for the user's answer, and does not hang. */
   isAsking = false
+  readonly interruptions = new Interruptions()
   /** What the frame document needs to show it. */
   readonly place: FramedPage
   /** The browser's name for its frame; known from the page's first request on. */
@@ -438,6 +440,7 @@ export class LivePage implements View {
 
   #pressed(): void {
     this.#pressedAt = performance.now()
+    this.interruptions.forget()
   }
 
   #hearOfKeys(text: string, context: number): void {
@@ -489,7 +492,8 @@ export class LivePage implements View {
       const call = (): Promise<unknown> => this.#call(message)
       const isLeading = this.options.leadingChannels?.includes(message.channel)
       void this.#answer(message.id, isLeading ? () => this.window.earlyKeys.lead(call, this) : call)
-    } else if (message.kind === 'tell') this.#host.channels.tell(this, this.options.channels, message.channel, message.values)
+    } else if (message.kind === 'tell')
+      this.interruptions.during(() => this.#host.channels.tell(this, this.options.channels, message.channel, message.values))
     else if (message.kind === 'answer') this.#questions.answered(message.id, message.values[0])
     else if (message.kind === 'failure') this.#questions.failed(message.id, message.message)
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
@@ -516,7 +520,7 @@ export class LivePage implements View {
   }
 
   #call({ channel, values }: Question): Promise<unknown> {
-    return this.#host.channels.call(this, this.options.channels, channel, values)
+    return this.interruptions.during(() => this.#host.channels.call(this, this.options.channels, channel, values))
   }
 
   async #answer(id: number, call: () => Promise<unknown>): Promise<void> {

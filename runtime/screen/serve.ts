@@ -43,6 +43,9 @@ type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'Bl
 const FONTS = `/${FONTS_FOLDER}/`
 const INSTALLED_FONTS = `${FONTS}installed/`
 
+/** Until a page that has asked the user too often may ask again. */
+const UNHEARD_MS = 1_000
+
 /** From this size on the browser gets them from the loopback port: that is much faster than the pipe, and has no end at 100 MB. */
 const LARGE_BYTES = 262_144
 
@@ -77,6 +80,8 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
   }
 
   const answerQuestion = async (page: LivePage, { searchParams }: URL): Promise<Uint8Array> => {
+    // It stands still, and counts as hung when it goes on like this.
+    if (!page.interruptions.take()) return new Promise(resolve => setTimeout(resolve, UNHEARD_MS, Buffer.from('false')))
     page.isAsking = true
     try {
       const isConfirmed = await askUser(page, searchParams.get('message') ?? '', searchParams.get('kind') === 'confirm')

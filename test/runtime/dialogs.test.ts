@@ -219,3 +219,27 @@ test('how far long work is stands before the title of the window', async () => {
     await expect.poll(() => document.title()).toBe(title)
   }
 })
+
+test('a page does not lock the user up behind its questions', async () => {
+  running.screen.channels.answer({
+    'test:ask': from => dialogs.message(from.window, { type: 'question', message: 'More?', buttons: ['Yes', 'No'] }),
+  })
+  running.screen.askUser = async page => (await dialogs.message(page.window, { type: 'question', message: 'More?' })) === 0
+  const questions = document.getByText('More?', { exact: true })
+  const attack = async (): Promise<number> => {
+    const answers = frame.evaluate(() => Promise.all(Array.from({ length: 200 }, () => bridge.ask('test:ask'))))
+    await questions.first().waitFor()
+    const asked = await questions.count()
+    for (let left = asked; left > 0; left--) {
+      await document.keyboard.press('Escape')
+      await expect.poll(() => questions.count()).toBe(left - 1)
+    }
+    expect(await answers).toEqual(Array(200).fill(1))
+    return asked
+  }
+  expect(await attack()).toBe(10)
+  // Nor by those that make it stand still.
+  expect(await frame.evaluate(() => confirm('More?'))).toBe(false)
+  await frame.getByRole('textbox').click()
+  expect(await attack()).toBe(10)
+})
