@@ -78,7 +78,7 @@ test('without the service the newest version on this computer opens', async () =
   addVersion(desk.service.firm, lease, Buffer.from('second'))
   const newer = await opened(lease)
   const other = await stored('Other.docx')
-  for (const fault of [{ status: 503 }, 'silent', 'broken'] as const) {
+  for (const fault of [{ status: 503 }, 'silent', 'stalled', 'broken'] as const) {
     desk.service.faults.set('*', fault)
     expect(await opened(lease)).toBe(newer)
   }

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { isLegacyDocumentId } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import type { CloudOpenResult } from '../records/cloud-documents'
+import type { CallOptions } from '../client'
 import type { CloudAccount } from './cloud-account'
 import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile } from './current-file'
 import { fileState, type CloudFileMeta } from './known-copies'
@@ -12,7 +13,7 @@ import { KestroHttpError } from '../errors'
 import { isOffline } from '../failures'
 import { download, type DownloadOptions } from './transfer'
 
-/** For each answer, when the document can be opened without it. */
+/** For each whole answer, when the document can be opened without it. */
 const PATIENCE_WITH_COPY_MS = 5_000
 
 export interface OpenOptions extends DownloadOptions {
@@ -25,13 +26,16 @@ export interface OpenOptions extends DownloadOptions {
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
   const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
   const lastCopy = lastCopyOf(account, docId)
-  const call = { signal: options.cancelled, ...(lastCopy && { timeoutMs: PATIENCE_WITH_COPY_MS }) }
+  const call = (): CallOptions => {
+    const signals = [options.cancelled, lastCopy && AbortSignal.timeout(PATIENCE_WITH_COPY_MS)]
+    return { signal: AbortSignal.any(signals.filter(signal => signal !== undefined)) }
+  }
   let knownName: string
   let current: CurrentFile
   try {
-    knownName = firstName(options.knownName) || (await readOwnName(account, docId, call))
+    knownName = firstName(options.knownName) || (await readOwnName(account, docId, call()))
     if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
-    current = await readCurrentFile(account, docId, call)
+    current = await readCurrentFile(account, docId, call())
   } catch (error) {
     if (!lastCopy || options.cancelled?.aborted || !isOutOfReach(error)) throw error
     account.copies.remember({ ...lastCopy, ...project })
