@@ -26,6 +26,7 @@ export async function comparedDocument({ page }: DocsView, versions: ComparedVer
     tm('compareRevisions'),
   )
   if (!compared) throw new ToldError(tDocs('comparisonStopped'))
+  if ('damaged' in compared) throw new ToldError(tFiles('errDamaged', { name: versions[compared.damaged].name }))
   const { bytes, isSame, hadChanges } = compared
   const remark = [isSame && tDocs('comparedSame'), hadChanges && tDocs('comparedAccepted')].filter(Boolean).join(' ')
   return { title: titleOfVersions(versions), document: bytes, ...(remark && { remark }) }

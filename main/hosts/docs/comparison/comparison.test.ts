@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { docxToText } from '../../../docx'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { docxBytes } from '../../../../test/fakes/docx'
 import { DOCUMENT } from '../../shared/channels'
 import { compareFiles } from '.'
 
@@ -36,6 +37,19 @@ test('versions without a difference, and with a password, are told in a sentence
   desk.runtime.answers.message.push(0)
   await compareFiles(desk.shell, desk.shell.window, [one, secret])
   await expect(newTab().ask('aiContent')).rejects.toThrow('“secret.docx” has a password')
+})
+
+test.each([
+  ['cut', (bytes: Uint8Array) => bytes.subarray(0, bytes.length / 2)],
+  ['emptied', () => docxBytes('', { 'word/document.xml': '' })],
+])('a version that is %s is named', async (_, damage) => {
+  const sound = await documentWith('Rent')
+  const paths = [desk.file('sound.docx', sound), desk.file('theirs.docx', await damage(sound))]
+  for (const older of [0, 1]) {
+    desk.runtime.answers.message.push(older)
+    await compareFiles(desk.shell, desk.shell.window, paths)
+    await expect(newTab().ask('aiContent')).rejects.toThrow('“theirs.docx” is damaged and cannot be opened')
+  }
 })
 
 test('the user can stop a comparison', async () => {
