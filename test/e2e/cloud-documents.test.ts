@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { docxToText } from '../../main/docx'
 import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
+import { pageInSight } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
 import { addDocument, addVersion, startFakeLegalService, wordDocument, type FakeLegalService } from '../fakes/service'
 
@@ -106,7 +107,7 @@ test('a document that was begun in a project is sent there', async () => {
   await home.getByRole('button', { name: 'Projects', exact: true }).click()
   await home.getByText(project.name).click()
   await home.getByRole('button', { name: 'New document in this project' }).click()
-  const docs = await program!.page('docs')
+  const docs = await pageInSight(program!.window)
   await docs.locator('.text p').first().click()
   await keyboard.type('The claim is denied.')
   await keyboard.press('Control+s')

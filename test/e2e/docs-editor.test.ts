@@ -9,6 +9,7 @@ import { loadDocxZip } from '../../main/docx/package'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
+import { pageInSight, untilThere } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
 
 const userData = testFolder()
@@ -296,7 +297,10 @@ test('a document that the assistant writes has its headings, and its changes are
       }),
     content,
   )
-  const written = await program.page('docs', 2)
+  const written = await untilThere(async () => {
+    const shown = await pageInSight(program.window)
+    return shown === page ? undefined : shown
+  }, 'the document does not come to the front')
   await written.getByRole('heading', { name: 'Facts', level: 2 }).waitFor()
   await inText(written, 'None').click()
   await program.press('End')
