@@ -115,8 +115,16 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
   screen.frameLoaded.listen(({ window, frame }) => {
     frame.listen('menus.choose', (key: string) => {
       const command = commands.get(key)
-      // Later, so that a failure is the program's and not the frame document's.
-      if (command) setImmediate(choose, command, window)
+      if (!command) return
+      try {
+        // At once: the next key may have come together with the choice, and is for what it opens.
+        choose(command, window)
+      } catch (error) {
+        // It is the program's, and not the frame document's.
+        setImmediate(() => {
+          throw error
+        })
+      }
     })
     sendBar(window)
   })
