@@ -232,6 +232,28 @@ test('a long document scrolls far away from its cursor without a pause', async (
   await program.closeTab()
 })
 
+test('words that come all at once, and begin like their clause, leave its bookmark with it', async () => {
+  const clauses = join(userData, 'clauses.docx')
+  const clause = (id: number): string =>
+    `<w:bookmarkStart w:id="${id}" w:name="_Ref${id}"/><w:r><w:t>The lessee pays.</w:t></w:r><w:bookmarkEnd w:id="${id}"/>`
+  writeFileSync(clauses, await docxBytes([1, 2, 3, 4].map(id => `<w:p>${clause(id)}</w:p>`).join('')))
+  chmodSync(clauses, 0o666)
+  const page = await program.open(clauses)
+  await inText(page, 'The lessee').first().waitFor()
+  await program.press('Control+Home')
+  for (let id = 1; id <= 4; id++) {
+    await program.press('End')
+    await program.press('Home')
+    await program.insert('The lessee is tall.')
+    await program.press('Enter', 'ArrowDown')
+  }
+  await program.save()
+  const xml = (await (await loadDocxZip(new Uint8Array(readFileSync(clauses)))).text('word/document.xml'))!
+  const marked = xml.match(/<w:p[ >].*?<\/w:p>/g)!.filter(paragraph => paragraph.includes('w:name="_Ref'))
+  expect(marked.map(paragraph => paragraph.replaceAll(/<.*?>/g, ''))).toEqual(Array.from({ length: 4 }, () => 'The lessee pays.'))
+  await program.closeTab()
+})
+
 test('who goes to the end of a long document as soon as it opens writes there, and goes on seeing it while the pages are laid out', async () => {
   const long = join(userData, 'long-end.docx')
   writeFileSync(long, await docxBytes(`${p('The lessee pays the rent. '.repeat(8)).repeat(6000)}${p('The end')}`))

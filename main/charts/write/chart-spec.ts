@@ -1,7 +1,7 @@
 // Charts as documents and slides describe them: their values stand in a workbook inside the chart.
 
 import { present } from '../../../common'
-import { CHARTS, SLIDE_KINDS, chartOnSlide, isRound, type SlideKind } from '../kinds'
+import { CHARTS, CHART_TYPES, SLIDE_KINDS, chartOnSlide, isRound, type SlideKind } from '../kinds'
 import { columnLetters, legendPlace } from '../parts'
 import type { ChartModel } from '../model'
 import { buildChartWorkbook } from '../workbook'
@@ -51,8 +51,11 @@ export function slideKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct =
       if (grouping === 'percentStacked') return 'barPercentStacked'
       if (grouping === 'stacked') return 'barStacked'
       return isSolid ? 'bar3D' : 'bar'
-    default:
-      return SLIDE_KINDS.find(one => CHARTS[chartOnSlide(one).chartType].drawnAs === kind)
+    default: {
+      // Of types that are drawn alike, the first one is the usual.
+      const type = CHART_TYPES.find(one => CHARTS[one].drawnAs === kind)
+      return type && (CHARTS[type].onSlides.kind as SlideKind)
+    }
   }
 }
 

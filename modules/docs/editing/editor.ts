@@ -52,7 +52,7 @@ import { navigation } from './input/navigation'
 import { pictureHandle } from './input/picture-handle'
 import { hearPresses } from './input/press-beside-text'
 import { screenKeys } from './input/screen-keys'
-import { trustCursor } from './input/trust-cursor'
+import { readCursor, trustCursor } from './input/trust-cursor'
 import { keepDrawn } from './keep-drawn'
 import { keptSelections } from './kept-selection'
 import { textBehindLinks } from './links'
@@ -231,7 +231,10 @@ export class DocsEditor {
             if (/^(?:Dead|Process)$/.test(event.key)) this.run(writeBesideBlock(''))
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
           },
-          beforeinput: () => paged?.bringSelectionNear(),
+          beforeinput: view => {
+            readCursor(view)
+            paged?.bringSelectionNear()
+          },
           compositionstart: () => {
             paged?.bringSelectionNear()
             prepareComposing(this.view, this.#snapshot.isRecording, command => this.run(command))

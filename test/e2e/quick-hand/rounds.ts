@@ -1,7 +1,7 @@
 // npx tsx test/e2e/quick-hand/rounds.ts [100] types into a program that is still starting, and through every change, so often, with all
 // cores busy, and stops at the first letter that is lost or goes astray.
 
-import { availableParallelism, loadavg } from 'node:os'
+import { availableParallelism, loadavg, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { type StartedProgram, createFolder, removeFolder, startProgram } from '../../fakes/program'
@@ -21,7 +21,7 @@ async function typeRound(name: string, type: (program: StartedProgram) => Promis
   const start = performance.now()
   const wrong = await type(program)
   console.log(`${name}: ${Math.round((performance.now() - start) / 1000)} s`, ...wrong)
-  if (wrong.length > 0) await program.screenshot('quick-hand.png')
+  if (wrong.length > 0) await program.screenshot(join(tmpdir(), 'quick-hand.png'))
   await program.stop()
   await removeFolder(userData)
   if (wrong.length > 0) process.exit(1)

@@ -8,3 +8,12 @@ export function trustCursor(view: EditorView): void {
   const { input } = view as unknown as { input: { lastFocus: number } }
   input.lastFocus = 0
 }
+
+/**
+ * Dictation and input methods write without a key, perhaps before the library has heard where the cursor went. Where the new words are those
+ * that stand there already, they would be taken for the ones behind the cursor, and a bookmark would stay with them.
+ */
+export function readCursor(view: EditorView): void {
+  const { domObserver } = view as unknown as { domObserver: { flush(): void } }
+  if (!view.composing) domObserver.flush()
+}
