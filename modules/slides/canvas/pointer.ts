@@ -62,11 +62,17 @@ function isAbove(element: Element, other: Element): boolean {
 const DOUBLE_CLICK_MS = 500
 const SAME_PLACE_PX = 5
 
-let last = { time: -Infinity, x: 0, y: 0, count: 0 }
+const NO_CLICK = { time: -Infinity, x: 0, y: 0, count: 0 }
+let last = NO_CLICK
 
 /** Browsers count them for the events of mice only, which come after those of pointers. */
 export function countClicks({ timeStamp: time, clientX: x, clientY: y }: PointerEvent): number {
   const isNext = time - last.time < DOUBLE_CLICK_MS && Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX
   last = { time, x, y, count: isNext ? last.count + 1 : 1 }
   return last.count
+}
+
+/** The next click is a first one, wherever it is: something else was pressed. */
+export function forgetClicks(): void {
+  last = NO_CLICK
 }

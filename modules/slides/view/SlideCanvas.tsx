@@ -18,6 +18,7 @@ import { listenToClipboard } from '../canvas/clipboard'
 import { FieldText } from '../canvas/field-text'
 import { holdKeys } from '../canvas/held-keys'
 import { pressKey, writeInSelected } from '../canvas/keys'
+import { forgetClicks } from '../canvas/pointer'
 import { insertDropped } from '../editing/media'
 import { PaintedSlide } from '../shown/PaintedSlide'
 import { pressCanvas, selectForMenu } from '../canvas/press'
@@ -63,6 +64,13 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
   useEffect(() => fieldText.showIn(field.current!), [fieldText])
   useEffect(() => holdKeys(desk, field.current!, fieldText), [desk, fieldText])
+  useEffect(() => {
+    const onPress = ({ target }: Event): void => {
+      if (!scroller.current?.contains(target as Node)) forgetClicks()
+    }
+    document.addEventListener('pointerdown', onPress, true)
+    return () => document.removeEventListener('pointerdown', onPress, true)
+  }, [])
   useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id
