@@ -234,23 +234,27 @@ test('a long document scrolls far away from its cursor without a pause', async (
 
 test('words that come all at once, and begin like their clause, leave its bookmark with it', async () => {
   const clauses = join(userData, 'clauses.docx')
-  const clause = (id: number): string =>
-    `<w:bookmarkStart w:id="${id}" w:name="_Ref${id}"/><w:r><w:t>The lessee pays.</w:t></w:r><w:bookmarkEnd w:id="${id}"/>`
-  writeFileSync(clauses, await docxBytes([1, 2, 3, 4].map(id => `<w:p>${clause(id)}</w:p>`).join('')))
+  const clause = '<w:bookmarkStart w:id="1" w:name="_Ref1"/><w:r><w:t>The lessee pays.</w:t></w:r><w:bookmarkEnd w:id="1"/>'
+  writeFileSync(clauses, await docxBytes(`<w:p>${clause}</w:p>`))
   chmodSync(clauses, 0o666)
   const page = await program.open(clauses)
-  await inText(page, 'The lessee').first().waitFor()
-  await program.press('Control+Home')
-  for (let id = 1; id <= 4; id++) {
-    await program.press('End')
-    await program.press('Home')
-    await program.insert('The lessee is tall.')
-    await program.press('Enter', 'ArrowDown')
-  }
+  await inText(page, 'The lessee').click()
+  await program.press('End')
+  await expect.poll(() => page.evaluate(() => getSelection()!.focusOffset)).toBe('The lessee pays.'.length)
+  // As dictation does it: nobody has told the editor yet that the cursor is at the start.
+  await page.evaluate(() => {
+    getSelection()!.modify('move', 'backward', 'lineboundary')
+    document.activeElement!.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', bubbles: true }))
+    document.execCommand('insertText', false, 'The lessee is tall.')
+  })
+  await program.press('Enter')
   await program.save()
   const xml = (await (await loadDocxZip(new Uint8Array(readFileSync(clauses)))).text('word/document.xml'))!
-  const marked = xml.match(/<w:p[ >].*?<\/w:p>/g)!.filter(paragraph => paragraph.includes('w:name="_Ref'))
-  expect(marked.map(paragraph => paragraph.replaceAll(/<.*?>/g, ''))).toEqual(Array.from({ length: 4 }, () => 'The lessee pays.'))
+  const paragraphs = xml.match(/<w:p[ >].*?<\/w:p>/g)!
+  expect(paragraphs.map(paragraph => [paragraph.replaceAll(/<.*?>/g, ''), paragraph.includes('_Ref1')])).toEqual([
+    ['The lessee is tall.', false],
+    ['The lessee pays.', true],
+  ])
   await program.closeTab()
 })
 
