@@ -6,13 +6,12 @@ import type { Page } from 'playwright-core'
 import type { EditOp, ShownSlide } from '../../main/slides/host/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
 import { shownSlide } from '../../main/slides/host/channels'
-import { setup as buildWorkers } from '../../test/built-workers'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
-import { inBrowserPage } from '../../test/fakes/browser-page'
-import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../test/fakes/slides-desk'
+import type { SlidesDesk, SlidesTab } from '../../test/fakes/slides-desk'
 import { drawnPlaces, markedWord, misplaced, printedPlaces } from '../readers/marked-words'
 import type { Office } from '../readers/office'
 import { printedWords } from '../readers/printed-words'
+import { atSlidesDesk } from '../readers/slides-desk'
 
 const DECKS = new RegExp(process.env.DECKS ?? '')
 /** Also one whose embedded documents the other program cannot keep. */
@@ -31,22 +30,15 @@ const IN_COLUMNS = /^vert/
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
-  const removeWorkers = await buildWorkers()
-  await inBrowserPage(undefined, async page => {
-    const desk = await openSlidesDesk()
-    try {
-      for (const folder of ['pptx', 'public/pptx']) {
-        for (const name of corpusFiles(folder, FILES)) {
-          if (!DECKS.test(name) || EXPLAINED[name] !== undefined) continue
-          const found = await differences(desk, folder, name, office, page).catch(error => [String(error)])
-          problems.push(...found.map(problem => `${name}, ${problem}`))
-        }
+  await atSlidesDesk(async (desk, page) => {
+    for (const folder of ['pptx', 'public/pptx']) {
+      for (const name of corpusFiles(folder, FILES)) {
+        if (!DECKS.test(name) || EXPLAINED[name] !== undefined) continue
+        const found = await differences(desk, folder, name, office, page).catch(error => [String(error)])
+        problems.push(...found.map(problem => `${name}, ${problem}`))
       }
-    } finally {
-      await desk.dispose()
     }
   })
-  removeWorkers()
   return problems
 }
 

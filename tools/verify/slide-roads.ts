@@ -5,13 +5,12 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { shownSlide, type EditOp, type ShownSlide, type SlideBundle } from '../../main/slides/host/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
-import { setup as buildWorkers } from '../../test/built-workers'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
-import { inBrowserPage } from '../../test/fakes/browser-page'
-import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../test/fakes/slides-desk'
+import type { SlidesDesk, SlidesTab } from '../../test/fakes/slides-desk'
 import type { Office } from '../readers/office'
 import { drawnPlaces, markedWord, misplaced, printedPlaces } from '../readers/marked-words'
 import { printedWords } from '../readers/printed-words'
+import { atSlidesDesk } from '../readers/slides-desk'
 import { Random } from '../readers/random'
 import { randomGesture } from '../readers/user-gestures'
 
@@ -35,21 +34,14 @@ const PICTURE = /<office:binary-data>[^<]*/g
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
-  const removeWorkers = await buildWorkers()
-  await inBrowserPage(undefined, async page => {
-    const desk = await openSlidesDesk()
-    try {
-      const copied = (await Promise.all(COPIED.map(name => copiedSlides(desk, name)))).flat()
-      for (const [index, name] of corpusFiles('pptx', FILES).entries()) {
-        if (!DECKS.test(name) || EXPLAINED[name] !== undefined) continue
-        const found = walk(desk, name, copied, new Random(SEED + index), office, page)
-        problems.push(...(await found.catch(error => [`${name}: ${String(error)}`])))
-      }
-    } finally {
-      await desk.dispose()
+  await atSlidesDesk(async (desk, page) => {
+    const copied = (await Promise.all(COPIED.map(name => copiedSlides(desk, name)))).flat()
+    for (const [index, name] of corpusFiles('pptx', FILES).entries()) {
+      if (!DECKS.test(name) || EXPLAINED[name] !== undefined) continue
+      const found = walk(desk, name, copied, new Random(SEED + index), office, page)
+      problems.push(...(await found.catch(error => [`${name}: ${String(error)}`])))
     }
   })
-  removeWorkers()
   return problems
 }
 

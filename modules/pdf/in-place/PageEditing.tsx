@@ -5,6 +5,7 @@ import type { PageImageEntry } from '../../../main/pdf/edit/channels'
 import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
+import { BoxOutline } from '../view/BoxOutline'
 import type { PdfDesk } from '../view/desk'
 import { beforeChange } from '../view/before-change'
 import { pointOnSheet } from '../view/page-point'
@@ -15,6 +16,8 @@ import { PictureFrame } from './PictureFrame'
 import { coversOthers, useShownTexts, type ShownTexts } from './shown-texts'
 import { textAt, type TextBlock } from './text-blocks'
 import { TextWriter } from './TextWriter'
+
+const GAP_PT = 2
 
 interface PageEditingProps {
   desk: PdfDesk
@@ -71,14 +74,14 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
         onClick={event => take(targetAt(event))}
       >
         <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
-          {target && <Outline className="pdf-target" box={target.box} />}
+          {target && <BoxOutline className="pdf-target" box={target.box} gap={GAP_PT} />}
           {selected && (
             <g
               className="pdf-frame"
               data-over={hidesOthers ? '' : undefined}
               visibility={own?.kind === 'text' && own.isWriting ? 'hidden' : undefined}
             >
-              <Outline box={selected} />
+              <BoxOutline box={selected} gap={GAP_PT} />
             </g>
           )}
         </svg>
@@ -86,21 +89,6 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
       {own?.kind === 'text' && own.isWriting && <TextWriter key={own.text.id} desk={desk} text={own.text} scale={scale} />}
       {own?.kind === 'picture' && own.picture.box && <PictureFrame desk={desk} picture={own.picture} box={own.picture.box} scale={scale} />}
     </>
-  )
-}
-
-const GAP_PT = 2
-
-function Outline({ box: [left, top, right, bottom], className }: { box: Box; className?: string }) {
-  return (
-    <rect
-      className={className}
-      x={left - GAP_PT}
-      y={top - GAP_PT}
-      width={right - left + 2 * GAP_PT}
-      height={bottom - top + 2 * GAP_PT}
-      rx={2}
-    />
   )
 }
 

@@ -1,6 +1,7 @@
 // Shows which mark a click takes, and which one is taken.
 
 import { useStore } from '../../../shared'
+import { BoxOutline } from '../BoxOutline'
 import type { PdfDesk } from '../desk'
 import { heldMark } from './held-mark'
 
@@ -16,15 +17,8 @@ export function MarkFrames({ desk, index }: { desk: PdfDesk; index: number }) {
     return (
       mark?.page === index && (
         <g className={className}>
-          {mark.pieces.map(([left, top, right, bottom], piece) => (
-            <rect
-              key={piece}
-              x={left - GAP_PT}
-              y={top - GAP_PT}
-              width={right - left + 2 * GAP_PT}
-              height={bottom - top + 2 * GAP_PT}
-              rx={GAP_PT}
-            />
+          {mark.pieces.map((box, piece) => (
+            <BoxOutline key={piece} box={box} gap={GAP_PT} />
           ))}
         </g>
       )
