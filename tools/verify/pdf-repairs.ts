@@ -1,5 +1,6 @@
 // What a person would have to repair after a document was printed and turned back: breaks, numberings, paragraphs, words and styles of
-// texts, and the cells of tables in workbooks. With REPAIRS=<part of a name> it lists those of such documents one by one.
+// texts, and the cells of tables in workbooks. With REPAIRS=<part of a name> it lists those of such documents one by one. With
+// REPAIRS_OF=public/docx it counts them in texts of that folder of the corpus, which no rule was made for.
 
 import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
@@ -22,6 +23,8 @@ type Repairs = Record<Kind, string[]>
 const MOST = 170
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
+/** Some of them are broken too. */
+const OTHERS = process.env.REPAIRS_OF
 
 export async function verify(office: Office): Promise<string[]> {
   const fonts = installedFonts(FONT_PLACES)
@@ -38,20 +41,25 @@ export async function verify(office: Office): Promise<string[]> {
       all[kind].push(...repairs[kind])
     }
   }
-  for (const { name, bytes, extension } of texts()) {
-    const { pdf, content } = await office.print(bytes, extension)
+  for (const { name, bytes, extension } of OTHERS ? textsIn(OTHERS) : texts()) {
+    const printed = await office.print(bytes, extension).catch((error: unknown) => {
+      if (!OTHERS) throw error
+      console.log(`  ${name} is not printed: ${String(error)}`)
+    })
+    if (!printed) continue
+    const { pdf, content } = printed
     const result = await rebuildDocx(await analysed(pdf), { fonts })
     const again = await office.print(result.bytes, 'docx')
     add(name, repairsOfText(readWrittenParagraphs(content), readWrittenParagraphs(again.content), wordsOf(readWholeText(again.content))))
   }
-  for (const table of PRINTED_TABLES) {
+  for (const table of OTHERS ? [] : PRINTED_TABLES) {
     const { pdf } = await office.print(encoded(tableMarkup(table)), 'fodt')
     const { bytes } = await rebuildXlsx(await analysed(pdf, { cellData: true }), { fonts })
     add(table.name, { ...noRepairs(), cells: cellsToRepair(table, await office.cellsOf(bytes, 'xlsx')) })
   }
   tell('all', all)
   const count = KINDS.reduce((total, kind) => total + all[kind].length, 0)
-  return count > MOST ? [`${count} things to repair, more than ${MOST}`] : []
+  return count > MOST && !OTHERS ? [`${count} things to repair, more than ${MOST}`] : []
 }
 
 /** As in the program each has a PDFium of its own, which gives some letters other boxes than one that has read much already. */
@@ -71,10 +79,14 @@ function texts(): { name: string; bytes: Uint8Array; extension: string }[] {
   return [
     ...[10, 12].map(size => ({ name: `judgment, ${size} pt`, bytes: encoded(judgmentMarkup(size)), extension: 'fodt' })),
     ...CONTRACT_LOOKS.map((look, index) => ({ name: `contract ${index + 1}`, bytes: encoded(contractMarkup(look)), extension: 'fodt' })),
-    ...corpusFiles('docx', /\.docx$/)
-      .filter(name => !TOO_MUCH.test(name))
-      .map(name => ({ name, bytes: readCorpusFile('docx', name), extension: 'docx' })),
+    ...textsIn('docx'),
   ]
+}
+
+function textsIn(folder: string): ReturnType<typeof texts> {
+  return corpusFiles(folder, /\.docx$/)
+    .filter(name => !TOO_MUCH.test(name))
+    .map(name => ({ name, bytes: readCorpusFile(folder, name), extension: 'docx' }))
 }
 
 /** `foundWords` are those of the whole document: what stands in a text box or a header is not lost. */

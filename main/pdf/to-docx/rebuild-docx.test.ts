@@ -154,6 +154,14 @@ test('clauses, the clauses below them and their letters are one numbering, which
   expect(places(numbering)).toEqual(expect.arrayContaining([places(body)[0], places(body)[2]]))
 })
 
+test('letters that go on from elsewhere count on from there', async () => {
+  const { bytes } = await rebuildDocx(await analysed([lines(60, 700, ['(c) in cash', '(d) by card'], 10, 16) + text(60, 500, FULL)]), {
+    fonts,
+  })
+  const numbering = (await ZipArchive.open(bytes).text('word/numbering.xml'))!
+  expect(numbering).toContain('<w:start w:val="3"/><w:numFmt w:val="lowerLetter"/><w:lvlText w:val="(%1)"')
+})
+
 test('a list within a clause does not move the next clause, and what only looks like numbers stays as it is written', async () => {
   /** For each paragraph which of the lists it belongs to. */
   const listsOf = async (content: string): Promise<number[]> => {

@@ -75,9 +75,10 @@ function validateRegion(region: readonly Candidate[], bodyLeft: number | undefin
     .reduce<number[]>((known, { x0 }) => (known.some(isLevel(x0)) ? known : [...known, x0]), [])
     .toSorted((a, b) => a - b)
 
-  // Numbers such as 2.1. tell their level themselves.
-  const isMulti = ({ marker }: Candidate) => marker.style === 'multi'
-  acceptSequences(region.filter(isMulti), ({ marker }) => marker.values.length - 1, accepted)
+  // Numbers such as 2.1 tell their level themselves.
+  const depthOf = ({ marker }: Candidate) => marker.labels[0]?.values.length ?? 1
+  const isMulti = (item: Candidate) => depthOf(item) > 1
+  acceptSequences(region.filter(isMulti), item => depthOf(item) - 1, accepted)
   for (let level = 0; level < Math.min(MAX_LIST_LEVELS, positions.length); level++) {
     const items = region.filter(item => !isMulti(item) && positions.findIndex(isLevel(item.x0)) === level)
     const { bullet = [], ordered = [] } = groupByKind(items)
@@ -122,11 +123,11 @@ function acceptSequences(items: readonly Candidate[], levelOf: (item: Candidate)
 }
 
 function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
-  const last = previous.values.length - 1
-  return (
-    next.style === previous.style &&
-    next.values.length === previous.values.length &&
-    next.values.every((value, index) => value === previous.values[index]! + (index === last ? 1 : 0))
+  return next.labels.some(({ style, values }) =>
+    previous.labels.some(
+      before =>
+        before.style === style && values.every((value, index) => value === before.values[index]! + (index === values.length - 1 ? 1 : 0)),
+    ),
   )
 }
 

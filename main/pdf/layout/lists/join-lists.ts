@@ -70,7 +70,8 @@ function joinNumberings(pages: readonly IrPage[]): void {
     const areItems = levelsWithItems(levels)
     const shown = levels.map(({ format, text, start }): IrListLevel => ({ format, text, start }))
     for (const { item, label, level } of items) {
-      if (areItems[level]) setList(item.block, { kind: 'ordered', level, marker: label.text, seqId, levels: shown })
+      // Those that follow each other on their page are proven.
+      if (areItems[level] || item.block.list) setList(item.block, { kind: 'ordered', level, marker: label.text, seqId, levels: shown })
     }
   }
 }
@@ -172,7 +173,7 @@ function goDeeper(numbering: Numbering, item: Item): boolean {
 }
 
 function begin(item: Item): Numbering | undefined {
-  const label = item.labels.find(({ format, values }) => format === 'decimal' || values[0] === 1)
+  const label = item.labels.find(({ format, values }) => format === 'decimal' || values[0] === 1 || item.block.list)
   if (!label || label.values.length > MOST_LEVELS) return undefined
   const { values } = label
   const level = values.length - 1

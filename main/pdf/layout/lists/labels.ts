@@ -1,6 +1,6 @@
 // Numbers and letters before a paragraph: "3.", "2.1", "(a)", "iv)".
 
-import { romanValue } from '../measures'
+import { isEastAsianScript, romanValue, scriptOf } from '../measures'
 import type { NumberFormat } from '../records'
 
 export interface Label {
@@ -16,7 +16,7 @@ export interface Label {
 }
 
 /** No numbering writes "010". */
-const LABEL = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s+/u
+const LABEL = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s*/u
 /** Up to 39. */
 const ROMAN = /^x{0,3}(?:ix|iv|v?i{0,3})$/i
 /** After "z" follows "aa". */
@@ -28,7 +28,8 @@ export function readLabels(line: string): Label[] {
   const found = LABEL.exec(line)
   if (!found) return []
   const [text, before = '', digits, letters, after = ''] = found
-  if (before !== '' && after === '') return []
+  // "1.5 m" begins with a label, "1.5m" and "(1 m)" with none.
+  if (!standsApart(line, text) || (after === '' && (before !== '' || !/\s$/.test(text)))) return []
   const label = (format: NumberFormat, values: number[]): Label => {
     const shown = { format, values, before, after }
     return { ...shown, text, style: styleOf(shown) }
@@ -41,6 +42,12 @@ export function readLabels(line: string): Label[] {
     ...(ROMAN.test(letters) ? [label(isLower ? 'lowerRoman' : 'upperRoman', [romanValue(letters)])] : []),
     ...(SAME_LETTERS.test(letters) ? [label(isLower ? 'lowerLetter' : 'upperLetter', [letterValue(letters)])] : []),
   ]
+}
+
+/** Before an ideograph no label needs a space. */
+export function standsApart(line: string, label: string): boolean {
+  const next = line.codePointAt(label.length)
+  return /\s$/.test(label) || (next !== undefined && isEastAsianScript(scriptOf(next)))
 }
 
 export function styleOf({ format, values, before, after }: Omit<Label, 'text' | 'style'>): string {
