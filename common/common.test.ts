@@ -9,6 +9,7 @@ import {
   normalizeLang,
   linkTip,
   safeExternalUrl,
+  withoutAttachments,
   setApiBaseUrlOverride,
   WEB_AND_MAIL,
   makeTables,
@@ -104,10 +105,22 @@ test('links leave the program as they are written, or not at all', () => {
     expect(safeExternalUrl(url, protocols), String(url)).toBe(safe ? url : undefined)
 })
 
+test('a letter that a link begins takes no files along', () => {
+  for (const [address, safe] of [
+    ['mailto:a@b.example?attach=/etc/passwd&body=a+b%20c', 'mailto:a@b.example?body=a+b%20c'],
+    ['mailto:a@b.example?subject=x&amp;%61ttachment=/etc/passwd', 'mailto:a@b.example?subject=x'],
+    ['mailto:a@b.example?Attach=/etc/passwd', 'mailto:a@b.example'],
+    ['mailto:a@b.example?subject=The%20attachment&cc=c@d.example', undefined],
+  ] as const)
+    expect(withoutAttachments(address)).toBe(safe ?? address)
+})
+
 test('a link shows first where it leads, whatever its document says', () => {
   for (const [address, remark, tip] of [
     ['https://x.example/', 'https://bank.example/', 'https://x.example/\nhttps://bank.example/'],
     ['https://x.example/', '', 'https://x.example/'],
+    // Else it would read "https://bank.example/ten.live@".
+    ['https://\u202e@evil.example/elpmaxe.knab', '', 'https://%E2%80%AE@evil.example/elpmaxe.knab'],
     ['#clause5', 'Clause 5', 'Clause 5'],
     ['#clause5', undefined, '#clause5'],
   ] as const)

@@ -1,10 +1,9 @@
 // File names made from titles, and what they end in.
 
 import { basename } from 'node:path'
+import { TURNING_SIGNS } from '../../common'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
-/** They turn the direction of writing: a name that ends in "exe.pdf" could read as one that ends in "fdp.exe", or the reverse. */
-const TURNING_SIGNS = /[\u202a-\u202e\u2066-\u2069]/g
 const RESERVED_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i
 const EXTENSION = /(\.[A-Za-z0-9]{1,8})\s*$/
 const LONE_POINTS = /(^|\s)\.+(?=\s|$)/g
