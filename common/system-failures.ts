@@ -5,4 +5,5 @@ export const SYSTEM_FAILURES = {
   EACCES: 'noWriteAccess',
   EPERM: 'noWriteAccess',
   EROFS: 'noWriteAccess',
+  ERR_FS_FILE_TOO_LARGE: 'fileTooLarge',
 } as const

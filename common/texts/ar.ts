@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'حدث خطأ غير متوقع. حاول مرة أخرى.',
   diskFull: 'لا توجد مساحة كافية على القرص',
   noWriteAccess: 'لا يُسمح لك بالكتابة في هذا الموقع',
+  fileTooLarge: 'الملف أكبر من أن يُقرأ',
   aiKeyRefused: 'رفض المزوّد المفتاح. تحقّق منه في الإعدادات.',
   aiNoCredit: 'نفد رصيد الحساب لدى المزوّد.',
   aiOverloaded: 'المزوّد مشغول الآن. أعد المحاولة بعد قليل.',

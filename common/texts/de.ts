@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Ein unerwarteter Fehler ist aufgetreten. Versuchen Sie es erneut.',
   diskFull: 'Auf dem Datenträger ist nicht genug Platz',
   noWriteAccess: 'Sie dürfen an diesen Ort nicht schreiben',
+  fileTooLarge: 'Die Datei ist zu groß, um gelesen zu werden',
   aiKeyRefused: 'Der Anbieter hat den Schlüssel abgelehnt. Prüfen Sie ihn in den Einstellungen.',
   aiNoCredit: 'Das Guthaben beim Anbieter ist aufgebraucht.',
   aiOverloaded: 'Der Anbieter ist gerade ausgelastet. Versuchen Sie es gleich noch einmal.',

@@ -10,6 +10,7 @@ export const WORDS = {
   unforeseen: 'An unexpected error has occurred. Try again.',
   diskFull: 'There is not enough space on the disk',
   noWriteAccess: 'You are not allowed to write to this place',
+  fileTooLarge: 'The file is too large to be read',
   aiKeyRefused: 'The provider refused the key. Check it in the settings.',
   aiNoCredit: 'The account with the provider has no credit left.',
   aiOverloaded: 'The provider is busy right now. Try again in a moment.',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Se ha producido un error inesperado. Inténtelo de nuevo.',
   diskFull: 'No hay suficiente espacio en el disco',
   noWriteAccess: 'No tiene permiso para escribir en esta ubicación',
+  fileTooLarge: 'El archivo es demasiado grande para leerlo',
   aiKeyRefused: 'El proveedor ha rechazado la clave. Compruébela en la configuración.',
   aiNoCredit: 'La cuenta con el proveedor no tiene saldo.',
   aiOverloaded: 'El proveedor está saturado. Vuelva a intentarlo en un momento.',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Une erreur inattendue s’est produite. Réessayez.',
   diskFull: "L'espace disque est insuffisant",
   noWriteAccess: "Vous n'êtes pas autorisé à écrire à cet emplacement",
+  fileTooLarge: 'Le fichier est trop volumineux pour être lu',
   aiKeyRefused: 'Le fournisseur a refusé la clé. Vérifiez-la dans les paramètres.',
   aiNoCredit: 'Le compte auprès du fournisseur n’a plus de crédit.',
   aiOverloaded: 'Le fournisseur est surchargé. Réessayez dans un instant.',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'אירעה שגיאה בלתי צפויה. נסו שוב.',
   diskFull: 'אין מספיק מקום בדיסק',
   noWriteAccess: 'אין לך הרשאה לכתוב במיקום זה',
+  fileTooLarge: 'הקובץ גדול מכדי לקרוא אותו',
   aiKeyRefused: 'הספק דחה את המפתח. בדקו אותו בהגדרות.',
   aiNoCredit: 'לא נותרה יתרה בחשבון אצל הספק.',
   aiOverloaded: 'הספק עמוס כעת. נסו שוב בעוד רגע.',

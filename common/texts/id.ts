@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Terjadi kesalahan yang tidak terduga. Coba lagi.',
   diskFull: 'Ruang disk tidak cukup',
   noWriteAccess: 'Anda tidak diizinkan menulis ke tempat ini',
+  fileTooLarge: 'File terlalu besar untuk dibaca',
   aiKeyRefused: 'Penyedia menolak kunci. Periksa di pengaturan.',
   aiNoCredit: 'Kredit akun pada penyedia sudah habis.',
   aiOverloaded: 'Penyedia sedang sibuk. Coba lagi sebentar lagi.',

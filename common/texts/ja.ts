@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: '予期しないエラーが発生しました。もう一度お試しください。',
   diskFull: 'ディスクの空き容量が足りません',
   noWriteAccess: 'この場所に書き込む権限がありません',
+  fileTooLarge: 'ファイルが大きすぎて読み込めません',
   aiKeyRefused: 'プロバイダーがキーを拒否しました。設定で確認してください。',
   aiNoCredit: 'プロバイダーのアカウントの残高がありません。',
   aiOverloaded: 'プロバイダーが混み合っています。しばらくしてから再試行してください。',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Ralat yang tidak dijangka telah berlaku. Cuba lagi.',
   diskFull: 'Ruang cakera tidak mencukupi',
   noWriteAccess: 'Anda tidak dibenarkan menulis ke tempat ini',
+  fileTooLarge: 'Fail terlalu besar untuk dibaca',
   aiKeyRefused: 'Pembekal menolak kunci. Semak dalam tetapan.',
   aiNoCredit: 'Kredit akaun dengan pembekal telah habis.',
   aiOverloaded: 'Pembekal sedang sibuk. Cuba lagi sebentar lagi.',

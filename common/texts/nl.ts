@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Er is een onverwachte fout opgetreden. Probeer het opnieuw.',
   diskFull: 'Er is niet genoeg schijfruimte',
   noWriteAccess: 'U mag niet naar deze plaats schrijven',
+  fileTooLarge: 'Het bestand is te groot om te lezen',
   aiKeyRefused: 'De aanbieder heeft de sleutel geweigerd. Controleer die in de instellingen.',
   aiNoCredit: 'Het tegoed bij de aanbieder is op.',
   aiOverloaded: 'De aanbieder is overbelast. Probeer het zo meteen opnieuw.',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Wystąpił nieoczekiwany błąd. Spróbuj ponownie.',
   diskFull: 'Na dysku jest za mało miejsca',
   noWriteAccess: 'Nie masz uprawnień do zapisu w tym miejscu',
+  fileTooLarge: 'Plik jest zbyt duży, by go odczytać',
   aiKeyRefused: 'Dostawca odrzucił klucz. Sprawdź go w ustawieniach.',
   aiNoCredit: 'Na koncie u dostawcy skończyły się środki.',
   aiOverloaded: 'Dostawca jest przeciążony. Spróbuj ponownie za chwilę.',

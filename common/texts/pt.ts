@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: 'Ocorreu um erro inesperado. Tente novamente.',
   diskFull: 'Não há espaço suficiente no disco',
   noWriteAccess: 'Não tem permissão para guardar neste local',
+  fileTooLarge: 'O ficheiro é demasiado grande para ser lido',
   aiKeyRefused: 'O fornecedor recusou a chave. Verifique-a nas definições.',
   aiNoCredit: 'A conta no fornecedor já não tem crédito.',
   aiOverloaded: 'O fornecedor está sobrecarregado. Tente novamente dentro de momentos.',

@@ -10,6 +10,7 @@ export const WORDS: SharedWords = {
   unforeseen: '发生了意外错误。请重试。',
   diskFull: '磁盘空间不足',
   noWriteAccess: '没有写入此位置的权限',
+  fileTooLarge: '文件太大，无法读取',
   aiKeyRefused: '提供商拒绝了密钥。请在设置中检查。',
   aiNoCredit: '提供商账户的余额已用完。',
   aiOverloaded: '提供商当前繁忙，请稍后重试。',

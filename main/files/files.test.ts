@@ -9,6 +9,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -21,6 +22,8 @@ import {
   kestroSafeFileName,
   nameUntitled,
   readAppSettings,
+  readPlainFile,
+  readWholeFile,
   removeInterruptedWrites,
   writeAppSettings,
   withNewFile,
@@ -162,6 +165,13 @@ test.skipIf(process.getuid?.() === 0)('a file that may only be read is not repla
   writeFileSync(path, 'old', { mode: 0o400 })
   await expect(writeFileAtomic(path, 'new', { keepSafe: async () => undefined })).rejects.toThrow('EACCES')
   expect(readFileSync(path, 'utf8')).toBe('old')
+})
+
+test('a file that is longer than memory can hold is refused, and does not end the program', async () => {
+  const path = join(folder, 'long.pptx')
+  writeFileSync(path, '')
+  truncateSync(path, 2 ** 31)
+  for (const read of [readWholeFile, readPlainFile]) await expect(read(path)).rejects.toMatchObject({ code: 'ERR_FS_FILE_TOO_LARGE' })
 })
 
 test('settings are merged in place, and a damaged file is kept', () => {

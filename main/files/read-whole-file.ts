@@ -1,4 +1,8 @@
 import { open } from 'node:fs/promises'
+import { CodedError } from '../../common'
+
+/** As that of `readFile`. Whoever asks Node for more at once ends the whole program. */
+const MOST_BYTES = 2 ** 31 - 1
 
 /**
  * The same as `readFile`, which fetches half a megabyte at a time and takes more than twice as long for a file of ten. `isShared`: for
@@ -8,6 +12,7 @@ export async function readWholeFile(path: string, isShared = false): Promise<Uin
   const file = await open(path)
   try {
     const { size } = await file.stat()
+    if (size > MOST_BYTES) throw new CodedError('ERR_FS_FILE_TOO_LARGE', `${path} has ${size} bytes`)
     const bytes = isShared ? new Uint8Array(new SharedArrayBuffer(size)) : Buffer.allocUnsafeSlow(size)
     let length = 0
     // A file that has become shorter meanwhile ends early.

@@ -258,7 +258,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'لم يُضبط مفتاح API للمزوّد {provider}',
     errNoModel: 'لم يُضبط اسم النموذج',
     errFileLocked: 'الملف محمي بكلمة مرور',
-    errFileTooLarge: 'الملف أكبر من أن يُقرأ',
     errFileTimeout: 'تستغرق قراءة الملف وقتًا أطول من اللازم',
     errFileDamaged: 'الملف تالف',
     askReadPage: 'هل تريد قراءة صفحة الويب هذه للمساعد؟',

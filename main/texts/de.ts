@@ -265,7 +265,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Kein API-Schlüssel für {provider} eingerichtet',
     errNoModel: 'Kein Modellname eingerichtet',
     errFileLocked: 'Die Datei hat ein Kennwort',
-    errFileTooLarge: 'Die Datei ist zu groß, um gelesen zu werden',
     errFileTimeout: 'Das Lesen der Datei dauert zu lange',
     errFileDamaged: 'Die Datei ist beschädigt',
     askReadPage: 'Diese Webseite für den Assistenten lesen?',

@@ -244,7 +244,6 @@ export const WORDS = {
     errNoApiKey: 'No API key configured for {provider}',
     errNoModel: 'No model name configured',
     errFileLocked: 'The file has a password',
-    errFileTooLarge: 'The file is too large to be read',
     errFileTimeout: 'Reading the file takes too long',
     errFileDamaged: 'The file is damaged',
     askReadPage: 'Read this web page for the assistant?',

@@ -262,7 +262,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'No hay ninguna clave de API configurada para {provider}',
     errNoModel: 'No hay ningún nombre de modelo configurado',
     errFileLocked: 'El archivo tiene contraseña',
-    errFileTooLarge: 'El archivo es demasiado grande para leerlo',
     errFileTimeout: 'La lectura del archivo tarda demasiado',
     errFileDamaged: 'El archivo está dañado',
     askReadPage: '¿Leer esta página web para el asistente?',

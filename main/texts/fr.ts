@@ -266,7 +266,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Aucune clé API configurée pour {provider}',
     errNoModel: 'Aucun nom de modèle configuré',
     errFileLocked: 'Le fichier est protégé par un mot de passe',
-    errFileTooLarge: 'Le fichier est trop volumineux pour être lu',
     errFileTimeout: 'La lecture du fichier prend trop de temps',
     errFileDamaged: 'Le fichier est endommagé',
     askReadPage: 'Lire cette page web pour l’assistant ?',

@@ -257,7 +257,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'לא הוגדר מפתח API עבור {provider}',
     errNoModel: 'לא הוגדר שם מודל',
     errFileLocked: 'הקובץ מוגן בסיסמה',
-    errFileTooLarge: 'הקובץ גדול מכדי לקרוא אותו',
     errFileTimeout: 'קריאת הקובץ נמשכת זמן רב מדי',
     errFileDamaged: 'הקובץ פגום',
     askReadPage: 'לקרוא את דף האינטרנט הזה עבור העוזר?',

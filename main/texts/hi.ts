@@ -258,7 +258,6 @@ export const WORDS: HostWords = {
     errNoApiKey: '{provider} के लिए कोई API कुंजी सेट नहीं है',
     errNoModel: 'कोई मॉडल नाम सेट नहीं है',
     errFileLocked: 'फ़ाइल पर पासवर्ड है',
-    errFileTooLarge: 'फ़ाइल पढ़ने के लिए बहुत बड़ी है',
     errFileTimeout: 'फ़ाइल पढ़ने में बहुत समय लग रहा है',
     errFileDamaged: 'फ़ाइल क्षतिग्रस्त है',
     askReadPage: 'सहायक के लिए यह वेब पेज पढ़ें?',

@@ -260,7 +260,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Belum ada kunci API yang diatur untuk {provider}',
     errNoModel: 'Belum ada nama model yang diatur',
     errFileLocked: 'File ini memiliki kata sandi',
-    errFileTooLarge: 'File terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca file memakan waktu terlalu lama',
     errFileDamaged: 'File rusak',
     askReadPage: 'Baca halaman web ini untuk asisten?',

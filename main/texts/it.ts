@@ -264,7 +264,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Nessuna chiave API configurata per {provider}',
     errNoModel: 'Nessun nome di modello configurato',
     errFileLocked: 'Il file ha una password',
-    errFileTooLarge: 'Il file è troppo grande per essere letto',
     errFileTimeout: 'La lettura del file richiede troppo tempo',
     errFileDamaged: 'Il file è danneggiato',
     askReadPage: 'Leggere questa pagina web per l’assistente?',

@@ -259,7 +259,6 @@ export const WORDS: HostWords = {
     errNoApiKey: '{provider} の API キーが設定されていません',
     errNoModel: 'モデル名が設定されていません',
     errFileLocked: 'このファイルにはパスワードが設定されています',
-    errFileTooLarge: 'ファイルが大きすぎて読み込めません',
     errFileTimeout: 'ファイルの読み込みに時間がかかりすぎています',
     errFileDamaged: 'ファイルが破損しています',
     askReadPage: 'アシスタントのためにこの Web ページを読み取りますか？',

@@ -258,7 +258,6 @@ export const WORDS: HostWords = {
     errNoApiKey: '{provider}의 API 키가 설정되지 않았습니다',
     errNoModel: '모델 이름이 설정되지 않았습니다',
     errFileLocked: '파일에 암호가 걸려 있습니다',
-    errFileTooLarge: '파일이 너무 커서 읽을 수 없습니다',
     errFileTimeout: '파일을 읽는 데 시간이 너무 오래 걸립니다',
     errFileDamaged: '파일이 손상되었습니다',
     askReadPage: '어시스턴트를 위해 이 웹페이지를 읽을까요?',

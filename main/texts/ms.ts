@@ -259,7 +259,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Tiada kunci API ditetapkan untuk {provider}',
     errNoModel: 'Tiada nama model ditetapkan',
     errFileLocked: 'Fail ini mempunyai kata laluan',
-    errFileTooLarge: 'Fail terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca fail mengambil masa terlalu lama',
     errFileDamaged: 'Fail rosak',
     askReadPage: 'Baca halaman web ini untuk pembantu?',

@@ -263,7 +263,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Geen API-sleutel ingesteld voor {provider}',
     errNoModel: 'Geen modelnaam ingesteld',
     errFileLocked: 'Het bestand heeft een wachtwoord',
-    errFileTooLarge: 'Het bestand is te groot om te lezen',
     errFileTimeout: 'Het lezen van het bestand duurt te lang',
     errFileDamaged: 'Het bestand is beschadigd',
     askReadPage: 'Deze webpagina lezen voor de assistent?',

@@ -261,7 +261,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Nie skonfigurowano klucza API dla {provider}',
     errNoModel: 'Nie skonfigurowano nazwy modelu',
     errFileLocked: 'Plik jest zabezpieczony hasłem',
-    errFileTooLarge: 'Plik jest zbyt duży, by go odczytać',
     errFileTimeout: 'Odczyt pliku trwa zbyt długo',
     errFileDamaged: 'Plik jest uszkodzony',
     askReadPage: 'Odczytać tę stronę internetową dla asystenta?',

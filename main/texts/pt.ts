@@ -265,7 +265,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Nenhuma chave de API definida para {provider}',
     errNoModel: 'Nenhum nome de modelo definido',
     errFileLocked: 'O ficheiro tem palavra-passe',
-    errFileTooLarge: 'O ficheiro é demasiado grande para ser lido',
     errFileTimeout: 'A leitura do ficheiro demora demasiado',
     errFileDamaged: 'O ficheiro está danificado',
     askReadPage: 'Ler esta página Web para o assistente?',

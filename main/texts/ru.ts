@@ -259,7 +259,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'Для {provider} не задан ключ API',
     errNoModel: 'Не указано имя модели',
     errFileLocked: 'Файл защищён паролем',
-    errFileTooLarge: 'Файл слишком велик для чтения',
     errFileTimeout: 'Чтение файла занимает слишком много времени',
     errFileDamaged: 'Файл повреждён',
     askReadPage: 'Прочитать эту веб-страницу для ассистента?',

@@ -257,7 +257,6 @@ export const WORDS: HostWords = {
     errNoApiKey: 'ยังไม่ได้ตั้งค่าคีย์ API สำหรับ {provider}',
     errNoModel: 'ยังไม่ได้ตั้งค่าชื่อโมเดล',
     errFileLocked: 'ไฟล์นี้มีรหัสผ่าน',
-    errFileTooLarge: 'ไฟล์ใหญ่เกินกว่าจะอ่านได้',
     errFileTimeout: 'การอ่านไฟล์ใช้เวลานานเกินไป',
     errFileDamaged: 'ไฟล์เสียหาย',
     askReadPage: 'อ่านหน้าเว็บนี้ให้ผู้ช่วยหรือไม่',

@@ -257,7 +257,6 @@ export const WORDS: HostWords = {
     errNoApiKey: '尚未為 {provider} 設定 API 金鑰',
     errNoModel: '尚未設定模型名稱',
     errFileLocked: '此檔案有密碼',
-    errFileTooLarge: '檔案太大，無法讀取',
     errFileTimeout: '讀取檔案耗時過長',
     errFileDamaged: '檔案已損毀',
     askReadPage: '要為助理讀取此網頁嗎？',

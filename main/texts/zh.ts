@@ -255,7 +255,6 @@ export const WORDS: HostWords = {
     errNoApiKey: '尚未为 {provider} 配置 API 密钥',
     errNoModel: '尚未配置模型名称',
     errFileLocked: '该文件有密码',
-    errFileTooLarge: '文件太大，无法读取',
     errFileTimeout: '读取文件耗时过长',
     errFileDamaged: '文件已损坏',
     askReadPage: '要为助手读取此网页吗？',

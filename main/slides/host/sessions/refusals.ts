@@ -1,11 +1,15 @@
 // Files that are no presentations, as the user is told of them.
 
 import { basename } from 'node:path'
+import { errorCode } from '../../../../common'
 import { isCompoundFile } from '../../../files/compound/signature'
 import { isEncryptedOfficeFile } from '../../../files/office-encryption'
-import { tFiles } from '../../../hosts/shared'
+import { readFailureText, tFiles } from '../../../hosts/shared'
 import type { SlidesContext, SlidesView } from '../context'
 import { tSlides } from '../../texts'
+
+/** Of the file system: the file has not even been looked into. */
+const UNREAD = /^E(?:[A-Z]+|RR_FS_\w+)$/
 
 /** False for all other files. */
 export async function refusesCompound(context: SlidesContext, view: SlidesView, bytes: Uint8Array): Promise<boolean> {
@@ -19,7 +23,8 @@ export async function refusesCompound(context: SlidesContext, view: SlidesView, 
 
 export async function refuseDamaged(context: SlidesContext, view: SlidesView, path: string, error: unknown): Promise<void> {
   console.error('[slides] a presentation could not be opened:', error)
-  await refuse(context, view, tFiles('errDamaged', { name: basename(path) }))
+  const name = basename(path)
+  await refuse(context, view, UNREAD.test(errorCode(error) ?? '') ? readFailureText(error, name) : tFiles('errDamaged', { name }))
 }
 
 async function refuse({ shell }: SlidesContext, { page }: SlidesView, message: string, detail?: string): Promise<void> {
