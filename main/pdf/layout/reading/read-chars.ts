@@ -215,8 +215,11 @@ function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: num
     const psName = withoutSubsetPrefix(name)
     const flags = pdfium.memory.HEAP32[flagsAt >> 2]!
     const hasItalicFlag = (flags & FONT_FLAG_ITALIC) !== 0
+    const familyName = readFamilyName(pdfium, font)
+    // "Computer Modern" is the family of typewriter letters as well as of those of books.
+    const isShared = kindFromPsName(psName) === 'mono' && kindFromPsName(familyName) !== 'mono'
     return {
-      family: familyFromPsName(readFamilyName(pdfium, font) || psName),
+      family: familyFromPsName((!isShared && familyName) || psName),
       kind: kindFromPsName(psName) ?? kindFromFlags(flags),
       italic: hasItalicFlag || italicFromPsName(psName),
       nameWeight: weightFromPsName(psName),

@@ -60,6 +60,8 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
     if (isVisible || !open) isBroken = isMaybeBroken = false
     open ??= { chars: [], baseline: char.originY, isRtl: false }
     open.chars.push(char)
+    // Where words are divided, the hyphen reaches the edge of the text.
+    if (char.code === HYPHEN_MARKER && open.box && rectArea(char.box) > 0) growRect(open.box, { ...open.box, x1: char.box.x1 })
     if (isVisible) {
       if (open.box) growRect(open.box, char.box)
       else open.box = { ...char.box }

@@ -21,6 +21,8 @@ test('paragraphs end where their text shows it', async () => {
 test('an indent or a gap begins a paragraph, a larger font always does', async () => {
   const indented = lines(50, 700, [FULL, FULL]) + text(68, 676, FULL.slice(0, 104)) + lines(50, 664, [FULL, FULL])
   expect(await shownPage(indented)).toHaveLength(2)
+  const references = [1, 2, 3].map(at => text(50, 740 - at * 40, `[${at}] ${FULL}`) + lines(66, 728 - at * 40, [FULL, 'Lisbon, 2009.']))
+  expect(await shownPage(references.join(''))).toHaveLength(3)
   // Headings may stand outside the text.
   const outside = [700, 640, 580].map(
     y =>
@@ -54,6 +56,9 @@ test('alignment and justification are told by the edges of the lines', async () 
   expect(await shownPage(`${stretched} ${text(50, 652, 'The end.')}`)).toEqual([
     `justify: ${[FULL, FULL, FULL, FULL].join(' / ')} / The end.`,
   ])
+  // The hyphen of a divided word stands at the edge, though it is no letter of the text; "r" is as wide.
+  const ends = ['r', '-', 'r', '-'].map(end => `${FULL.slice(0, 100)}${end}`)
+  expect((await shownPage(lines(50, 700, [...ends, 'the end.'])))[0]).toMatch(/^justify: /)
   const centered = text(50, 760, FULL) + text(280, 700, 'A title here')
   expect((await shownPage(centered)).at(-1)).toBe('center: A title here')
   // Lines of a heading that are nearly as long as each other.
@@ -88,6 +93,11 @@ test('letters drawn twice are read once, and spaces are found where the page dra
   expect(await shownPage(text(50, 700, 'Two') + text(72, 700, 'words'))).toEqual(['Two words'])
   // Letters that overlap by a rounding error are not set tight, so a wide one among them ends no word.
   expect(await shownPage('BT /F1 10 Tf -0.02 Tc 50 700 Td (nanna mannan banana) Tj ET')).toEqual(['nanna mannan banana'])
+  // In columns: a space without a width, and a letter that reaches back over it.
+  const italics = { objects: ['<</Type/Font/Subtype/Type1/BaseFont/Times-Italic>>'], resources: '/Font<</F3 6 0 R>>' }
+  const row = `(${FULL.slice(0, 40)}) Tj [-250 ()] TJ 0.01 Tz ( ) Tj 100 Tz (join) Tj`
+  const column = (x: number) => Array.from({ length: 30 }, (_, at) => `BT /F3 10 Tf ${x} ${700 - 12 * at} Td ${row} ET `).join('')
+  expect((await shownPage(column(50) + column(300), italics)).join(' ')).not.toMatch(/[a-z]join/)
   const wide = 'BT /F1 14 Tf 12 Tc 50 700 Td (SUMMARY) Tj ET'
   expect(await shownPage(wide)).toEqual(['SUMMARY'])
 })

@@ -148,9 +148,9 @@ function isStretched(line: readonly ExtractedChar[]): boolean {
 }
 
 function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
-  const isSorted = line.every((char, index) => index === 0 || line[index - 1]!.looseBox.x0 < char.looseBox.x0)
-  // A space without a width may lie at the left edge of the letter to its right.
-  return isSorted ? line : line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0 || a.looseBox.x1 - b.looseBox.x1)
+  const isSorted = line.every((char, index) => index === 0 || line[index - 1]!.originX < char.originX)
+  // By the pen: a "j" reaches back over the space before it. One without a width stands where the letter to its right begins.
+  return isSorted ? line : line.toSorted((a, b) => a.originX - b.originX || a.looseBox.x1 - b.looseBox.x1)
 }
 
 function columnGapThreshold(printable: readonly ExtractedChar[]): number {
