@@ -21,6 +21,9 @@ const SIGNS: Record<MessageBox['type'], string> = {
   question: 'M6.2 6.2a1.8 1.8 0 1 1 2.6 1.6c-.6.3-.8.6-.8 1.2M8 11.3v.1M14.5 8a6.5 6.5 0 1 1-13 0a6.5 6.5 0 0 1 13 0z',
 }
 
+/** Whoever presses on what he pressed before has not read the question yet. */
+const REST_MS = 500
+
 /** Answers the index of the button. */
 export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton }: MessageBox): Promise<number> {
   return new Promise(resolve => {
@@ -45,7 +48,28 @@ export function showMessage({ type, title, message, detail, buttons, defaultButt
     )
     modal.box.setAttribute('aria-describedby', text.id)
     modal.box.append(text, row)
-    modal.show(choices[defaultButton]!)
+    if (buttons.length > 1 && defaultButton === cancelButton) {
+      modal.show(modal.box)
+      void untilRest(modal.box, row).then(() => choices[defaultButton]!.focus())
+    } else modal.show(choices[defaultButton]!)
+  })
+}
+
+/** Nothing shall happen unless the user wants it: an arrow and Enter that were meant for his text would agree. */
+function untilRest(box: HTMLElement, buttons: HTMLElement): Promise<void> {
+  buttons.inert = true
+  return new Promise(resolve => {
+    const end = (): void => {
+      box.removeEventListener('keydown', wait)
+      buttons.inert = false
+      resolve()
+    }
+    let timer = setTimeout(end, REST_MS)
+    const wait = (): void => {
+      clearTimeout(timer)
+      timer = setTimeout(end, REST_MS)
+    }
+    box.addEventListener('keydown', wait)
   })
 }
 

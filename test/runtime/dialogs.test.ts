@@ -183,6 +183,18 @@ test('a message that comes while somebody writes waits for his first rest, and t
   expect(await answer).toBe(0)
 })
 
+test('whoever walks through his text with arrows and presses Enter agrees to nothing that comes up meanwhile', async () => {
+  await frame.locator('textarea').click()
+  const answer = dialogs.message(window, { type: 'question', message: 'Buy it?', buttons: ['Buy', 'Cancel'], defaultButton: 1 })
+  await document.getByRole('alertdialog').waitFor()
+  for (const key of ['ArrowRight', 'Enter']) await document.keyboard.press(key)
+  // The buttons come when he rests.
+  const focused = (): Promise<string | null | undefined> => document.evaluate(() => globalThis.document.activeElement?.textContent)
+  await expect.poll(focused).toBe('Cancel')
+  for (const key of ['ArrowRight', 'Enter']) await document.keyboard.press(key)
+  expect(await answer).toBe(0)
+})
+
 test('dialogs of a window that goes away count as dismissed', async () => {
   const other = await running.open({ kind: 'other' })
   const answers = [
