@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'طباعة',
   overwrite: 'الكتابة فوق',
   loading: 'جارٍ التحميل…',
+  opening: 'جارٍ فتح المستند…',
   refresh: 'تحديث',
   search: 'بحث',
   untitled: 'بدون عنوان',

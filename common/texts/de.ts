@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Drucken',
   overwrite: 'Überschreiben',
   loading: 'Wird geladen…',
+  opening: 'Das Dokument wird geöffnet…',
   refresh: 'Aktualisieren',
   search: 'Suchen',
   untitled: 'Unbenannt',

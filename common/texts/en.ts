@@ -33,6 +33,7 @@ export const WORDS = {
   print: 'Print',
   overwrite: 'Overwrite',
   loading: 'Loading…',
+  opening: 'Opening the document…',
   refresh: 'Refresh',
   search: 'Search',
   untitled: 'Untitled',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Imprimir',
   overwrite: 'Sobrescribir',
   loading: 'Cargando…',
+  opening: 'Abriendo el documento…',
   refresh: 'Actualizar',
   search: 'Buscar',
   untitled: 'Sin título',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Imprimer',
   overwrite: 'Écraser',
   loading: 'Chargement…',
+  opening: 'Ouverture du document…',
   refresh: 'Actualiser',
   search: 'Rechercher',
   untitled: 'Sans titre',

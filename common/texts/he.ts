@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'הדפסה',
   overwrite: 'החלף',
   loading: 'בטעינה…',
+  opening: 'המסמך נפתח…',
   refresh: 'רענון',
   search: 'חיפוש',
   untitled: 'ללא שם',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'प्रिंट करें',
   overwrite: 'अधिलेखित करें',
   loading: 'लोड हो रहा है…',
+  opening: 'दस्तावेज़ खोला जा रहा है…',
   refresh: 'ताज़ा करें',
   search: 'खोजें',
   untitled: 'शीर्षकहीन',

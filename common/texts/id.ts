@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Cetak',
   overwrite: 'Timpa',
   loading: 'Memuat…',
+  opening: 'Membuka dokumen…',
   refresh: 'Segarkan',
   search: 'Cari',
   untitled: 'Tanpa judul',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Stampa',
   overwrite: 'Sovrascrivi',
   loading: 'Caricamento…',
+  opening: 'Apertura del documento…',
   refresh: 'Aggiorna',
   search: 'Cerca',
   untitled: 'Senza titolo',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: '印刷',
   overwrite: '上書き',
   loading: '読み込み中…',
+  opening: '文書を開いています…',
   refresh: '更新',
   search: '検索',
   untitled: '無題',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: '인쇄',
   overwrite: '덮어쓰기',
   loading: '불러오는 중…',
+  opening: '문서를 여는 중…',
   refresh: '새로 고침',
   search: '검색',
   untitled: '제목 없음',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Cetak',
   overwrite: 'Tulis ganti',
   loading: 'Memuatkan…',
+  opening: 'Membuka dokumen…',
   refresh: 'Segar semula',
   search: 'Cari',
   untitled: 'Tanpa tajuk',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Afdrukken',
   overwrite: 'Overschrijven',
   loading: 'Laden…',
+  opening: 'Het document wordt geopend…',
   refresh: 'Vernieuwen',
   search: 'Zoeken',
   untitled: 'Naamloos',

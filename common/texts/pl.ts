@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Drukuj',
   overwrite: 'Zastąp',
   loading: 'Wczytywanie…',
+  opening: 'Otwieranie dokumentu…',
   refresh: 'Odśwież',
   search: 'Szukaj',
   untitled: 'Bez tytułu',

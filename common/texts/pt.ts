@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Imprimir',
   overwrite: 'Substituir',
   loading: 'A carregar…',
+  opening: 'A abrir o documento…',
   refresh: 'Atualizar',
   search: 'Procurar',
   untitled: 'Sem título',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'Печать',
   overwrite: 'Перезаписать',
   loading: 'Загрузка…',
+  opening: 'Документ открывается…',
   refresh: 'Обновить',
   search: 'Поиск',
   untitled: 'Без названия',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: 'พิมพ์',
   overwrite: 'เขียนทับ',
   loading: 'กำลังโหลด…',
+  opening: 'กำลังเปิดเอกสาร…',
   refresh: 'รีเฟรช',
   search: 'ค้นหา',
   untitled: 'ไม่มีชื่อ',

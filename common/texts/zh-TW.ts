@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: '列印',
   overwrite: '覆寫',
   loading: '載入中…',
+  opening: '正在開啟文件…',
   refresh: '重新整理',
   search: '搜尋',
   untitled: '未命名',

@@ -33,6 +33,7 @@ export const WORDS: SharedWords = {
   print: '打印',
   overwrite: '覆盖',
   loading: '正在加载…',
+  opening: '正在打开文档…',
   refresh: '刷新',
   search: '搜索',
   untitled: '未命名',

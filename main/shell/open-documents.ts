@@ -3,7 +3,7 @@
 import { basename } from 'node:path'
 import type { EditorModule } from '../../common'
 import type { Page, View } from '../../runtime/types'
-import type { DocumentStart, EditorHost } from './editor-host'
+import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 
 /** When all are asked, the editors whose documents have no recovery copy come first. */
 const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
@@ -18,6 +18,11 @@ export interface EditorTab {
   filePath?: string
   /** The project that a new document joins with its first file. */
   pendingProject?: string
+}
+
+export interface PlaceOfTab extends TabPlace {
+  /** That of the tab which stands there already. */
+  id?: string
 }
 
 export interface TabEvents {
@@ -38,6 +43,11 @@ export abstract class OpenDocuments {
 
   abstract get activeTab(): EditorTab | undefined
   abstract activateTab(id: string): void
+
+  /** Where there are tabs, the user sees that of the document from now on, and not only when `open` has loaded its editor. */
+  begin<Opened>(_kind: EditorModule, _title: string, open: (place: PlaceOfTab) => Promise<Opened>): Promise<Opened> {
+    return open({})
+  }
 
   tabById(id: string): EditorTab | undefined {
     return this.tabs.find(tab => tab.id === id)
@@ -97,9 +107,13 @@ export abstract class OpenDocuments {
     while (this.questions.size > 0) await Promise.allSettled(this.questions.values())
   }
 
-  protected newTab(host: EditorHost, view: View, { path, title }: DocumentStart, untitled: string): EditorTab {
+  protected newId(): string {
+    return `t${++this.#lastNumber}`
+  }
+
+  protected newTab(host: EditorHost, view: View, { path, title }: DocumentStart, untitled: string, id = this.newId()): EditorTab {
     const tab: EditorTab = {
-      id: `t${++this.#lastNumber}`,
+      id,
       kind: host.kind,
       host,
       view,

@@ -91,6 +91,34 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
   expect(await recent()).toEqual(['Brief.DOCX', 'a.csv'])
 })
 
+test('a tab is there before its editor has been loaded, once, and nobody who goes on meanwhile is called back', async () => {
+  let load = (): void => undefined
+  const isLoaded = new Promise<void>(resolve => (load = resolve))
+  const late = fakeEditor('docs')
+  const entry = async () => isLoaded.then(() => late)
+  shell = new Shell({
+    runtime,
+    files: new KnownFiles(),
+    editors: { docs: entry, sheets: async () => sheets, slides: entry, markdown: entry, pdf: () => Promise.reject(new Error('damaged')) },
+    projects,
+    channels: [],
+  })
+  await shell.createShellWindow()
+  await shell.openDocument(file('fees.csv'))
+  const lease = file('lease.docx')
+  const opened = [shell.openDocument(lease), shell.openDocument(lease)]
+  await soon(() => expect(tabs()).toEqual(['fees.csv', '[lease.docx]']))
+  expect(sheets.opened[0]!.view.isVisible).toBe(false)
+  shell.activateTab(shell.tabs()[1]!.id)
+  load()
+  expect(await Promise.all(opened)).toEqual([true, true])
+  expect([tabs(), late.opened.length]).toEqual([['[fees.csv]', 'lease.docx'], 1])
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  runtime.answers.message.push(0)
+  expect(await shell.openDocument(file('scan.pdf'))).toBe(false)
+  expect(tabs()).toEqual(['[fees.csv]', 'lease.docx'])
+})
+
 test('a new document joins the project that it was begun in, and no other file does; its conversation is told of each file', async () => {
   await ask('newDoc', { projectId: 'proj-1' })
   await soon(() => expect(tabs()).toEqual(['[Untitled Document]']))

@@ -18,7 +18,7 @@ import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
-import type { EditorTab, TabEvents } from './open-documents'
+import type { EditorTab, PlaceOfTab, TabEvents } from './open-documents'
 import { OwnWindows } from './own-windows'
 import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
@@ -84,6 +84,8 @@ export class Shell implements EditorShell, MenuActions {
   #menuTurn = 0
   readonly #watches = new WeakMap<EditorTab, PageWatch>()
   readonly #askedTabs = new AskedTabs()
+  /** Files that are getting a tab, which a double click asks for twice. */
+  readonly #coming = new Map<string, Promise<unknown>>()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -326,16 +328,28 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async openTab(kind: EditorModule, document: DocumentStart = {}, place?: TabPlace): Promise<View | undefined> {
-    const tab = await this.#addTab(await this.#editors.host(kind), document, place)
+    const tab = await this.#withEditor(kind, document, (host, at) => this.#addTab(host, document, at), place)
     if (tab && document.path) this.#recordRecentFile(document.path)
     return tab?.view
+  }
+
+  /** The first document of a kind waits for its editor, which takes a while to load. Its tab is there before. */
+  #withEditor<Opened>(
+    kind: EditorModule,
+    { path, title }: DocumentStart,
+    open: (host: EditorHost, place: PlaceOfTab) => Promise<Opened>,
+    place: TabPlace = {},
+  ): Promise<Opened> {
+    const load = async (at: PlaceOfTab): Promise<Opened> => open(await this.#editors.host(kind), at)
+    if (!this.#current || place.isBehind) return load(place)
+    return this.#current.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load)
   }
 
   mayOpenTabFor(page: Page): Promise<boolean> {
     return this.#askedTabs.take(page)
   }
 
-  async #addTab(host: EditorHost, document: DocumentStart, place?: TabPlace): Promise<EditorTab | undefined> {
+  async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {
     const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title), place)
     if (!tab) return undefined
     if (document.path === undefined && host.draftName) this.parts.projects.documentBegun(tab.view.id, host.draftName(tab.view))
@@ -368,18 +382,27 @@ export class Shell implements EditorShell, MenuActions {
 
   async #showDocument(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
     try {
-      const host = await this.#editors.host(kind)
+      const coming = this.#coming.get(path)
+      await coming
       const open = this.#current?.findTabByPath(kind, path)
-      const title = this.parts.nameOfKept?.(path) ?? undefined
-      if (!open) {
-        if (!(await this.#addTab(host, { path, title }, place))) return false
-      } else if (!place.isBehind) this.activateTab(open.id)
+      if (!open) return (await this.#openNew(kind, path, place)) !== undefined
+      if (!coming && !place.isBehind) this.activateTab(open.id)
       this.#recordRecentFile(path)
       return true
     } catch (error) {
       console.error('[shell] could not open a tab:', error)
       this.showError(tm('errOpenFailed'), error)
       return false
+    }
+  }
+
+  async #openNew(kind: EditorModule, path: string, place: TabPlace): Promise<View | undefined> {
+    const opening = this.openTab(kind, { path, title: this.parts.nameOfKept?.(path) ?? undefined }, place)
+    this.#coming.set(path, Promise.allSettled([opening]))
+    try {
+      return await opening
+    } finally {
+      this.#coming.delete(path)
     }
   }
 
@@ -412,17 +435,15 @@ export class Shell implements EditorShell, MenuActions {
   /** Never fails: the user is told. The new document joins the project with its first file. */
   async newDocument(kind: EditorModule, projectId?: string): Promise<void> {
     try {
-      const host = await this.#editors.host(kind)
-      const path = await createBlankFile(host, () => this.defaultSaveDir())
-      if (path) {
-        if (projectId) this.#moveToProject(path, projectId)
-        await this.#showDocument(kind, path)
-      } else {
-        const tab = await this.#addTab(host, {})
-        if (!tab) return
-        tab.pendingProject = projectId
-      }
-      this.events.emit('created', UNTITLED[kind].extension)
+      const isMade = await this.#withEditor(kind, {}, async (host, place) => {
+        const path = await createBlankFile(host, () => this.defaultSaveDir())
+        if (path && projectId) this.#moveToProject(path, projectId)
+        const tab = await this.#addTab(host, { path }, place)
+        if (path) this.#recordRecentFile(path)
+        else if (tab) tab.pendingProject = projectId
+        return path !== undefined || tab !== undefined
+      })
+      if (isMade) this.events.emit('created', UNTITLED[kind].extension)
     } catch (error) {
       console.error('[shell] new tab failed:', error)
       this.showError(tm('errNewTabFailed'), error)

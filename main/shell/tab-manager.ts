@@ -1,11 +1,11 @@
 // The tabs of one shell window. The first is the home screen, which is the window's own page; each of the others is an editor's
 // view, laid over that page below the tab bar.
 
-import { brandProductName, getUiLang } from '../../common'
+import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, Page, Rectangle } from '../../runtime/types'
 import type { TabInfo } from './channels'
-import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
-import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
+import type { DocumentStart, EditorHost } from './editor-host'
+import { OpenDocuments, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
 
 export const HOME_ID = 'home'
 /** Pixels at the top of the window's page, where it draws the tab bar. */
@@ -16,6 +16,8 @@ export function homeTab(active: boolean): TabInfo {
 
 export class TabManager extends OpenDocuments {
   #activeId = HOME_ID
+  /** Tabs whose editors are still being loaded. */
+  readonly #begun = new Map<string, Pick<EditorTab, 'id' | 'kind' | 'title'> & { opening: Promise<unknown> }>()
   #fullScreenId?: string
   readonly #bleeding = new Set<number>()
 
@@ -28,7 +30,10 @@ export class TabManager extends OpenDocuments {
   }
 
   list(): TabInfo[] {
-    const editors = this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.#activeId }))
+    const begun = [...this.#begun.values()].filter(({ id }) => !this.tabById(id))
+    const editors = [...this.tabs, ...begun].map(({ id, kind, title }) => {
+      return { id, kind, title, closable: true, active: id === this.#activeId }
+    })
     return [homeTab(this.#activeId === HOME_ID), ...editors]
   }
 
@@ -36,15 +41,32 @@ export class TabManager extends OpenDocuments {
     return this.tabById(this.#activeId)
   }
 
-  openTab(host: EditorHost, document: DocumentStart, untitled: string, { isBehind = false }: TabPlace = {}): EditorTab {
+  override async begin<Opened>(kind: EditorModule, title: string, open: (place: PlaceOfTab) => Promise<Opened>): Promise<Opened> {
+    const id = this.newId()
+    const before = this.#activeId
+    this.activeTab?.view.hide()
+    this.#activeId = id
+    const opening = Promise.resolve({ id }).then(open)
+    this.#begun.set(id, { id, kind, title, opening })
+    this.events.listChanged()
+    try {
+      return await opening
+    } finally {
+      this.#begun.delete(id)
+      if (this.#activeId === id && !this.activeTab) this.activateTab(this.tabById(before) ? before : HOME_ID)
+    }
+  }
+
+  openTab(host: EditorHost, document: DocumentStart, untitled: string, { id, isBehind = false }: PlaceOfTab = {}): EditorTab {
     const view = host.openView(this.window, document)
-    const tab = this.newTab(host, view, document, untitled)
+    const tab = this.newTab(host, view, document, untitled, id)
     view.fullScreenChanged.listen(isOn => {
       if (isOn) this.#fullScreenId = tab.id
       else if (this.#fullScreenId === tab.id) this.#fullScreenId = undefined
       this.#layout()
     })
-    if (isBehind) {
+    const hasGoneOn = id !== undefined && this.#activeId !== id
+    if (isBehind || hasGoneOn) {
       // It lays its document out for the room that it will have.
       view.setBounds(this.#contentBounds(tab))
       this.events.listChanged()
@@ -55,7 +77,7 @@ export class TabManager extends OpenDocuments {
   activateTab(id: string): void {
     const before = this.activeTab
     const target = this.tabById(id)
-    if (!target && id !== HOME_ID) return
+    if (!target && id !== HOME_ID && !this.#begun.has(id)) return
     this.#activeId = id
     this.#layout()
     if (before !== target) before?.view.hide()
@@ -77,6 +99,8 @@ export class TabManager extends OpenDocuments {
 
   /** Resolves when the tab is closed, or when the user wants to keep it. */
   async closeTab(id: string): Promise<void> {
+    // The user is told elsewhere when it does not come.
+    await this.#begun.get(id)?.opening.catch(() => undefined)
     const tab = this.tabById(id)
     if (!tab || this.questions.has(id) || !(await this.askBeforeClose(tab)) || !this.tabs.includes(tab)) return
     const index = this.tabs.indexOf(tab)

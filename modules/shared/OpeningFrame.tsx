@@ -1,7 +1,7 @@
 // What stands in a page's place until its document is there, and when it cannot be opened.
 
 import { useStrings } from '../../page/strings'
-import { Spinner } from '../../page/ui'
+import { Opening } from '../../page/ui'
 import { EditorFrame } from './frame/EditorFrame'
 import { Notice } from './Notice'
 import { EDITOR_STRINGS } from './strings'
@@ -22,10 +22,7 @@ export function OpeningFrame({ hasFailed = false, reason }: OpeningFrameProps) {
           {reason && <p>{reason}</p>}
         </Notice>
       ) : (
-        <Notice>
-          <Spinner />
-          <p>{t('opening')}</p>
-        </Notice>
+        <Opening />
       )}
     </EditorFrame>
   )

@@ -4,7 +4,7 @@ import { useContext, useEffect, useState } from 'react'
 import { BUILD_BRAND } from '../../common'
 import type { TabInfo } from '../../main/shell/channels'
 import { LocaleContext } from '../strings'
-import { MessageBox, applyTheme } from '../ui'
+import { MessageBox, Opening, applyTheme } from '../ui'
 import { AccountProvider } from './account/account'
 import { SavePrompts } from './cloud'
 import { DropOverlay } from './home/DropOverlay'
@@ -26,7 +26,8 @@ export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
     if (isStored) setIsIntroducing(false)
     return isStored
   }
-  const isHomeActive = (tabs.find(tab => tab.active)?.kind ?? 'home') === 'home'
+  const active = tabs.find(tab => tab.active)
+  const isHomeActive = (active?.kind ?? 'home') === 'home'
   return (
     <AccountProvider>
       <TabBar tabs={tabs} />
@@ -34,6 +35,12 @@ export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
       <main className="frame-page" data-hidden={isHomeActive ? undefined : ''} inert={!isHomeActive}>
         <Home />
       </main>
+      {/* Seen until the editor's page has something to show; below that nobody should hear of it. */}
+      {!isHomeActive && (
+        <div className="frame-opening" key={active!.id} aria-hidden>
+          <Opening />
+        </div>
+      )}
       {isHomeActive && <DropOverlay />}
       {isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
       {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}

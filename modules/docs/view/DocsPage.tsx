@@ -4,7 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useState, type Compon
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
-import { Spinner, showMessage } from '../../../page/ui'
+import { Opening, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
@@ -174,12 +174,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
           onEditor={stage.kind === 'opening' ? onBeginning : onEditor}
         />
       )}
-      {stage.kind === 'opening' && !file && (
-        <Notice>
-          <Spinner />
-          <p>{t('opening')}</p>
-        </Notice>
-      )}
+      {stage.kind === 'opening' && !file && <Opening />}
       {stage.kind === 'failed' && (
         <Notice isFailure>
           <h1>{t('cannotOpen')}</h1>

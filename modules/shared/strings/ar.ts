@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'جارٍ فتح المستند…',
   cannotOpen: 'يتعذر فتح المستند.',
   passwordNeeded: 'المستند “{name}” محمي. أدخل كلمة المرور لفتحه.',
   unsaved: 'تغييرات غير محفوظة',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Das Dokument wird geöffnet…',
   cannotOpen: 'Das Dokument kann nicht geöffnet werden.',
   passwordNeeded: '„{name}“ ist geschützt. Geben Sie das Kennwort ein, um es zu öffnen.',
   unsaved: 'Nicht gespeicherte Änderungen',

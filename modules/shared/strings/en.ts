@@ -1,5 +1,4 @@
 export const WORDS = {
-  opening: 'Opening the document…',
   cannotOpen: 'The document cannot be opened.',
   passwordNeeded: '“{name}” is protected. Enter its password to open it.',
   unsaved: 'Unsaved changes',

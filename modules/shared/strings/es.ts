@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Abriendo el documento…',
   cannotOpen: 'No se puede abrir el documento.',
   passwordNeeded: '«{name}» está protegido. Escriba la contraseña para abrirlo.',
   unsaved: 'Cambios sin guardar',

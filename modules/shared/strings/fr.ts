@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Ouverture du document…',
   cannotOpen: 'Impossible d’ouvrir le document.',
   passwordNeeded: '« {name} » est protégé. Saisissez son mot de passe pour l’ouvrir.',
   unsaved: 'Modifications non enregistrées',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'המסמך נפתח…',
   cannotOpen: 'לא ניתן לפתוח את המסמך.',
   passwordNeeded: 'המסמך “{name}” מוגן. הזינו את הסיסמה כדי לפתוח אותו.',
   unsaved: 'יש שינויים שלא נשמרו',

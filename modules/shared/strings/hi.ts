@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'दस्तावेज़ खोला जा रहा है…',
   cannotOpen: 'दस्तावेज़ नहीं खोला जा सकता।',
   passwordNeeded: '“{name}” सुरक्षित है। इसे खोलने के लिए पासवर्ड डालें।',
   unsaved: 'बिना सहेजे बदलाव',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Membuka dokumen…',
   cannotOpen: 'Dokumen tidak dapat dibuka.',
   passwordNeeded: '“{name}” dilindungi. Masukkan kata sandinya untuk membuka.',
   unsaved: 'Ada perubahan yang belum disimpan',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Apertura del documento…',
   cannotOpen: 'Impossibile aprire il documento.',
   passwordNeeded: '“{name}” è protetto. Immetti la password per aprirlo.',
   unsaved: 'Modifiche non salvate',

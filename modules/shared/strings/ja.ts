@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: '文書を開いています…',
   cannotOpen: '文書を開けません。',
   passwordNeeded: '「{name}」は保護されています。開くにはパスワードを入力してください。',
   unsaved: '保存されていない変更があります',

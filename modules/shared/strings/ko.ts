@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: '문서를 여는 중…',
   cannotOpen: '문서를 열 수 없습니다.',
   passwordNeeded: '“{name}” 문서는 보호되어 있습니다. 열려면 암호를 입력하세요.',
   unsaved: '저장되지 않은 변경 내용',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Membuka dokumen…',
   cannotOpen: 'Dokumen tidak dapat dibuka.',
   passwordNeeded: '“{name}” dilindungi. Masukkan kata laluannya untuk membukanya.',
   unsaved: 'Perubahan belum disimpan',

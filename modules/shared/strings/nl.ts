@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Het document wordt geopend…',
   cannotOpen: 'Het document kan niet worden geopend.',
   passwordNeeded: '‘{name}’ is beveiligd. Voer het wachtwoord in om het te openen.',
   unsaved: 'Niet-opgeslagen wijzigingen',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Otwieranie dokumentu…',
   cannotOpen: 'Nie można otworzyć dokumentu.',
   passwordNeeded: 'Dokument „{name}” jest chroniony. Wprowadź hasło, aby go otworzyć.',
   unsaved: 'Niezapisane zmiany',

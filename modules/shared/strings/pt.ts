@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'A abrir o documento…',
   cannotOpen: 'Não é possível abrir o documento.',
   passwordNeeded: '«{name}» está protegido. Introduza a palavra-passe para o abrir.',
   unsaved: 'Alterações por guardar',

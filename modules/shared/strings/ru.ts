@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'Документ открывается…',
   cannotOpen: 'Не удаётся открыть документ.',
   passwordNeeded: 'Документ «{name}» защищён. Введите пароль, чтобы открыть его.',
   unsaved: 'Есть несохранённые изменения',

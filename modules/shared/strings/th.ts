@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: 'กำลังเปิดเอกสาร…',
   cannotOpen: 'ไม่สามารถเปิดเอกสารได้',
   passwordNeeded: '“{name}” ได้รับการป้องกัน ป้อนรหัสผ่านเพื่อเปิด',
   unsaved: 'มีการเปลี่ยนแปลงที่ยังไม่ได้บันทึก',

@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: '正在開啟文件…',
   cannotOpen: '無法開啟該文件。',
   passwordNeeded: '「{name}」受密碼保護。請輸入密碼以開啟。',
   unsaved: '有未儲存的變更',

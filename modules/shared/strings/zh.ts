@@ -1,7 +1,6 @@
 import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
-  opening: '正在打开文档…',
   cannotOpen: '无法打开该文档。',
   passwordNeeded: '“{name}”受密码保护。请输入密码以打开。',
   unsaved: '有未保存的更改',
