@@ -37,7 +37,7 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
   const texts = pages
     .filter(({ scanned, degraded, canvas }) => !scanned && !degraded && !canvas)
     .flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
-    .filter(({ lines, cardId }) => lines.length > 0 && cardId === undefined)
+    .filter(({ lines, cardId, isCode }) => lines.length > 0 && !isCode && cardId === undefined)
   const bodySize = usualSize(texts)
   const titles = new Set(texts.filter(({ tocEntry }) => tocEntry).map(titleOf))
   const mayBe = texts.map((block, at) => isHeadingLike(block, bodySize) && !texts[at + 1]?.tocEntry)

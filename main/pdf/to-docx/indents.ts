@@ -61,6 +61,7 @@ export function indentFormat({ startPt, endPt, firstLinePt }: Indents): Paragrap
 
 function indentsOfText(block: IrTextBlock, column: ColumnEdges, hangingPt: number): Indents {
   const { align, dir, firstLineIndentPt, box } = block
+  if (block.isCode) return { ...NONE, startPt: atLeast(box.x0 - column.leftPt) }
   const lines = block.lines.slice(0, countedLines(block))
   if (align === 'center') {
     // The paragraph is centred between its indents.

@@ -104,7 +104,15 @@ function itemsOf({ blocks, sections = [] }: IrPage): Item[] {
     return place ? place.column.box.x0 - place.first.box.x0 : 0
   }
   return blocks.flatMap(block => {
-    if (block.kind !== 'text' || block.lines.length === 0 || block.tocEntry || block.dir === 'rtl' || block.cardId !== undefined) return []
+    if (
+      block.kind !== 'text' ||
+      block.lines.length === 0 ||
+      block.tocEntry ||
+      block.isCode ||
+      block.dir === 'rtl' ||
+      block.cardId !== undefined
+    )
+      return []
     const { list, lines, box } = block
     if (list?.kind === 'bullet') return []
     const labels = readLabels(list?.marker ?? lineText(lines[0]!))

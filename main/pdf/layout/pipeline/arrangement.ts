@@ -59,7 +59,7 @@ export function flattenSections(sections: readonly IrSection[]): IrBlock[] {
 export function layoutOf(work: PageWork): LayoutSection[] {
   const elements: LayoutElement[] = [
     ...work.units.map(unit => ({ box: unit.box, unit })),
-    ...[...allTables(work), ...work.contentsRows, ...work.inlineImages].map(block => ({ box: block.box, block })),
+    ...[...allTables(work), ...work.contentsRows, ...work.code, ...work.inlineImages].map(block => ({ box: block.box, block })),
   ]
   const { widthPt, heightPt } = work.extracted
   if (isIndexPage(work) && elements.length > 0) {
@@ -77,8 +77,8 @@ function isIndexPage({ extracted, rawLines }: PageWork): boolean {
   return isPortrait && leaders >= LEADER_PAGE_MIN_LINES && leaders >= LEADER_PAGE_MIN_SHARE * Math.max(1, rawLines.length)
 }
 
-function isPlain({ layout, tables, contentsRows, floats }: PageWork): boolean {
-  const apart = [tables.forms, tables.zones, tables.aligned, contentsRows, floats]
+function isPlain({ layout, tables, contentsRows, code, floats }: PageWork): boolean {
+  const apart = [tables.forms, tables.zones, tables.aligned, contentsRows, code, floats]
   return layout.every(section => section.columns.length === 1) && apart.every(list => list.length === 0)
 }
 

@@ -14,6 +14,7 @@ import {
   partTurnedText,
 } from '../text'
 import { splitIntoUnits, splitTightCells } from '../units'
+import { detectCode } from '../code'
 import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
@@ -76,4 +77,13 @@ export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
   const units = splitIntoUnits(work.rawLines, work.extracted)
   work.units = work.extracted.cellData ? units : splitTightCells(units)
+}
+
+/** The cells of a workbook hold no listings. */
+export function takeCode(work: PageWork): void {
+  const { cellData, monoFamilies } = work.extracted
+  if (cellData || !monoFamilies?.size) return
+  const { blocks, claimed } = detectCode(work.rawLines, monoFamilies)
+  work.code = blocks
+  work.units = work.units.filter(unit => !claimed.has(unit.lineIndex))
 }

@@ -47,6 +47,7 @@ export interface PageWork {
   tables: { ruled: IrTable[]; forms: IrTable[]; zones: IrTable[]; aligned: IrTable[] }
   /** Entries of a table of contents. */
   contentsRows: IrTextBlock[]
+  code: IrTextBlock[]
   turnedText: IrTextBlock[]
   floats: IrImageBlock[]
   inlineImages: IrImageBlock[]
@@ -72,6 +73,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     cardCandidates: [],
     tables: { ruled: [], forms: [], zones: [], aligned: [] },
     contentsRows: [],
+    code: [],
     turnedText: [],
     floats: [],
     inlineImages: [],

@@ -10,7 +10,16 @@ import {
   readShapes,
 } from './backgrounds'
 import { findCards } from './cards'
-import { cleanCharacters, decorateText, dropLineNumbers, readDrawnMarks, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
+import {
+  cleanCharacters,
+  decorateText,
+  dropLineNumbers,
+  readDrawnMarks,
+  splitIntoLines,
+  takeCode,
+  takeFootnotes,
+  takeTurnedText,
+} from './characters'
 import { placeColumnPictures } from './column-pictures'
 import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
@@ -44,6 +53,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   takeRuledTables,
   takeTurnedText,
   splitIntoLines,
+  takeCode,
   takeForms,
   takeContentsRows,
   takeSignatures,

@@ -407,3 +407,25 @@ test('text flows around pictures beside it, and others stand between paragraphs'
   const between = lines(50, 700, [PROSE]) + picture(50, 500) + lines(50, 450, [PROSE])
   expect(await shownPage(between, options)).toEqual([PROSE, 'picture in the text', PROSE])
 })
+
+test('code keeps its lines and blanks, what somebody wrote on a typewriter is text', async () => {
+  const courier = { objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier>>'], resources: '/Font<</F3 6 0 R>>' }
+  const typed = (y: number, rows: readonly string[]) => rows.map((row, at) => text(50, y - 12 * at, row, 10, 'F3')).join('')
+  const program = ['1 for (item of items)', '2   add(item)      // twice', '', '3 end()']
+  // Programs place words instead of drawing blanks.
+  const placed = typed(700, ['1 for (item of items)', '2']) + text(74, 688, 'add(item)', 10, 'F3') + text(164, 688, '// twice', 10, 'F3')
+  const caption = text(50, 640, 'Figure 1. The sum of all items')
+  expect(await shownPage(placed + typed(664, ['3 end()']) + caption, courier)).toEqual([
+    program.join(' ⏎ '),
+    'Figure 1. The sum of all items',
+  ])
+  const letter = [79, 78, 77].map(end => PROSE.slice(0, end)).concat('said property.')
+  expect(await shownPage(text(50, 760, 'Almeida & Torres') + typed(700, letter), courier)).toEqual(['Almeida & Torres', letter.join(' / ')])
+  const items = ['1. Heating costs', '2. Rent', '3. Cleaning']
+  expect(await shownPage(text(50, 760, 'What we owe') + typed(700, items), courier)).toEqual([
+    'What we owe',
+    '1.0: Heating costs',
+    '2.0: Rent',
+    '3.0: Cleaning',
+  ])
+})

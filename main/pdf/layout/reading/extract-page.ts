@@ -96,6 +96,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
     ...(rotatedDropped > 0 && { rotatedDropped }),
     ...(cellData && { cellData }),
     ...(isSlide && { isSlide }),
+    monoFamilies: new Set([...open.fontKinds].flatMap(([family, kind]) => (kind === 'mono' ? family : []))),
     fieldCount: text.fieldCount,
   }
   // A page that is given as a picture needs nothing else, and what a scan holds would fill the memory.

@@ -39,6 +39,8 @@ export interface ExtractedPage {
   cellData?: true
   /** It becomes a slide, on which everything keeps its place. */
   isSlide?: true
+  /** Families whose letters all have one width. */
+  monoFamilies?: ReadonlySet<string>
   /** Places to fill in. */
   fieldCount?: number
 }

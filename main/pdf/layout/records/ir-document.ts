@@ -137,6 +137,8 @@ export interface IrTextBlock {
   cardId?: number
   /** The first line that came from the next page. */
   stitchedFromLine?: number
+  /** Its line ends and blanks are its own, and no number or sign in it is a label. */
+  isCode?: true
   /** It runs up or down the page, as stamps in the margin do. */
   turn?: 'up' | 'down'
 }

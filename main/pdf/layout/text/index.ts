@@ -2,7 +2,7 @@ export { HYPHEN_MARKER, isBullet, isVisibleCode } from './char-classes'
 export { clusterCombiningMarks, groupIntoLines } from './lines'
 export { charGap, groupIntoWords, isLetterSpacedLine, medianCharGap, spaceGapThreshold } from './words'
 export { firstStrongDir, normalizeArabicForms } from './right-to-left'
-export { analyzeChars, analyzeLines } from './spans'
+export { analyzeChars, analyzeLines, analyzeTypedLine } from './spans'
 export {
   calibrateFontSizes,
   dedupeDoubleDrawnChars,

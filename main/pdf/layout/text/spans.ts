@@ -39,6 +39,25 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
   })
 }
 
+/** A line in letters of one width, from the left edge of its text, with all of its blanks. */
+export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number, letterPt: number): IrLine {
+  const words = groupIntoWords(chars)
+  const blanksAfter = (end: number, { chars: [first] }: Word) => Math.max(0, Math.round((first!.originX - end) / letterPt))
+  const spaced = words.map((word, index) => {
+    const last = words[index - 1]?.chars.at(-1)
+    return last && word.spaceBefore ? { ...word, blanks: Math.max(1, blanksAfter(last.originX + letterPt, word)) } : word
+  })
+  const [first, ...others] = buildSpans(spaced)
+  const indent = ' '.repeat(blanksAfter(left, words[0]!))
+  return {
+    spans: [{ ...first!, text: indent + first!.text }, ...others],
+    box: { ...box, x0: left },
+    baseline,
+    endsWithHyphen: false,
+    firstWordPt: firstWordWidth(words),
+  }
+}
+
 /** An ideograph is a word. */
 function firstWordWidth(words: readonly Word[]): number {
   const next = words.findIndex(({ chars: [first], spaceBefore }, at) => at > 0 && (spaceBefore || isNoSpaceScript(first!.script)))
@@ -153,8 +172,8 @@ function extendSpan(span: OpenSpan, char: ExtractedChar): void {
   span.last = char
 }
 
-function addSpace(span: OpenSpan, { chars, spaceAdvancePt = 0 }: Word): void {
-  span.text += ' '
+function addSpace(span: OpenSpan, { chars, spaceAdvancePt = 0, blanks = 1 }: Word): void {
+  span.text += ' '.repeat(blanks)
   const first = chars.find(char => char.text !== '')
   if (first) span.wordInkGaps.push(first.box.x0 - span.last.box.x1)
   if (spaceAdvancePt > 0) span.spaceAdvances.push(spaceAdvancePt)

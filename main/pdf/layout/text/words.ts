@@ -32,6 +32,8 @@ export interface Word {
   /** Never a space. */
   chars: ExtractedChar[]
   spaceBefore: boolean
+  /** How many spaces, when not one. */
+  blanks?: number
   /** How far the pen went for the one space before it, when the page drew that space. */
   spaceAdvancePt?: number
 }

@@ -1,0 +1,1 @@
+export { detectCode } from './detect-code'
