@@ -43,8 +43,8 @@ export interface SheetsView {
   isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
-  /** Of text and PDF files, chosen by the user before the page has made them: each is written once. */
-  readonly chosenPlaces: Set<string>
+  /** Chosen by the user before the page has made the file: each is written once, as what it was chosen for. */
+  readonly chosenPlaces: { readonly pdf: Set<string>; readonly csv: Set<string> }
 }
 
 export interface OpenWorkbook {
@@ -84,7 +84,7 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     commands: [],
     isClosed: false,
     calculations: new Set(),
-    chosenPlaces: new Set(),
+    chosenPlaces: { pdf: new Set(), csv: new Set() },
   }
 }
 

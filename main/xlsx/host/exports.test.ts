@@ -45,6 +45,10 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
   expect(await tab.ask('exportPdf', request, place)).toBe(null)
   expect(desk.runtime.printed).toEqual([])
   expect(await tab.ask('choosePdfPlace', 'Fees')).toBe(place)
+  // It was chosen for a PDF, so a text asks for a place of its own.
+  const text = { fileName: 'Fees.csv', content: 'a\n', hasFormulas: false, targetPath: place }
+  desk.runtime.answers.save.push(undefined)
+  expect(await tab.ask('exportCsv', text)).toEqual({ canceled: true })
   expect(await tab.ask('exportPdf', request, place)).toBe(place)
   expect(desk.runtime.printed).toEqual(['<p>Fees</p>'])
   expect(readFileSync(desk.path('Fees.pdf'), 'utf8')).toContain('%PDF')

@@ -23,7 +23,7 @@ const PAPERS: Record<NamedPaper, Size> = {
 
 export async function askForPdfPlace({ shell }: SheetsContext, { page, chosenPlaces }: SheetsView, name: string): Promise<string | null> {
   const path = await choosePdfPlace(shell, page, name)
-  if (path !== undefined) chosenPlaces.add(path)
+  if (path !== undefined) chosenPlaces.pdf.add(path)
   return path ?? null
 }
 
@@ -34,7 +34,7 @@ export async function exportPdf(
   request: WorkbookExportPdfRequest,
   place: string,
 ): Promise<string | null> {
-  const path = chosenPlaces.delete(place) ? place : undefined
+  const path = chosenPlaces.pdf.delete(place) ? place : undefined
   return (await savePdf(shell, page, request.fileName, task => pdfOf(shell, request, task), path)) ?? null
 }
 
@@ -82,7 +82,7 @@ async function placeForCsv(
   { page, chosenPlaces }: SheetsView,
   { fileName, activeSheetName, targetPath }: WorkbookExportCsvRequest,
 ): Promise<string | undefined> {
-  if (targetPath !== undefined && chosenPlaces.delete(targetPath)) return targetPath
+  if (targetPath !== undefined && chosenPlaces.csv.delete(targetPath)) return targetPath
   const title = activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName })
   const filters = [{ name: tSheets('filterCsv'), extensions: ['csv'] }]
   return shell.saveDialog({ title, startPath: fileName, filters }, page)

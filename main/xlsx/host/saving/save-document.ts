@@ -46,7 +46,7 @@ export async function saveDocument(
   if (!isInPlace && chosenPath === undefined) return { canceled: true }
   if (chosenPath && /\.csv$/i.test(chosenPath)) {
     // The page has the text of its sheets, and writes it by `exportCsv`.
-    view.chosenPlaces.add(chosenPath)
+    view.chosenPlaces.csv.add(chosenPath)
     return { canceled: true, csvSaveAsPath: chosenPath }
   }
   try {
