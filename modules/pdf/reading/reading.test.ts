@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
-import type { PageText } from '../engine/messages'
+import type { FormField, PageText } from '../engine/messages'
+import type { PdfReader } from '../engine/reader'
 import { findInText } from '../engine/find-in-text'
 import { layPages, pageAt } from './page-places'
 import { RunningLines } from './running-lines'
 import { stepFrom } from './text-steps'
+import { WholeForm } from './whole-form'
 import { boxesOf, cleanText, joinLines, placeNear, rangeOn, readLines } from './selected-text'
 
 /** Letters of 10 by 10 points, on lines that are 12 apart; 18 after an empty one. */
@@ -148,4 +150,12 @@ test('a selection goes over the pages as they are shown, whatever their places i
   ])
   expect(on(3, [0, 1, 2, 3])).toEqual({ page: 3, start: 0, end: 5 })
   expect(on(1, [0, 1, 2])).toBeUndefined()
+})
+
+test('a form that could not be read once is read again when it is next needed', async () => {
+  const field = { name: 'Total' } as FormField
+  const answers = [Promise.reject(new Error('busy')), Promise.resolve([field])]
+  const form = new WholeForm({ ask: () => answers.shift() } as unknown as PdfReader, 1)
+  await expect(form.read()).rejects.toThrow('busy')
+  expect([await form.read(), await form.read()]).toEqual([[field], [field]])
 })

@@ -11,8 +11,17 @@ export class WholeForm {
   ) {}
 
   read(): Promise<readonly FormField[]> {
-    const pages = Array.from({ length: this.pageCount }, (_, page) => page)
-    this.#fields ??= Promise.all(pages.map(page => this.reader.ask<'readFields'>({ do: 'readFields', page }, 2))).then(read => read.flat())
+    this.#fields ??= this.#readAll().catch((error: unknown) => {
+      // Whoever asks next gets another try.
+      this.#fields = undefined
+      throw error
+    })
     return this.#fields
+  }
+
+  async #readAll(): Promise<readonly FormField[]> {
+    const pages = Array.from({ length: this.pageCount }, (_, page) => page)
+    const read = await Promise.all(pages.map(page => this.reader.ask<'readFields'>({ do: 'readFields', page }, 2)))
+    return read.flat()
   }
 }
