@@ -43,6 +43,8 @@ test('commands write their marks, and take them back when they are given again',
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
     [insertBlock('{}'), 'a|', 'a\n\n{}\n|'],
     [insertBlock('---'), '«a\n\nb»', 'a\n\nb\n\n---\n|'],
+    [insertBlock('| a |\n|---|', true), 'The «old» fees', 'The \n\n| a |\n|---|\n\n| fees'],
+    [insertBlock('| a |\n|---|', true), '«old»\nfees', '| a |\n|---|\n|\nfees'],
   ] as const)
     expect(run(command, before), before).toBe(after)
 })

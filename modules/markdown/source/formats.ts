@@ -66,12 +66,12 @@ export function insertLink(placeholder: string): StateCommand {
 
 /**
  * Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected. When nothing does, the old selection
- * moves there; any other block comes behind it.
+ * moves there; any other block comes behind it, unless it `replaces` what is selected.
  */
-export function insertBlock(text: string): StateCommand {
+export function insertBlock(text: string, replaces = text.includes('\0\0')): StateCommand {
   return ({ state, dispatch }) => {
     const { to } = state.selection.main
-    const from = text.includes('\0\0') ? state.selection.main.from : to
+    const from = replaces ? state.selection.main.from : to
     const line = state.doc.lineAt(from)
     const before = state.sliceDoc(line.from, from).trim() === '' ? (emptyBefore(state, line) ? '' : '\n') : '\n\n'
     const after = state.sliceDoc(to, state.doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n'

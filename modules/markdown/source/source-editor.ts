@@ -134,11 +134,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       paste: ({ clipboardData }, view) => {
         if (!clipboardData) return false
         const table = tableSource(clipboardData.getData('text/html'))
-        if (table && view.state.selection.main.empty) return insertBlock(table)(view)
-        if (table) {
-          view.dispatch(view.state.replaceSelection(table))
-          return true
-        }
+        if (table) return insertBlock(table, true)(view)
         // Word processors send a picture of the text along with it.
         if (clipboardData.getData('text/plain')) return false
         return options.takeFiles([...clipboardData.files], view)
