@@ -8,7 +8,7 @@ import { buildAnchoredTextboxParagraphXml } from '../../main/docx'
 import { pictureParagraphXml } from '../../main/docx/write/drawing/picture'
 import { loadDocxZip } from '../../main/docx/package'
 import { inText } from '../fakes/document-text'
-import { docxBytes } from '../fakes/docx'
+import { NAMESPACES, docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -25,8 +25,9 @@ const LOGO = {
 let program: StartedProgram
 let page: Frame
 
+const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
 beforeAll(async () => {
-  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
   const pages = Array.from({ length: 4 }, (_, index) => p(`Clause ${index + 1}`)).join('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
   const box = buildAnchoredTextboxParagraphXml({
     paragraphs: [{ runs: [{ text: 'For signature' }] }],
@@ -153,4 +154,30 @@ test('a press into a text box writes there, and older readers get the same words
   await page.getByRole('textbox', { name: 'Replace with' }).fill('York')
   await page.getByRole('button', { name: 'Replace all' }).click()
   await expect.poll(() => box.locator('p').allTextContents()).toEqual(['For signature by both', 'York'])
+})
+
+test('a double click on a number in a shape of the footer writes into that shape', async () => {
+  const shape = buildAnchoredTextboxParagraphXml({
+    paragraphs: [{ runs: [{ text: 'Leaf' }] }],
+    xEmu: 2_700_000,
+    yEmu: 0,
+    widthEmu: 900_000,
+    heightEmu: 360_000,
+  })
+  const other = join(userData, 'numbered.docx')
+  const section = '<w:sectPr><w:footerReference w:type="default" r:id="rId1"/></w:sectPr>'
+  const bytes = await docxBytes(p('Clause') + section, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/footer" Target="footer1.xml"/></Relationships>`,
+    'word/footer1.xml': `<w:ftr ${NAMESPACES}>${p('Lease')}${shape}</w:ftr>`,
+  })
+  writeFileSync(other, bytes)
+  page = await program.open(other)
+  await inText(page, 'Clause').click()
+  const box = page.locator('.text-box').last()
+  await box.scrollIntoViewIfNeeded()
+  const { x, y } = await placeOf('Leaf')
+  await program.window.mouse.dblclick(x, y)
+  await program.press('End')
+  await program.insert(' no. 1')
+  await expect.poll(() => box.textContent()).toBe('Leaf no. 1')
 })

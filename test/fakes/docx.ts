@@ -3,7 +3,8 @@
 import { ZipArchive } from '../../main/files/zip'
 import { xmlParser, type XNode } from '../../main/office-graphics/xml'
 
-const NAMESPACES = [
+/** Of a part's first element. */
+export const NAMESPACES = [
   'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"',
   'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"',
   'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"',

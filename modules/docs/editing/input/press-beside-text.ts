@@ -20,22 +20,28 @@ interface Point {
 export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLElement, shown: ShownDocument): void {
   /** The first press of a double one has put the cursor into the text. */
   let before = view.state.selection.getBookmark()
+  const enterPressedBox = (event: MouseEvent): boolean => {
+    const box = boxAtPress(view, pointOf(event))
+    if (!box || !enterBox(box)(view.state, view.dispatch)) return false
+    pressInStory(view, pointOf(event))
+    view.focus()
+    return true
+  }
   const enter = (event: MouseEvent): boolean => {
     const place = paged.placeAt(event)
     if (!view.editable || isInStory(event) || !place || place.kind === 'text' || place.kind === 'note') return false
     event.preventDefault()
     if (event.type === 'dblclick') view.dispatch(view.state.tr.setSelection(before.resolve(view.state.doc)))
     enterHeader(view, { ...place, kind: place.kind, point: pointOf(event) }, paged.sections, shown)
+    // Page numbers often stand in a shape of their own, which can be pressed now that the text lies there.
+    enterPressedBox(event)
     return true
   }
   const press = (event: MouseEvent): void => {
     if (event.button !== 0) return
-    const box = !event.shiftKey && view.editable ? boxAtPress(view, event) : undefined
-    if (box && enterBox(box)(view.state, view.dispatch)) {
+    if (!event.shiftKey && view.editable && enterPressedBox(event)) {
       event.preventDefault()
       event.stopPropagation()
-      pressInStory(view, pointOf(event))
-      view.focus()
       return
     }
     if (isInStory(event)) return

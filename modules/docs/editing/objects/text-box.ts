@@ -45,12 +45,12 @@ export const enterSelectedBox: Command = (state, dispatch) => {
 }
 
 /** The box whose text is pressed, also in the header or note that is being edited. */
-export function boxAtPress(view: EditorView, { target, clientX, clientY }: MouseEvent): BoxPlace | undefined {
-  const box = (target as Element).closest<HTMLElement>('.text-box')
+export function boxAtPress(view: EditorView, { left: x, top: y }: { left: number; top: number }): BoxPlace | undefined {
+  const box = document.elementFromPoint(x, y)?.closest<HTMLElement>('.text-box')
   const drawing = box?.closest('.kept, .piece')
   if (!box || !drawing?.parentElement || !view.dom.contains(drawing)) return undefined
   const { left, right, top, bottom } = box.getBoundingClientRect()
-  const isInside = Math.min(clientX - left, right - clientX, clientY - top, bottom - clientY) > EDGE_PX
+  const isInside = Math.min(x - left, right - x, y - top, bottom - y) > EDGE_PX
   if (!isInside) return undefined
   const at = view.posAtDOM(drawing.parentElement, [...drawing.parentElement.childNodes].indexOf(drawing))
   return { at, index: [...drawing.querySelectorAll('.text-box')].indexOf(box) }
