@@ -3,7 +3,18 @@
 import { useEffect, useState } from 'react'
 import type { EditOp, OfferedLayout, SlideDetails } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Button, Checkbox, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
+import {
+  AppliedText,
+  Button,
+  Checkbox,
+  Dropdown,
+  Field,
+  NumberField,
+  Option,
+  PanelGroup,
+  PanelRow,
+  type DropdownOption,
+} from '../../../page/ui'
 import { useStore } from '../../shared'
 import { fillSlides } from '../editing/fills'
 import { fullLayoutName } from '../deck/layout-names'
@@ -83,23 +94,22 @@ function LayoutGroup({ desk, details, edit }: GroupProps) {
   const { layoutPath = '' } = details
   // A layout of the program's own becomes one of the deck, under another path, once a slide has it.
   useEffect(() => void api.readLayouts().then(setLayouts), [api, layoutPath])
+  const choice = (path: string, label: string): DropdownOption => ({
+    value: path,
+    label,
+    render: (
+      <>
+        <LayoutPicture editor={editor} path={path} />
+        {label}
+      </>
+    ),
+  })
+  const choices = layouts.map(layout => choice(layout.path, fullLayoutName(layout, t)))
+  // Until its name is known, the picture tells which one it is.
+  if (!choices.some(({ value }) => value === layoutPath)) choices.push(choice(layoutPath, ''))
   return (
     <PanelGroup title={t('layout')}>
-      <Dropdown
-        ariaLabel={t('layout')}
-        value={layoutPath}
-        options={layouts.map(layout => ({
-          value: layout.path,
-          label: fullLayoutName(layout, t),
-          render: (
-            <>
-              <LayoutPicture editor={editor} path={layout.path} />
-              {fullLayoutName(layout, t)}
-            </>
-          ),
-        }))}
-        onPick={path => void changeLayout(editor, path)}
-      />
+      <Dropdown ariaLabel={t('layout')} value={layoutPath} options={choices} onPick={path => void changeLayout(editor, path)} />
       <PanelRow>
         <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>
         <Button onClick={() => void openLayouts(desk)}>{t('editLayouts')}…</Button>
