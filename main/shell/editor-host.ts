@@ -120,9 +120,9 @@ export interface ShellMenuItems {
   closeTab: () => MenuItem
   /** The whole Edit menu, for pages that leave undo and redo to the browser. */
   edit: () => MenuItem
-  /** The View menu, for pages that are zoomed with everything on them. */
-  view: () => MenuItem
-  /** For editors with a View menu of their own. */
+  /** The View menu, for pages that are zoomed with everything on them. `more` comes before its zoom. */
+  view: (...more: readonly MenuItem[]) => MenuItem
+  /** For the View menus of the editors that have it. */
   developerTools: () => MenuItem
   /** The Window menu, which stands before Help. */
   window: () => MenuItem

@@ -61,7 +61,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab(), leadsAway: true }),
     closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab(), leadsAway: true }),
     edit: editMenu,
-    view: () => viewMenu(actions),
+    view: (...more) => viewMenu(actions, more),
     developerTools: developerToolsItem,
     window: () => windowMenu(actions),
     help: () => helpItems(actions),
@@ -116,13 +116,13 @@ function editMenu(): MenuItem {
   }
 }
 
-function viewMenu(actions: MenuActions): MenuItem {
+function viewMenu(actions: MenuActions, more: readonly MenuItem[]): MenuItem {
   return {
     label: tm('view'),
     items: [
       { label: tm('reload'), run: () => actions.reloadActiveTab(false) },
       { label: tm('forceReload'), run: () => actions.reloadActiveTab(true) },
-      developerToolsItem(),
+      ...more,
       SEPARATOR,
       ...zoomItems(),
       SEPARATOR,

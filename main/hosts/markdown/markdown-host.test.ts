@@ -339,7 +339,7 @@ test('exports go where the user wants them, and the docs editor opens conversion
   expect(await shell.recentFiles()).not.toContain(converted.path)
 })
 
-test('the File menu sends its commands to the page', async () => {
+test('the File menu sends its commands to the page, and nothing in the menus is for developers', async () => {
   const page = await openPage(file('notes.md'))
   const fileItems = (): readonly MenuItem[] => runtime.applicationMenu[0]?.items ?? []
   await expect
@@ -360,6 +360,8 @@ test('the File menu sends its commands to the page', async () => {
       '',
       'Close Control+W',
     ])
+  const view = runtime.applicationMenu.find(({ label }) => label === 'View')!.items!
+  expect(view.map(({ label }) => label)).not.toContain('Developer Tools')
   fileItems().find(({ label }) => label === 'Print…')!.run!(undefined)
   expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN.events.command, payload: 'print' })
 })

@@ -17,7 +17,7 @@ export interface EditorMenus {
 export function editorMenu(
   { menuItems }: Menus,
   command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
-  { output, view = menuItems.view() }: EditorMenus,
+  { output, view = menuItems.view(menuItems.developerTools()) }: EditorMenus,
 ): MenuItem[] {
   const file = [
     menuItems.open(),
@@ -50,13 +50,13 @@ export function editorMenu(
 }
 
 /** The View menu of a page that enlarges its document, not everything around it. */
-export function documentZoomMenu({ menuItems }: Menus, command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>): MenuItem {
+export function documentZoomMenu(command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>, ...more: readonly MenuItem[]): MenuItem {
   return tidyMenu(tm('view'), [
     ...command('zoom-in', tm('zoomIn'), { shortcut: 'Control+=' }),
     ...command('zoom-out', tm('zoomOut'), { shortcut: 'Control+-' }),
     ...command('zoom-reset', tm('actualSize'), { shortcut: 'Control+0' }),
     SEPARATOR,
     { label: tm('fullscreen'), role: 'fullScreen' },
-    menuItems.developerTools(),
+    ...more,
   ])
 }
