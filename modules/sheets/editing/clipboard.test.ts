@@ -9,6 +9,7 @@ import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
 import { cellSelection } from '../model/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
+import { insertSelected } from './rows-columns'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -83,6 +84,7 @@ test('what the sheet or a cell has no room for is refused, and not cut', async (
   expect([paste(LAST_ROW, 'a\nb'), paste(0, 'x'.repeat(32_768))]).toEqual(['no-room', 'too-long'])
   expect(editor.snapshot.workbook).toBe(workbook)
   expect([paste(LAST_ROW, 'a'), paste(0, 'x'.repeat(32_767))]).toEqual([undefined, undefined])
+  expect([insertSelected(editor, 'rows'), insertSelected(editor, 'columns')]).toEqual(['no-room', undefined])
 })
 
 test('parts of the same rows, or of the same columns, are copied as one table', async () => {

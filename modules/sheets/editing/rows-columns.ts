@@ -12,6 +12,7 @@ import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
 import { isWholeColumns } from '../model/selection'
+import type { Refusal } from './guard'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */
@@ -24,11 +25,11 @@ export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans
   return { lines, spans: joined(spans) }
 }
 
-/** As many as are selected, before each selected stretch. They look like the row or column before them. */
-export function insertSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): void {
+/** As many as are selected, before each selected stretch. They look like the row or column before them. Answers why not. */
+export function insertSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Refusal | undefined {
   const { sheetId } = editor.snapshot
   const spans = spansOf(editor, lines)
-  if (pushesOut(editor, lines, spans)) return
+  if (pushesOut(editor, lines, spans)) return 'no-room'
   editor.edit(workbook =>
     spans.toReversed().reduce((now, [from, to]) => {
       const looks = from === 0 ? [] : looksOfLine(editor, lines, from - 1)
@@ -40,6 +41,7 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
       return editCells(insertLines(now, sheetId, lines, from, to - from + 1), sheetId, edits)
     }, workbook),
   )
+  return undefined
 }
 
 /** The formats of the cells along a row or column, but for those that are as everywhere. */

@@ -4,8 +4,9 @@ import { valueWriting } from '../../../main/xlsx/number-format'
 import { readTyped } from '../entry/typed-value'
 import { addressIn, wholeAddress } from './links'
 import { shownFormula, typedFormula } from '../features/operands'
+import { argumentNames } from './argument-names'
 import { wordsOfFunction } from './function-words'
-import { argumentsOf } from './functions'
+import { argumentsOf, functionsBeginningWith } from './functions'
 import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishFunction, englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
 import { withEqualsSign } from '../entry/signed-formula'
@@ -207,8 +208,11 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   const portuguese = valueWriting('pt', 'dd/mm/yyyy')
   expect(['Falso', '#n/d', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, '#N/A', 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO', 'SOMARQUAD'])
+  expect([...argumentNames('SUMIF')!, ...argumentNames('SUM')!].join('; ')).toBe('intervalo; critérios; [intervalo_soma]; núm1; [núm2]; …')
   expect(localFunctionsBeginningWith('').filter(name => !argumentsOf(englishFunction(name)))).toEqual([])
+  for (const name of functionsBeginningWith('')) expect(argumentNames(name), name).toHaveLength(new Set(argumentNames(name)).size)
   setUiLang('en')
+  expect(argumentNames('SUMIF')).toEqual(argumentsOf('SUMIF'))
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')
   setUiLang(before)

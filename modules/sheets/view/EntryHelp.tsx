@@ -4,8 +4,8 @@ import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { argumentNames } from '../formula/argument-names'
 import { wordsOfFunction } from '../formula/function-words'
-import { argumentsOf } from '../formula/functions'
 import { argumentSign, englishFunction, englishWriting, localFunction } from '../formula/local-writing'
 import { callAt } from '../formula/tokens'
 import { SHEETS_STRINGS } from '../strings'
@@ -78,7 +78,7 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
           {name}
           {kind === 'function' && index === marked && (
             <>
-              <small>({argumentsOf(englishFunction(name))!.join(sign)})</small>
+              <small>({argumentNames(englishFunction(name))!.join(sign)})</small>
               <small className="entry-about">{wordsOfFunction(englishFunction(name))}</small>
             </>
           )}
@@ -92,7 +92,7 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
 function CallHelp({ before, decimal }: { before: string; decimal: string }) {
   const written = englishWriting(before, decimal)
   const call = callAt(written, written.length)
-  const names = call && argumentsOf(call.name)
+  const names = call && argumentNames(call.name)
   if (!call || !names) return null
   // What goes on and on is marked at its end.
   const current = Math.min(call.argument, names.length - 1)

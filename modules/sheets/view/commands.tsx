@@ -40,6 +40,7 @@ import { dateAndTime } from '../entry/date-and-time'
 import type { PartFormat } from '../entry/partial-formats'
 import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
+import type { Lines } from '../model/edits/lines'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from '../desk/desk'
 import { goToSources } from './go-to'
@@ -89,6 +90,10 @@ export function sheetsCommands(desk: Desk) {
       icon,
       isOn: now => now.style.horizontalAlignment === horizontalAlignment,
     })
+  const insert = (which?: Lines): void => {
+    const refusal = insertSelected(editor, which)
+    if (refusal) desk.refuse(refusal)
+  }
   const setView = (text: SheetsKey, name: 'showGridlines' | 'showFormulas' | 'showHeadings', more: Partial<Row> = {}): Row => ({
     text,
     isOn: () => editor.book.feature(editor.sheet, 'view')[name],
@@ -211,10 +216,10 @@ export function sheetsCommands(desk: Desk) {
     'fill-down': cells('fillDown', () => fillFromEdge(editor, 'row'), { shortcut: 'Control+D' }),
     'fill-right': cells('fillRight', () => fillFromEdge(editor, 'column'), { shortcut: 'Control+R' }),
 
-    'insert-lines': lines('insertRows', () => insertSelected(editor), { shortcut: ['Control+Alt+=', 'Control+Alt+Shift+='] }),
+    'insert-lines': lines('insertRows', () => insert(), { shortcut: ['Control+Alt+=', 'Control+Alt+Shift+='] }),
     'delete-lines': lines('deleteRows', () => deleteSelected(editor), { shortcut: 'Control+Alt+-' }),
-    'insert-rows': lines('insertRows', () => insertSelected(editor, 'rows')),
-    'insert-columns': lines('insertColumns', () => insertSelected(editor, 'columns')),
+    'insert-rows': lines('insertRows', () => insert('rows')),
+    'insert-columns': lines('insertColumns', () => insert('columns')),
     'delete-rows': lines('deleteRows', () => deleteSelected(editor, 'rows')),
     'delete-columns': lines('deleteColumns', () => deleteSelected(editor, 'columns')),
     'hide-rows': lines('hideRows', () => setHidden(editor, true, 'rows'), { shortcut: 'Control+9' }),

@@ -90,7 +90,7 @@ function LookGroup({ chart, change }: ChartPartProps) {
             onPick={picked => change(now => ({ ...now, legend: picked as typeof legend }))}
           />
         </Field>
-        {kind && CHARTS[kind].isConvertible && (
+        {kind && (
           <Field label={t('dataLabels')}>
             <Dropdown
               ariaLabel={t('dataLabels')}
