@@ -88,7 +88,10 @@ function withReference(kind: NoteKind, content: string, old = ''): string {
   const own = elementsOf(old, 'w:r').find(isReference)
   if (old && !own) return content
   // Some writers put the note's text into the same run.
-  const [tag, format] = own ? [openTag(startTagOf(own)), firstElement(own, 'w:rPr') ?? ''] : ['<w:r>', `<w:rPr>${SUPERSCRIPT}</w:rPr>`]
+  const size = firstElement(firstElement(firstElement(content, 'w:r') ?? '', 'w:rPr') ?? '', 'w:sz') ?? ''
+  const [tag, format] = own
+    ? [openTag(startTagOf(own)), firstElement(own, 'w:rPr') ?? '']
+    : ['<w:r>', `<w:rPr>${size}${SUPERSCRIPT}</w:rPr>`]
   return withLeadingRuns(content, `${tag}${format}<w:${kind}Ref/></w:r>`)
 }
 

@@ -20,6 +20,7 @@ export type {
   IrTableCell,
   IrTextBlock,
   IrTocEntry,
+  NumberFormat,
   PageRender,
   PageResult,
   PageSide,
@@ -27,8 +28,10 @@ export type {
   ShapeStroke,
 } from './records'
 export { isNearWhite } from './backgrounds'
+export { readLabels } from './lists'
 export { drawPages, stripTrailingStyleWords } from './reading'
 export {
+  approxEq,
   isEastAsianScript,
   isNoSpaceScript,
   median,

@@ -1,7 +1,7 @@
 // A text block as one paragraph: its lines keep their distance, and the space before it is what was measured.
 
-import type { FinalBlock, ParagraphFormat } from '../../docx'
-import { rectHeight, type IrBorder, type IrTextBlock } from '../layout'
+import type { CellParagraph, FinalBlock, ParagraphFormat } from '../../docx'
+import { rectHeight, type IrBorder, type IrListInfo, type IrTextBlock } from '../layout'
 import { headingRuns, headingStyleId } from './headings'
 import { indentFormat, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
@@ -48,20 +48,27 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   if (!list) return generated('paragraph', { ...style, format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
   // Lists of the blank document have no space between their items.
   if (spacingPt > 0) format.contextualSpacing = false
+  const item = itemOf(block, list, indents, numbering)
+  return generated('listItem', { ...style, format: { ...format, ...item.format }, runs, list: item.list })
+}
+
+/** What makes a paragraph an item, wherever it stands. */
+export function itemOf(
+  block: IrTextBlock,
+  list: IrListInfo,
+  indents: Indents,
+  numbering: ListNumbering,
+): { format: ParagraphFormat; list: NonNullable<CellParagraph['list']> } {
+  const format: ParagraphFormat = {}
   if (indents.afterNumberPt !== undefined) {
     // What is absent comes from the list, whose items hang.
     Object.assign(format, { indentLeft: twips(indents.startPt), indentFirstLine: twips(indents.firstLinePt) })
     format.tabStops = [{ val: 'left', pos: twips(indents.startPt + indents.firstLinePt + indents.afterNumberPt) }]
   }
   // The item's number has the look of the paragraph's mark.
-  const [first] = ownRuns
+  const [first] = paragraphRuns(block)
   if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints
-  return generated('listItem', {
-    ...style,
-    format,
-    runs,
-    list: { kind: list.kind, numId: numbering.numIdFor(list, indents), ilvl: list.level },
-  })
+  return { format, list: { kind: list.kind, numId: numbering.numIdFor(list, indents), ilvl: list.level } }
 }
 
 /** What the lines tell of a paragraph, wherever it stands. */

@@ -304,6 +304,29 @@ test('notes are notes again', async () => {
   expect(document.footnotes.map(({ id, text: words }) => [id, words.trim()])).toEqual([['101', 'See the annex.']])
 })
 
+test('lists in cells and notes count by themselves', async () => {
+  const list = (x: number, y: number, size: number) =>
+    ['a. Rent', 'b. Heating and water'].map((words, index) => text(x, y - index * 14, words, size)).join('')
+  const grid = [660, 600, 560].map(y => rule(50, y, 350, y)).concat([50, 200, 350].map(x => rule(x, 560, x, 660)))
+  const marked = text(50, 700, 'as agreed') + text(94, 704, '1', 6) + text(50, 680, FULL)
+  const note = rule(50, 120, 200, 120) + text(50, 108, '1', 8) + text(56, 105, 'He pays:', 8)
+  const document = await converted([marked + grid.join('') + list(60, 640, 10) + text(210, 640, 'Monthly') + note + list(60, 91, 8)])
+  const cell = document.blocks.find(block => block.type === 'table')!.table!.rows[0]![0]!
+  const inNote = document.stories.get('footnote:101')!
+  expect(cell.richParas!.map(({ list: item, runs }) => [item?.kind, runs.map(shownRun).join('')])).toEqual([
+    ['ordered', 'Rent'],
+    ['ordered', 'Heating and water'],
+  ])
+  expect(inNote.map(shownBlock)).toEqual([
+    ' He pays:',
+    expect.stringMatching(/^ordered 0.*: Rent$/),
+    expect.stringMatching(/^ordered 0.*: Heating and water$/),
+  ])
+  // Each has numbers of its own.
+  const [, item] = inNote
+  expect(cell.richParas![0]!.list!.numId).not.toBe(item?.type === 'listItem' && item.list!.numId)
+})
+
 test('signature lines up the margin run up a box of their own, and leave the text as it is', async () => {
   const up = 'BT /F1 8 Tf 0 1 -1 0 30 100 Tm (Assinado por Ana Reis, consulte o tribunal) Tj ET '
   const down = 'BT /F1 8 Tf 0 -1 1 0 570 700 Tm (Copia de 3 de maio) Tj ET '

@@ -12,7 +12,8 @@ import { detectCellHAlign, rectHeight, rowBoundaries, sum, type IrBorder, type I
 import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
 import type { TableRest } from './join-tables'
-import { blockFormat, borderFormat } from './paragraphs'
+import type { ListNumbering } from './list-numbering'
+import { blockFormat, borderFormat, itemOf } from './paragraphs'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns, withLabelTab } from './runs'
 import { TWIPS_PER_PT, twips } from './units'
@@ -50,7 +51,11 @@ const EDGES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'] as const
 const NO_BORDER = { style: 'none' }
 const RULE_EIGHTHS = 4
 
-export function tableToSave(table: IrTable, measure: Measurer, placement: Placement): FinalBlock {
+export function tableToSave(
+  table: IrTable,
+  { measure, numbering }: Pick<CellLook, 'measure' | 'numbering'>,
+  placement: Placement,
+): FinalBlock {
   const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos, rest } = placement
   const padding = cellPaddingPt(table)
   const borders = bordersOf(table)
@@ -62,7 +67,7 @@ export function tableToSave(table: IrTable, measure: Measurer, placement: Placem
   const parts = pieces.map(part => {
     const rowScale = rowScaleOf(part)
     const lostTwips = (isRuled(part) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, part.rows.length))
-    const look = { rowScale, padding, measure, colWidthsPt, amountEnds }
+    const look = { rowScale, padding, measure, numbering, colWidthsPt, amountEnds }
     return {
       rows: part.rows.map(row => cellsOf(part, row, look)),
       heights: tableRowHeightsPt(part).map(height =>
@@ -153,6 +158,7 @@ interface CellLook {
   rowScale: number
   padding: CellPadding
   measure: Measurer
+  numbering: ListNumbering
   colWidthsPt: readonly number[]
   amountEnds: readonly (number | undefined)[]
 }
@@ -208,20 +214,27 @@ function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[
 }
 
 /** An empty cell still holds a paragraph, which must not make its row taller. */
-function cellParagraphs(cell: IrTableCell, table: IrTable, { rowScale, padding }: CellLook, isRightAligned: boolean): CellParagraph[] {
+function cellParagraphs(
+  cell: IrTableCell,
+  table: IrTable,
+  { rowScale, padding, numbering }: CellLook,
+  isRightAligned: boolean,
+): CellParagraph[] {
   const indents = indentsOf(cell.blocks, { leftPt: cell.box.x0 + padding.side, rightPt: cell.box.x1 - padding.end })
   const paragraphs = cell.blocks.map((block, index): CellParagraph => {
     const found = isRuled(table) ? detectCellHAlign(cell.box, block.lines) : undefined
     const align = block.align === 'left' ? (found ?? (isRightAligned ? 'right' : undefined)) : undefined
     const own = indents.get(block)!
     const takenPt = leadingPt(block).above + (index > 0 ? leadingPt(cell.blocks[index - 1]!).below : 0)
+    const item = block.list && itemOf(block, block.list, own, numbering)
     const spaceBefore = twips(((block.spacingBeforePt ?? 0) - takenPt) * rowScale)
     return {
       ...blockFormat(block, rowScale),
-      ...(align ? { align } : indentFormat(own)),
+      ...(align && !item ? { align } : indentFormat(own)),
       ...(block.border && cellBorder(block.border)),
       ...(spaceBefore > 0 && { spaceBefore }),
-      runs: own.hasLabel ? withLabelTab(paragraphRuns(block)) : paragraphRuns(block),
+      ...(item && { ...item.format, list: item.list, contextualSpacing: false }),
+      runs: own.hasLabel && !item ? withLabelTab(paragraphRuns(block)) : paragraphRuns(block),
     }
   })
   if (paragraphs.length === 0) return [{ spaceAfter: 0, lineRule: 'exact', lineRawTwips: TIGHT_LINE_TWIPS, runs: [] }]

@@ -104,7 +104,7 @@ export function pagesToSaveBlocks(
   }
   const { section, ...last } = body.finish(pages[0] ?? DEFAULT_PAGE)
   addContentsField(body.blocks, headings.styles.length)
-  const footnotes = notesToSave(pages)
+  const stories = notesToSave(pages, geo, numbering)
   return {
     blocks: body.blocks,
     options: {
@@ -114,7 +114,7 @@ export function pagesToSaveBlocks(
       hfAllSections: true,
       styleUpserts: headings.styles,
       numbering: numbering.toSaveOptions(),
-      ...(footnotes.length > 0 && { footnotes }),
+      stories,
     },
   }
 }
@@ -173,7 +173,7 @@ function writeItem(
     const indentPt = Math.min(Math.max(0, item.box.x0 - column.leftPt), Math.max(0, geo.contentWidthPt - sum(item.colWidthsPt)))
     const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
     const place = { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt, rest: tableRests.get(item) }
-    body.writeTable(tableToSave(item, measure, place), spacingPt)
+    body.writeTable(tableToSave(item, { measure, numbering }, place), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
     body.write(imageToSave(item, { column, spacingBeforePt, heightScale }))
@@ -234,9 +234,9 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
   body.endSection()
 }
 
-function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing): FinalBlock {
+function canvasTable(table: IrTable, { heightPt }: IrPage, writing: Writing): FinalBlock {
   const floatPos = { xTwips: twips(table.box.x0), yTwips: twips(heightPt - table.box.y1) }
-  return tableToSave(table, measure, { heightScale: 1, floatPos })
+  return tableToSave(table, writing, { heightScale: 1, floatPos })
 }
 
 /** A text box at its place. A single line never wraps, whatever letters draw it. */

@@ -1,7 +1,7 @@
 // Everything on a page, put on its slide. What is added later lies above.
 
 import type { Offset, OpenedDeck, Slide } from '../../pptx/model'
-import { addElement, addPicture, addRawElement, buildTableGridXml, type AddElementOptions } from '../../pptx/writer'
+import { addElement, addPicture, addRawElement, buildTableGridXml } from '../../pptx/writer'
 import {
   rectCenterX,
   rectCenterY,
@@ -15,13 +15,12 @@ import {
   type ShapeFill,
   type ShapeStroke,
 } from '../layout'
-import { noteMarksOf, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
-import { pageMapper, type PageTools } from './page-mapper'
-import { paragraphOf, textFrame } from './paragraphs'
+import { noteMarksOf, type Measurer } from '../rebuild'
+import { pageMapper } from './page-mapper'
 import { tableGrid } from './tables'
+import { groupTexts, textBox } from './text-boxes'
 
 const RULE_PT = 0.5
-const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }
 
 interface Deck {
   size: { widthPt: number; heightPt: number }
@@ -36,9 +35,14 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   const addArea = (color: string, offset: Offset) => addElement(slide, { kind: 'rect', offset, fillColor: `#${color}` })
   const addImage = ({ data, mime }: Picture, offset: Offset) =>
     addPicture(opened, slide, { bytes: data, ext: mime === 'image/jpeg' ? 'jpg' : 'png', offset })
-  const addText = (block: IrTextBlock, lead = '') => {
-    if (block.lines.length > 0) addElement(slide, textBox(block, lead, tools, page.isDenseForm ? 'none' : 'square'))
-    if (block.border) addArea(block.border.color, tools.mapper.rect(ruleBox(block.box, block.border)))
+  const parts = partsOf(page)
+  const addTexts = (texts: readonly IrTextBlock[], lead = '') => {
+    for (const [index, group] of (page.isDenseForm ? texts.map(text => [text]) : groupTexts(texts, parts)).entries()) {
+      if (group[0]!.lines.length > 0) {
+        addElement(slide, textBox(group, tools, page.isDenseForm ? 'none' : 'square', index === 0 ? lead : ''))
+      }
+      for (const { border, box } of group) if (border) addArea(border.color, tools.mapper.rect(ruleBox(box, border)))
+    }
   }
 
   if (page.scanned || page.degraded) {
@@ -53,16 +57,26 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
     else addArea(underlay.color + alphaOf(underlay), place)
   }
   for (const rule of page.rules ?? []) addArea(rule.color, tools.mapper.rect(inkOf(rule)))
+  let texts: IrTextBlock[] = []
   for (const block of page.blocks) {
-    if (block.kind === 'text') addText(block)
-    else if (block.kind === 'table') {
+    if (block.kind === 'text') {
+      texts.push(block)
+      continue
+    }
+    addTexts(texts)
+    texts = []
+    if (block.kind === 'table') {
       addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
       for (const { color, box } of block.rows.flat().flatMap(rulesOf)) addArea(color, tools.mapper.rect(box))
     } else if (!isUnderlay(block)) addImage(block, tools.mapper.rect(block.box))
   }
-  for (const { marker, blocks } of page.footnotes ?? []) {
-    for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
-  }
+  addTexts(texts)
+  for (const { marker, blocks } of page.footnotes ?? []) addTexts(blocks, `${marker} `)
+}
+
+/** What texts may stand in or below. */
+function partsOf({ bgPanels = [], decorImages = [], shapes, rules = [] }: IrPage): Rect[] {
+  return [...bgPanels, ...decorImages, ...(shapes?.fills ?? []), ...rules].map(({ box }) => box)
 }
 
 function inkOf({ box, orientation, widthPt }: ShapeStroke): Rect {
@@ -91,27 +105,6 @@ function isUnderlay({ float, z }: IrImageBlock): boolean {
 
 function alphaOf({ alpha }: ShapeFill): string {
   return alpha === undefined ? '' : Math.round(alpha).toString(16).padStart(2, '0')
-}
-
-function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: PageTools, wrap: 'none' | 'square'): AddElementOptions {
-  const { box, pitchPt } = textFrame(block)
-  if (block.turn) {
-    return {
-      kind: 'textbox',
-      offset: mapper.rect(block.box),
-      paragraphs: [paragraphOf(block, { scale: mapper.scale, pitchPt, marks, lead })],
-      bodyPr: { wrap: 'none', anchor: 't', insetsEmu: NO_INSETS, vert: block.turn === 'up' ? 'vert270' : 'vert' },
-    }
-  }
-  const padding = wrapPadding(box)
-  const before = { left: 0, justify: 0, center: padding / 2, right: padding }[block.align]
-  preflightFitBlock(block, box.x1 - box.x0 + padding, measure)
-  return {
-    kind: 'textbox',
-    offset: mapper.rect({ ...box, x0: box.x0 - before, x1: box.x1 - before + padding }),
-    paragraphs: [paragraphOf(block, { scale: mapper.scale, pitchPt, marks, lead })],
-    bodyPr: { wrap, anchor: 't', insetsEmu: NO_INSETS },
-  }
 }
 
 function ruleBox(text: Rect, { side, widthPt, spacePt, indentLeftPt = 0, indentRightPt = 0 }: IrBorder): Rect {

@@ -1,9 +1,11 @@
 // The texts of a page as paragraphs of a presentation.
 
 import { EMU_PER_PT } from '../../office-graphics/geometry'
-import type { TextParagraph, TextRun } from '../../pptx/model'
+import type { Bullet, TextParagraph, TextRun } from '../../pptx/model'
 import type { IrSpan, IrTextBlock, Rect } from '../layout'
 import { joinedSpans, type NoteMarks } from '../rebuild'
+import { tabStopProperties, type ContentsEnd } from './contents'
+import { afterLabelPt, hangingPt } from './lists'
 
 /** In font sizes: the pitch of a line that has no neighbour, and how far letters reach below the baseline. */
 const USUAL_PITCH = 1.2
@@ -38,38 +40,58 @@ interface ParagraphPlace {
   marks: NoteMarks
   /** Stands before all else, in the look of the first run. */
   lead?: string
+  bullet?: Bullet
+  /** Of the room that the text has. */
+  leftPt?: number
+  spaceBeforePt?: number
+  /** Of an entry of the contents. */
+  end?: ContentsEnd
 }
 
 /** Notes have no place of their own on a slide, so their marks are text. */
-export function paragraphOf(block: IrTextBlock, { scale, pitchPt, marks, lead = '' }: ParagraphPlace): TextParagraph {
+export function paragraphOf(
+  block: IrTextBlock,
+  { scale, pitchPt, marks, lead = '', bullet, leftPt = block.box.x0, spaceBeforePt = 0, end }: ParagraphPlace,
+): TextParagraph {
   const { align, dir, list, tocEntry } = block
   const runs = runsOf(block, scale, marks)
-  const before = lead + (list?.marker ? `${list.marker.trimEnd()} ` : '')
+  const before = lead + (list && !bullet ? `${list.marker.trimEnd()}\t` : '')
   if (runs[0] && before) runs.unshift({ ...runs[0], text: before })
-  if (runs[0] && tocEntry) runs.push({ ...runs.at(-1)!, text: `\t${tocEntry.pageNumber}` })
+  const labelPt = afterLabelPt(block)
+  const [label] = block.lines[0]?.spans ?? []
+  if (labelPt > 0 && runs[0]) runs[0].text = runs[0].text.replace(label!.text, `${label!.text.trimEnd()}\t`)
+  if (runs[0] && tocEntry) runs.push({ ...runs.at(-1)!, text: end?.pageNumber ?? `\t${tocEntry.pageNumber}` })
   const side = align === 'left' && dir === 'rtl' ? 'right' : align
-  const indentPt = firstIndentPt(block)
+  const indentPt = list ? -hangingPt(block) : -labelPt || firstIndentPt(block)
+  const startPt = side === 'left' || side === 'justify' ? Math.max(0, block.box.x0 - leftPt) : 0
+  const marginPt = startPt + Math.max(0, -indentPt)
   return {
     runs,
+    ...(end && { source: { index: 0, pPr: tabStopProperties(end.tabPt * scale) } }),
     ...(side !== 'left' && { align: side }),
     ...(dir === 'rtl' && { rtl: true }),
-    ...(indentPt !== 0 && { marL: Math.max(0, -indentPt) * scale * EMU_PER_PT, indent: indentPt * scale * EMU_PER_PT }),
+    ...(list && { level: list.level }),
+    ...(bullet && { bullet }),
+    ...((marginPt > 0 || indentPt !== 0) && { marL: marginPt * scale * EMU_PER_PT, indent: indentPt * scale * EMU_PER_PT }),
     ...(pitchPt > 0 && { lineExact: pitchPt * scale }),
+    ...(spaceBeforePt > 0 && { spaceBefore: spaceBeforePt * scale }),
   }
 }
 
-/** Of the first line against the others. That of an item begins with its marker. */
-function firstIndentPt({ lines: [first, second], list, align, dir, firstLineIndentPt }: IrTextBlock): number {
-  if (!first || !second || dir === 'rtl' || align === 'center' || align === 'right') return 0
-  return list ? Math.min(0, first.box.x0 - second.box.x0) : firstLineIndentPt
+/** Of the first line against the others. */
+function firstIndentPt({ lines: [first, second], align, dir, firstLineIndentPt }: IrTextBlock): number {
+  return first && second && dir !== 'rtl' && align !== 'center' && align !== 'right' ? firstLineIndentPt : 0
 }
 
 function runsOf(block: IrTextBlock, scale: number, marks: NoteMarks): TextRun[] {
   const runs: TextRun[] = []
+  const sizePt = Math.max(...block.lines.flatMap(line => line.spans.map(span => span.fontSize)))
   let look = ''
   for (const span of joinedSpans(block, marks)) {
     if (span.text === '') continue
-    const properties = propertiesOf(span, scale)
+    // A raised mark is written in the size of its text.
+    const fontSize = span.noteRef === undefined ? span.fontSize : sizePt
+    const properties = propertiesOf({ ...span, fontSize }, scale)
     const spanLook = JSON.stringify(properties)
     if (spanLook === look) runs.at(-1)!.text += span.text
     else runs.push({ text: span.text, ...properties })

@@ -43,6 +43,36 @@ test('texts, tables and notes stand at their places, in words that can be edited
   expect(y / EMU_PER_PT).toBeLessThan(93)
 })
 
+test('paragraphs that belong together share a text box, with real bullets and numbers', async () => {
+  const items = [
+    ['1.', 'Rent'],
+    ['2.', 'Deposit'],
+    ['2.1', 'In cash'],
+    ['3.', 'Heating'],
+  ]
+  const list = items.map(([label, words], index) => text(50, 600 - index * 14, label!) + text(70, 600 - index * 14, words!)).join('')
+  const bullets = ['Keys', 'Lamps'].map((words, index) => text(50, 500 - index * 14, '\x95') + text(62, 500 - index * 14, words)).join('')
+  const panels = '0.9 g 40 340 200 30 re f 40 300 200 30 re f 0 g ' + text(50, 350, 'One') + text(50, 334 - 24, 'Two')
+  const { slides } = await rebuilt(await analysed([list + bullets + panels], { areSlides: true }))
+  const boxes = slides[0]!.elements.flatMap(element => (element.type === 'text' ? [element.text!.paragraphs] : []))
+  expect(
+    boxes.map(paragraphs =>
+      paragraphs.map(({ bullet, runs }) => `${bullet?.numType ?? bullet?.char ?? ''}: ${runs.map(run => run.text).join('')}`),
+    ),
+  ).toEqual([
+    ['arabicPeriod: Rent', 'arabicPeriod: Deposit', ': 2.1\tIn cash', 'arabicPeriod: Heating'],
+    ['•: Keys', '•: Lamps'],
+    [': One'],
+    [': Two'],
+  ])
+})
+
+test('page numbers of the contents stand below each other', async () => {
+  const entry = (y: number, title: string, page: string): string => text(50, y, `${title} ${'.'.repeat(80)} ${page}`)
+  const { slides } = await rebuilt(await analysed([entry(600, 'Rent', '3') + entry(580, 'Deposit', '12')], { areSlides: true }))
+  expect(slides[0]!.elements.map(shown)).toEqual([expect.stringMatching(/^Rent\.{70,}\t3¶Deposit\.{70,}\t12$/)])
+})
+
 test('lines and frames stay where they are, also where frames overlap', async () => {
   const frame = (x: number, y: number): string => `${x} ${y} 120 60 re S `
   const { slides } = await rebuilt(

@@ -4,6 +4,7 @@ import type { TableCellSpec, TableGridBorder, TableGridOptions } from '../../ppt
 import { rectUnionAll, type IrTable, type IrTableCell } from '../layout'
 import { columnStarts, preflightFitBlock, rowHeightsPt, rowSpanOf, wrapPadding } from '../rebuild'
 import type { PageMapper, PageTools } from './page-mapper'
+import { bulletsOf } from './lists'
 import { paragraphOf, textFrame } from './paragraphs'
 
 const RULE_PT = 0.75
@@ -70,8 +71,18 @@ function cellText(
     b: vAlign ? 0 : margin(text.y0 - box.y0),
   }
   for (const block of blocks) preflightFitBlock(block, box.x1 - box.x0 - margins.l - margins.r, measure)
+  const bullets = bulletsOf(blocks)
   return {
-    paragraphs: blocks.map((block, index) => paragraphOf(block, { scale: mapper.scale, pitchPt: frames[index]!.pitchPt, marks })),
+    paragraphs: blocks.map((block, index) =>
+      paragraphOf(block, {
+        scale: mapper.scale,
+        pitchPt: frames[index]!.pitchPt,
+        marks,
+        bullet: bullets.get(block),
+        leftPt: text.x0,
+        spaceBeforePt: index > 0 ? frames[index - 1]!.box.y0 - frames[index]!.box.y1 : 0,
+      }),
+    ),
     marginsEmu: { l: mapper.length(margins.l), r: mapper.length(margins.r), t: mapper.length(margins.t), b: mapper.length(margins.b) },
   }
 }

@@ -61,7 +61,7 @@ function tocBlockOf({ line, titleLength, pageNumber }: TocLine, left: number): I
     align: 'left',
     firstLineIndentPt: 0,
     dir: firstStrongDir([line]),
-    tocEntry: { level: levelOf(line.box.x0, left), pageNumber },
+    tocEntry: { level: levelOf(line.box.x0, left), pageNumber, hasLeader: true },
   }
 }
 

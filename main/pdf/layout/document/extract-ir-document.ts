@@ -65,8 +65,9 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   classifyPages(irPages, readDocMetadata(pdfium, doc))
   setLinePitches(irPages)
   settleJustified(irPages)
-  if (!cellData && !options.areSlides) {
-    joinLists(irPages)
+  if (options.areSlides) for (const page of irPages) joinLists([page])
+  else if (!cellData) {
+    joinLists(irPages.filter(page => !page.canvas))
     stitchCrossPageParagraphs(irPages)
   }
   settleHyphens(irPages)

@@ -9,7 +9,7 @@ const LEVEL_X_TOL_EMS = 0.6
 /** Of the lines after the first, against the marker. */
 const HANGING_MIN_EMS = 0.8
 const HANGING_MAX_EMS = 6
-const MAX_LIST_LEVELS = 3
+const MAX_LIST_LEVELS = 9
 /** From the left edge of the body, for dashes. */
 const WEAK_INDENT_MIN_EMS = 1.2
 
@@ -82,7 +82,7 @@ function validateRegion(region: readonly Candidate[], bodyLeft: number | undefin
   for (let level = 0; level < Math.min(MAX_LIST_LEVELS, positions.length); level++) {
     const items = region.filter(item => !isMulti(item) && positions.findIndex(isLevel(item.x0)) === level)
     const { bullet = [], ordered = [] } = groupByKind(items)
-    acceptBullets(bullet, level, bodyLeft, accepted)
+    acceptBullets(bullet, level, { bodyLeft, others: region.filter(isStrongBullet) }, accepted)
     acceptSequences(
       ordered.filter(item => item.lines.length === 1 || item.isHanging),
       () => level,
@@ -97,14 +97,26 @@ function groupByKind(items: readonly Candidate[]): Partial<Record<IrListInfo['ki
   return { bullet: ofKind('bullet'), ordered: ofKind('ordered') }
 }
 
-/** One bullet alone is a list only with text that hangs beside it. */
-function acceptBullets(bullets: readonly Candidate[], level: number, bodyLeft: number | undefined, accepted: Accepted): void {
-  const strong = bullets.filter(item => !item.marker.weak).length
+function isStrongBullet({ marker }: Candidate): boolean {
+  return marker.kind === 'bullet' && !marker.weak
+}
+
+/** One bullet alone is a list only with text that hangs beside it, or among `others` on other levels. */
+function acceptBullets(
+  bullets: readonly Candidate[],
+  level: number,
+  { bodyLeft, others }: { bodyLeft?: number; others: readonly Candidate[] },
+  accepted: Accepted,
+): void {
   const hasHanging = bullets.some(item => item.isHanging)
-  const isIndented = (item: Candidate) => bodyLeft !== undefined && item.x0 - bodyLeft >= WEAK_INDENT_MIN_EMS * Math.max(1, item.fontSize)
+  const isFurtherIn = (item: Candidate, x0: number) => item.x0 - x0 >= WEAK_INDENT_MIN_EMS * Math.max(1, item.fontSize)
+  const isIndented = (item: Candidate) => bodyLeft !== undefined && isFurtherIn(item, bodyLeft)
+  const isBelowOther = (item: Candidate) => others.length >= 2 && others.some(other => isFurtherIn(item, other.x0))
   const indentedWeak = bullets.filter(item => item.marker.weak && isIndented(item)).length
   for (const item of bullets) {
-    const isItem = item.marker.weak ? hasHanging || (indentedWeak >= 2 && isIndented(item)) : strong >= 2 || item.isHanging
+    const isItem = item.marker.weak
+      ? hasHanging || (indentedWeak >= 2 && isIndented(item)) || isBelowOther(item)
+      : others.length >= 2 || item.isHanging
     if (isItem) accepted.set(item, { kind: 'bullet', level, marker: item.marker.text })
   }
 }

@@ -1,2 +1,3 @@
 export { detectListBlocks } from './detect-lists'
 export { joinLists } from './join-lists'
+export { readLabels, type Label } from './labels'

@@ -38,11 +38,17 @@ interface Numbering {
   items: { item: Item; label: Label; level: number }[]
 }
 
-/** Changes the pages. */
+/** Changes the pages. What stands in a cell or a note counts by itself. */
 export function joinLists(pages: readonly IrPage[]): void {
-  const flowing = pages.filter(isFlowing)
-  joinBullets(flowing)
-  joinNumberings(flowing)
+  joinBullets(pages)
+  const inner = pages.flatMap(page => innerTextsOf(page).map(texts => itemsIn(texts)))
+  let count = 0
+  for (const items of [pages.flatMap(itemsOf), ...inner]) count += joinNumberings(items, count)
+}
+
+function innerTextsOf({ blocks, footnotes = [] }: IrPage): IrTextBlock[][] {
+  const cells = blocks.flatMap(block => (block.kind === 'table' ? block.rows.flat() : []))
+  return [...cells, ...footnotes].flatMap(place => (place.blocks.length > 1 ? [place.blocks] : []))
 }
 
 /** A bullet that is alone on its page shows its list by those that look like it and stand where it does. */
@@ -58,30 +64,34 @@ function joinBullets(pages: readonly IrPage[]): void {
   }
 }
 
-function joinNumberings(pages: readonly IrPage[]): void {
+/** Tells how many there are. */
+function joinNumberings(items: readonly Item[], firstId: number): number {
   /** The one that was used last comes first. */
   let numberings: Numbering[] = []
-  for (const item of pages.flatMap(itemsOf)) {
+  for (const item of items) {
     const [latest] = numberings
     const own = goOn(numberings, item) ?? (latest && goDeeper(latest, item) ? latest : begin(item))
     if (own) numberings = [own, ...numberings.filter(other => other !== own)]
   }
-  for (const [seqId, { levels, items }] of numberings.entries()) {
+  for (const [index, { levels, items: own }] of numberings.entries()) {
     const areItems = levelsWithItems(levels)
     const shown = levels.map(({ format, text, start }): IrListLevel => ({ format, text, start }))
-    for (const { item, label, level } of items) {
+    for (const { item, label, level } of own) {
       // Those that follow each other on their page are proven.
-      if (areItems[level] || item.block.list) setList(item.block, { kind: 'ordered', level, marker: label.text, seqId, levels: shown })
+      if (!areItems[level] && !item.block.list) continue
+      setList(item.block, { kind: 'ordered', level, marker: label.text, seqId: firstId + index, levels: shown })
     }
   }
+  return numberings.length
 }
 
-/** Below a clause a first item may stay alone. */
+/** Below a clause a first item may stay alone, and so may the one above several. */
 function levelsWithItems(levels: readonly Level[]): boolean[] {
   const areItems: boolean[] = []
   for (const [at, { isProven, isBare }] of levels.entries()) {
     const isNumber = !isBare || levels[at + 1]?.text.includes(`%${at + 1}.`)
-    areItems.push(Boolean(isProven && isNumber) || areItems.at(-1) === true)
+    const isAboveItems = !isBare && levels[at + 1]?.isProven
+    areItems.push(Boolean((isProven || isAboveItems) && isNumber) || areItems.at(-1) === true)
   }
   return areItems
 }
@@ -89,11 +99,9 @@ function levelsWithItems(levels: readonly Level[]): boolean[] {
 function setList(block: IrTextBlock, list: IrListInfo): void {
   if (!block.list) block.lines = [stripMarker(block.lines[0]!, list.marker.length), ...block.lines.slice(1)]
   block.list = list
+  // Short items may end below each other.
+  if (block.align === 'right') block.align = 'left'
   block.firstLineIndentPt = 0
-}
-
-function isFlowing({ scanned, degraded, canvas }: IrPage): boolean {
-  return !scanned && !degraded && !canvas
 }
 
 function itemsOf({ blocks, sections = [] }: IrPage): Item[] {
@@ -103,16 +111,15 @@ function itemsOf({ blocks, sections = [] }: IrPage): Item[] {
     const place = columns.find(({ column }) => column.blocks.includes(block))
     return place ? place.column.box.x0 - place.first.box.x0 : 0
   }
-  return blocks.flatMap(block => {
-    if (
-      block.kind !== 'text' ||
-      block.lines.length === 0 ||
-      block.tocEntry ||
-      block.isCode ||
-      block.dir === 'rtl' ||
-      block.cardId !== undefined
-    )
-      return []
+  return itemsIn(
+    blocks.filter(block => block.kind === 'text'),
+    apartOf,
+  )
+}
+
+function itemsIn(texts: readonly IrTextBlock[], apartOf: (block: IrTextBlock) => number = () => 0): Item[] {
+  return texts.flatMap(block => {
+    if (block.lines.length === 0 || block.tocEntry || block.isCode || block.dir === 'rtl' || block.cardId !== undefined) return []
     const { list, lines, box } = block
     if (list?.kind === 'bullet') return []
     const labels = readLabels(list?.marker ?? lineText(lines[0]!))

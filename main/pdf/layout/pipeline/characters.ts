@@ -42,9 +42,12 @@ export function readDrawnMarks(work: PageWork): void {
 }
 
 export function takeFootnotes(work: PageWork): void {
-  const { index, widthPt, heightPt } = work.extracted
+  const { index, widthPt, heightPt, isSlide } = work.extracted
+  const strokes = [...work.shapes.strokes]
   const { bodyChars, footnotes, noteRest } = detectFootnotes(work.chars, work.shapes, index, widthPt, heightPt)
   work.chars = bodyChars
+  // A document draws the rule above its notes by itself.
+  if (isSlide) work.page.rules = [...(work.page.rules ?? []), ...strokes.filter(stroke => !work.shapes.strokes.includes(stroke))]
   if (footnotes.length > 0) work.page.footnotes = footnotes
   if (noteRest.length > 0) work.page.noteRest = noteRest
 }

@@ -2,9 +2,10 @@
 
 import { pageConfidence } from './confidence'
 import { applyDecorBorders } from '../borders'
+import { detectListBlocks } from '../lists'
 import { rectCenterX, rectCenterY, rectHolds } from '../measures'
 import type { ShapeStroke } from '../records'
-import { applySpacingChain } from '../spacing'
+import { applySpacingChain, spaceTexts } from '../spacing'
 import { flattenSections } from './arrangement'
 import { allTables, type PageWork } from './page-work'
 
@@ -29,6 +30,16 @@ export function keepSections({ page, sections, warnings }: PageWork): void {
   page.sections = sections
   page.blocks = flattenSections(sections)
   if (warnings.length > 0) page.warnings = warnings
+}
+
+/** Lists in cells and notes, and the distances there. Those of the columns are known with their paragraphs. */
+export function readInnerTexts(work: PageWork): void {
+  if (work.extracted.cellData) return
+  const cells = allTables(work).flatMap(({ rows }) => rows.flat())
+  for (const place of [...cells, ...(work.page.footnotes ?? [])]) {
+    place.blocks = detectListBlocks(place.blocks)
+    spaceTexts(place.blocks)
+  }
 }
 
 export function judgePage(work: PageWork): void {

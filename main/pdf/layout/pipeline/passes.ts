@@ -21,7 +21,7 @@ import {
   takeTurnedText,
 } from './characters'
 import { placeColumnPictures } from './column-pictures'
-import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
+import { drawBorders, judgePage, keepSections, measureSpacing, readInnerTexts } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import type { PageWork } from './page-work'
 import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
@@ -71,6 +71,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   measureSpacing,
   placeTurnedText,
   keepSections,
+  readInnerTexts,
   findCards,
   judgePage,
 ]

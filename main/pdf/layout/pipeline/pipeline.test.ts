@@ -16,7 +16,7 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   const words = text(55, 686, 'Item') + text(155, 686, 'Price') + text(255, 686, 'Sum') + text(55, 666, 'Chair') + text(155, 666, '10')
   expect(await shownPage(grid(xs, ys) + words)).toEqual(['table: Item | Price | Sum; Chair | 10 | ;  |  | '])
   const items = lines(55, 690, ['1. Heating costs', '2. Rent']) + text(155, 686, '900')
-  expect(await shownPage(grid([50, 150, 250], [700, 670, 640]) + items)).toEqual(['table: 1. Heating costs ¶ 2. Rent | 900;  | '])
+  expect(await shownPage(grid([50, 150, 250], [700, 670, 640]) + items)).toEqual(['table: 1.0: Heating costs ¶ 2.0: Rent | 900;  | '])
   // Without the line between the first two columns of the first row, and the one below the last column of the second row.
   const merged = [
     ...ys.slice(0, 2).map(y => rule(50, y, 350, y)),

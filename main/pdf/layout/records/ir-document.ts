@@ -205,6 +205,8 @@ export interface IrTocEntry {
   /** 1 for the outermost. */
   level: number
   pageNumber: string
+  /** Dots lead to the number. */
+  hasLeader?: true
 }
 
 export interface IrBorder {

@@ -20,6 +20,8 @@ const INDENT_MIN_EMS = 0.8
 const INDENT_MAX_EMS = 4
 /** Where neither an indent nor a hanging text begins. */
 const FURTHER_IN_EMS = 10
+/** Justified words stand nearer to each other. */
+const LABEL_GAP_EMS = 0.9
 /** Lines on either side that tell how far text may reach. */
 const NEIGHBOURS = 2
 
@@ -182,9 +184,18 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   const text = lineText(line.line)
   const isItem = ITEM_START.test(text)
   const isIndented = isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em)
+  if (isItem && isLabelApart(line)) return true
   const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
   if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
   return previous.room >= needed && (isItem || areSentences(previous.line, line.line) || farthestEnd(page, index) - previous.end >= needed)
+}
+
+/** A tab parts it from its text, wherever the line before ends. */
+function isLabelApart({ line: { spans }, em }: Line): boolean {
+  const [label, text] = spans
+  return (
+    text !== undefined && ITEM_START.test(label!.text) && !/\S\s+\S/.test(label!.text) && text.box.x0 - label!.box.x1 >= LABEL_GAP_EMS * em
+  )
 }
 
 /**
