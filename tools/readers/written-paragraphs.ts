@@ -1,4 +1,5 @@
 // The paragraphs of a text as its next editor finds them: what they are, and not only what they say. Takes flat OpenDocument markup.
+// Lines that somebody broke by hand count as paragraphs, since nobody sees a difference.
 
 import { attrsOf, childrenOf, collectNodes, findChild, nameOf, xmlParser, type XNode } from '../../main/office-graphics/xml'
 
@@ -23,6 +24,7 @@ interface Style {
   class?: string
 }
 
+const LINE_BREAK = '\u2028'
 const APART = ['office:annotation', 'text:note', 'text:tracked-changes', 'draw:frame', 'draw:custom-shape']
 
 export function readWrittenParagraphs(content: string): WrittenParagraph[] {
@@ -49,18 +51,20 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
       if (APART.includes(name)) continue
       const attributes = attrsOf(node)
       if (name === 'text:p' || name === 'text:h') {
-        const text = textOf(node).replaceAll(/\s+/g, ' ').trim()
+        const [text = '', ...others] = textOf(node)
+          .split(LINE_BREAK)
+          .map(line => line.replaceAll(/\s+/g, ' ').trim())
         const own = styles.get(attributes['text:style-name'] ?? '')
         const { numbering, isInTable } = place
-        found.push({
-          text,
+        const look = {
           isHeading: name === 'text:h',
           isTitle: isTitle(attributes['text:style-name']),
           isJustified: alignOf(attributes['text:style-name']) === 'justify',
-          hasBreak: own?.break === 'page' || own?.hasPage === true,
-          ...(numbering !== undefined && { numbering }),
           isInTable,
-        })
+        }
+        const hasBreak = own?.break === 'page' || own?.hasPage === true
+        found.push({ text, ...look, hasBreak, ...(numbering !== undefined && { numbering }) })
+        found.push(...others.map(other => ({ text: other, ...look, hasBreak: false })))
       } else if (name === 'text:list') {
         const style = attributes['text:style-name'] ?? ''
         const isGoingOn =
@@ -96,5 +100,6 @@ function textOf(node: XNode): string {
   const name = nameOf(node) ?? ''
   if (node['#text'] !== undefined) return node['#text']
   if (APART.includes(name)) return ''
-  return name === 'text:s' || name === 'text:tab' || name === 'text:line-break' ? ' ' : childrenOf(node).map(textOf).join('')
+  if (name === 'text:line-break') return LINE_BREAK
+  return name === 'text:s' || name === 'text:tab' ? ' ' : childrenOf(node).map(textOf).join('')
 }

@@ -131,9 +131,11 @@ function withoutLabel({ text }: WrittenParagraph): string {
   return text.replace(TYPED_LABEL, '')
 }
 
-/** Nobody sees the marks that tell the direction of a text. */
+/** Nobody sees the marks that tell the direction of a text, nor whether "fi" is one letter. */
 function keyOf(paragraph: WrittenParagraph): string {
-  return withoutLabel(paragraph).replaceAll(/[\s\p{Cf}]/gu, '')
+  return withoutLabel(paragraph)
+    .normalize('NFKC')
+    .replaceAll(/[\s\p{Cf}]/gu, '')
 }
 
 function wordsOf(text: string): string[] {
