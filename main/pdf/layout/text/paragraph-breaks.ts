@@ -10,6 +10,8 @@ const SIZE_BREAK_RATIO = 1.25
 const GAP_MEDIAN_RATIO = 1.5
 const GAP_MIN_EMS = 0.4
 const GAP_MAX_EMS = 1.8
+const SAME_GAP_EMS = 0.1
+const LOOSE_GAP_MAX_EMS = 1.2
 /** What letters take up above and below the baseline, whichever letters a line has. */
 const ASCENT_EMS = 0.7
 const DESCENT_EMS = 0.2
@@ -99,13 +101,31 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const line = page.text[index]!
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
-  if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
+  if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO) return true
+  if (gapAbove(line, previous) > page.maxGap && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
   return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+}
+
+/** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */
+function isLoose({ text }: Page, index: number, em: number): boolean {
+  const [previous, line, next] = [text[index - 1]!, text[index]!, text[index + 1]]
+  const gap = gapAbove(line, previous)
+  const above = text[index - 2]
+  const isNearest = [above && gapAbove(previous, above), next && gapAbove(next, line)].every(
+    other => other === undefined || other >= gap - SAME_GAP_EMS * em,
+  )
+  return (
+    isNearest &&
+    gap <= LOOSE_GAP_MAX_EMS * em &&
+    previous.room < roomForFirstWord(line.line, em) &&
+    !areSentences(previous.line, line.line) &&
+    !ITEM_START.test(lineText(line.line))
+  )
 }
 
 /** No line wraps to where the one before has not been, nor from the middle of the page to its edge. */

@@ -19,7 +19,9 @@ const JUSTIFY_MIN_LINES = 4
 const JUSTIFY_RIGHT_TOL_EMS = 0.3
 
 const HARD_BREAK_MIN_LEFTOVER_EMS = 1
-const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.4
+const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.2
+/** Of the page's room, where no text reaches so far. */
+const UNUSED_MIN_LEFTOVER_RATIO = 0.4
 /** Titles are often broken so that their lines are alike. */
 const CENTERED_BREAK_MIN_LEFTOVER_RATIO = 0.3
 const HARD_BREAK_ZONE_PITCH_RATIO = 1.35
@@ -192,13 +194,17 @@ function markHardBreaks(
     if (!previous || previous.endsWithHyphen) return line
     const em = lineFontSize(previous)
     const needed = roomForFirstWord(line, em)
+    const endsBefore = (edges: BodyContext, leftover: number): boolean => {
+      const room = roomOn(previous, align, edges)
+      return hasRoom(room, em, needed) && room >= leftover * (edges.bodyRight - edges.bodyLeft)
+    }
     // Whole pages may hold short lines only. Those that begin in the middle of a sentence are a narrow text nevertheless.
-    const edges = align !== 'center' && SENTENCE_START.test(lineText(line)) ? body : wrap
-    const room = roomOn(previous, align, edges)
+    const mayBeShort = align !== 'center' && SENTENCE_START.test(lineText(line))
     const isOpenLeaded = previous.baseline - line.baseline >= HARD_BREAK_ZONE_PITCH_RATIO * em
     const isBreak =
       isHeading ||
-      (hasRoom(room, em, needed) && room >= leftover * (edges.bodyRight - edges.bodyLeft)) ||
+      endsBefore(wrap, leftover) ||
+      (mayBeShort && endsBefore(body, UNUSED_MIN_LEFTOVER_RATIO)) ||
       (isOpenLeaded && pinOpenLeaded && group.length <= PIN_STACK_MAX_LINES) ||
       (isOpenLeaded && hasRoom(roomOn(previous, align, zone), em, needed))
     return isBreak ? { ...line, hardBreakBefore: true } : line
