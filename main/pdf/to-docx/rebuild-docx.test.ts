@@ -172,6 +172,8 @@ test('a list within a clause does not move the next clause, and what only looks 
   }
   const within = lines(90, 680, ['1. in cash', '2. by card', '3. by transfer'], 10, 16)
   expect(await listsOf(text(60, 700, '1. The price is due') + within + text(60, 628, '2. The goods are sent'))).toEqual([0, 1, 1, 1, 0])
+  // Longer numbers leave no room before their text.
+  expect(await listsOf(lines(60, 700, ['9. Costa v Silva', '10.Reis v Melo', '11.Sousa v Pinto'], 10, 16))).toEqual([0, 0, 0])
   const plain = ['12 months later', '13 days passed', '4.010 Purpose', '4.020 Review', 'A. Alone', 'No. 7 is sold']
   expect(await listsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => -1))
 })
@@ -219,6 +221,10 @@ test('a hyphen at the end of a line stays where the document writes the word wit
   const crossing = ['The tenant pays the rent and then the cross-', 'examination of the landlord begins and the']
   expect(await wordsIn(...crossing, 'cross-examination ends.')).toBe(`${crossing[0]}${crossing[1]} cross-examination ends.`)
   expect(await wordsIn(...crossing, 'crossexamination ends.')).toContain('then the crossexamination of')
+  expect(await wordsIn(...crossing, 'Examination of a cross.')).toContain('then the cross-examination of')
+  // A text of this length would part more than one word, if it parted any.
+  const others = Array.from({ length: 55 }, () => FULL)
+  expect(await wordsIn(...crossing, ...others)).toContain('then the cross-examination of')
 })
 
 test('columns are columns, and a paragraph goes on from one to the next', async () => {

@@ -8,8 +8,12 @@ const LAST_PART = /([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)[-\u00AD\u2010]?\s*
 const HYPHEN_END = /[-\u2010]\s*$/
 const FIRST_PART = /^\s*([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)/u
 
+/** Programs that divide words do so in one line of twenty at least, and compounds end one of a hundred. */
+const DIVIDING_MIN_SHARE = 0.02
+
 interface DividedWord {
   line: IrLine
+  parts: string[]
   parted: string
   whole: string
 }
@@ -21,10 +25,13 @@ export function settleHyphens(pages: readonly IrPage[]): void {
   if (divided.length === 0) return
   const known = new Set(texts.flat().flatMap(wordsWithin))
   const isOwn = ({ parted }: DividedWord): boolean => known.has(parted)
+  const isOfWords = ({ parts, whole }: DividedWord): boolean => !known.has(whole) && parts.every(part => known.has(part))
   const isJoined = ({ whole, parted }: DividedWord): boolean => known.has(whole) && !known.has(parted)
   // Where no word was ever divided, also a compound that stands there only once was not.
-  const dividesWords = !divided.some(isOwn) || divided.some(isJoined)
-  for (const word of divided) if (isOwn(word) || (!dividesWords && !isJoined(word))) keepHyphen(word.line)
+  const goingOn = texts.reduce((count, lines) => count + Math.max(0, lines.length - 1), 0)
+  const isRare = divided.some(isOwn) || divided.length < DIVIDING_MIN_SHARE * goingOn
+  const dividesWords = !isRare || divided.some(isJoined)
+  for (const word of divided) if (isOwn(word) || isOfWords(word) || (!dividesWords && !isJoined(word))) keepHyphen(word.line)
 }
 
 /** PDFium gives a mark in the place of some, which is no part of the text. */
@@ -46,7 +53,7 @@ function dividedWord(line: IrLine, next: IrLine | undefined): DividedWord | unde
   if (!line.endsWithHyphen || !next) return undefined
   const [before, after] = [LAST_PART.exec(lineText(line))?.[1], FIRST_PART.exec(lineText(next))?.[1]]
   if (before === undefined || after === undefined) return undefined
-  return { line, parted: wordKey(`${before}-${after}`), whole: wordKey(before + after) }
+  return { line, parts: [before, after].map(wordKey), parted: wordKey(`${before}-${after}`), whole: wordKey(before + after) }
 }
 
 /** Without the last one of a line that parts it. */

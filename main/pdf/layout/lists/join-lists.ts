@@ -122,7 +122,7 @@ function itemsIn(texts: readonly IrTextBlock[], apartOf: (block: IrTextBlock) =>
     if (block.lines.length === 0 || block.tocEntry || block.isCode || block.dir === 'rtl' || block.cardId !== undefined) return []
     const { list, lines, box } = block
     if (list?.kind === 'bullet') return []
-    const labels = readLabels(list?.marker ?? lineText(lines[0]!))
+    const labels = readLabels((list?.marker ?? '') + lineText(lines[0]!))
     return labels.length > 0 && (list || mayBeItem(block, labels[0]!))
       ? { block, x0: box.x0 - apartOf(block), em: lineFontSize(lines[0]!), labels }
       : []

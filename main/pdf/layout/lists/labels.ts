@@ -17,6 +17,8 @@ export interface Label {
 
 /** No numbering writes "010". */
 const LABEL = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s*/u
+/** Fills the room before its text. */
+const FULL = /^\d{1,3}[.)]\p{Lu}/u
 /** Up to 39. */
 const ROMAN = /^x{0,3}(?:ix|iv|v?i{0,3})$/i
 /** After "z" follows "aa". */
@@ -29,7 +31,8 @@ export function readLabels(line: string): Label[] {
   if (!found) return []
   const [text, before = '', digits, letters, after = ''] = found
   // "1.5 m" begins with a label, "1.5m" and "(1 m)" with none.
-  if (!standsApart(line, text) || (after === '' && (before !== '' || !/\s$/.test(text)))) return []
+  if (after === '' && (before !== '' || !/\s$/.test(text))) return []
+  if (!standsApart(line, text) && !FULL.test(line)) return []
   const label = (format: NumberFormat, values: number[]): Label => {
     const shown = { format, values, before, after }
     return { ...shown, text, style: styleOf(shown) }

@@ -5,8 +5,9 @@ import type { IrLine } from '../records'
 
 const WORD_SLACK_EMS = 0.5
 
-/** A bullet, or a short label such as "1.", "(a)", "2.3.", "2.3" and "[4]". */
-export const ITEM_START = /^(?:[^\p{L}\p{N}\s"'“„«(]|\(?[\p{L}\d]{1,4}(?:\.\d{1,3})*[.)]|\d{1,3}(?:\.\d{1,3})+|\[\d{1,3}\])\s/u
+/** A bullet, or a short label such as "1.", "(a)", "2.3.", "2.3" and "[4]". "10.Name" is one that fills the room before its text. */
+export const ITEM_START =
+  /^(?:(?:[^\p{L}\p{N}\s"'“„«(]|\(?[\p{L}\d]{1,4}(?:\.\d{1,3})*[.)]|\d{1,3}(?:\.\d{1,3})+|\[\d{1,3}\])\s|\d{1,3}[.)]\p{Lu})/u
 
 /** Of most of its characters, so that a raised number does not count. */
 export function lineFontSize({ spans }: IrLine): number {

@@ -112,7 +112,8 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
 }
 
 /** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */
-function isLoose({ text }: Page, index: number, em: number): boolean {
+function isLoose(page: Page, index: number, em: number): boolean {
+  const { text } = page
   const [previous, line, next] = [text[index - 1]!, text[index]!, text[index + 1]]
   const gap = gapAbove(line, previous)
   const above = text[index - 2]
@@ -122,9 +123,10 @@ function isLoose({ text }: Page, index: number, em: number): boolean {
   return (
     isNearest &&
     gap <= LOOSE_GAP_MAX_EMS * em &&
-    previous.room < roomForFirstWord(line.line, em) &&
+    isSameEdge(line.start, previous.start, em) &&
     !areSentences(previous.line, line.line) &&
-    !ITEM_START.test(lineText(line.line))
+    !ITEM_START.test(lineText(line.line)) &&
+    !endedEarly(page, index, em)
   )
 }
 

@@ -11,6 +11,7 @@ test('paragraphs end where their text shows it', async () => {
     ['lines without tall letters belong to those above', [FULL, FULL, 'news'], [`${FULL} / ${FULL} / news`]],
     ['so do lines that end early for a long word', [FULL, FULL.slice(0, 95), `uncharacteristically ${FULL.slice(0, 80)}`], 1],
     ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
+    ['so has a line that reaches further than those around it', [FULL, FULL, 'It ends.', FULL.slice(0, 70), 'and so on.'], 3],
     ['so have lines as short as each other', ['First section', 'First section', 'First section', 'First section'], 4],
   ] as const) {
     const blocks = await shownPage(lines(50, 700, content))
@@ -35,6 +36,9 @@ test('an indent or a gap begins a paragraph, a larger font always does', async (
   )
   expect(await shownPage(outside.join(''))).toHaveLength(6)
   expect(await shownPage(lines(50, 700, [FULL, FULL]) + lines(50, 668, [FULL, FULL]))).toHaveLength(2)
+  // Text that is set wider than the rest of the page.
+  const wide = lines(50, 620, [FULL, 'and so on'], 10, 15)
+  expect(await shownPage(lines(50, 700, [FULL, FULL, FULL, FULL]) + wide)).toEqual([expect.any(String), `${FULL} / and so on`])
   expect(await shownPage(text(50, 700, 'Heading', 18) + lines(50, 686, [FULL, FULL]))).toEqual(['Heading', `${FULL} / ${FULL}`])
 })
 
