@@ -23,6 +23,7 @@ export interface OwnDialogs extends Dialogs {
 
 export function createDialogs(screen: Screen, { texts, folders }: DialogOptions): OwnDialogs {
   const open = new Map<FrameLink, number>()
+  let lastPassing = 0
 
   const show = async <Asked, Answer>(window: AppWindow | undefined, name: string, asked: Asked, dismissed: Answer): Promise<Answer> => {
     if (!mayInterrupt()) return dismissed
@@ -55,10 +56,18 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
     },
     message: async (
       window,
-      { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1 },
+      { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1, until },
     ) => {
+      const frame = screen.frameOf(window)
+      const passing = until && ++lastPassing
+      let isOver = false
+      void until?.then(() => {
+        isOver = true
+        frame.ask('dialogs.messageIsOver', passing).catch(ignoreGone)
+      })
       await screen.untilRest(window)
-      const asked: MessageBox = { type, title, message, detail, buttons, defaultButton, cancelButton }
+      if (isOver) return cancelButton
+      const asked: MessageBox = { type, title, message, detail, buttons, defaultButton, cancelButton, passing }
       return show(window, 'dialogs.message', asked, cancelButton)
     },
     print: (window, options) => show<PrintDialog, PrintOrder | undefined>(window, 'dialogs.print', options, undefined),

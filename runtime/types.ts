@@ -349,6 +349,11 @@ export interface MessageOptions {
   defaultButton?: number
   /** The answer when the box is dismissed; the last button when not given. */
   cancelButton?: number
+  /**
+   * What it says is true until then: it is dismissed by itself, or does not come at all. It tells of a page that has come to a stop, so
+   * whoever writes on writes there.
+   */
+  until?: Promise<unknown>
 }
 
 /** Modal to the given window, else to the focused one, else to any. */

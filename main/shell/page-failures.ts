@@ -27,6 +27,8 @@ export interface PageWatch {
 export function watchForFailures(runtime: Runtime, { page, name, isInSight, close }: WatchedPage): PageWatch {
   let failure: Failure | undefined
   let isAsking = false
+  /** The question about it is answered then. */
+  let hangingEnds = (): void => undefined
 
   const ask = async (): Promise<void> => {
     if (isAsking || !failure || (failure === 'hung' && !isInSight())) return
@@ -36,7 +38,8 @@ export function watchForFailures(runtime: Runtime, { page, name, isInSight, clos
       for (let asked: Failure | undefined; failure && failure !== asked && !page.isDestroyed;) {
         asked = failure
         if (asked === 'hung') void keepDiagnostics(runtime, page, name())
-        const answer = await runtime.dialogs.message(page.window, questionAbout(asked, name(), close !== undefined))
+        const until = asked === 'hung' ? new Promise<void>(resolve => (hangingEnds = resolve)) : undefined
+        const answer = await runtime.dialogs.message(page.window, { ...questionAbout(asked, name(), close !== undefined), until })
         if (answer === 1) {
           if (asked === 'crashed') close?.()
         } else if (failure) {
@@ -54,9 +57,11 @@ export function watchForFailures(runtime: Runtime, { page, name, isInSight, clos
   page.hungChanged.listen(isHung => {
     if (failure !== 'crashed') failure = isHung ? 'hung' : undefined
     if (isHung) void ask()
+    else hangingEnds()
   })
   page.crashed.listen(() => {
     failure = 'crashed'
+    hangingEnds()
     void ask()
   })
   return {

@@ -3,7 +3,7 @@ import { KnownFiles } from '../files'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUiLang, setUiLang } from '../../common'
-import type { MenuItem, SecondStart } from '../../runtime/types'
+import type { MenuItem, MessageOptions, SecondStart } from '../../runtime/types'
 import { fakeEditor, type FakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { HOME, PAGE, PRESSES, type RecentPage } from './channels'
@@ -327,8 +327,11 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
     runtime.answers.message.push(...answers)
     fail()
     await soon(() => expect([runtime.answers.message, restart.mock.calls.length]).toEqual([[], restarts]))
+    const [{ until }] = runtime.shown.message as [MessageOptions]
     expect(warnings()).toEqual(questions)
     hang(false)
+    // The question goes by itself then.
+    await until
   }
   const { userData } = runtime.program.folders
   await soon(() => expect(readdirSync(userData).filter(name => name.startsWith('freeze-diagnostics-'))).not.toEqual([]))

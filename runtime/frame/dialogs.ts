@@ -4,7 +4,7 @@ import type { RuntimeTexts } from '../texts'
 import { answer } from './document'
 import { type FileDialog, pickFiles } from './file-dialog'
 import { setLanguage } from './language'
-import { type MessageBox, showMessage } from './message-box'
+import { type MessageBox, messageIsOver, showMessage } from './message-box'
 import { type PrintDialog, askForPrintOrder } from './print-dialog'
 
 export function startDialogs(): void {
@@ -14,6 +14,7 @@ export function startDialogs(): void {
       return show(asked)
     })
   offer<MessageBox, number>('dialogs.message', showMessage)
+  answer('dialogs.messageIsOver', messageIsOver)
   offer<FileDialog, readonly string[]>('dialogs.files', pickFiles)
   offer<PrintDialog, unknown>('dialogs.print', askForPrintOrder)
 }

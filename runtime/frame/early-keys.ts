@@ -10,6 +10,11 @@ import { element } from './elements'
 /** For a command that the main process does not know any more. */
 const LONGEST_WAIT_MS = 2_000
 
+const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
+
+/** Whoever has not paused for so long goes on writing, and has not seen what has come. */
+const REST_MS = 1_000
+
 const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
@@ -24,6 +29,9 @@ let questionComes = (): void => undefined
 /** Who has the keyboard after a menu or dialog that took it from here. */
 let heir: HTMLElement | undefined
 let patience: ReturnType<typeof setTimeout> | undefined
+/** A message that has come by itself, over no other dialog. */
+let notice: HTMLDialogElement | undefined
+let writtenAt = 0
 
 const tell = (key: EarlyKey | undefined, isLate = false): void => {
   if (!key) return
@@ -42,7 +50,7 @@ export function startEarlyKeys(): void {
         void ask('nobodyHasKeyboard')
       }
       const isLate = hasHeirTaken()
-      const isKept = isForDialog || areKeysKept() || isLate
+      const isKept = isForDialog || areKeysKept() || isLate || isForPageBelow(event)
       if (!isKept || isComposed(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -135,6 +143,20 @@ export function keyboardHolder(): () => Element | null {
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
   tellDialog(isMeant, whenReady)
+}
+
+/** Called by a message that has just taken the keyboard from whoever had it. */
+export function keysForPageBelow(message: HTMLDialogElement): void {
+  notice = message
+  writtenAt = performance.now()
+}
+
+function isForPageBelow(event: KeyboardEvent): boolean {
+  if (!notice?.open || !pressOf(event) || document.querySelectorAll('dialog[open]').length > 1) return false
+  const now = performance.now()
+  if (OF_BUTTONS.test(event.key) && now - writtenAt > REST_MS) return false
+  writtenAt = now
+  return true
 }
 
 function tellDialog(isMeant: boolean, whenReady: Promise<unknown>): void {

@@ -12,6 +12,8 @@ export interface MessageBox {
   buttons: readonly string[]
   defaultButton: number
   cancelButton: number
+  /** The number of one that may be over before it is answered. */
+  passing?: number
 }
 
 const SIGNS: Record<MessageBox['type'], string> = {
@@ -24,18 +26,23 @@ const SIGNS: Record<MessageBox['type'], string> = {
 /** Whoever presses on what he pressed before has not read the question yet. */
 const REST_MS = 500
 
+const passingBoxes = new Map<number, () => void>()
+
 /** Answers the index of the button. */
-export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton }: MessageBox): Promise<number> {
+export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton, passing }: MessageBox): Promise<number> {
   return new Promise(resolve => {
     const answer = (index: number): void => {
+      if (passing !== undefined) passingBoxes.delete(passing)
       void modal.close().then(() => resolve(index))
     }
     const modal = createModal({
       title: title ?? message,
       className: 'message-box',
       role: 'alertdialog',
+      leavesKeys: passing !== undefined,
       dismiss: () => answer(cancelButton),
     })
+    if (passing !== undefined) passingBoxes.set(passing, () => answer(cancelButton))
     const lines = [title === undefined ? undefined : message, detail].filter(line => line !== undefined && line !== '')
     const choices = buttons.map((label, index) => button(label, index === defaultButton ? 'primary' : 'plain', () => answer(index)))
     const row = element('div', { className: 'dialog-actions' }, ...choices.toReversed())
@@ -71,6 +78,10 @@ function untilRest(box: HTMLElement, buttons: HTMLElement): Promise<void> {
     }
     box.addEventListener('keydown', wait)
   })
+}
+
+export function messageIsOver(passing: number): void {
+  passingBoxes.get(passing)?.()
 }
 
 /** The first button stands last in the row. */

@@ -2,7 +2,7 @@
 
 import './tokens.css'
 import './dialogs.css'
-import { areKeysKept, dialogAsks, dialogCloses, keyboardHolder, keysForDialog } from './early-keys'
+import { areKeysKept, dialogAsks, dialogCloses, keyboardHolder, keysForDialog, keysForPageBelow } from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
 import { giveFocus } from '../focus'
@@ -15,6 +15,8 @@ export interface ModalOptions {
   role?: 'dialog' | 'alertdialog'
   /** What was typed before it came is for its fields. */
   takesEarlyKeys?: boolean
+  /** It has come by itself, and has no fields: what its buttons have no use for is for the page below. */
+  leavesKeys?: boolean
   /** Escape, or the browser closing it. */
   dismiss: () => void
 }
@@ -29,7 +31,14 @@ export interface Modal {
 
 let lastId = 0
 
-export function createModal({ title, className, role = 'dialog', takesEarlyKeys = false, dismiss }: ModalOptions): Modal {
+export function createModal({
+  title,
+  className,
+  role = 'dialog',
+  takesEarlyKeys = false,
+  leavesKeys = false,
+  dismiss,
+}: ModalOptions): Modal {
   const heading = element('h1', { id: `title-${++lastId}`, className: 'dialog-title' }, title)
   const box = element('dialog', { className: `dialog ${className}`, tabIndex: -1, role, 'aria-labelledby': heading.id }, heading)
   let holderBefore: () => Element | null = () => null
@@ -60,11 +69,13 @@ export function createModal({ title, className, role = 'dialog', takesEarlyKeys 
       // A frame does not tell when it gets the keyboard.
       focused = first
       holderBefore = keyboardHolder()
+      const isForPage = leavesKeys && !document.querySelector('dialog[open]')
       const hasEarlyKeys = areKeysKept()
       document.body.append(box)
       box.showModal()
       first.focus()
-      if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
+      if (isForPage) keysForPageBelow(box)
+      else if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
       else dialogAsks()
       window.addEventListener('blur', keepKeyboardLater)
     },

@@ -195,6 +195,41 @@ test('whoever walks through his text with arrows and presses Enter agrees to not
   expect(await answer).toBe(0)
 })
 
+test('a message about a page that has stopped goes when that goes on, and whoever writes on has lost no letter', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.click()
+  let end = (): void => undefined
+  const ask = (): Promise<number> =>
+    dialogs.message(window, {
+      type: 'warning',
+      message: 'Not responding',
+      buttons: ['Load again', 'Wait'],
+      until: new Promise<void>(resolve => (end = resolve)),
+    })
+  const box = document.getByRole('alertdialog', { name: 'Not responding' })
+  const first = ask()
+  await box.waitFor()
+  await document.keyboard.type('The rent is due ')
+  end()
+  expect(await first).toBe(1)
+  await document.keyboard.type('on Monday.')
+  await expect.poll(() => field.inputValue()).toBe('The rent is due on Monday.')
+
+  await expect.poll(() => window.page.isWrittenIn).toBe(true)
+  const second = ask()
+  end()
+  expect(await second).toBe(1)
+  expect(await box.count()).toBe(0)
+
+  const third = ask()
+  await box.waitFor()
+  // He has seen it by then.
+  await new Promise(resolve => setTimeout(resolve, 1_100))
+  await document.keyboard.press('Enter')
+  expect(await third).toBe(0)
+})
+
 test('dialogs of a window that goes away count as dismissed', async () => {
   const other = await running.open({ kind: 'other' })
   const answers = [
