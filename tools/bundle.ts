@@ -9,7 +9,15 @@ import { wordsInDocuments } from './page-words'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
-export const EXTERNAL = ['@embedpdf/pdfium', '@ironcalc/wasm', '@napi-rs/keyring', 'harfbuzzjs']
+export const EXTERNAL = [
+  '@embedpdf/pdfium',
+  '@ironcalc/wasm',
+  '@napi-rs/keyring',
+  '@tesseract.js-data/eng',
+  '@tesseract.js-data/por',
+  'harfbuzzjs',
+  'tesseract.js-core',
+]
 
 /** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
 const ONLY_WHAT_IS_USED = { moduleSideEffects: [{ test: /\/main\/xlsx\/contract\//, sideEffects: false }] }

@@ -62,9 +62,9 @@ function writeProgram(folder: string): void {
   )
 }
 
-/** Not what only helps developers. */
+/** Not what only helps developers, nor what packages bring for other ways to read scanned pages. */
 function isUsed(path: string): boolean {
-  return !/\.(?:map|d\.[cm]?ts)$/.test(path)
+  return !/\.(?:map|d\.[cm]?ts|wasm\.js)$|tesseract-core(?!-simd-lstm\.)[^/]*$|@tesseract\.js-data\/\w+\/4\.0\.0$/.test(path)
 }
 
 /** The packages that the build leaves outside, with all that they need. */

@@ -245,8 +245,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Diese Seiten ließen sich nicht in Zellen umwandeln; ihre Blätter enthalten stattdessen eine Hinweiszeile: {pages}.',
     ocrMsg: 'Gescannte Seiten wurden in bearbeitbaren Text umgewandelt',
     ocrDetail: 'Diese Seiten waren gescannt; ihr Text wurde erkannt: {pages}. Bitte lesen Sie das Ergebnis gegen.',
-    ocrMissing:
-      'Um aus gescannten Seiten bearbeitbaren Text zu erhalten, installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-deu) und exportieren Sie noch einmal.',
     lostMsg: 'Ein Teil des Inhalts fehlt',
     lostDetail: 'Diese Seiten zeigen mehr, als exportiert werden konnte: {pages}.',
     unsupported:

@@ -224,8 +224,6 @@ export const WORDS = {
     noticesDetail: 'Pages {pages} could not be converted to cells; their worksheets carry a notice row instead.',
     ocrMsg: 'Scanned pages converted to editable text',
     ocrDetail: 'Page(s) {pages} were scans; their text was recognized. Please proofread the result.',
-    ocrMissing:
-      'To get editable text from scans, install the free program Tesseract (Debian, Ubuntu: apt install tesseract-ocr) and export again.',
     lostMsg: 'Some content is missing',
     lostDetail: 'Page(s) {pages} show more than could be exported.',
 

@@ -243,8 +243,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Estas páginas no se pudieron convertir en celdas; sus hojas llevan una fila de aviso: {pages}.',
     ocrMsg: 'Páginas escaneadas convertidas en texto editable',
     ocrDetail: 'Estas páginas estaban escaneadas; su texto se ha reconocido: {pages}. Revise el resultado.',
-    ocrMissing:
-      'Para obtener texto editable de páginas escaneadas, instale el programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-spa) y exporte de nuevo.',
     lostMsg: 'Falta parte del contenido',
     lostDetail: 'Estas páginas muestran más de lo que se pudo exportar: {pages}.',
     unsupported: 'Este PDF está cifrado con un certificado o de otra forma no compatible y no se puede convertir en este equipo.',

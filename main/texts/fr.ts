@@ -247,8 +247,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Ces pages n’ont pas pu être converties en cellules ; leurs feuilles contiennent une ligne d’avertissement : {pages}.',
     ocrMsg: 'Pages numérisées converties en texte modifiable',
     ocrDetail: 'Ces pages étaient numérisées ; leur texte a été reconnu : {pages}. Veuillez relire le résultat.',
-    ocrMissing:
-      'Pour obtenir du texte modifiable à partir de pages numérisées, installez le programme gratuit Tesseract (Debian, Ubuntu : apt install tesseract-ocr tesseract-ocr-fra) et recommencez l’exportation.',
     lostMsg: 'Une partie du contenu manque',
     lostDetail: 'Ces pages montrent plus que ce qui a pu être exporté : {pages}.',
     unsupported:

@@ -239,8 +239,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'אי אפשר היה להמיר את העמודים האלה לתאים; בגיליונות שלהם יש שורת הסבר: {pages}.',
     ocrMsg: 'עמודים סרוקים הומרו לטקסט שאפשר לערוך',
     ocrDetail: 'העמודים האלה היו סרוקים, והטקסט שלהם זוהה: {pages}. בדקו את התוצאה.',
-    ocrMissing:
-      'כדי לקבל מסריקות טקסט שאפשר לערוך, התקינו את התוכנה החינמית Tesseract ‏(Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-heb) וייצאו שוב.',
     lostMsg: 'חלק מהתוכן חסר',
     lostDetail: 'בעמודים האלה יש יותר ממה שאפשר היה לייצא: {pages}.',
     unsupported: 'קובץ ה־PDF הזה מוצפן באישור או בדרך אחרת שאינה נתמכת, ואי אפשר להמיר אותו במחשב הזה.',

@@ -242,8 +242,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Halaman ini tidak dapat diubah menjadi sel; lembarnya berisi baris keterangan: {pages}.',
     ocrMsg: 'Halaman hasil pindai diubah menjadi teks yang dapat diedit',
     ocrDetail: 'Halaman ini hasil pindai; teksnya dikenali: {pages}. Periksa kembali hasilnya.',
-    ocrMissing:
-      'Untuk mendapatkan teks yang dapat diedit dari hasil pindai, pasang program gratis Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-ind) lalu ekspor lagi.',
     lostMsg: 'Sebagian isi tidak ada',
     lostDetail: 'Halaman ini menampilkan lebih banyak daripada yang dapat diekspor: {pages}.',
     unsupported: 'PDF ini dienkripsi dengan sertifikat atau cara lain yang tidak didukung dan tidak dapat dikonversi di komputer ini.',

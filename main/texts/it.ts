@@ -245,8 +245,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Queste pagine non si sono potute convertire in celle; i loro fogli contengono una riga di avviso: {pages}.',
     ocrMsg: 'Pagine scansionate convertite in testo modificabile',
     ocrDetail: 'Queste pagine erano scansioni; il testo è stato riconosciuto: {pages}. Rileggi il risultato.',
-    ocrMissing:
-      'Per ottenere testo modificabile dalle scansioni, installa il programma gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-ita) ed esporta di nuovo.',
     lostMsg: 'Manca una parte del contenuto',
     lostDetail: 'Queste pagine mostrano più di quanto si è potuto esportare: {pages}.',
     unsupported:

@@ -241,8 +241,6 @@ export const WORDS: HostWords = {
     noticesDetail: '次のページはセルに変換できませんでした。そのシートには説明の行があります: {pages}',
     ocrMsg: 'スキャンされたページを編集できる文字に変換しました',
     ocrDetail: '次のページはスキャン画像のため、文字を認識しました: {pages}。結果を確認してください。',
-    ocrMissing:
-      'スキャンから編集できる文字を得るには、無料のプログラム Tesseract をインストールして (Debian、Ubuntu: apt install tesseract-ocr tesseract-ocr-jpn)、もう一度書き出してください。',
     lostMsg: '一部の内容がありません',
     lostDetail: '次のページには書き出せなかった内容があります: {pages}',
     unsupported: 'この PDF は証明書による暗号化など、対応していない方式で暗号化されているため、このコンピューターでは変換できません。',

@@ -240,8 +240,6 @@ export const WORDS: HostWords = {
     noticesDetail: '셀로 변환할 수 없어 시트에 안내 행을 넣은 페이지: {pages}',
     ocrMsg: '스캔한 페이지를 편집 가능한 텍스트로 변환했습니다',
     ocrDetail: '스캔한 페이지의 텍스트를 인식했습니다: {pages}. 결과를 확인하세요.',
-    ocrMissing:
-      '스캔에서 편집 가능한 텍스트를 얻으려면 무료 프로그램 Tesseract를 설치한 후(Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-kor) 다시 내보내세요.',
     lostMsg: '일부 내용이 빠졌습니다',
     lostDetail: '내보내지 못한 내용이 있는 페이지: {pages}',
     unsupported: '이 PDF는 인증서 또는 지원하지 않는 다른 방식으로 암호화되어 이 컴퓨터에서 변환할 수 없습니다.',

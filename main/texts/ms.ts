@@ -241,8 +241,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Halaman ini tidak dapat ditukar kepada sel; helaiannya mengandungi baris pemberitahuan: {pages}.',
     ocrMsg: 'Halaman imbasan ditukar kepada teks yang boleh disunting',
     ocrDetail: 'Halaman ini ialah imbasan; teksnya dikenal pasti: {pages}. Sila semak hasilnya.',
-    ocrMissing:
-      'Untuk mendapatkan teks yang boleh disunting daripada imbasan, pasang program percuma Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-msa) dan eksport semula.',
     lostMsg: 'Sebahagian kandungan tiada',
     lostDetail: 'Halaman ini menunjukkan lebih daripada yang dapat dieksport: {pages}.',
     unsupported: 'PDF ini disulitkan dengan sijil atau cara lain yang tidak disokong dan tidak boleh ditukar pada komputer ini.',

@@ -244,8 +244,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Deze pagina’s konden niet in cellen worden omgezet; hun bladen bevatten een rij met een melding: {pages}.',
     ocrMsg: 'Gescande pagina’s omgezet in bewerkbare tekst',
     ocrDetail: 'Deze pagina’s waren gescand; hun tekst is herkend: {pages}. Controleer het resultaat.',
-    ocrMissing:
-      'Installeer het gratis programma Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-nld) en exporteer opnieuw om bewerkbare tekst uit scans te krijgen.',
     lostMsg: 'Een deel van de inhoud ontbreekt',
     lostDetail: 'Deze pagina’s tonen meer dan kon worden geëxporteerd: {pages}.',
     unsupported:

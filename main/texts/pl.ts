@@ -242,8 +242,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Tych stron nie udało się przekształcić w komórki; ich arkusze zawierają wiersz z uwagą: {pages}.',
     ocrMsg: 'Zeskanowane strony przekształcono w edytowalny tekst',
     ocrDetail: 'Te strony były skanami; ich tekst rozpoznano: {pages}. Sprawdź wynik.',
-    ocrMissing:
-      'Aby uzyskać edytowalny tekst ze skanów, zainstaluj bezpłatny program Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-pol) i wyeksportuj ponownie.',
     lostMsg: 'Brakuje części zawartości',
     lostDetail: 'Te strony pokazują więcej, niż udało się wyeksportować: {pages}.',
     unsupported:

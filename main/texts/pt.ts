@@ -244,8 +244,6 @@ export const WORDS: HostWords = {
     noticesDetail: 'Não foi possível converter estas páginas em células; as respetivas folhas têm uma linha de aviso: {pages}.',
     ocrMsg: 'Páginas digitalizadas convertidas em texto editável',
     ocrDetail: 'Estas páginas eram digitalizações, e o seu texto foi reconhecido: {pages}. Reveja o resultado.',
-    ocrMissing:
-      'Para obter texto editável de digitalizações, instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por) e exporte de novo.',
     lostMsg: 'Falta algum conteúdo',
     lostDetail: 'Estas páginas mostram mais do que foi possível exportar: {pages}.',
 

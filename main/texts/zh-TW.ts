@@ -239,8 +239,6 @@ export const WORDS: HostWords = {
     noticesDetail: '以下頁面無法轉換為儲存格，其工作表中包含一列說明：{pages}。',
     ocrMsg: '掃描頁面已轉換為可編輯的文字',
     ocrDetail: '以下頁面為掃描件，其文字已辨識：{pages}。請校對結果。',
-    ocrMissing:
-      '若要從掃描件取得可編輯的文字，請安裝免費程式 Tesseract（Debian、Ubuntu：apt install tesseract-ocr tesseract-ocr-chi-tra），然後重新匯出。',
     lostMsg: '缺少部分內容',
     lostDetail: '以下頁面有未能匯出的內容：{pages}。',
     unsupported: '此 PDF 使用憑證加密或其他不支援的加密方式，無法在此電腦上轉換。',

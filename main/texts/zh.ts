@@ -237,8 +237,6 @@ export const WORDS: HostWords = {
     noticesDetail: '以下页面无法转换为单元格，其工作表中包含一行说明：{pages}。',
     ocrMsg: '扫描页面已转换为可编辑的文字',
     ocrDetail: '以下页面为扫描件，其文字已识别：{pages}。请校对结果。',
-    ocrMissing:
-      '要从扫描件获得可编辑的文字，请安装免费程序 Tesseract（Debian、Ubuntu：apt install tesseract-ocr tesseract-ocr-chi-sim），然后重新导出。',
     lostMsg: '缺少部分内容',
     lostDetail: '以下页面有未能导出的内容：{pages}。',
     unsupported: '此 PDF 使用证书加密或其他不支持的加密方式，无法在此计算机上转换。',

@@ -10,7 +10,7 @@ const folder = mkdtempSync(join(tmpdir(), 'convert-test-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 const convert = (pdf: Uint8Array, format: OfficeFormat, more = {}) =>
-  convertPdf(pdf, { format, fonts: { resources: folder, cacheFolder: folder }, ocrFolder: folder, lang: 'en', ...more })
+  convertPdf(pdf, { format, fonts: { resources: folder, cacheFolder: folder }, ...more })
 
 test('a title that is on every page stays on every slide', async () => {
   const titles = [1, 2, 3, 4].map(page => text(50, 750, 'Financial overview', 24) + lines(50, 500, [`Results of quarter ${page}`], 18))

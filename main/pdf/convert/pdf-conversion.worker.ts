@@ -1,11 +1,10 @@
 // Converts PDF files in a thread that may be ended at any time. PDFium's memory goes with it.
 
-import type { Lang } from '../../../common'
 import { answerWorkerCall, reportProgress } from '../../files'
 import { installedFonts, type FontPlaces, type SystemFonts } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
-import { engineOfTexts, findOcrEngine } from '../recognition'
+import { extractIrDocument, type IrDocument, type OcrEngine, type PageResult } from '../layout'
+import { engineOfTexts, findOcrEngine, isLegible } from '../recognition'
 import { rebuildDocx } from '../to-docx'
 import { rebuildPptx } from '../to-pptx'
 import { rebuildXlsx } from '../to-xlsx'
@@ -14,12 +13,8 @@ export interface ConversionRequest {
   format: keyof typeof FORMATS
   password?: string
   fonts: FontPlaces
-  /** Where programs of our own for text recognition lie. */
-  ocrFolder: string
-  /** What is known of the words of scans, by page: for machines without such a program. */
+  /** What is known of the words of scans, by page: for those that this computer cannot make out. */
   scanTexts?: readonly string[]
-  /** Of the user, whose documents are likely to be written in it. */
-  lang: Lang
 }
 
 export interface ConvertedPdf {
@@ -27,8 +22,6 @@ export interface ConvertedPdf {
   /** Notes for a person. */
   warnings: string[]
   pageResults: PageResult[]
-  /** Scanned pages stayed pictures because this machine has no program that reads them. */
-  lacksOcr: boolean
 }
 
 type Rebuild = (document: IrDocument, options: { fonts: SystemFonts }) => Promise<{ bytes: Uint8Array; warnings: string[] }>
@@ -44,14 +37,20 @@ const FORMATS = {
   xlsx: { reading: { cellData: true }, readsScans: false, rebuild: rebuildXlsx },
 } satisfies Record<string, { reading: object; readsScans: boolean; rebuild: Rebuild }>
 
+function scanReader(resources: string, texts: readonly string[] = []): OcrEngine {
+  const read = findOcrEngine(resources)
+  const known = engineOfTexts(texts)
+  return (picture, page) => {
+    const result = read(picture, page)
+    return result && isLegible(result) ? result : (known(picture, page) ?? result)
+  }
+}
+
 const jobs = {
-  async convert(
-    pdf: Uint8Array,
-    { format, password, fonts: places, ocrFolder, scanTexts, lang }: ConversionRequest,
-  ): Promise<ConvertedPdf> {
+  async convert(pdf: Uint8Array, { format, password, fonts: places, scanTexts }: ConversionRequest): Promise<ConvertedPdf> {
     const { reading, readsScans, rebuild } = FORMATS[format]
     const pdfium = await startInstalledPdfium()
-    const ocr = readsScans ? (findOcrEngine(ocrFolder, lang) ?? (scanTexts && engineOfTexts(scanTexts))) : undefined
+    const ocr = readsScans && scanReader(places.resources, scanTexts)
     const onProgress = (done: number, total: number) => reportProgress([done, total])
     const document = extractIrDocument(pdf, {
       ...reading,
@@ -61,9 +60,7 @@ const jobs = {
       ...(password !== undefined && { password }),
     })
     const fonts = installedFonts(places)
-    const { pageResults } = document
-    const lacksOcr = readsScans && !ocr && pageResults.some(({ status }) => status === 'scanned')
-    return { ...(await rebuild(document, { fonts })), pageResults, lacksOcr }
+    return { ...(await rebuild(document, { fonts })), pageResults: document.pageResults }
   },
 }
 

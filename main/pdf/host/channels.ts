@@ -80,6 +80,8 @@ export interface ScanText {
   text: string
   /** Four numbers for each code unit: left, top, right and bottom, as parts of the page as it is shown. Line ends have none. */
   boxes: number[]
+  /** As handwriting and foreign letters are. */
+  isDoubtful?: boolean
 }
 
 /** What the user chose in the menu bar; the page does it. */

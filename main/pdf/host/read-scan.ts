@@ -1,7 +1,6 @@
 // The letters on pictures of pages, as a program of this computer reads them.
 
-import { join } from 'node:path'
-import { bytes, getUiLang, type Check } from '../../../common'
+import { bytes, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
 import type { Runtime } from '../../../runtime/types'
 import { KeptWorker } from '../../files'
@@ -22,9 +21,9 @@ const IDLE_MS = 60_000
 
 /** Each takes seconds; a page that asks for many must not take the whole machine. */
 export function scanReader({ program }: Runtime): KeptWorker<PageScanJobs> {
-  return new KeptWorker(import.meta.url, 'page-scan', { given: () => join(program.folders.resources, 'ocr'), idleMs: IDLE_MS })
+  return new KeptWorker(import.meta.url, 'page-scan', { given: () => program.folders.resources, idleMs: IDLE_MS })
 }
 
 export function answerScans(scans: KeptWorker<PageScanJobs>) {
-  return checked([picture], (_view: PdfView, png: Uint8Array) => scans.call('readScan', png, getUiLang()))
+  return checked([picture], (_view: PdfView, png: Uint8Array) => scans.call('readScan', png))
 }

@@ -1,17 +1,17 @@
-// The programs that read the text of scanned pages: one of our own, where the system comes with text recognition, else Tesseract.
+// The programs that read the text of scanned pages: the system's own letters are known best to the one that uses its text recognition.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Lang } from '../../../common'
 import type { OcrEngine } from '../layout'
 import { createHelperOcrEngine } from './helper'
-import { createTesseractEngine } from './tesseract'
 
 const HELPERS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'vision-ocr', win32: 'win-ocr.exe' }
 
-/** Nothing where no such program is installed. */
-export function findOcrEngine(folder: string, lang: Lang): OcrEngine | undefined {
-  const helper = HELPERS[process.platform]
-  const path = helper && join(folder, helper)
-  return path && existsSync(path) ? createHelperOcrEngine(path) : createTesseractEngine(lang)
+/** `resources` is the folder of the program's own files. */
+export function findOcrEngine(resources: string): OcrEngine {
+  const name = HELPERS[process.platform]
+  const path = name && join(resources, 'ocr', name)
+  return path && existsSync(path)
+    ? createHelperOcrEngine(path)
+    : createHelperOcrEngine(process.execPath, join(resources, 'native/page-reader.js'))
 }

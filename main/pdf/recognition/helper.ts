@@ -1,21 +1,23 @@
 // Our own programs: a PNG on their standard input, lines of text as JSON on their output.
 
+import { spawnSync } from 'node:child_process'
 import type { OcrEngine, OcrLine, OcrResult } from '../layout'
-import { runOnPicture } from './run-on-picture'
+import type { HelperBox, HelperOutput } from './helper-output'
 
-/** Left, bottom, right and top, as fractions of the page from its lower-left corner. */
-type Box = [number, number, number, number]
+const MOST_OUTPUT = 64 * 1024 * 1024
+/** A page full of small print takes ten seconds where nothing else runs, and many times as long on a busy computer. */
+const PATIENCE_MS = 120_000
 
-interface HelperOutput {
-  lines: { t: string; c: number; b: Box; chars?: { t: string; b: Box }[] }[]
-  /** The share of the page that is plain paper. */
-  paper?: number
-}
-
-export function createHelperOcrEngine(path: string): OcrEngine {
+/** It gives nothing when the program fails in any way. For threads that may wait. */
+export function createHelperOcrEngine(program: string, ...args: string[]): OcrEngine {
   return picture => {
-    const output = runOnPicture(path, [], picture)
-    return output === undefined ? undefined : readHelperOutput(output)
+    const { status, stdout } = spawnSync(program, args, {
+      input: picture,
+      maxBuffer: MOST_OUTPUT,
+      timeout: PATIENCE_MS,
+      windowsHide: true,
+    })
+    return status === 0 ? readHelperOutput(stdout.toString('utf8')) : undefined
   }
 }
 
@@ -28,7 +30,11 @@ export function readHelperOutput(text: string): OcrResult | undefined {
     box: rectOf(b),
     ...(chars && { chars: chars.map(char => ({ text: char.t, box: rectOf(char.b) })) }),
   }))
-  return { lines, ...(typeof output.paper === 'number' && { paperShare: output.paper }) }
+  return {
+    lines,
+    ...(typeof output.paper === 'number' && { paperShare: output.paper }),
+    ...(output.isUpsideDown === true && { isUpsideDown: true }),
+  }
 }
 
 function parsed(text: string): Partial<HelperOutput> | null {
@@ -39,6 +45,6 @@ function parsed(text: string): Partial<HelperOutput> | null {
   }
 }
 
-function rectOf([x0, y0, x1, y1]: Box): OcrLine['box'] {
+function rectOf([x0, y0, x1, y1]: HelperBox): OcrLine['box'] {
   return { x0, y0, x1, y1 }
 }

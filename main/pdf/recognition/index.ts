@@ -1,3 +1,4 @@
 export { findOcrEngine } from './find-engine'
 export { engineOfTexts } from './known-texts'
+export { isLegible } from './legible'
 export type { OcrResult } from '../layout'

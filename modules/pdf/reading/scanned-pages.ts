@@ -1,4 +1,4 @@
-// Scanned pages have no letters. A program of this computer reads their pictures, where it has one; else the legal service reads the file.
+// Scanned pages have no letters. This computer reads their pictures; where it cannot make them out, the legal service reads the file.
 
 import type { PdfApi } from '../../../bridge'
 import type { ScanText } from '../../../main/pdf/host/channels'
@@ -13,9 +13,8 @@ const PAGES_AT_ONCE = 16
 export class ScannedPages {
   /** Each is read once. */
   readonly #readings = new Map<number, Promise<PageText | undefined>>()
-  /** False once it has turned out that nobody can. */
-  canRead = true
-  #canComputerRead = true
+  /** Pages that the service may read better, once it can. */
+  readonly #doubtful = new Set<number>()
   #round = 0
 
   constructor(
@@ -30,8 +29,8 @@ export class ScannedPages {
     const { round } = this.service.store.snapshot
     if (round !== this.#round) {
       this.#round = round
-      this.#readings.clear()
-      this.canRead = true
+      for (const doubtful of this.#doubtful) this.#readings.delete(doubtful)
+      this.#doubtful.clear()
     }
     const reading = this.#readings.get(page) ?? this.#read(page)
     this.#readings.set(page, reading)
@@ -50,21 +49,15 @@ export class ScannedPages {
   async #read(page: number): Promise<PageText | undefined> {
     try {
       const [scan] = await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
-      if (scan === undefined || !this.canRead) return undefined
-      const found = (await this.#readHere(page)) ?? (await this.#readByService(page))
-      this.canRead = found !== undefined
+      if (scan === undefined) return undefined
+      const here = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
+      const found = here && !here.isDoubtful ? here : ((await this.#readByService(page)) ?? here)
+      if (!found || found.isDoubtful) this.#doubtful.add(page)
       return found && this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
     } catch (error) {
       console.error(`The scanned page ${page + 1} could not be read.`, error)
       return undefined
     }
-  }
-
-  async #readHere(page: number): Promise<ScanText | undefined> {
-    if (!this.#canComputerRead) return undefined
-    const found = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
-    this.#canComputerRead = found !== undefined
-    return found
   }
 
   /** It does not tell where on the page the words are. */

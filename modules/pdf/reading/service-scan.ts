@@ -1,4 +1,4 @@
-// The text of a scan as the legal service reads it, for computers that cannot do so themselves. The file is sent once, as a whole: at once,
+// The text of a scan as the legal service reads it, for pages that this computer cannot make out. The file is sent once, as a whole: at once,
 // or after the user has agreed, as he wants it in the settings.
 
 import type { PdfApi } from '../../../bridge'
@@ -17,6 +17,7 @@ const SAID: readonly DocumentTextErrorCode[] = ['signed-out', 'cancelled']
 
 export class ServiceScan {
   readonly store = new Store<ServiceScanState>({ state: undefined, round: 0 })
+  isSignedOut = false
   #pages: Promise<readonly string[] | undefined> | undefined
 
   constructor(
@@ -56,6 +57,7 @@ export class ServiceScan {
       if (path === this.path() && ['uploading', 'processing'].includes(phase)) this.store.change({ state: 'reading' })
     })
     const result = await reading.finally(endHearing)
+    this.isSignedOut = !result.ok && result.code === 'signed-out'
     if (result.ok) {
       const pages = result.value.pages ?? [result.value.text]
       this.api.reportScanTexts(pages)

@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'الصفحة ممسوحة ضوئيًا. صدّرها إلى Word لتغيير نصها.',
   readScans: 'قراءة الصفحات الممسوحة ضوئيًا ({count})',
   scansNotRead: 'تتعذر قراءة الصفحات الممسوحة ضوئيًا. {error}',
-  noScanProgram: 'سجّل الدخول إلى {service} أو ثبّت البرنامج المجاني Tesseract (Debian وUbuntu:‏ apt install tesseract-ocr).',
+  scansNeedService: 'سجّل الدخول إلى {service}، فقد يتمكن من قراءتها.',
   scanQuestion: 'هذا المستند ممسوح ضوئيًا. يمكن لـ {service} التعرّف على نصّه.',
   scanSend: 'إرسال إلى {service}',
   scanReading: 'يتعرّف {service} على نص المسح الضوئي…',

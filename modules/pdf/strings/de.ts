@@ -70,8 +70,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
   readScans: 'Gescannte Seiten lesen ({count})',
   scansNotRead: 'Gescannte Seiten können nicht gelesen werden. {error}',
-  noScanProgram:
-    'Melden Sie sich bei {service} an, oder installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Melden Sie sich bei {service} an: Dort lassen sie sich vielleicht lesen.',
   scanQuestion: 'Dieses Dokument ist ein Scan. {service} kann den Text erkennen.',
   scanSend: 'An {service} senden',
   scanReading: '{service} erkennt den Text des Scans…',

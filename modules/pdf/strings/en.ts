@@ -66,7 +66,7 @@ export const WORDS = {
   scanNotEdited: 'The page is a scan. Export it as Word to change its text.',
   readScans: 'Read scanned pages ({count})',
   scansNotRead: 'Scanned pages cannot be read. {error}',
-  noScanProgram: 'Sign in to {service}, or install the free program Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Sign in to {service}, which may be able to read them.',
   scanQuestion: 'This document is a scan. {service} can recognize its text.',
   scanSend: 'Send to {service}',
   scanReading: '{service} is recognizing the text of the scan…',

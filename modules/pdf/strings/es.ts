@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'La página es un escaneo. Expórtela como Word para cambiar su texto.',
   readScans: 'Leer páginas escaneadas ({count})',
   scansNotRead: 'No se pueden leer las páginas escaneadas. {error}',
-  noScanProgram: 'Inicie sesión en {service} o instale el programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Inicie sesión en {service}, que quizá pueda leerlas.',
   scanQuestion: 'Este documento es un escaneo. {service} puede reconocer el texto.',
   scanSend: 'Enviar a {service}',
   scanReading: '{service} está reconociendo el texto del escaneo…',

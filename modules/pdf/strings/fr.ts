@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'La page est un scan. Exportez-la en Word pour modifier son texte.',
   readScans: 'Lire les pages numérisées ({count})',
   scansNotRead: 'Les pages numérisées ne peuvent pas être lues. {error}',
-  noScanProgram: 'Connectez-vous à {service} ou installez le programme gratuit Tesseract (Debian, Ubuntu : apt install tesseract-ocr).',
+  scansNeedService: 'Connectez-vous à {service}, qui pourra peut-être les lire.',
   scanQuestion: 'Ce document est un scan. {service} peut en reconnaître le texte.',
   scanSend: 'Envoyer à {service}',
   scanReading: '{service} reconnaît le texte du scan…',

@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'העמוד סרוק. ייצאו אותו ל-Word כדי לשנות את הטקסט שלו.',
   readScans: 'קריאת עמודים סרוקים ({count})',
   scansNotRead: 'לא ניתן לקרוא עמודים סרוקים. {error}',
-  noScanProgram: 'היכנסו אל {service}, או התקינו את התוכנה החינמית Tesseract‏ (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'היכנסו אל {service}, ייתכן שיצליח לקרוא אותם.',
   scanQuestion: 'המסמך הזה הוא סריקה. {service} יכול לזהות את הטקסט שלה.',
   scanSend: 'שליחה אל {service}',
   scanReading: '{service} מזהה את הטקסט של הסריקה…',

@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'यह पृष्ठ स्कैन है। इसका पाठ बदलने के लिए इसे Word के रूप में निर्यात करें।',
   readScans: 'स्कैन किए गए पृष्ठ पढ़ें ({count})',
   scansNotRead: 'स्कैन किए गए पृष्ठ पढ़े नहीं जा सकते। {error}',
-  noScanProgram: '{service} में साइन इन करें, या मुफ़्त प्रोग्राम Tesseract इंस्टॉल करें (Debian, Ubuntu: apt install tesseract-ocr)।',
+  scansNeedService: '{service} में साइन इन करें, शायद वह इन्हें पढ़ सके।',
   scanQuestion: 'यह दस्तावेज़ एक स्कैन है। {service} इसका टेक्स्ट पहचान सकता है।',
   scanSend: '{service} को भेजें',
   scanReading: '{service} स्कैन का टेक्स्ट पहचान रहा है…',

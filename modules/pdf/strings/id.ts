@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Halaman ini hasil pindaian. Ekspor sebagai Word untuk mengubah teksnya.',
   readScans: 'Baca halaman pindaian ({count})',
   scansNotRead: 'Halaman pindaian tidak dapat dibaca. {error}',
-  noScanProgram: 'Masuk ke {service}, atau pasang program gratis Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Masuk ke {service}, yang mungkin dapat membacanya.',
   scanQuestion: 'Dokumen ini adalah hasil pindaian. {service} dapat mengenali teksnya.',
   scanSend: 'Kirim ke {service}',
   scanReading: '{service} sedang mengenali teks pindaian…',

@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'La pagina è una scansione. Esportala come Word per modificarne il testo.',
   readScans: 'Leggi le pagine scansionate ({count})',
   scansNotRead: 'Impossibile leggere le pagine scansionate. {error}',
-  noScanProgram: 'Accedi a {service} oppure installa il programma gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Accedi a {service}, che forse riesce a leggerle.',
   scanQuestion: 'Questo documento è una scansione. {service} può riconoscerne il testo.',
   scanSend: 'Invia a {service}',
   scanReading: '{service} sta riconoscendo il testo della scansione…',

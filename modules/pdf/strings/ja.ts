@@ -68,8 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
   readScans: 'スキャンしたページを読み取る ({count})',
   scansNotRead: 'スキャンしたページを読み取れません。{error}',
-  noScanProgram:
-    '{service} にサインインするか、無料のプログラム Tesseract をインストールしてください (Debian、Ubuntu: apt install tesseract-ocr)。',
+  scansNeedService: '{service} にサインインすると、読み取れる場合があります。',
   scanQuestion: 'この文書はスキャンです。{service} で文字を認識できます。',
   scanSend: '{service} に送信',
   scanReading: '{service} がスキャンの文字を認識しています…',

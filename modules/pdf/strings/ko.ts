@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: '이 페이지는 스캔본입니다. 텍스트를 바꾸려면 Word로 내보내세요.',
   readScans: '스캔한 페이지 읽기({count})',
   scansNotRead: '스캔한 페이지를 읽을 수 없습니다. {error}',
-  noScanProgram: '{service}에 로그인하거나 무료 프로그램 Tesseract를 설치하세요(Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: '{service}에 로그인하면 읽을 수 있을지도 모릅니다.',
   scanQuestion: '이 문서는 스캔본입니다. {service}에서 텍스트를 인식할 수 있습니다.',
   scanSend: '{service}(으)로 보내기',
   scanReading: '{service}에서 스캔의 텍스트를 인식하는 중…',

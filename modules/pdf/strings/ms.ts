@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Halaman ini ialah imbasan. Eksport sebagai Word untuk menukar teksnya.',
   readScans: 'Baca halaman imbasan ({count})',
   scansNotRead: 'Halaman imbasan tidak dapat dibaca. {error}',
-  noScanProgram: 'Log masuk ke {service}, atau pasang program percuma Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Log masuk ke {service}, yang mungkin dapat membacanya.',
   scanQuestion: 'Dokumen ini ialah imbasan. {service} boleh mengecam teksnya.',
   scanSend: 'Hantar ke {service}',
   scanReading: '{service} sedang mengecam teks imbasan…',

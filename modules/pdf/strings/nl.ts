@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'De pagina is een scan. Exporteer deze als Word om de tekst te wijzigen.',
   readScans: "Gescande pagina's lezen ({count})",
   scansNotRead: "Gescande pagina's kunnen niet worden gelezen. {error}",
-  noScanProgram: 'Meld u aan bij {service} of installeer het gratis programma Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Meld u aan bij {service}; daar zijn ze misschien wel te lezen.',
   scanQuestion: 'Dit document is een scan. {service} kan de tekst herkennen.',
   scanSend: 'Naar {service} sturen',
   scanReading: '{service} herkent de tekst van de scan…',

@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Strona jest skanem. Aby zmienić jej tekst, wyeksportuj ją do programu Word.',
   readScans: 'Odczytaj zeskanowane strony ({count})',
   scansNotRead: 'Nie można odczytać zeskanowanych stron. {error}',
-  noScanProgram: 'Zaloguj się do {service} albo zainstaluj bezpłatny program Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Zaloguj się do {service}: być może tam uda się je odczytać.',
   scanQuestion: 'Ten dokument jest skanem. {service} może rozpoznać jego tekst.',
   scanSend: 'Wyślij do {service}',
   scanReading: '{service} rozpoznaje tekst skanu…',

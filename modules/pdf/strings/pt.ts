@@ -69,8 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
   readScans: 'Ler páginas digitalizadas ({count})',
   scansNotRead: 'Não é possível ler as páginas digitalizadas. {error}',
-  noScanProgram:
-    'Inicie sessão no {service} ou instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por).',
+  scansNeedService: 'Inicie sessão no {service}, que talvez as consiga ler.',
   scanQuestion: 'Este documento é uma digitalização. O {service} pode reconhecer o texto.',
   scanSend: 'Enviar para o {service}',
   scanReading: 'O {service} está a reconhecer o texto da digitalização…',

@@ -69,7 +69,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'Страница отсканирована. Чтобы изменить её текст, экспортируйте её в Word.',
   readScans: 'Распознать отсканированные страницы ({count})',
   scansNotRead: 'Не удаётся распознать отсканированные страницы. {error}',
-  noScanProgram: 'Войдите в {service} или установите бесплатную программу Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
+  scansNeedService: 'Войдите в {service}: возможно, там их удастся распознать.',
   scanQuestion: 'Этот документ — скан. {service} может распознать его текст.',
   scanSend: 'Отправить в {service}',
   scanReading: '{service} распознаёт текст скана…',

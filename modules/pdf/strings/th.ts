@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: 'หน้านี้เป็นภาพสแกน ส่งออกเป็น Word เพื่อแก้ไขข้อความ',
   readScans: 'อ่านหน้าที่สแกน ({count})',
   scansNotRead: 'ไม่สามารถอ่านหน้าที่สแกนได้ {error}',
-  noScanProgram: 'ลงชื่อเข้าใช้ {service} หรือติดตั้งโปรแกรมฟรี Tesseract (Debian, Ubuntu: apt install tesseract-ocr)',
+  scansNeedService: 'ลงชื่อเข้าใช้ {service} ซึ่งอาจอ่านหน้าเหล่านี้ได้',
   scanQuestion: 'เอกสารนี้เป็นไฟล์สแกน {service} สามารถจดจำข้อความได้',
   scanSend: 'ส่งไปยัง {service}',
   scanReading: '{service} กำลังจดจำข้อความของไฟล์สแกน…',

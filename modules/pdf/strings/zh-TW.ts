@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: '此頁是掃描件。要修改文字，請將其匯出為 Word。',
   readScans: '辨識掃描頁 ({count})',
   scansNotRead: '無法辨識掃描頁。{error}',
-  noScanProgram: '請登入 {service}，或安裝免費程式 Tesseract（Debian、Ubuntu：apt install tesseract-ocr）。',
+  scansNeedService: '請登入 {service}，它或許能夠辨識。',
   scanQuestion: '此文件是掃描檔。{service} 可以辨識其中的文字。',
   scanSend: '傳送到 {service}',
   scanReading: '{service} 正在辨識掃描檔的文字…',

@@ -68,7 +68,7 @@ export const WORDS: PdfStrings = {
   scanNotEdited: '此页是扫描件。要修改文字，请将其导出为 Word。',
   readScans: '识别扫描页 ({count})',
   scansNotRead: '无法识别扫描页。{error}',
-  noScanProgram: '请登录 {service}，或安装免费程序 Tesseract（Debian、Ubuntu：apt install tesseract-ocr）。',
+  scansNeedService: '请登录 {service}，它或许能够识别。',
   scanQuestion: '此文档是扫描件。{service} 可以识别其中的文字。',
   scanSend: '发送到 {service}',
   scanReading: '{service} 正在识别扫描件的文字…',

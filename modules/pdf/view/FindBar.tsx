@@ -111,6 +111,8 @@ interface Scans {
 function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promise<void>): Scans {
   const [left, setLeft] = useState<readonly number[]>([])
   const [areRead, setRead] = useState(false)
+  /** Nobody could make them out. */
+  const unclear = useRef<readonly number[]>([])
   useEffect(() => {
     const ending = new AbortController()
     scans.list(pdf.pages.length, ending.signal).then(
@@ -119,23 +121,23 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
     )
     return () => ending.abort()
   }, [pdf, scans])
-  const [next] = left
   useEffect(() => {
+    const [next, ...others] = left
     if (!areRead || next === undefined) return
     let isWanted = true
-    void scans.read(next).then(async () => {
+    void scans.read(next).then(async found => {
       if (!isWanted) return
-      if (scans.canRead) {
-        await onRead(next)
-        setLeft(pages => pages.filter(page => page !== next))
-      } else {
-        setRead(false)
-        // Else the line above the pages says what can be done.
-        if (scans.service.store.snapshot.state === undefined) view.change({ failure: { text: 'scansNotRead', reason: 'noScanProgram' } })
-      }
+      if (found) await onRead(next)
+      else unclear.current = [...unclear.current, next]
+      if (others.length > 0 || unclear.current.length === 0 || !scans.service.isSignedOut) return setLeft(others)
+      // The box can be ticked again once he has signed in.
+      setRead(false)
+      setLeft(unclear.current)
+      unclear.current = []
+      view.change({ failure: { text: 'scansNotRead', reason: 'scansNeedService' } })
     })
     return () => void (isWanted = false)
-  }, [areRead, next, onRead, scans, view])
+  }, [areRead, left, onRead, scans, view])
   return { left: left.length, areRead, read: setRead }
 }
 

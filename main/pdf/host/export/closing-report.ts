@@ -19,7 +19,7 @@ const TEXTS: Record<OfficeFormat, FormatTexts> = {
 /** Nothing when every page was rebuilt. */
 export function closingReport(
   format: OfficeFormat,
-  { pageResults, lacksOcr }: Omit<ConvertedPdf, 'bytes' | 'warnings'>,
+  { pageResults }: Pick<ConvertedPdf, 'pageResults'>,
 ): { message: string; detail: string } | undefined {
   const texts = TEXTS[format]
   const pagesOf = (isMeant: (result: ConvertedPdf['pageResults'][number]) => boolean) =>
@@ -36,7 +36,6 @@ export function closingReport(
     [!isScan && unread !== '', texts.message, tExport(texts.detail, { pages: unread })],
     [!isScan && recognised !== '', 'ocrMsg', tExport('ocrDetail', { pages: recognised })],
     [lost !== '', 'lostMsg', tExport('lostDetail', { pages: lost })],
-    [lacksOcr, 'scannedMsg', tExport('ocrMissing')],
   ]
   const told = notes.filter(([applies]) => applies)
   return told[0] && { message: tExport(told[0][1]), detail: told.map(([, , detail]) => detail).join('\n\n') }

@@ -138,21 +138,15 @@ test('pages that could not be rebuilt are named', () => {
       status: status === 'lost' ? 'ok' : status,
       ...(status === 'lost' && { hasLostContent: true }),
     }))
-  for (const [format, pageResults, lacksOcr, message, detail] of [
-    ['docx', pages('ok', 'ok'), false, undefined, undefined],
-    [
-      'docx',
-      pages('ok', 'ocr', 'ok', 'degraded'),
-      false,
-      'Some pages were exported as images',
-      /^Page\(s\) 4 .*\n\nPage\(s\) 2 were scans/,
-    ],
-    ['docx', pages('scanned', 'scanned', 'ok'), true, 'Scanned document detected', /as images.*\n\nTo get editable text.*tesseract-ocr/],
-    ['pptx', pages('ok', 'scanned'), false, 'Some pages were exported as images', /^Page\(s\) 2 /],
-    ['xlsx', pages('ok', 'ok', 'scanned', 'degraded'), false, 'Some pages were not converted to cells', /^Pages 3, 4 /],
-    ['xlsx', pages('ok', 'lost'), false, 'Some content is missing', /^Page\(s\) 2 /],
+  for (const [format, pageResults, message, detail] of [
+    ['docx', pages('ok', 'ok'), undefined, undefined],
+    ['docx', pages('ok', 'ocr', 'ok', 'degraded'), 'Some pages were exported as images', /^Page\(s\) 4 .*\n\nPage\(s\) 2 were scans/],
+    ['docx', pages('scanned', 'scanned', 'ok'), 'Scanned document detected', /as images/],
+    ['pptx', pages('ok', 'scanned'), 'Some pages were exported as images', /^Page\(s\) 2 /],
+    ['xlsx', pages('ok', 'ok', 'scanned', 'degraded'), 'Some pages were not converted to cells', /^Pages 3, 4 /],
+    ['xlsx', pages('ok', 'lost'), 'Some content is missing', /^Page\(s\) 2 /],
   ] as const) {
-    const report = closingReport(format, { pageResults, lacksOcr })
+    const report = closingReport(format, { pageResults })
     expect(report?.message).toBe(message)
     if (detail) expect(report?.detail).toMatch(detail)
   }

@@ -1,7 +1,7 @@
 // A PDF is exported as a document of another kind, which then opens in a tab of its own.
 
 import { basename, join, parse } from 'node:path'
-import { ToldError, errorCode, getUiLang, text } from '../../../../common'
+import { ToldError, errorCode, text } from '../../../../common'
 import { answerPages, checked } from '../../../../runtime/channel-table'
 import { extensionOf, readPlainFile, writeFileAtomic } from '../../../files'
 import { PageRecords, longTask, openMade, saveThroughPage, tellMade, type LongTask } from '../../../hosts/shared'
@@ -102,7 +102,7 @@ export class PdfExports {
     running: AbortController,
     task: LongTask,
   ): Promise<ConvertedPdf> {
-    const { shell, fonts } = this.#context
+    const { fonts } = this.#context
     const signal = AbortSignal.any([running.signal, task.signal])
     const cancelled = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
     const passwordBox = new PasswordBox({
@@ -114,9 +114,7 @@ export class PdfExports {
     const options = {
       format,
       fonts,
-      ocrFolder: join(shell.runtime.program.folders.resources, 'ocr'),
       scanTexts,
-      lang: getUiLang(),
       signal,
       onProgress: task.tell,
     }

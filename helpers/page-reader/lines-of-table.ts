@@ -1,0 +1,120 @@
+// The table that Tesseract writes: a row for each page, block, paragraph, line and word, in pixels from the upper-left corner.
+
+import type { HelperBox, HelperLine } from '../../main/pdf/recognition/helper-output'
+
+interface Row {
+  level: number
+  /** To which it belongs. */
+  paragraph: string
+  line: string
+  left: number
+  top: number
+  width: number
+  height: number
+  /** In per cent. */
+  confidence: number
+  text: string
+}
+
+/** Latin, Greek and Cyrillic letters that reach above the small ones, and those that reach below the line. */
+const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/u
+const TALL = /[\p{Lu}\p{Nd}\p{M}bdfhijklбф()[\]{}|/"'’“”]/u
+const DEEP = /[gjpqyçQруфцщд()[\]{}|,;]/
+const TALL_EMS = 0.68
+const SMALL_EMS = 0.45
+const DEEP_EMS = 0.21
+/** Nobody mixes sizes that are nearly the same, but measures are. */
+const SAME_SIZE = 0.15
+/** Other programs tell boxes that are higher than the letters: in font sizes, how far they reach above the baseline and below it. */
+const BOX_ABOVE_EMS = 0.95
+const BOX_BELOW_EMS = 0.44
+
+const PAGE = 1
+const WORD = 5
+
+export function linesOfTable(table: string): HelperLine[] {
+  const rows = table.split('\n').map(readRow)
+  const page = rows.find(row => row.level === PAGE)
+  if (!page) return []
+  const words = rows.filter(row => row.level === WORD && row.text.trim() !== '').map(row => ({ ...row, ink: inkOf(row) }))
+  const usual = usualSize(words)
+  return together(words, ({ paragraph }) => paragraph).flatMap(paragraph => {
+    const size = usualSize(paragraph)
+    return together(paragraph, ({ line }) => line).map(line =>
+      lineOf(line, page, Math.abs(size - usual) <= SAME_SIZE * usual ? usual : size),
+    )
+  })
+}
+
+function readRow(text: string): Row {
+  const [level, , block, paragraph, line, , left, top, width, height, confidence, ...words] = text.split('\t')
+  return {
+    level: Number(level),
+    paragraph: `${block} ${paragraph}`,
+    line: `${block} ${paragraph} ${line}`,
+    left: Number(left),
+    top: Number(top),
+    width: Number(width),
+    height: Number(height),
+    confidence: Number(confidence),
+    text: words.join(' '),
+  }
+}
+
+/** In pixels from the page's top. */
+interface Ink {
+  size: number
+  baseline: number
+}
+
+type Word = Row & { ink: Ink | undefined }
+
+/** Nothing for scripts whose letters have no such heights. */
+function inkOf({ text, top, height }: Row): Ink | undefined {
+  if (!EUROPEAN.test(text)) return undefined
+  const below = DEEP.test(text) ? DEEP_EMS : 0
+  const size = height / (below + (TALL.test(text.normalize('NFD')) ? TALL_EMS : SMALL_EMS))
+  return { size, baseline: top + height - below * size }
+}
+
+/** A smudge beside a word counts little. */
+function usualSize(words: readonly Word[]): number {
+  return median(words.flatMap(({ ink }) => ink?.size ?? []))
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+}
+
+function together(words: readonly Word[], whole: (word: Word) => string): Word[][] {
+  const groups = new Map<string, Word[]>()
+  for (const word of words) groups.set(whole(word), [...(groups.get(whole(word)) ?? []), word])
+  return [...groups.values()]
+}
+
+/** Each letter gets the box of its word's share, so that words keep their places. */
+function lineOf(words: readonly Word[], page: Row, size: number): HelperLine {
+  const boxOf = (left: number, right: number, { top, height }: Pick<Row, 'top' | 'height'>): HelperBox => [
+    left / page.width,
+    1 - (top + height) / page.height,
+    right / page.width,
+    1 - top / page.height,
+  ]
+  const chars = words.flatMap((word, index) => {
+    const letters = Array.from(word.text)
+    const width = word.width / letters.length
+    const placed = letters.map((t, at) => ({ t, b: boxOf(word.left + at * width, word.left + (at + 1) * width, word) }))
+    return index === 0 ? placed : [{ t: ' ', b: boxOf(word.left, word.left, word) }, ...placed]
+  })
+  const baselines = words.flatMap(({ ink }) => ink?.baseline ?? [])
+  const baseline = median(baselines)
+  const top = baselines.length > 0 ? baseline - BOX_ABOVE_EMS * size : Math.min(...words.map(word => word.top))
+  const bottom = baselines.length > 0 ? baseline + BOX_BELOW_EMS * size : Math.max(...words.map(word => word.top + word.height))
+  const last = words.at(-1)!
+  return {
+    t: words.map(word => word.text).join(' '),
+    c: words.reduce((sum, word) => sum + word.confidence, 0) / words.length / 100,
+    b: boxOf(words[0]!.left, last.left + last.width, { top, height: bottom - top }),
+    chars,
+  }
+}

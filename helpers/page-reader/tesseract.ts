@@ -1,0 +1,64 @@
+// Tesseract, which comes as a package in WebAssembly, with what it knows of Portuguese and English letters.
+
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import type { HelperLine, HelperOutput } from '../../main/pdf/recognition/helper-output'
+import { linesOfTable } from './lines-of-table'
+
+const LANGUAGES = ['por', 'eng']
+/** Where it looks for it. */
+const PICTURE = '/input'
+/** As cameras tell it. */
+const UPRIGHT = 1
+const UPSIDE_DOWN = 3
+/** Upside down, letters are taken for others. */
+const DOUBTFUL = 0.7
+/** The only way to read that these files know. */
+const NEURAL = 1
+/** Columns, pictures and all. */
+const WHOLE_PAGE = '3'
+
+interface Tesseract {
+  FS: { writeFile(path: string, bytes: Uint8Array): void }
+  /** Those that answer a number say 0 when all is well. */
+  TessBaseAPI: new () => {
+    Init(folder: string, languages: string, engine: number): number
+    SetVariable(name: string, value: string): boolean
+    SetImageFile(orientation: number, angle: number): number
+    Recognize(monitor: null): number
+    GetTSVText(page: number): string
+  }
+}
+
+const packages = createRequire(import.meta.url)
+
+export async function readPicture(png: Uint8Array): Promise<HelperOutput> {
+  const load = packages('tesseract.js-core/tesseract-core-simd-lstm.js') as (options: object) => Promise<Tesseract>
+  // Its remarks on the picture are for its own developers.
+  const { FS, TessBaseAPI } = await load({ printErr: () => undefined })
+  for (const language of LANGUAGES) FS.writeFile(`/${language}.traineddata`, knowledgeOf(language))
+  FS.writeFile(PICTURE, png)
+  const reader = new TessBaseAPI()
+  if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
+  // Else it takes columns for one.
+  reader.SetVariable('tessedit_pageseg_mode', WHOLE_PAGE)
+  const read = (orientation: number): HelperLine[] => {
+    if (reader.SetImageFile(orientation, 0) !== 0 || reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
+    return linesOfTable(reader.GetTSVText(0))
+  }
+  const lines = read(UPRIGHT)
+  if (lines.length === 0 || confidenceOf(lines) >= DOUBTFUL) return { lines }
+  const turned = read(UPSIDE_DOWN)
+  return confidenceOf(turned) > confidenceOf(lines) ? { lines: turned, isUpsideDown: true } : { lines }
+}
+
+function knowledgeOf(language: string): Uint8Array {
+  const folder = dirname(packages.resolve(`@tesseract.js-data/${language}/package.json`))
+  return gunzipSync(readFileSync(join(folder, '4.0.0_best_int', `${language}.traineddata.gz`)))
+}
+
+function confidenceOf(lines: readonly HelperLine[]): number {
+  return lines.reduce((sum, { c }) => sum + c, 0) / Math.max(1, lines.length)
+}
