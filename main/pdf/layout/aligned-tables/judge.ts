@@ -2,7 +2,7 @@
 
 import { median, rectCenterY, rectHeight, rectWidth } from '../measures'
 import type { PageShapes } from '../records'
-import { ITEM_START } from '../text'
+import { isItemLabel } from '../text'
 import { wordCountOf } from '../units'
 import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate, type Entry } from './candidates'
 
@@ -22,7 +22,6 @@ const PITCH_MAD_RATIO = 0.2
 /** Of the table's width. */
 const EVIDENCE_SPAN_MIN = 0.5
 export const STREAM_CONF_MIN = 0.5
-const MAX_LABEL_LENGTH = 8
 
 /** Averages over all entries. */
 interface EntryStats {
@@ -73,7 +72,7 @@ function isLabel({ units }: Entry): boolean {
     .flatMap(unit => unit.chars.map(char => char.text))
     .join('')
     .trim()
-  return label.length <= MAX_LABEL_LENGTH && ITEM_START.test(`${label} `)
+  return isItemLabel(label)
 }
 
 /** `unitCount` counts all text that was looked at. */

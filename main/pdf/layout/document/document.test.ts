@@ -24,6 +24,13 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   expect([page!.canvas, page!.bgRender !== undefined, page!.blocks.length, shown(page!.blocks[1]!)]).toEqual([true, true, 40, 'Wages'])
   const [sheet] = (await analysed([content], { cellData: true })).irPages
   expect(sheet!.blocks.map(shown)[0]).toMatch(/^table: 1 \| Wages \| 1a \| Tax; 2 \| Wages \| 2a \| Tax; /)
+  // Lists are no such texts.
+  const items = Array.from(
+    { length: 22 },
+    (_, at) => text(60, 690 - at * 9, `${'abcdefghijklmnopqrstuv'[at]}.`) + text(80, 690 - at * 9, 'Item'),
+  )
+  const list = [...frame, rule(300, 480, 300, 710), ...items, text(310, 690, 'Remarks')].join('')
+  expect((await analysed([list])).irPages[0]!.blocks.map(({ kind }) => kind)).toEqual(['table'])
 })
 
 test('what stands on nearly all pages becomes a header or footer, the rest stays where it is', async () => {

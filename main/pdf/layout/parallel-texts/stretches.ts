@@ -2,7 +2,7 @@
 
 import { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from '../measures'
 import type { TextUnit, UnitRow } from '../records'
-import { ITEM_START } from '../text'
+import { isItemLabel } from '../text'
 
 // Widths and heights in ems.
 const GUTTER_MIN_EMS = 0.9
@@ -12,7 +12,6 @@ const ROW_GAP_MAX_EMS = 2.5
 /** White from line to line in one text. */
 const LINE_GAP_MAX_EMS = 0.6
 const SAME_EDGE_EMS = 0.2
-const MAX_LABEL_LENGTH = 8
 
 export interface Stretch {
   rows: UnitRow[]
@@ -97,7 +96,7 @@ function isLabel({ chars }: TextUnit): boolean {
     .map(char => char.text)
     .join('')
     .trim()
-  return text.length <= 1 || (text.length <= MAX_LABEL_LENGTH && ITEM_START.test(`${text} `))
+  return text.length <= 1 || isItemLabel(text)
 }
 
 function narrowed(gutters: readonly Interval[], row: UnitRow): Interval[] {

@@ -2,7 +2,7 @@
 
 import { rectHolds } from '../measures'
 import type { ExtractedChar, IrTable } from '../records'
-import { groupIntoLines } from '../text'
+import { groupIntoLines, isItemLabel } from '../text'
 import { splitIntoUnits } from '../units'
 
 const LEAST_CROWDED = 20
@@ -12,7 +12,8 @@ const ROW_PT = 3
 /** `chars` are those in the tables. */
 export function areCrowded(tables: readonly IrTable[], chars: readonly ExtractedChar[]): boolean {
   const cells = tables.flatMap(table => table.rows.flat())
-  const units = splitIntoUnits(groupIntoLines(chars))
+  // The number of an item belongs to its text.
+  const units = splitIntoUnits(groupIntoLines(chars)).filter(unit => !isItemLabel(unit.chars.map(char => char.text).join('')))
   const lines = new Set(
     units.map(({ box, baseline }) => {
       const cell = cells.findIndex(one => rectHolds(one.box, (box.x0 + box.x1) / 2, baseline + 1))

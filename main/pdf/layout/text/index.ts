@@ -10,7 +10,7 @@ export {
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
 } from './clean-characters'
-export { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+export { isItemLabel, ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'
