@@ -4,7 +4,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
-import { KnownFiles, isStateFileDamaged, readStateFile, writeStateFile } from '../files'
+import { recordOf, textsOf } from '../../common'
+import { KnownFiles, readStateFile, writeStateFile } from '../files'
 import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary } from './channels'
 import { ChatFiles, type ChatMessage } from './chat-files'
 import { ProjectError, isStoreId } from './errors'
@@ -63,7 +64,7 @@ export class ProjectStore {
   /** A project whose own file is damaged is known from the index. */
   getProject(id: string): ProjectData | undefined {
     const project = this.#readProject(id)
-    if (project || !isStateFileDamaged(this.#projectPath(id))) return project
+    if (project || !existsSync(this.#projectPath(id))) return project
     const { projects, fileMap } = this.#readIndex()
     const entry = projects.find(entry => entry.id === id)
     return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
@@ -322,8 +323,8 @@ export class ProjectStore {
   }
 
   #readProject(id: string): ProjectData | undefined {
-    const project = readStateFile(this.#projectPath(id)) as ProjectData | undefined
-    return Array.isArray(project?.files) ? project : undefined
+    const project = readStateFile(this.#projectPath(id))
+    return isEntry(project) && project.id === id ? { ...project, files: textsOf((project as Partial<ProjectData>).files) } : undefined
   }
 
   #writeProject(project: ProjectData): void {
@@ -345,8 +346,13 @@ export class ProjectStore {
   }
 
   #storedIndex(): ProjectIndex {
-    const index = readStateFile(this.#indexPath) as Partial<ProjectIndex> | undefined
-    return Array.isArray(index?.projects) && index.fileMap ? (index as ProjectIndex) : this.#rebuildIndex()
+    const { projects, fileMap, chatIdByPath, renaming } = recordOf(readStateFile(this.#indexPath))
+    const { from, to } = recordOf(renaming)
+    return {
+      ...(Array.isArray(projects) && projects.every(isEntry) ? { projects, fileMap: idsOf(fileMap) } : this.#rebuildIndex()),
+      chatIdByPath: idsOf(chatIdByPath),
+      ...(typeof from === 'string' && typeof to === 'string' && { renaming: { from, to } }),
+    }
   }
 
   /** For an index that is missing or damaged: every project also describes itself in its folder. */
@@ -359,6 +365,16 @@ export class ProjectStore {
       fileMap: Object.fromEntries(projects.flatMap(({ id, files }) => files.map(path => [path, id]))),
     }
   }
+}
+
+/** Other programs may have been at the files: one wrong field must not cost the user all of his projects. */
+function isEntry(value: unknown): value is ProjectEntry {
+  const { id, name, createdAt, updatedAt } = recordOf(value)
+  return isStoreId(id) && [name, createdAt, updatedAt].every(field => typeof field === 'string')
+}
+
+function idsOf(value: unknown): Record<string, string> {
+  return Object.fromEntries(Object.entries(recordOf(value)).filter((entry): entry is [string, string] => isStoreId(entry[1])))
 }
 
 function entryOf({ id, name, createdAt, updatedAt }: ProjectData): ProjectEntry {

@@ -237,6 +237,28 @@ test('projects outlive a lost or damaged index, and the damaged file is kept', a
   expect(readFileSync(join(folder, 'projects/index.json.damaged'), 'utf8')).toBe('{"projects": [')
 })
 
+test('wrong fields in the files on disk cost no projects and no chats', async () => {
+  const path = file('a.docx')
+  const { id } = store.createProject('Case')
+  store.moveFileToProject(path, id)
+  say(store.resolveChatForFile(path), 'One.')
+  const places = ['index.json', `${id}/project.json`].map(name => join(folder, 'projects', name))
+  const sound = places.map(place => JSON.parse(readFileSync(place, 'utf8')) as object)
+  for (const [index, project] of [
+    [{ projects: [null, { id: '../../elsewhere', name: 5 }] }, {}],
+    [{ fileMap: { [path]: id, '/b.docx': '../../elsewhere' }, chatIdByPath: { [path]: '../x', '/b.docx': 7 }, renaming: { from: 5 } }, {}],
+    [{}, { id: '../../elsewhere', name: { a: 1 }, files: [5, null] }],
+    [{}, { files: 'all' }],
+  ]) {
+    writeFileSync(places[0]!, JSON.stringify({ ...sound[0], ...index }))
+    writeFileSync(places[1]!, JSON.stringify({ ...sound[1], ...project }))
+    store = new ProjectStore(folder)
+    expect((await store.listProjectsSummary()).map(({ name, fileCount }) => [name, fileCount])).toContainEqual(['Case', 1])
+    expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.'])
+    expect(store.resolveProjectForFile('/b.docx')).toBe('default')
+  }
+})
+
 test('requests answer with records and fail with the texts of the store', async () => {
   const runtime = fakeRuntime()
   answerProjectRequests(runtime, store)
