@@ -5,9 +5,14 @@ import footnote from 'markdown-it-footnote'
 import { formulas } from './formulas'
 import { taskLists } from './task-lists'
 
+/** Whoever writes "see notes.md" means a file, and no website of that country, which anybody can have. */
+const NOTES_NAME = /^(?!www\.)[^/]+\.md(?:#.*)?$/i
+
 export function createMarkdown(): MarkdownIt {
   const markdown = new MarkdownItParser({ html: true, linkify: true }).use(footnote).use(taskLists).use(formulas)
   markdown.linkify.set({ fuzzyLink: true })
+  const findLinks = markdown.linkify.match.bind(markdown.linkify)
+  markdown.linkify.match = written => findLinks(written)?.filter(({ schema, text }) => schema !== '' || !NOTES_NAME.test(text)) ?? null
   // Each reference to a note shows its number, the second no other than the first.
   markdown.renderer.rules.footnote_caption = (tokens, index) => `[${(tokens[index]!.meta as { id: number }).id + 1}]`
   return markdown
