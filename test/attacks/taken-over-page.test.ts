@@ -136,6 +136,16 @@ test('a page of slides gets no long answer for many wrong operations', async () 
   expect(JSON.stringify(answer).length).toBeLessThan(200_000)
 })
 
+test('a page of a workbook does not hold the program up with what breaks the contract', async () => {
+  writeFileSync(ownPlace('bulky.xlsx'), await DOCUMENTS.xlsx!('own'))
+  const page = await openDocument(ownPlace('bulky.xlsx'))
+  const manyFields = Object.fromEntries(Array.from({ length: 200_000 }, (_, index) => [`field ${index}`, 1]))
+  const before = process.cpuUsage()
+  for (const request of [new Uint8Array(3_000_000), { themeState: manyFields }, { edits: Array(200_000).fill({ kind: 'none' }) }])
+    await expect(runtime.ask(page, SHEETS.requests.openDraft, request)).rejects.toThrow()
+  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(3)
+})
+
 test('a page does not fill the memory with tabs that nobody wants', async () => {
   writeFileSync(ownPlace('flood.md'), 'own')
   const page = await openDocument(ownPlace('flood.md'))

@@ -1,6 +1,7 @@
 // Edits of charts, drawing objects and pivot tables.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { CHART_TYPES, EDITABLE_TYPES, GROUPINGS } from '../../charts/kinds'
 import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
@@ -9,8 +10,8 @@ import { ADDABLE_SHAPE_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES }
 const name = z.string().max(255)
 const reference = z.string().max(512).optional()
 /** Null is a gap. */
-const values = z.array(z.number().nullable()).max(1000)
-const categories = z.array(name).max(1000)
+const values = listOf(z.number().nullable(), { most: 1000 })
+const categories = listOf(name, { most: 1000 })
 const gapWidthPct = z.int().min(0).max(500).optional()
 const holeSizePct = z.int().min(10).max(90).optional()
 const explosionPct = z.int().min(0).max(400)
@@ -69,8 +70,8 @@ export const workbookChartEditSchema = z
     /** Slices of the first series. */
     pointExplosions: z.record(position, explosionPct).optional(),
     /** These take the place of all series. */
-    seriesSet: z.array(seriesDefinitionSchema).min(1).max(24).optional(),
-    series: z.array(seriesChangeSchema).max(24).optional(),
+    seriesSet: listOf(seriesDefinitionSchema, { least: 1, most: 24 }).optional(),
+    series: listOf(seriesChangeSchema, { most: 24 }).optional(),
   })
   .refine(edit => Object.entries(edit).some(([field, change]) => changesSomething(field, change)), {
     message: 'A chart edit needs at least one property.',
@@ -105,7 +106,7 @@ const newSeriesSchema = z.strictObject({
 const newChartSchema = z.strictObject({
   chartType: z.enum(CHART_TYPES),
   title: name,
-  series: z.array(newSeriesSchema).min(1).max(24),
+  series: listOf(newSeriesSchema, { least: 1, most: 24 }),
   legend: z.enum(LEGEND_PLACES).optional(),
   dataLabels: z.enum(DATA_LABELS).optional(),
   dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
@@ -152,11 +153,12 @@ export type WorkbookVisualAdd = z.infer<typeof workbookVisualAddSchema>
 
 /** A member is the text of a cell. */
 const member = z.string().max(32_767)
-const rowItems = z.array(member).max(10_000)
-const columnItems = z.array(member).max(1000)
+const MOST_ROW_ITEMS = 10_000
+const rowItems = listOf(member, { most: MOST_ROW_ITEMS })
+const columnItems = listOf(member, { most: 1000 })
 
 /** The members' indexes, one a level; a "default" line is a subtotal and names its leading levels only. */
-const layoutLineSchema = z.strictObject({ t: z.enum(['data', 'default']), members: z.array(index).min(1).max(8) })
+const layoutLineSchema = z.strictObject({ t: z.enum(['data', 'default']), members: listOf(index, { least: 1, most: 8 }) })
 export type PivotLayoutLine = z.infer<typeof layoutLineSchema>
 
 const pivotFilterSchema = z.discriminatedUnion('kind', [
@@ -194,25 +196,25 @@ export const workbookPivotAddSchema = z.strictObject({
   sourceName: z.string().min(1).max(255).optional(),
   location: cellAreaSchema,
   name: z.string().min(1).max(255),
-  fieldNames: z.array(z.string().min(1).max(255)).min(1).max(200),
-  rowFieldIndices: z.array(index).min(1).max(8),
+  fieldNames: listOf(z.string().min(1).max(255), { least: 1, most: 200 }),
+  rowFieldIndices: listOf(index, { least: 1, most: 8 }),
   columnFieldIndex: index.optional(),
-  pageFieldIndices: z.array(index).max(4).optional(),
-  rowItems: rowItems.min(1),
+  pageFieldIndices: listOf(index, { most: 4 }).optional(),
+  rowItems: listOf(member, { least: 1, most: MOST_ROW_ITEMS }),
   /** Needed with more than one row level, as `rowLines` is. */
-  rowLevelItems: z.array(rowItems).max(8).optional(),
-  rowLines: z.array(layoutLineSchema).max(20_000).optional(),
+  rowLevelItems: listOf(rowItems, { most: 8 }).optional(),
+  rowLines: listOf(layoutLineSchema, { most: 20_000 }).optional(),
   columnItems: columnItems.optional(),
   /** Counts before `columnFieldIndex`. */
-  columnFieldIndices: z.array(index).min(1).max(8).optional(),
-  colLevelItems: z.array(columnItems).max(8).optional(),
-  colLines: z.array(layoutLineSchema).max(1000).optional(),
-  filters: z.array(pivotFilterSchema).max(16).optional(),
+  columnFieldIndices: listOf(index, { least: 1, most: 8 }).optional(),
+  colLevelItems: listOf(columnItems, { most: 8 }).optional(),
+  colLines: listOf(layoutLineSchema, { most: 1000 }).optional(),
+  filters: listOf(pivotFilterSchema, { most: 16 }).optional(),
   /** By level, the members that filters hide. */
-  rowHiddenItems: z.array(z.array(index).max(10_000)).max(8).optional(),
-  colHiddenItems: z.array(z.array(index).max(1000)).max(8).optional(),
-  groupings: z.array(pivotFieldGroupingSchema).max(8).optional(),
-  values: z.array(pivotValueSchema).min(1).max(8),
+  rowHiddenItems: listOf(listOf(index, { most: 10_000 }), { most: 8 }).optional(),
+  colHiddenItems: listOf(listOf(index, { most: 1000 }), { most: 8 }).optional(),
+  groupings: listOf(pivotFieldGroupingSchema, { most: 8 }).optional(),
+  values: listOf(pivotValueSchema, { least: 1, most: 8 }),
 })
 export type WorkbookPivotAdd = z.infer<typeof workbookPivotAddSchema>
 

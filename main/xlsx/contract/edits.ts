@@ -1,8 +1,18 @@
 // Edits of the grid: cells, fills, rows and columns, and the set of sheets.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { LAST_COLUMN, LAST_ROW, LONGEST_FORMULA } from './limits'
-import { cellAreaSchema, cellScalarSchema, columnIndex, hexColorSchema, nonEmptyText, richRunSchema, rowIndex } from './values'
+import {
+  cellAreaSchema,
+  cellScalarSchema,
+  type CellScalar,
+  columnIndex,
+  hexColorSchema,
+  nonEmptyText,
+  richRunSchema,
+  rowIndex,
+} from './values'
 
 export const BORDER_STYLES = [
   'thin',
@@ -67,7 +77,7 @@ export const workbookCellEditSchema = z
     formula: z.string().min(1).max(LONGEST_FORMULA).optional(),
     style: workbookStyleEditSchema.optional(),
     /** The runs of `value`. */
-    rich: z.array(richRunSchema).max(1000).optional(),
+    rich: listOf(richRunSchema, { most: 1000 }).optional(),
     /** Back to the default format before `style` applies. */
     styleReset: z.boolean().optional(),
   })
@@ -76,9 +86,13 @@ export const workbookCellEditSchema = z
   })
 export type WorkbookCellEdit = z.infer<typeof workbookCellEditSchema>
 
+const isScalar = (value: unknown): boolean => value === null || Number.isFinite(value) || ['string', 'boolean'].includes(typeof value)
+/** Faster than a list of `cellScalarSchema`: there may be a million. */
+const scalars = z.custom<CellScalar[]>(values => Array.isArray(values) && values.length > 0 && values.every(isScalar))
+
 /** Values for neighbouring cells of a row, which keep their formats. A list that was sorted is told in a tenth of the text. */
 export const workbookValueRowSchema = z
-  .strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, values: z.array(cellScalarSchema).min(1) })
+  .strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, values: scalars })
   .refine(({ column, values }) => column + values.length <= LAST_COLUMN + 1, { message: 'The values leave the sheet.' })
 export type WorkbookValueRow = z.infer<typeof workbookValueRowSchema>
 

@@ -1,6 +1,7 @@
 // Edits of the sheets' features. States give a sheet's complete new set; page setups and links change what they name.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { LAST_COLUMN, LAST_ROW, LONGEST_COLUMN_NAME } from './limits'
 import { cellAreaSchema, columnIndex, filterColumnStateSchema, index, nonEmptyText, rowIndex } from './values'
 
@@ -11,19 +12,19 @@ import { cellAreaSchema, columnIndex, filterColumnStateSchema, index, nonEmptyTe
 export const MAX_OPERATIONS = 100_000
 
 const anyRule = z.record(z.string(), z.unknown())
-const ranges = z.array(cellAreaSchema).min(1).max(MAX_OPERATIONS)
+const ranges = listOf(cellAreaSchema, { least: 1, most: MAX_OPERATIONS })
 
 /** All conditional formats of a sheet, in order of priority. */
 export const workbookCfStateSchema = z.strictObject({
   sheetId: nonEmptyText,
-  rules: z.array(z.strictObject({ ranges, stopIfTrue: z.boolean(), rule: anyRule })).max(MAX_OPERATIONS),
+  rules: listOf(z.strictObject({ ranges, stopIfTrue: z.boolean(), rule: anyRule }), { most: MAX_OPERATIONS }),
 })
 export type WorkbookCfState = z.infer<typeof workbookCfStateSchema>
 
 /** All validation rules of a sheet. */
 export const workbookDvStateSchema = z.strictObject({
   sheetId: nonEmptyText,
-  rules: z.array(z.strictObject({ ranges, rule: anyRule })).max(MAX_OPERATIONS),
+  rules: listOf(z.strictObject({ ranges, rule: anyRule }), { most: MAX_OPERATIONS }),
 })
 export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>
 
@@ -58,8 +59,8 @@ export const workbookPageSetupStateSchema = z
     header: headerFooterPartsSchema.nullish(),
     footer: headerFooterPartsSchema.nullish(),
     /** The first row after each break. */
-    rowBreaks: z.array(z.int().min(1).max(LAST_ROW)).max(1023).optional(),
-    colBreaks: z.array(z.int().min(1).max(LAST_COLUMN)).max(1023).optional(),
+    rowBreaks: listOf(z.int().min(1).max(LAST_ROW), { most: 1023 }).optional(),
+    colBreaks: listOf(z.int().min(1).max(LAST_COLUMN), { most: 1023 }).optional(),
   })
   .refine(state => Object.entries(state).some(([field, setting]) => field !== 'sheetId' && setting !== undefined), {
     message: 'A page-setup state needs at least one setting.',
@@ -80,8 +81,8 @@ export const workbookFilterStateSchema = z.strictObject({
   sheetId: nonEmptyText,
   /** For the filter of a table; without it, that of the sheet. */
   tableName: nonEmptyText.optional(),
-  filter: z.strictObject({ range: cellAreaSchema, columns: z.array(filterColumnStateSchema).max(1000) }).nullable(),
-  hiddenRows: z.array(rowIndex).max(LAST_ROW + 1),
+  filter: z.strictObject({ range: cellAreaSchema, columns: listOf(filterColumnStateSchema, { most: 1000 }) }).nullable(),
+  hiddenRows: listOf(rowIndex, { most: LAST_ROW + 1 }),
   visibilityRange: cellAreaSchema,
 })
 export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>
@@ -97,17 +98,16 @@ export const noteAnswerSchema = z.strictObject({
 /** All notes of a sheet. */
 export const workbookNoteStateSchema = z.strictObject({
   sheetId: nonEmptyText,
-  notes: z
-    .array(
-      z.strictObject({
-        row: rowIndex,
-        column: columnIndex,
-        author: z.string().max(255),
-        text: z.string().max(32_767),
-        answers: z.array(noteAnswerSchema).max(1000).optional(),
-      }),
-    )
-    .max(MAX_OPERATIONS),
+  notes: listOf(
+    z.strictObject({
+      row: rowIndex,
+      column: columnIndex,
+      author: z.string().max(255),
+      text: z.string().max(32_767),
+      answers: listOf(noteAnswerSchema, { most: 1000 }).optional(),
+    }),
+    { most: MAX_OPERATIONS },
+  ),
 })
 export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>
 
@@ -116,10 +116,7 @@ export const workbookTableAddSchema = z.strictObject({
   sheetId: nonEmptyText,
   area: cellAreaSchema,
   name: z.string().min(1).max(255),
-  columnNames: z
-    .array(z.string().max(LONGEST_COLUMN_NAME))
-    .min(1)
-    .max(LAST_COLUMN + 1),
+  columnNames: listOf(z.string().max(LONGEST_COLUMN_NAME), { least: 1, most: LAST_COLUMN + 1 }),
   style: z
     .string()
     .regex(/^TableStyle(Light|Medium|Dark)[1-9]\d?$/)
@@ -138,15 +135,15 @@ export type WorkbookSheetProtection = z.infer<typeof workbookSheetProtectionSche
 /** All ranges of a sheet that stay open to edits while it is protected. */
 export const workbookProtectedRangeStateSchema = z.strictObject({
   sheetId: nonEmptyText,
-  ranges: z.array(z.strictObject({ name: z.string().min(1).max(255), sqref: z.string().min(1).max(1024) })).max(MAX_OPERATIONS),
+  ranges: listOf(z.strictObject({ name: z.string().min(1).max(255), sqref: z.string().min(1).max(1024) }), { most: MAX_OPERATIONS }),
 })
 export type WorkbookProtectedRangeState = z.infer<typeof workbookProtectedRangeStateSchema>
 
 /** All defined names, but `preserveNames`, built-in and hidden ones, which stay as the file has them. */
 export const workbookDefinedNamesStateSchema = z.strictObject({
-  names: z
-    .array(z.strictObject({ name: z.string().min(1).max(255), formula: z.string().min(1).max(8192), sheetIndex: index.optional() }))
-    .max(MAX_OPERATIONS),
-  preserveNames: z.array(z.string().min(1).max(255)).max(MAX_OPERATIONS),
+  names: listOf(z.strictObject({ name: z.string().min(1).max(255), formula: z.string().min(1).max(8192), sheetIndex: index.optional() }), {
+    most: MAX_OPERATIONS,
+  }),
+  preserveNames: listOf(z.string().min(1).max(255), { most: MAX_OPERATIONS }),
 })
 export type WorkbookDefinedNamesState = z.infer<typeof workbookDefinedNamesStateSchema>

@@ -1,6 +1,7 @@
 // Reading cells range by range, reading formula cells, and recalculating over edits that no save has written.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { LAST_ROW, MAX_RANGE_CELLS } from './limits'
 import {
   cellAreaSchema,
@@ -199,10 +200,10 @@ export interface WorkbookFormulaCellsResult {
 export const workbookRecalcRequestSchema = z
   .strictObject({
     sessionId: z.uuid(),
-    edits: z
-      .array(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(32_767) }))
-      .max(10_000),
-    reads: z.array(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema })).max(200),
+    edits: listOf(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(32_767) }), {
+      most: 10_000,
+    }),
+    reads: listOf(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema }), { most: 200 }),
     /** Constants of the file are left out of the answer: who asks has them, or needs none. */
     onlyCalculated: z.literal(true).optional(),
   })

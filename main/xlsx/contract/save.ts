@@ -1,6 +1,7 @@
 // The save request with every pending edit of the page, and the transfer that carries large sets of cell edits ahead of it.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { workbookChartEditSchema, workbookPivotAddSchema, workbookVisualAddSchema, workbookVisualEditSchema } from './drawing-edits'
 import {
   workbookBulkConstantFillSchema,
@@ -45,7 +46,7 @@ const formulaValueSchema = z.strictObject({
   column: index,
   value: resultSchema,
   /** Where one formula has several: all of them, row by row from its own cell. */
-  results: z.array(z.array(resultSchema).min(1)).min(1).optional(),
+  results: listOf(listOf(resultSchema, { least: 1 }), { least: 1 }).optional(),
 })
 
 const pivotRefreshUpdateSchema = z.strictObject({
@@ -60,10 +61,10 @@ const sparklineAdditionSchema = z.strictObject({
   sheetId: nonEmptyText,
   type: z.enum(SPARKLINE_TYPES),
   color: hexColorSchema.optional(),
-  cells: z
-    .array(z.strictObject({ cell: z.string().regex(/^[A-Z]{1,3}[1-9]\d{0,6}$/), sourceRef: z.string().min(1).max(512) }))
-    .min(1)
-    .max(500),
+  cells: listOf(z.strictObject({ cell: z.string().regex(/^[A-Z]{1,3}[1-9]\d{0,6}$/), sourceRef: z.string().min(1).max(512) }), {
+    least: 1,
+    most: 500,
+  }),
 })
 export type WorkbookSparklineAdd = z.infer<typeof sparklineAdditionSchema>
 
@@ -72,7 +73,7 @@ const workbookThemeStateSchema = z.strictObject({
     .strictObject({
       name: z.string().min(1).max(64),
       /** Light 1, dark 1, light 2, dark 2, accents 1 to 6, hyperlink, followed hyperlink. */
-      values: z.array(hexColorSchema).length(12),
+      values: listOf(hexColorSchema, { least: 12, most: 12 }),
     })
     .optional(),
   fonts: z
@@ -81,7 +82,7 @@ const workbookThemeStateSchema = z.strictObject({
 })
 export type WorkbookThemeState = z.infer<typeof workbookThemeStateSchema>
 
-const operations = <T extends z.ZodType>(item: T) => z.array(item).max(MAX_OPERATIONS)
+const operations = <T extends z.ZodType>(item: T) => listOf(item, { most: MAX_OPERATIONS })
 
 export const workbookSaveRequestSchema = z
   .strictObject({
@@ -93,7 +94,7 @@ export const workbookSaveRequestSchema = z
     hasAllResults: z.boolean().optional(),
     /** The active sheet as text, for a session opened from a text file. */
     csvContent: z.string().max(MAX_CSV_EXPORT_CHARS).optional(),
-    edits: z.array(workbookCellEditSchema).max(MAX_SAVE_EDITS),
+    edits: listOf(workbookCellEditSchema, { most: MAX_SAVE_EDITS }),
     editsTransferId: z.uuid().optional(),
     bulkConstantFills: operations(workbookBulkConstantFillSchema).optional(),
     structuralOps: operations(workbookStructuralOpSchema),
@@ -111,7 +112,7 @@ export const workbookSaveRequestSchema = z
     dvStates: operations(workbookDvStateSchema),
     pageSetupStates: operations(workbookPageSetupStateSchema),
     noteStates: operations(workbookNoteStateSchema),
-    formulaValues: z.array(formulaValueSchema).max(MAX_SAVE_EDITS),
+    formulaValues: listOf(formulaValueSchema, { most: MAX_SAVE_EDITS }),
     /** Pivot caches to be filled again when the file is next opened. */
     pivotCacheRefreshPaths: operations(packagePathSchema),
     pivotRefreshUpdates: operations(pivotRefreshUpdateSchema),
@@ -148,7 +149,7 @@ export const workbookSaveEditsChunkSchema = z.strictObject({
 })
 export type WorkbookSaveEditsChunk = z.infer<typeof workbookSaveEditsChunkSchema>
 
-const chunkOf = <T extends z.ZodType>(item: T) => z.array(item).min(1).max(SAVE_EDITS_CHUNK_MAX)
+const chunkOf = <T extends z.ZodType>(item: T) => listOf(item, { least: 1, most: SAVE_EDITS_CHUNK_MAX })
 
 export const saveEditsChunkArraySchema = chunkOf(workbookCellEditSchema)
 /** No cell of these rows stands in another edit of the save. */

@@ -1,6 +1,7 @@
 // The small records that the whole workbook contract is made of. Every record is closed: an unknown field refuses it.
 
 import { z } from 'zod'
+import { listOf } from './list-of'
 import { LAST_COLUMN, LAST_ROW, LONGEST_FILTER_VALUE, MOST_FILTER_VALUES } from './limits'
 
 export const nonEmptyText = z.string().min(1)
@@ -23,15 +24,15 @@ export const filterColumnStateSchema = z
   .strictObject({
     /** Counted from the first column of the filter's range. */
     colId: columnIndex,
-    values: z.array(filterValue).max(MOST_FILTER_VALUES).optional(),
+    values: listOf(filterValue, { most: MOST_FILTER_VALUES }).optional(),
     blank: z.boolean().optional(),
     customs: z
       .strictObject({
         and: z.boolean().optional(),
-        filters: z
-          .array(z.strictObject({ val: z.union([filterValue, z.number()]), operator: customFilterOperatorSchema.optional() }))
-          .min(1)
-          .max(2),
+        filters: listOf(z.strictObject({ val: z.union([filterValue, z.number()]), operator: customFilterOperatorSchema.optional() }), {
+          least: 1,
+          most: 2,
+        }),
       })
       .optional(),
   })
