@@ -94,7 +94,9 @@ export function answerHomeRequests(shell: Shell): void {
   answerPages(runtime.channels, PAGE, ANY_PAGE, {
     getLanguage: () => settings.currentLang(),
     getTheme: () => settings.currentTheme(),
-    openSettings: checked([oneOf('account', 'aiModel')], (_, section) => {
+    openSettings: checked([oneOf('account', 'aiModel')], (page, section) => {
+      // The user may write elsewhere.
+      if (!shell.isInFront(page)) return
       shell.openHomeTab()
       shell.window?.page.push(HOME.events.settingsWanted, section)
     }),

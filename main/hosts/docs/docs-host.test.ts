@@ -55,19 +55,24 @@ test('the ten documents used last are in the menu, and open in their tabs', asyn
   expect(desk.shell.tabs()).toHaveLength(13)
 })
 
-test('pages see and reach the tabs of other documents', async () => {
+test('pages see and reach the tabs of other documents, but bring nothing before the one in which the user writes', async () => {
   const path = desk.file('a.docx', await documentWith('text'))
   const tab = await desk.openTab(path)
-  await tab.ask('newWindow', path)
+  const focused = async () => (await tab.ask('listWindows')).map(window => [window.title, window.focused])
   await tab.ask('newWindow')
-  const windows = await tab.ask('listWindows')
-  expect(windows.map(({ title, focused }) => [title, focused])).toEqual([
-    ['a.docx', false],
+  await tab.ask('newWindow', path)
+  const [own] = await tab.ask('listWindows')
+  await tab.ask('focusWindow', own!.id)
+  const behind = [
     ['a.docx', false],
     ['Untitled Document', true],
-  ])
-  await tab.ask('focusWindow', windows[0]!.id)
-  expect((await tab.ask('listWindows'))[0]!.focused).toBe(true)
+    ['a.docx', false],
+  ]
+  expect(await focused()).toEqual(behind)
+  desk.shell.activateTab(own!.id)
+  const [, other] = await tab.ask('listWindows')
+  await tab.ask('focusWindow', other!.id)
+  expect(await focused()).toEqual(behind)
 })
 
 test('menus are built in each language', async () => {

@@ -129,17 +129,19 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     printToPdf: checked([pages], (view, printable) => printToPdf(context, view, printable)),
     saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 
-    // The tab's own document may be written.
+    // What a page behind others brought to the front would take the letters that are meant for them.
     newWindow: checked([optional(text)], async (view, path) => {
       const document = path ? { path: givenPath(view, path) } : {}
-      if (await shell.mayOpenTabFor(view.page)) await shell.openTab('docs', document)
+      if (await shell.mayOpenTabFor(view.page)) await shell.openTab('docs', document, { isBehind: !shell.isInFront(view.page) })
     }),
     listWindows: () =>
       shell
         .tabs()
         .filter(({ kind }) => kind === 'docs')
         .map(({ id, title, active }) => ({ id, title, focused: active })),
-    focusWindow: checked([text], (_, id) => shell.activateTab(id)),
+    focusWindow: checked([text], ({ page }, id) => {
+      if (shell.isInFront(page)) shell.activateTab(id)
+    }),
 
     reportMenuState: checked([menuState], (view, state) => {
       view.menuState = state
