@@ -38,6 +38,8 @@ const TEXT_MAX_CHARS = 32_000
 const TEXT_TRUNCATED_MARK = '\n\n[truncated]'
 const TOOL_FIELD_MAX_CHARS = 16_000
 const EXTENSION = '.jsonl'
+/** What is said last stands at the end of the file. Nobody reads more at once, and to take a longer one apart would hold the program up. */
+const END_BYTES = 16 * 2 ** 20
 
 export class ChatFiles {
   /** The last position given in a chat, by the path of its file. */
@@ -63,7 +65,7 @@ export class ChatFiles {
     const path = this.pathOf(chat)
     const last = (records: readonly ChatRecord[]): ChatRecord[] => (limit > 0 ? records.slice(-limit) : [])
     try {
-      return { records: last(this.#read(path)) }
+      return { records: last(this.#read(path, END_BYTES)) }
     } catch (error) {
       console.error('[project-store] a chat cannot be read:', error)
       return { records: last(this.#numbered(path, this.#lastSeq.get(path) ?? -1)), isIncomplete: true }
@@ -123,7 +125,7 @@ export class ChatFiles {
 
   /** All that waits for this chat, which waits on when that fails. */
   #writeWaiting(path: string): void {
-    const highest = this.#lastSeq.get(path) ?? highestSeq(readRecords(path))
+    const highest = this.#lastSeq.get(path) ?? highestSeq(readRecords(path, END_BYTES))
     const records = this.#numbered(path, highest)
     mkdirSync(dirname(path), { recursive: true })
     appendLines(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
@@ -131,8 +133,8 @@ export class ChatFiles {
     this.#lastSeq.set(path, highestSeq(records))
   }
 
-  #read(path: string): ChatRecord[] {
-    const written = readRecords(path)
+  #read(path: string, mostBytes?: number): ChatRecord[] {
+    const written = readRecords(path, mostBytes)
     return [...written, ...this.#numbered(path, highestSeq(written))]
   }
 
@@ -143,13 +145,26 @@ export class ChatFiles {
 }
 
 /** None when there is no file. */
-function readRecords(path: string): ChatRecord[] {
+function readRecords(path: string, mostBytes = Infinity): ChatRecord[] {
   try {
-    const records = readFileSync(path, 'utf8').split('\n').flatMap(parseRecord)
+    const records = readEnd(path, mostBytes).split('\n').flatMap(parseRecord)
     return records.sort((a, b) => a.seq - b.seq)
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return []
     throw error
+  }
+}
+
+/** What is left of a line at the beginning is no record, and is passed over. */
+function readEnd(path: string, mostBytes: number): string {
+  const { size } = statSync(path)
+  if (size <= mostBytes) return readFileSync(path, 'utf8')
+  const file = openSync(path, 'r')
+  try {
+    const end = Buffer.alloc(mostBytes)
+    return end.toString('utf8', 0, readSync(file, end, 0, mostBytes, size - mostBytes))
+  } finally {
+    closeSync(file)
   }
 }
 

@@ -163,6 +163,21 @@ test('while the file of a chat cannot be read, what is said is kept and told to 
   expect(heard(chat, new ProjectStore(folder))).toEqual(['0 One.', '1 Two?', '2 Three.', '3 Four.'])
 })
 
+test('of a chat that has grown huge the last part is read, and the next message follows it', () => {
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'One.')
+  const record = { ts: '', role: 'assistant', text: 'long', tools: [{ output: 'x'.repeat(3_000_000) }] }
+  const lines = Array.from({ length: 10 }, (_, index) => `${JSON.stringify({ seq: index + 1, ...record })}\n`)
+  appendFileSync(chatPath(chat), lines.join(''))
+  store = new ProjectStore(folder)
+  say(chat, 'Last.')
+  const left = heard(chat)
+  expect([left.length, left.at(-1)]).toEqual([6, '11 Last.'])
+  // Nothing is lost in the chat of a copy.
+  store.documentSaved(1, '/a.docx', '/b.docx')
+  expect(readFileSync(chatPath(store.resolveChatForFile('/b.docx')), 'utf8').match(/\n/g)).toHaveLength(12)
+})
+
 test('a damaged line costs no other message', () => {
   const chat = store.resolveChatForFile('/a.docx')
   say(chat, 'One.')
