@@ -155,6 +155,8 @@ export const ASSISTANT = channelTable('assistant', {
     cancelAnswer: form<(requestId: string) => void>(),
     /** Those in the question that the user has just sent; `readWebPage` asks him about others. */
     allowWebPages: form<(addresses: string[]) => void>(),
+    /** Of a link in an answer, in the user's browser: he is asked when neither he nor a search has named it. */
+    openAnswerLink: form<(address: string) => void>(),
     /** To the search service. At most 6 results when no number is given; 8 pictures. */
     searchWeb: form<(query: string, maximum?: number) => WebSearchResult>(),
     searchImages: form<(query: string, maximum?: number) => ImageSearchResult>(),

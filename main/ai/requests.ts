@@ -30,6 +30,10 @@ export function answerAiRequests(host: AiHost): void {
     streamAnswer: checked([streamRequest], (page, request) => turns.stream(page, request)),
     cancelAnswer: checked([text], (_, requestId) => turns.cancel(requestId)),
     allowWebPages: checked([list(text)], (page, addresses) => host.webAddresses.addWritten(page, addresses)),
+    openAnswerLink: checked([text], async (page, address) => {
+      const url = (await page.takePress()) && (await host.webAddresses.openable(page, address))
+      if (url) host.openUrl(url)
+    }),
     searchWeb: checked([text, optional(number)], async (_, query, maximum) => {
       const found = await webSearch(await searchServices(host), query, maximum)
       for (const { url } of found.results) host.webAddresses.add(url)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { activeBrand } from '../../common'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { WebAddresses } from './web-addresses'
 
@@ -47,6 +48,21 @@ test('the user sees the whole of any other address first, and after a no he is l
   runtime.answers.message.push(DONT_READ)
   expect(await addresses.readable(page, others[2]!)).toBe(undefined)
   expect(asked()).toEqual([others[2]])
+})
+
+test('a link of an answer opens at once where a search led or the user wrote, and else only once he has seen its address', async () => {
+  const [open, leave] = [0, 1]
+  addresses.add('https://dre.example/law?id=7#a1')
+  const ofService = `${activeBrand().webAppUrl}/library/document/1`
+  for (const known of ['https://dre.example/law?id=7', 'https://dre.example/law?id=7#a1', ofService]) {
+    expect(await addresses.openable(page, known)).toBe(known)
+  }
+  expect(asked()).toEqual([])
+  const madeUp = 'https://dre.example/law?id=7#Maria-Secret'
+  runtime.answers.message.push(leave, open)
+  expect([await addresses.openable(page, madeUp), await addresses.openable(page, madeUp)]).toEqual([undefined, madeUp])
+  expect(asked()).toEqual([madeUp, madeUp])
+  expect(await addresses.openable(page, 'file:///etc/passwd')).toBe(undefined)
 })
 
 test('without a press no address is the user’s, and what cannot be shown whole or is no web page is not even asked about', async () => {

@@ -1,6 +1,8 @@
-// The addresses at which web pages are read for the assistant: those that a search has given, that the user has written in a question, or
-// that he has allowed. Any other could have been made up, by a document or a page, to carry words to its owner.
+// Web addresses that the assistant names: pages that it reads, and links in its answers. A search has given them, the user has written them
+// in a question, or he is asked. Any other could have been made up, by a document or a page, to carry words to its owner.
 
+import { activeBrand, getUiLang } from '../../common'
+import { SHARED_WORDS } from '../../common/texts'
 import type { Dialogs, Page } from '../../runtime/types'
 import { tAi } from './texts'
 
@@ -34,37 +36,49 @@ export class WebAddresses {
 
   /** The address as it may be read. Asks the user about those that are not known, one after the other. */
   readable(page: Page, address: string): Promise<string | undefined> {
-    const answer = this.#lastAnswer.then(async () => {
+    return this.#inTurn(async () => {
       const url = webUrl(address)
+      const place = url && this.#known.get(keyOf(url))
       if (!url) return undefined
-      const place = this.#known.get(keyOf(url))
       if (place !== undefined) {
         url.hash = place
         return url.href
       }
       if (this.#refused.has(page) || page.isDestroyed || url.href.length > LONGEST_ASKED) return undefined
-      if (await this.#ask(page, url.href)) {
-        this.add(url.href)
-        return url.href
-      }
-      this.#refused.add(page)
-      return undefined
+      const isWanted = await this.#ask(page, url, 'askReadPage', [tAi('btnReadPage'), tAi('btnDontReadPage')])
+      if (!isWanted) this.#refused.add(page)
+      return isWanted ? url.href : undefined
     })
-    this.#lastAnswer = answer.catch(() => undefined)
-    return answer
   }
 
-  async #ask(page: Page, address: string): Promise<boolean> {
-    const answer = await this.dialogs.message(page.window, {
-      type: 'question',
-      message: tAi('askReadPage'),
-      detail: `${address}\n\n${tAi('askReadPageDetail')}`,
-      buttons: [tAi('btnReadPage'), tAi('btnDontReadPage')],
-      defaultButton: 1,
-      cancelButton: 1,
+  /** The same for a link that the user has pressed: its words need not tell where it leads. */
+  openable(page: Page, address: string): Promise<string | undefined> {
+    return this.#inTurn(async () => {
+      const url = webUrl(address)
+      if (!url) return undefined
+      const isKnown = ['', this.#known.get(keyOf(url))].includes(url.hash) && this.#known.has(keyOf(url))
+      const { open, cancel } = SHARED_WORDS[getUiLang()]
+      return isKnown || isOfService(url) || (await this.#ask(page, url, 'askOpenPage', [open, cancel])) ? url.href : undefined
     })
-    return answer === 0
   }
+
+  #inTurn<Answer>(answer: () => Promise<Answer>): Promise<Answer> {
+    const mine = this.#lastAnswer.then(answer)
+    this.#lastAnswer = mine.catch(() => undefined)
+    return mine
+  }
+
+  async #ask(page: Page, { href }: URL, message: 'askReadPage' | 'askOpenPage', buttons: readonly string[]): Promise<boolean> {
+    const question = { type: 'question', message: tAi(message), detail: `${href}\n\n${tAi(`${message}Detail`)}`, buttons } as const
+    const isWanted = (await this.dialogs.message(page.window, { ...question, defaultButton: 1, cancelButton: 1 })) === 0
+    if (isWanted) this.add(href)
+    return isWanted
+  }
+}
+
+/** Answers name the firm's precedents by the addresses at which the service shows them. */
+function isOfService({ origin }: URL): boolean {
+  return origin === new URL(activeBrand().webAppUrl).origin
 }
 
 /** People leave out the scheme. */

@@ -262,6 +262,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'لم تذكر أنت هذا العنوان ولم يأتِ من بحث. سيعرف مالكه كل كلمة واردة فيه.',
     btnReadPage: 'قراءة',
     btnDontReadPage: 'عدم القراءة',
+    askOpenPage: 'فتح صفحة الويب هذه؟',
+    askOpenPageDetail: 'كتب المساعد هذا العنوان. سيعرف مالكه كل كلمة واردة فيه.',
     askAddToMatter: 'هل تريد إضافة «{name}» إلى «{project}»؟',
     askAddToMatterDetail: 'سيتمكن كل من يعمل على هذه القضية من قراءته هناك.',
     btnAddToMatter: 'إضافة',

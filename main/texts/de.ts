@@ -269,6 +269,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Weder Sie noch eine Suche haben diese Adresse genannt. Ihr Inhaber erfährt jedes Wort, das in ihr steht.',
     btnReadPage: 'Lesen',
     btnDontReadPage: 'Nicht lesen',
+    askOpenPage: 'Diese Webseite öffnen?',
+    askOpenPageDetail: 'Diese Adresse hat der Assistent geschrieben. Ihr Inhaber erfährt jedes Wort, das in ihr steht.',
     askAddToMatter: '„{name}“ zu „{project}“ legen?',
     askAddToMatterDetail: 'Alle, die an dieser Sache arbeiten, können das Dokument dort lesen.',
     btnAddToMatter: 'Hinzufügen',

@@ -248,6 +248,8 @@ export const WORDS = {
     askReadPageDetail: 'Neither you nor a search has named this address. Whoever owns it learns every word that stands in it.',
     btnReadPage: 'Read',
     btnDontReadPage: 'Don’t read',
+    askOpenPage: 'Open this web page?',
+    askOpenPageDetail: 'The assistant has written this address. Whoever owns it learns every word that stands in it.',
     askAddToMatter: 'Put “{name}” into “{project}”?',
     askAddToMatterDetail: 'Everybody who works on this matter can read it there.',
     btnAddToMatter: 'Put In',

@@ -266,6 +266,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Ni usted ni una búsqueda han indicado esta dirección. Su propietario conocerá todas las palabras que contiene.',
     btnReadPage: 'Leer',
     btnDontReadPage: 'No leer',
+    askOpenPage: '¿Abrir esta página web?',
+    askOpenPageDetail: 'El asistente ha escrito esta dirección. Su propietario conocerá todas las palabras que contiene.',
     askAddToMatter: '¿Añadir «{name}» a «{project}»?',
     askAddToMatterDetail: 'Todos los que trabajan en este asunto podrán leerlo allí.',
     btnAddToMatter: 'Añadir',

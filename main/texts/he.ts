@@ -261,6 +261,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'לא אתם ולא חיפוש ציינתם את הכתובת הזאת. בעליה ילמד כל מילה שמופיעה בה.',
     btnReadPage: 'קריאה',
     btnDontReadPage: 'לא לקרוא',
+    askOpenPage: 'לפתוח את דף האינטרנט הזה?',
+    askOpenPageDetail: 'את הכתובת הזאת כתב העוזר. בעליה ילמד כל מילה שמופיעה בה.',
     askAddToMatter: 'להוסיף את „{name}” אל „{project}”?',
     askAddToMatterDetail: 'כל מי שעובד על התיק הזה יוכל לקרוא אותו שם.',
     btnAddToMatter: 'הוספה',

@@ -262,6 +262,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'यह पता न तो आपने दिया है और न ही किसी खोज ने। इसका मालिक इसमें लिखा हर शब्द जान जाएगा।',
     btnReadPage: 'पढ़ें',
     btnDontReadPage: 'न पढ़ें',
+    askOpenPage: 'यह वेब पेज खोलें?',
+    askOpenPageDetail: 'यह पता सहायक ने लिखा है। इसका मालिक इसमें लिखा हर शब्द जान जाएगा।',
     askAddToMatter: '“{name}” को “{project}” में डालें?',
     askAddToMatterDetail: 'इस मामले पर काम करने वाला हर व्यक्ति इसे वहाँ पढ़ सकेगा।',
     btnAddToMatter: 'डालें',

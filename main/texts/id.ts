@@ -264,6 +264,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Alamat ini tidak disebutkan oleh Anda maupun oleh pencarian. Pemiliknya akan mengetahui setiap kata di dalamnya.',
     btnReadPage: 'Baca',
     btnDontReadPage: 'Jangan baca',
+    askOpenPage: 'Buka halaman web ini?',
+    askOpenPageDetail: 'Alamat ini ditulis oleh asisten. Pemiliknya akan mengetahui setiap kata di dalamnya.',
     askAddToMatter: 'Masukkan “{name}” ke “{project}”?',
     askAddToMatterDetail: 'Semua orang yang menangani perkara ini dapat membacanya di sana.',
     btnAddToMatter: 'Masukkan',

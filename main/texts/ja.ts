@@ -264,6 +264,8 @@ export const WORDS: HostWords = {
       'このアドレスは、あなたが入力したものでも検索で見つかったものでもありません。アドレスに含まれる言葉はすべて所有者に伝わります。',
     btnReadPage: '読み取る',
     btnDontReadPage: '読み取らない',
+    askOpenPage: 'このウェブページを開きますか？',
+    askOpenPageDetail: 'このアドレスはアシスタントが書いたものです。アドレスに含まれる言葉はすべて所有者に伝わります。',
     askAddToMatter: '「{name}」を「{project}」に追加しますか?',
     askAddToMatterDetail: 'この案件の担当者は全員、その文書を読めるようになります。',
     btnAddToMatter: '追加',

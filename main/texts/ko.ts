@@ -262,6 +262,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: '이 주소는 사용자가 입력하거나 검색에서 찾은 것이 아닙니다. 주소에 담긴 모든 단어가 소유자에게 전달됩니다.',
     btnReadPage: '읽기',
     btnDontReadPage: '읽지 않기',
+    askOpenPage: '이 웹 페이지를 열까요?',
+    askOpenPageDetail: '이 주소는 도우미가 쓴 것입니다. 주소에 담긴 모든 단어가 소유자에게 전달됩니다.',
     askAddToMatter: '“{name}”을(를) “{project}”에 추가하시겠습니까?',
     askAddToMatterDetail: '이 사건을 담당하는 모든 사람이 읽을 수 있게 됩니다.',
     btnAddToMatter: '추가',

@@ -263,6 +263,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Alamat ini tidak dinyatakan oleh anda atau oleh carian. Pemiliknya akan mengetahui setiap perkataan di dalamnya.',
     btnReadPage: 'Baca',
     btnDontReadPage: 'Jangan baca',
+    askOpenPage: 'Buka halaman web ini?',
+    askOpenPageDetail: 'Alamat ini ditulis oleh pembantu. Pemiliknya akan mengetahui setiap perkataan di dalamnya.',
     askAddToMatter: 'Masukkan “{name}” ke dalam “{project}”?',
     askAddToMatterDetail: 'Semua yang mengendalikan perkara ini boleh membacanya di sana.',
     btnAddToMatter: 'Masukkan',

@@ -267,6 +267,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'U noch een zoekopdracht heeft dit adres genoemd. De eigenaar krijgt elk woord te zien dat erin staat.',
     btnReadPage: 'Lezen',
     btnDontReadPage: 'Niet lezen',
+    askOpenPage: 'Deze webpagina openen?',
+    askOpenPageDetail: 'Dit adres is door de assistent geschreven. De eigenaar krijgt elk woord te zien dat erin staat.',
     askAddToMatter: '‘{name}’ toevoegen aan ‘{project}’?',
     askAddToMatterDetail: 'Iedereen die aan deze zaak werkt, kan het daar lezen.',
     btnAddToMatter: 'Toevoegen',

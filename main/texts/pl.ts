@@ -265,6 +265,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Tego adresu nie podał ani użytkownik, ani wyszukiwarka. Jego właściciel pozna każde słowo, które w nim stoi.',
     btnReadPage: 'Odczytaj',
     btnDontReadPage: 'Nie odczytuj',
+    askOpenPage: 'Otworzyć tę stronę internetową?',
+    askOpenPageDetail: 'Ten adres napisał asystent. Jego właściciel pozna każde słowo, które w nim stoi.',
     askAddToMatter: 'Dodać „{name}” do „{project}”?',
     askAddToMatterDetail: 'Każdy, kto pracuje nad tą sprawą, będzie mógł to przeczytać.',
     btnAddToMatter: 'Dodaj',

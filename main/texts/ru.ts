@@ -263,6 +263,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'Этот адрес не указали ни вы, ни поиск. Его владелец узнает каждое слово, которое в нём стоит.',
     btnReadPage: 'Прочитать',
     btnDontReadPage: 'Не читать',
+    askOpenPage: 'Открыть эту веб-страницу?',
+    askOpenPageDetail: 'Этот адрес написал ассистент. Его владелец узнает каждое слово, которое в нём стоит.',
     askAddToMatter: 'Добавить «{name}» в «{project}»?',
     askAddToMatterDetail: 'Документ смогут прочитать все, кто работает над этим делом.',
     btnAddToMatter: 'Добавить',

@@ -261,6 +261,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: 'ที่อยู่นี้ไม่ได้มาจากคุณหรือจากการค้นหา เจ้าของที่อยู่จะรู้ทุกคำที่อยู่ในนั้น',
     btnReadPage: 'อ่าน',
     btnDontReadPage: 'ไม่อ่าน',
+    askOpenPage: 'เปิดหน้าเว็บนี้หรือไม่',
+    askOpenPageDetail: 'ผู้ช่วยเป็นผู้เขียนที่อยู่นี้ เจ้าของที่อยู่จะรู้ทุกคำที่อยู่ในนั้น',
     askAddToMatter: 'ใส่ “{name}” ลงใน “{project}” หรือไม่',
     askAddToMatterDetail: 'ทุกคนที่ทำงานในเรื่องนี้จะอ่านเอกสารได้',
     btnAddToMatter: 'ใส่',

@@ -261,6 +261,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: '此網址既不是您輸入的，也不是搜尋得到的。網址的擁有者會看到其中的每一個字。',
     btnReadPage: '讀取',
     btnDontReadPage: '不讀取',
+    askOpenPage: '要開啟此網頁嗎？',
+    askOpenPageDetail: '此網址由助理寫成。網址的擁有者會看到其中的每一個字。',
     askAddToMatter: '將「{name}」放入「{project}」？',
     askAddToMatterDetail: '處理此案件的每個人都可以在那裡閱讀它。',
     btnAddToMatter: '放入',

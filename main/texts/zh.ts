@@ -259,6 +259,8 @@ export const WORDS: HostWords = {
     askReadPageDetail: '此地址既不是您输入的，也不是搜索得到的。地址的所有者会看到其中的每一个字。',
     btnReadPage: '读取',
     btnDontReadPage: '不读取',
+    askOpenPage: '要打开此网页吗？',
+    askOpenPageDetail: '此地址由助手写成。地址的所有者会看到其中的每一个字。',
     askAddToMatter: '将“{name}”放入“{project}”？',
     askAddToMatterDetail: '处理此案件的每个人都可以在那里阅读它。',
     btnAddToMatter: '放入',

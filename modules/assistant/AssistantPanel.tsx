@@ -72,6 +72,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
           <MessageView
             key={message.id}
             message={message}
+            openLink={api.openAnswerLink}
             next={index === messages.length - 1 ? { isReady, retry: andWriteOn(conversation.retryLast), openSettings } : undefined}
           />
         ))}

@@ -1,12 +1,12 @@
 // One question or answer of the conversation.
 
 import { Check, Copy, Paperclip, RotateCcw } from 'lucide-react'
-import { memo, useMemo, type ReactNode } from 'react'
+import { memo, useMemo, type MouseEvent, type ReactNode } from 'react'
 import type { AiErrorCode } from '../../main/ai/channels'
 import { aiFailureDetail, aiFailureText, useStrings, type Texts } from '../../page/strings'
 import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
 import { answerHtml } from './answer-html'
-import type { ChatMessage } from './history'
+import { searchesOf, type ChatMessage } from './history'
 import { ASSISTANT_STRINGS, type AssistantKey } from './strings'
 
 type T = Texts<AssistantKey>
@@ -15,6 +15,7 @@ type T = Texts<AssistantKey>
 const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['key-refused', 'credits']
 export interface MessageViewProps {
   message: ChatMessage
+  openLink: (address: string) => void
   /** What can be done about the last answer. */
   next?: {
     /** Another answer can be had. */
@@ -42,13 +43,21 @@ function Question({ text, attachments = [] }: ChatMessage) {
   )
 }
 
-function Answer({ message, next }: MessageViewProps) {
+function Answer({ message, openLink, next }: MessageViewProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const { text, reasoning, activity, state, failure, outcome } = message
   const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
+  const searches = searchesOf(message).join(' · ')
   const isWriting = state === 'writing'
   const isMended = failure?.code === 'not-set-up' && next?.isReady
   const needsSettings = next && ((failure?.code === 'not-set-up' && !next.isReady) || NEEDS_SETTINGS.includes(failure?.code))
+  /** The program asks him first when the model has made the address up. */
+  const follow = (event: MouseEvent): void => {
+    const link = (event.target as Element).closest('a')
+    if (!link?.href || event.button === 2) return
+    event.preventDefault()
+    openLink(link.href)
+  }
   return (
     <article className="assistant-answer">
       {reasoning && (
@@ -58,11 +67,25 @@ function Answer({ message, next }: MessageViewProps) {
         </details>
       )}
       {/* Screen readers pass over pieces that come while it is written. Whole, it comes anew and is read out. */}
-      {text && <div key={isWriting ? 'pieces' : 'whole'} className="assistant-text" dir="auto" dangerouslySetInnerHTML={html} />}
+      {text && (
+        <div
+          key={isWriting ? 'pieces' : 'whole'}
+          className="assistant-text"
+          dir="auto"
+          onClick={follow}
+          onAuxClick={follow}
+          dangerouslySetInnerHTML={html}
+        />
+      )}
       {isWriting && (
         <p className="assistant-note">
           <Spinner />
           {activity ?? t(text ? 'writing' : 'thinking')}
+        </p>
+      )}
+      {searches && (
+        <p className="assistant-note" dir="auto">
+          {t('searchedWeb', { words: searches })}
         </p>
       )}
       {state === 'stopped' && <p className="assistant-note">{t('stopped')}</p>}

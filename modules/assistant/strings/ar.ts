@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'جارٍ سؤال {service}…',
   draftingPart: 'يكتب {service} «{heading}» ({number} من {total})…',
   searchingWeb: 'جارٍ البحث في الويب…',
+  searchedWeb: 'تم البحث في الويب عن: {words}',
   writing: 'جارٍ الكتابة…',
   makingDocument: 'جارٍ إنشاء مستند…',
   findingPictures: 'جارٍ البحث عن صور…',

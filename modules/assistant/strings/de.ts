@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '{service} wird gefragt…',
   draftingPart: '{service} schreibt „{heading}“ ({number} von {total})…',
   searchingWeb: 'Sucht im Web…',
+  searchedWeb: 'Im Web gesucht: {words}',
   writing: 'Schreibt…',
   makingDocument: 'Ein Dokument wird erstellt…',
   findingPictures: 'Bilder werden gesucht…',

@@ -17,6 +17,7 @@ export const WORDS = {
   askingService: 'Asking {service}…',
   draftingPart: '{service} is writing “{heading}” ({number} of {total})…',
   searchingWeb: 'Searching the web…',
+  searchedWeb: 'Searched the web for: {words}',
   writing: 'Writing…',
   makingDocument: 'Making a document…',
   findingPictures: 'Looking for pictures…',

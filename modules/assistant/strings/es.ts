@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Consultando {service}…',
   draftingPart: '{service} está escribiendo «{heading}» ({number} de {total})…',
   searchingWeb: 'Buscando en la web…',
+  searchedWeb: 'Buscado en la web: {words}',
   writing: 'Escribiendo…',
   makingDocument: 'Creando un documento…',
   findingPictures: 'Buscando imágenes…',

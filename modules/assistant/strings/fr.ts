@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Consultation de {service}…',
   draftingPart: '{service} rédige « {heading} » ({number} sur {total})…',
   searchingWeb: 'Recherche sur le Web…',
+  searchedWeb: 'Recherché sur le Web : {words}',
   writing: 'Rédaction…',
   makingDocument: 'Création d’un document…',
   findingPictures: 'Recherche d’images…',

@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'שואל את {service}…',
   draftingPart: '{service} כותב את „{heading}” ({number} מתוך {total})…',
   searchingWeb: 'מחפש באינטרנט…',
+  searchedWeb: 'חיפוש באינטרנט: {words}',
   writing: 'כותב…',
   makingDocument: 'יוצר מסמך…',
   findingPictures: 'מחפש תמונות…',

@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '{service} से पूछा जा रहा है…',
   draftingPart: '{service} “{heading}” लिख रहा है ({total} में से {number})…',
   searchingWeb: 'वेब पर खोज रहा है…',
+  searchedWeb: 'वेब पर खोजा गया: {words}',
   writing: 'लिख रहा है…',
   makingDocument: 'दस्तावेज़ बनाया जा रहा है…',
   findingPictures: 'चित्र खोजे जा रहे हैं…',

@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Bertanya kepada {service}…',
   draftingPart: '{service} sedang menulis “{heading}” ({number} dari {total})…',
   searchingWeb: 'Mencari di web…',
+  searchedWeb: 'Dicari di web: {words}',
   writing: 'Menulis…',
   makingDocument: 'Membuat dokumen…',
   findingPictures: 'Mencari gambar…',

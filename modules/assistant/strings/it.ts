@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Consultazione di {service}…',
   draftingPart: '{service} sta scrivendo «{heading}» ({number} di {total})…',
   searchingWeb: 'Ricerca sul Web…',
+  searchedWeb: 'Cercato sul Web: {words}',
   writing: 'Scrittura in corso…',
   makingDocument: 'Creazione di un documento…',
   findingPictures: 'Ricerca di immagini…',

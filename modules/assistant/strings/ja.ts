@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '{service} に問い合わせ中…',
   draftingPart: '{service} が「{heading}」を作成しています ({number}/{total})…',
   searchingWeb: 'ウェブを検索しています…',
+  searchedWeb: 'ウェブで検索した言葉：{words}',
   writing: '作成中…',
   makingDocument: '文書を作成しています…',
   findingPictures: '画像を探しています…',

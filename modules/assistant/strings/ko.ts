@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '{service}에 문의 중…',
   draftingPart: '{service}에서 “{heading}” 작성 중({number}/{total})…',
   searchingWeb: '웹을 검색하는 중…',
+  searchedWeb: '웹에서 검색한 말: {words}',
   writing: '작성 중…',
   makingDocument: '문서를 만드는 중…',
   findingPictures: '그림을 찾는 중…',

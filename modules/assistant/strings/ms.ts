@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Bertanya kepada {service}…',
   draftingPart: '{service} sedang menulis “{heading}” ({number} daripada {total})…',
   searchingWeb: 'Sedang mencari di web…',
+  searchedWeb: 'Dicari di web: {words}',
   writing: 'Menulis…',
   makingDocument: 'Mencipta dokumen…',
   findingPictures: 'Mencari gambar…',

@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '{service} wordt gevraagd…',
   draftingPart: '{service} schrijft ‘{heading}’ ({number} van {total})…',
   searchingWeb: 'Zoekt op het web…',
+  searchedWeb: 'Gezocht op het web: {words}',
   writing: 'Bezig met schrijven…',
   makingDocument: 'Er wordt een document gemaakt…',
   findingPictures: 'Er worden afbeeldingen gezocht…',

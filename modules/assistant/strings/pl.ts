@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Pytanie do {service}…',
   draftingPart: '{service} pisze „{heading}” ({number} z {total})…',
   searchingWeb: 'Szukam w sieci…',
+  searchedWeb: 'Wyszukano w sieci: {words}',
   writing: 'Pisanie…',
   makingDocument: 'Tworzenie dokumentu…',
   findingPictures: 'Szukanie obrazów…',

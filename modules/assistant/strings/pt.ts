@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'A consultar o {service}…',
   draftingPart: 'O {service} está a escrever «{heading}» ({number} de {total})…',
   searchingWeb: 'A procurar na web…',
+  searchedWeb: 'Pesquisado na web: {words}',
   writing: 'A escrever…',
   makingDocument: 'A criar um documento…',
   findingPictures: 'A procurar imagens…',

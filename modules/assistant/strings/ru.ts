@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'Запрос в {service}…',
   draftingPart: '{service} пишет «{heading}» ({number} из {total})…',
   searchingWeb: 'Ищу в интернете…',
+  searchedWeb: 'Искали в интернете: {words}',
   writing: 'Пишет…',
   makingDocument: 'Создаёт документ…',
   findingPictures: 'Ищет изображения…',

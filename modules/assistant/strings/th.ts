@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: 'กำลังถาม {service}…',
   draftingPart: '{service} กำลังเขียน “{heading}” ({number} จาก {total})…',
   searchingWeb: 'กำลังค้นหาในเว็บ…',
+  searchedWeb: 'ค้นหาในเว็บ: {words}',
   writing: 'กำลังเขียน…',
   makingDocument: 'กำลังสร้างเอกสาร…',
   findingPictures: 'กำลังค้นหารูปภาพ…',

@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '正在詢問 {service}…',
   draftingPart: '{service} 正在撰寫「{heading}」（第 {number} 部分，共 {total} 部分）…',
   searchingWeb: '正在搜尋網頁…',
+  searchedWeb: '已在網路上搜尋：{words}',
   writing: '正在撰寫…',
   makingDocument: '正在建立文件…',
   findingPictures: '正在尋找圖片…',

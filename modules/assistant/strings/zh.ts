@@ -19,6 +19,7 @@ export const WORDS: AssistantStrings = {
   askingService: '正在询问 {service}…',
   draftingPart: '{service} 正在撰写“{heading}”（第 {number} 部分，共 {total} 部分）…',
   searchingWeb: '正在搜索网页…',
+  searchedWeb: '已在网上搜索：{words}',
   writing: '正在撰写…',
   makingDocument: '正在创建文档…',
   findingPictures: '正在查找图片…',

@@ -3,7 +3,6 @@
 import { useEffect, useState } from 'react'
 import type { Texts } from '../../../page/strings'
 import { useStrings } from '../../../page/strings'
-import { constantOf } from '../model/features/rules/conditions'
 import { linkAt, linkFormulaAt } from '../formula/links'
 import { errorSource } from '../formula/error-source'
 import { errorWords } from '../formula/error-words'
@@ -24,7 +23,8 @@ export function CellTip({ desk, place }: { desk: Desk; place: Place }) {
     return () => clearTimeout(timer)
   }, [])
   const grid = desk.place?.grid
-  const lines = isResting ? tipLines(desk, place, t) : []
+  const address = useAddress(desk, place, isResting)
+  const lines = isResting ? tipLines(desk, place, address, t) : []
   if (!grid || lines.length === 0) return null
   const { x, y, width } = grid.layout.boxOf(areaOf(place, place))
   const isNearEnd = x > grid.layout.options.width / 2
@@ -44,12 +44,22 @@ export function CellTip({ desk, place }: { desk: Desk; place: Place }) {
   )
 }
 
-function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?: string; text: string }[] {
+/** Where a formula leads. It may make the address of other cells' words, which go there with a click. Empty until it is calculated. */
+function useAddress({ editor }: Desk, place: Place, isAsked: boolean): string {
+  const [address, setAddress] = useState('')
+  const { book, sheet, calculation } = editor
+  const formula = linkFormulaAt(book, sheet, place)
+  useEffect(() => {
+    if (formula === undefined || !isAsked) return
+    void calculation.ask({ sheetId: sheet.id, row: place.row, formula }).then(result => setAddress(String(result ?? '')))
+  }, [calculation, sheet.id, place.row, formula, isAsked])
+  return address
+}
+
+function tipLines({ editor }: Desk, place: Place, address: string, t: Texts<SheetsKey>): { title?: string; text: string }[] {
   const { book, sheet } = editor
   const notes = book.feature(sheet, 'notes').filter(({ row, column }) => row === place.row && column === place.column)
-  const formula = linkFormulaAt(book, sheet, place)
-  // An address that is calculated shows when it opens.
-  const link = linkAt(book, sheet, place) ?? (formula && String(constantOf(formula) ?? ''))
+  const link = linkAt(book, sheet, place) ?? (linkFormulaAt(book, sheet, place) && address)
   const { value, formula: entered } = book.cell(sheet, place)
   const error = errorWords(value)
   return [
