@@ -92,5 +92,7 @@ test('a border that the record tells of stays as it is when the page changes', (
   const settings = sectionSettingsFromXml(section)
   expect(applySectionSettings(section, { ...settings, pageWidth: 9 })).toContain(border)
   expect(applySectionSettings(section, { ...settings, pageBorderProps: undefined })).not.toContain('double')
+  const wider = { ...settings.pageBorderProps!, display: 'firstPage', widthPt: 3 } as const
+  expect(sectionSettingsFromXml(applySectionSettings(section, { ...settings, pageBorderProps: wider })).pageBorderProps).toEqual(wider)
   expect(applySectionSettings(section, { ...settings, pageBorder: false })).not.toContain('pgBorders')
 })

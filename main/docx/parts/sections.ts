@@ -85,13 +85,15 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
   })
 }
 
-/** A custom page border stays while the record tells of the same; else it becomes the plain one. */
+/** A custom page border stays while the record tells of the same; else it is written as told, by default as the plain one. */
 export function applySectionSettings(sectPr: string, settings: SectionSettings): string {
   const { pageWidth, pageHeight, orientation, pageBorder, colSep, bidi } = settings
   const size = { 'w:w': pageWidth, 'w:h': pageHeight, 'w:orient': orientation === 'landscape' ? orientation : undefined }
   let xml = putProperty(sectPr, 'w:pgSz', element('w:pgSz', size))
   xml = editChild(xml, SECT_PR_ORDER, 'w:pgMar', old => marginsXml(old, settings))
-  xml = editChild(xml, SECT_PR_ORDER, 'w:pgBorders', old => (pageBorder ? (sameBorder(old, settings) ?? plainPageBorder()) : undefined))
+  xml = editChild(xml, SECT_PR_ORDER, 'w:pgBorders', old =>
+    pageBorder ? (sameBorder(old, settings) ?? newPageBorder(settings.pageBorderProps)) : undefined,
+  )
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
   if (colSep) xml = editChild(xml, SECT_PR_ORDER, 'w:cols', columns => columns && setAttrs(columns, { 'w:sep': '1' }))
   if (bidi === undefined) return xml
@@ -191,11 +193,19 @@ function sameBorder(old: string | undefined, { pageBorderProps }: SectionSetting
   return pageBorderProps && JSON.stringify(pageBorderPropsOf(old)) === JSON.stringify(pageBorderProps) ? old : undefined
 }
 
-function plainPageBorder(): string {
+function newPageBorder({
+  display,
+  offsetFrom = 'page',
+  spacePt = 24,
+  widthPt = 0.5,
+  style = 'single',
+  color = 'auto',
+}: Partial<PageBorderProps> = {}): string {
+  const size = Math.max(2, Math.round(widthPt * 8))
   const sides = ['w:top', 'w:left', 'w:bottom', 'w:right'].map(side =>
-    element(side, { 'w:val': 'single', 'w:sz': 4, 'w:space': 24, 'w:color': 'auto' }),
+    element(side, { 'w:val': style, 'w:sz': size, 'w:space': Math.round(spacePt), 'w:color': color }),
   )
-  return element('w:pgBorders', { 'w:offsetFrom': 'page' }, sides.join(''))
+  return element('w:pgBorders', { 'w:display': display, 'w:offsetFrom': offsetFrom }, sides.join(''))
 }
 
 function columnsXml(old: string | undefined, { columns, colSpace, colWidths }: SectionSettings): string | undefined {

@@ -23,6 +23,7 @@ export type {
   NumberFormat,
   PageRender,
   PageResult,
+  PageFrame,
   PageSide,
   ShapeFill,
   ShapeStroke,

@@ -1,15 +1,15 @@
 // A text block as one paragraph: its lines keep their distance, and the space before it is what was measured.
 
 import type { CellParagraph, FinalBlock, ParagraphFormat } from '../../docx'
-import { rectHeight, type IrBorder, type IrListInfo, type IrTextBlock } from '../layout'
+import { rectHeight, type IrBorder, type IrListInfo, type IrTextBlock, type Rect } from '../layout'
 import { headingRuns, headingStyleId } from './headings'
-import { indentFormat, type Indents } from './indents'
+import { indentFormat, type ColumnEdges, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
 import { paragraphRuns, withLabelTab } from './runs'
-import { linePitchTwips, TIGHT_LINE_TWIPS } from './text-measures'
+import { leadingPt, linePitchTwips, TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
 
-const BORDER_SIDES = { top: 't', left: 'l', bottom: 'b' } as const
+const BORDER_SIDES = { top: 't', left: 'l', bottom: 'b', around: 'tblr' } as const
 const MIN_BORDER_EIGHTHS = 2
 /** What a program puts between a rule and the text at least. */
 const BORDER_ROOM_PT = 1
@@ -20,6 +20,7 @@ interface Placement {
   numbering: ListNumbering
   heightScale: number
   indents: Indents
+  column: ColumnEdges
   /** From 1. */
   headingLevel?: number
 }
@@ -30,7 +31,10 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   let spacingPt = placement.spacingBeforePt
   const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
   if (pageBreakBefore) format.pageBreakBefore = true
-  if (border?.side === 'left') Object.assign(format, borderFormat(border, border.spacePt))
+  if (border?.frame) {
+    Object.assign(format, frameFormat(block, border, border.frame, placement.column))
+    spacingPt = Math.max(0, spacingPt - (border.frame.y1 - block.box.y1))
+  } else if (border?.side === 'left') Object.assign(format, borderFormat(border, border.spacePt))
   else if (border) {
     const gapPt = pageBreakBefore && border.side === 'top' ? 0 : clampPt(spacingPt - border.widthPt - BORDER_ROOM_PT, border.spacePt)
     Object.assign(format, borderFormat(border, gapPt))
@@ -82,6 +86,23 @@ export function blockFormat(block: IrTextBlock, heightScale = 1): ParagraphForma
   }
   if (dir === 'rtl') return { ...format, bidi: true, ...(align !== 'right' && { align }) }
   return { ...format, ...(align !== 'left' && { align }) }
+}
+
+/** A border on all sides, which grows with its text. */
+function frameFormat(block: IrTextBlock, border: IrBorder, frame: Rect, column: ColumnEdges): ParagraphFormat {
+  const leading = leadingPt(block)
+  const space = (pt: number): number => Math.max(0, Math.round(pt))
+  const [left, right] = [space(block.box.x0 - frame.x0), space(Math.min(frame.x1 - block.box.x1, block.box.x0 - frame.x0))]
+  return {
+    ...borderFormat(border, left),
+    borderLines: {
+      t: { spacePt: space(frame.y1 - block.box.y1 - leading.above) },
+      b: { spacePt: space(block.box.y0 - frame.y0 - leading.below) },
+      l: { spacePt: left },
+      r: { spacePt: right },
+    },
+    indentRight: twips(Math.max(0, column.rightPt - frame.x1 + right)),
+  }
 }
 
 export function borderFormat(border: IrBorder, spacePt: number): ParagraphFormat {

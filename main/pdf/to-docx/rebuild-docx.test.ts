@@ -273,6 +273,15 @@ test('a statement over several pages is one table with its head on each, in the 
   ])
 })
 
+test('a frame around a text grows with it, and one around the first page is a border of the page', async () => {
+  const frames = '1 w 20 20 560 760 re S 200 595 200 22 re S '
+  const document = await converted([frames + text(60, 700, FULL) + text(208, 602, 'This is a text box'), text(60, 700, FULL)])
+  const [{ settings }] = readSections(document) as [ReturnType<typeof readSections>[number]]
+  expect(settings.pageBorderProps).toMatchObject({ display: 'firstPage', spacePt: 20, widthPt: 1 })
+  const framed = document.blocks.filter(block => block.type === 'paragraph' && block.format?.borders === 'tblr')
+  expect(framed.map(shownBlock)).toEqual([expect.stringContaining('This is a text box')])
+})
+
 test('running lines become a header and a footer that count the pages', async () => {
   const page = (number: number) => text(60, 770, 'Lease of Elm Street') + text(60, 700, FULL) + text(270, 30, `Page ${number} of 4`)
   const { headerText, footerText } = await converted([1, 2, 3, 4].map(page))

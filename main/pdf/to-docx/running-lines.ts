@@ -37,8 +37,8 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
   }
   const on = (side: PageSide) => entries.filter(entry => (entry.side ?? side) === side)
   const [odd, even] = [on('odd'), on('even')]
-  const onFirst = odd.filter(entry => entry.coversFirstPage)
-  const titlePg = onFirst.length < odd.length
+  const onFirst = [...odd.filter(entry => entry.coversFirstPage), ...entries.filter(entry => entry.side === 'first')]
+  const titlePg = odd.some(entry => !entry.coversFirstPage)
   const { marginTop, marginBottom } = geo.section
   const distanceOf = (band: Band, marginTwips: number) => {
     const distances = [odd, even].flatMap(lines => distanceTwips(linesOf(band, lines), marginTwips) ?? [])
@@ -49,7 +49,7 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
       header: contentOf('top', odd),
       footer: contentOf('bottom', odd),
       ...(titlePg && { headerFirst: contentOf('top', onFirst), footerFirst: contentOf('bottom', onFirst) }),
-      ...(entries.some(({ side }) => side) && {
+      ...(entries.some(({ side }) => side && side !== 'first') && {
         headerEven: contentOf('top', even),
         footerEven: contentOf('bottom', even),
         evenAndOddHeaders: true,

@@ -18,6 +18,7 @@ import { notesToSave } from './notes'
 import { DEFAULT_PAGE, computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
 import { blockFormat, borderFormat, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
+import { pageBorderOf } from './page-border'
 import { runOnPages } from './run-on-pages'
 import { runningLinesToSave } from './running-lines'
 import { signatureOf, singleColumnSig } from './sections'
@@ -59,12 +60,13 @@ export function pagesToSaveBlocks(
   const turned = new Map(pages.map(page => [page, takeTurnedTexts(page)]))
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
+  const pageBorder = pageBorderOf(pages)
   joinColumns(pages, plain)
   runOnPages(pages, plain)
   const tableRests = joinTables(pages)
   const headings = findHeadings(pages)
   const running = runningLinesToSave(furnitureHf, plain, pages.length)
-  const geo = { ...plain, section: { ...plain.section, ...running.distances } }
+  const geo = { ...plain, section: { ...plain.section, ...running.distances, ...pageBorder } }
   const body = new Body(geo, running.titlePg)
   const numbering = new ListNumbering()
   let drawingId = FIRST_CARD_ID
@@ -197,6 +199,7 @@ function writeItem(
           numbering,
           heightScale,
           indents: own,
+          column,
           headingLevel: headings.levels.get(item),
         }),
       )

@@ -113,13 +113,13 @@ export function clampListLevel(ilvl: number): number {
 
 function bordersXml({ borders = '', borderStyle = {}, borderLines = {} }: ParagraphFormat): string {
   const sizeEighths = Math.max(2, Math.round(borderStyle.szEighths ?? 4))
-  const space = Math.min(31, Math.max(0, Math.round(borderStyle.spacePt ?? 1)))
+  const spaceOf = (pt = 1): number => Math.min(31, Math.max(0, Math.round(pt)))
   const sides = BORDER_SIDES.filter(([letter]) => borders.includes(letter)).map(([letter, name]) => {
     const line = borderLines[letter]
     return element(name, {
       'w:val': line?.style ?? 'single',
       'w:sz': line?.szPt ? Math.max(1, Math.round(line.szPt * 8)) : sizeEighths,
-      'w:space': space,
+      'w:space': spaceOf(line?.spacePt ?? borderStyle.spacePt),
       'w:color': line?.color ?? borderStyle.color ?? 'auto',
     })
   })

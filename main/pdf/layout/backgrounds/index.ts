@@ -1,3 +1,3 @@
 export { hexLuminance, isNearWhite, isWhite } from './colors'
-export { coveredShare, extractBackgroundPanels, extractFullBleedTiles, extractPageBackground } from './page-backgrounds'
+export { coveredShare, extractBackgroundPanels, extractFullBleedTiles, extractPageBackground, takeOut } from './page-backgrounds'
 export { extractTextBackdrops } from './text-backdrops'

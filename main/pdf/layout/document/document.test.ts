@@ -125,6 +125,18 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
   }
 })
 
+test('the first page may have a header of its own, and the last one none', async () => {
+  const heads = ['Lease', 'Elm Street', 'Elm Street', 'Elm Street', '']
+  const found = await analysed(heads.map(head => text(60, 770, head) + text(60, 700, 'Body')))
+  expect(found.furnitureHf.map(({ text: words, side }) => [words, side])).toEqual([
+    ['Elm Street', undefined],
+    ['Lease', 'first'],
+  ])
+  // A title in its place is none.
+  const titled = await analysed(heads.map((head, page) => text(60, 770, head, page === 0 ? 16 : 10) + text(60, 700, 'Body')))
+  expect(pageTexts(titled)[0]).toEqual(['Lease', 'Body'])
+})
+
 test('slides keep their repeated lines, and a workbook those that no header takes over', async () => {
   const deck = pages(
     3,

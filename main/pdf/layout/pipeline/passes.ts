@@ -23,6 +23,7 @@ import {
 import { placeColumnPictures } from './column-pictures'
 import { drawBorders, judgePage, keepSections, measureSpacing, readInnerTexts } from './finish'
 import { keepCellPictures, placePictures } from './images'
+import { drawFrames } from './frames'
 import type { PageWork } from './page-work'
 import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
 import {
@@ -67,6 +68,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   placeColumnPictures,
   arrangeColumns,
   markColumnRules,
+  drawFrames,
   drawBorders,
   measureSpacing,
   placeTurnedText,

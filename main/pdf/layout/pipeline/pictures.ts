@@ -3,8 +3,7 @@
 import { hexRgb, type Rgb } from '../../../office-graphics/colors'
 import { pngOf } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
-import type { EmptyFrame } from '../ruled-tables'
-import type { ExtractedImage, IrImageBlock } from '../records'
+import type { ExtractedImage, IrImageBlock, PageFrame } from '../records'
 
 /** Enough for the corners of a frame to look sharp on paper. */
 const FRAME_PIXELS_PER_PT = 3
@@ -26,14 +25,14 @@ export function solidPanelImage(box: Rect, color: string, alpha = 255, z?: numbe
   return floatBehind(drawnImage(box, 2, 2, () => [...colorOf(color), alpha], z))
 }
 
-/** The outline of an empty rectangle on a transparent ground. */
-export function framePicture({ box, color, widthPt }: EmptyFrame): IrImageBlock {
+/** The outline of a rectangle on a transparent ground. */
+export function framePicture({ box, color, widthPt }: PageFrame, z?: number): IrImageBlock {
   const scale = Math.min(FRAME_PIXELS_PER_PT, FRAME_MAX_PIXELS / Math.max(rectWidth(box), rectHeight(box)))
   const width = Math.max(1, Math.round(rectWidth(box) * scale))
   const height = Math.max(1, Math.round(rectHeight(box) * scale))
   const line = Math.max(1, Math.round(widthPt * scale))
   const isLine = (x: number, y: number) => Math.min(x, y, width - 1 - x, height - 1 - y) < line
-  return floatBehind(drawnImage(box, width, height, (x, y) => [...colorOf(color), isLine(x, y) ? 255 : 0]))
+  return floatBehind(drawnImage(box, width, height, (x, y) => [...colorOf(color), isLine(x, y) ? 255 : 0], z))
 }
 
 function drawnImage(box: Rect, width: number, height: number, pixelAt: (x: number, y: number) => number[], z?: number): IrImageBlock {

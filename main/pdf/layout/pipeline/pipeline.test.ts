@@ -357,7 +357,10 @@ test('white text on a dark panel becomes a card, the colour of a page does not',
   const notice = `${area(50, 600, 500, 30, '1 1 0')}${lines(60, 618, ['Draft of the landlord', 'subject to contract'])}50 600 500 30 re S `
   const framed = (await analysed([notice + text(50, 500, PROSE)])).irPages[0]!
   expect([framed.bgPanels?.map(({ box }) => box), framed.blocks.map(shown)]).toEqual([
-    [{ x0: 50, y0: 600, x1: 550, y1: 630 }],
+    [
+      { x0: 50, y0: 600, x1: 550, y1: 630 },
+      { x0: 49.5, y0: 599.5, x1: 550.5, y1: 630.5 },
+    ],
     ['Draft of the landlord', 'subject to contract', PROSE],
   ])
   const coloured = await analysed([area(0, 0, 600, 800, '0.9 0.9 1') + text(50, 500, PROSE)])

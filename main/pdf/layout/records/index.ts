@@ -24,6 +24,7 @@ export type {
   IrTocEntry,
   NumberFormat,
   PageResult,
+  PageFrame,
   PageSide,
 } from './ir-document'
 export type { PageShapes, ShapeFill, ShapeStroke } from './shapes'

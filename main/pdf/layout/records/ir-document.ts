@@ -53,7 +53,8 @@ export interface FurnitureEntry {
   coversFirstPage: boolean
 }
 
-export type PageSide = 'odd' | 'even'
+/** The first page may have a head of its own in the place of the others'. */
+export type PageSide = 'odd' | 'even' | 'first'
 
 /** A scanned or degraded page has a `render` and no content; every other page has sections. */
 export interface IrPage {
@@ -75,6 +76,8 @@ export interface IrPage {
   bgColor?: string
   /** Pictures behind the text. */
   bgPanels?: IrImageBlock[]
+  /** A line around the whole page. */
+  frame?: PageFrame
   /** Behind everything. */
   bgRender?: PageRender
   decorImages?: IrImageBlock[]
@@ -95,6 +98,12 @@ export interface IrPage {
   flowsFromPrev?: true
   /** The same of the page before. */
   flowsToNext?: true
+}
+
+export interface PageFrame {
+  box: Rect
+  color: string
+  widthPt: number
 }
 
 export interface IrSection {
@@ -210,7 +219,9 @@ export interface IrTocEntry {
 }
 
 export interface IrBorder {
-  side: 'top' | 'bottom' | 'left'
+  /** One that is around its text tells where, in `frame`. */
+  side: 'top' | 'bottom' | 'left' | 'around'
+  frame?: Rect
   color: string
   widthPt: number
   /** Between the rule and the text. */

@@ -1,22 +1,21 @@
 // Rectangles that are drawn around nothing.
 
 import { holdsCenterOf, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
-import type { ExtractedChar, ShapeStroke } from '../records'
+import type { ExtractedChar, PageFrame, ShapeStroke } from '../records'
 import { groupStrokes } from './stroke-groups'
 
 const FRAME_MIN_W_PT = 40
 const FRAME_MIN_H_PT = 12
 const FRAME_EDGE_TOL_PT = 2
 
-export interface EmptyFrame {
-  box: Rect
-  color: string
-  widthPt: number
+/** Takes the strokes of the frames out of the list. */
+export function extractEmptyFrames(strokes: ShapeStroke[], chars: readonly ExtractedChar[], gridBoxes: readonly Rect[]): PageFrame[] {
+  return takeFrames(strokes, box => isEmptyFrame(box, chars, gridBoxes))
 }
 
-/** Takes the strokes of the frames out of the list. */
-export function extractEmptyFrames(strokes: ShapeStroke[], chars: readonly ExtractedChar[], gridBoxes: readonly Rect[]): EmptyFrame[] {
-  const frames = groupStrokes(strokes).filter(group => isFrame(group, chars, gridBoxes))
+/** Four lines that meet in their corners. */
+export function takeFrames(strokes: ShapeStroke[], isTaken: (box: Rect) => boolean): PageFrame[] {
+  const frames = groupStrokes(strokes).filter(group => isClosed(group) && isTaken(boxOf(group)))
   const taken = new Set(frames.flat())
   const rest = strokes.filter(stroke => !taken.has(stroke))
   strokes.length = 0
@@ -28,20 +27,18 @@ export function extractEmptyFrames(strokes: ShapeStroke[], chars: readonly Extra
   }))
 }
 
-function isFrame(group: readonly ShapeStroke[], chars: readonly ExtractedChar[], gridBoxes: readonly Rect[]): boolean {
+function isClosed(group: readonly ShapeStroke[]): boolean {
   if (group.length !== 4 || group.filter(stroke => stroke.orientation === 'h').length !== 2) return false
   const box = boxOf(group)
   const reachesCorners = ({ orientation, box: side }: ShapeStroke) =>
     orientation === 'h'
       ? side.x0 <= box.x0 + FRAME_EDGE_TOL_PT && side.x1 >= box.x1 - FRAME_EDGE_TOL_PT
       : side.y0 <= box.y0 + FRAME_EDGE_TOL_PT && side.y1 >= box.y1 - FRAME_EDGE_TOL_PT
-  return (
-    rectWidth(box) >= FRAME_MIN_W_PT &&
-    rectHeight(box) >= FRAME_MIN_H_PT &&
-    group.every(reachesCorners) &&
-    !gridBoxes.some(grid => holdsCenterOf(grid, box)) &&
-    !chars.some(char => char.code > 32 && holdsCenterOf(box, char.box))
-  )
+  return rectWidth(box) >= FRAME_MIN_W_PT && rectHeight(box) >= FRAME_MIN_H_PT && group.every(reachesCorners)
+}
+
+function isEmptyFrame(box: Rect, chars: readonly ExtractedChar[], gridBoxes: readonly Rect[]): boolean {
+  return !gridBoxes.some(grid => holdsCenterOf(grid, box)) && !chars.some(char => char.code > 32 && holdsCenterOf(box, char.box))
 }
 
 function boxOf(group: readonly ShapeStroke[]): Rect {

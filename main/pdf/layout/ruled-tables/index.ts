@@ -1,7 +1,7 @@
 export { areCrowded } from './crowded-cells'
 export { detectCellHAlign } from './cell-looks'
 export { detectTables, isFrame } from './detect-tables'
-export { extractEmptyFrames, type EmptyFrame } from './empty-frames'
+export { extractEmptyFrames, takeFrames } from './empty-frames'
 export { findOverlappingFrames } from './overlapping-frames'
 export { solvePageGrids } from './solve-grids'
 export { groupStrokes } from './stroke-groups'

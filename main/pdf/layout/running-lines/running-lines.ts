@@ -16,6 +16,7 @@ const HF_MAX_TEXT_LEN = 120
 /** Lines, however many pieces stand in each. */
 const HF_MAX_PER_BAND = 2
 const SAME_LINE_PT = 2
+const SAME_SIZE_PT = 0.5
 /** Numbers of other lengths begin or end elsewhere, not both. */
 const MIRRORED_PT = 20
 /** Right-to-left text has no place in the headers that are written. */
@@ -41,7 +42,7 @@ export function findRunningLines(pages: readonly (readonly BandLine[] | undefine
       lines.filter(line => line.band === band),
       textPages,
     )
-    return keepsUnemitted ? found.filter(running => running.entry) : found
+    return keepsUnemitted ? found.filter(running => running.entry && running.entry.side !== 'first') : found
   })
 }
 
@@ -85,7 +86,7 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   for (const slot of slotsOf(lines.filter(isPageNumberLine), ({ text }) => (/\d/.test(text) ? 'digits' : 'letters'))) {
     const counter = pageCounterOf(slot)
     if (!counter || pagesOf(slot) < PAGENO_MIN_PAGES) continue
-    const runs = runsOf(slot, textPages)
+    const runs = runsOf(slot, textPages, lines)
     // Numbers that count from elsewhere are of no use beside those of a new document.
     for (const run of runs) add(run.lines, countedEntry(run, counter), run.lines)
     const rest = slot.filter(line => runs.every(run => !run.lines.includes(line)))
@@ -94,7 +95,7 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   }
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => text.toLowerCase().replaceAll(' ', ''))) {
     if (LINE_NUMBER.test(slot[0]!.text)) continue
-    for (const run of runsOf(slot, textPages)) {
+    for (const run of runsOf(slot, textPages, lines)) {
       // What finds no place in a header stays once.
       add(run.lines, entryOf(run.lines[1]!, run.lines[1]!.text, run), run.lines.slice(1))
       take(run.lines)
@@ -103,9 +104,22 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => masked(text))) {
     const counter = pageCounterOf(slot)
     if (!counter || !mayNumberPages(slot[0]!, counter)) continue
-    for (const run of runsOf(slot, textPages)) add(run.lines, countedEntry(run, counter), [])
+    for (const run of runsOf(slot, textPages, lines)) add(run.lines, countedEntry(run, counter), [])
   }
-  return found
+  return [...found, ...ownLinesOf(textPages[0], lines.filter(isLeft), found)]
+}
+
+/** What the first page has in the place of a line that stands on all others. */
+function ownLinesOf(first: number | undefined, lines: readonly BandLine[], found: readonly RunningLine[]): RunningLine[] {
+  const missing = found.flatMap(({ entry }) => (entry && !entry.coversFirstPage && entry.side !== 'even' ? entry : []))
+  return lines.flatMap(line => {
+    const entry = line.page === first && !line.nextRow && entryOf(line, line.text, { lines: [line], pages: [line.page], side: 'first' })
+    const isInPlace = ({ edgeDistPt, fontSizePt, x0, x1 }: FurnitureEntry, own: FurnitureEntry): boolean =>
+      isSameHeight(edgeDistPt, own.edgeDistPt) &&
+      Math.abs(fontSizePt - own.fontSizePt) <= SAME_SIZE_PT &&
+      [x0 - own.x0, x1 - own.x1, (x0 + x1 - own.x0 - own.x1) / 2].some(apart => Math.abs(apart) <= SAME_LINE_PT)
+    return entry && missing.some(other => isInPlace(other, entry)) ? { entry, lines: [line], seen: 0 } : []
+  })
 }
 
 function isSameHeight(a: number, b: number): boolean {
@@ -120,17 +134,29 @@ interface Run {
 }
 
 /** On all pages at one place, else on those of one side: books have other heads at the left than at the right. */
-function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
+function runsOf(slot: BandLine[], textPages: readonly number[], band: readonly BandLine[]): Run[] {
   if (isOfTable(slot)) return []
+  const all = withoutBareEnd(textPages, slot, band)
   const sides = (['odd', 'even'] as const)
     .map((side, rest) => ({
       lines: slot.filter(({ page }) => page % 2 === rest),
-      pages: textPages.filter(page => page % 2 === rest),
+      pages: withoutBareEnd(
+        textPages.filter(page => page % 2 === rest),
+        slot,
+        band,
+      ),
       side,
     }))
     .filter(({ lines, pages }) => pagesOf(lines) >= REPEAT_MIN_PAGES && isRunning(lines, pages))
   const isMirrored = sides.length === 2 && areApart(sides[0]!.lines[1]!, sides[1]!.lines[1]!)
-  return isRunning(slot, textPages) && !isMirrored ? [{ lines: slot, pages: textPages }] : sides
+  return isRunning(slot, all) && !isMirrored ? [{ lines: slot, pages: all }] : sides
+}
+
+/** A last page, such as one of notes, may have no header at all. */
+function withoutBareEnd(pages: readonly number[], [line]: readonly BandLine[], band: readonly BandLine[]): readonly number[] {
+  const last = pages.at(-1)
+  const isBare = !band.some(({ page, edgeDist }) => page === last && Math.abs(edgeDist - line!.edgeDist) <= EDGE_TOL_PT)
+  return isBare && pages.length > REPEAT_MIN_PAGES ? pages.slice(0, -1) : pages
 }
 
 /** The first or last row of a table that runs on over the pages, with other rows on each. */
