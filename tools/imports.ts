@@ -135,7 +135,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/usage': [SYSTEM, 'runtime', 'main/files'],
   'main/hosts/shared': [...HOST, 'main/office-graphics'],
   'main/hosts/docs': [...HOST, 'main/docx', 'main/office-graphics'],
-  'main/hosts/markdown': HOST,
+  'main/hosts/markdown': [...HOST, 'main/office-graphics'],
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
   // Runs in a thread of its own; only what the index names is for the host.
   'main/slides/deck': [

@@ -107,3 +107,11 @@ export function tiffBytes(...images: readonly TiffImage[]): Uint8Array {
   }
   return Buffer.concat(parts)
 }
+
+/** Half a billion pixels, as a file of 60 kB can hold. */
+export function endlessPng(): Uint8Array {
+  const file = Buffer.alloc(60_000)
+  file.write('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
+  for (const at of [16, 20]) file.writeUInt32BE(23_000, at)
+  return file
+}

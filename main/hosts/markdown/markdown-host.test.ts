@@ -6,6 +6,7 @@ import { createMarkdownHost, reopenNewDocuments } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import type { MenuItem } from '../../../runtime/types'
+import { endlessPng } from '../../../test/fakes/pictures'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
@@ -270,6 +271,7 @@ test('a page sees the pictures below the folder of its document and no others', 
   const page = await openPage(file('case/notes.md'))
   for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg', 'case/100%#1.png']) file(name, name)
   symlinkSync(at('outside.png'), at('case/link.png'))
+  file('case/endless.png', endlessPng())
   const statusOf = async (path: string, from = page): Promise<number> => (await runtime.schemeAnswer(`md-asset://x${path}`, from)).status
   for (const [name, status] of [
     ['case/a/b/c.PNG', 200],
@@ -281,6 +283,7 @@ test('a page sees the pictures below the folder of its document and no others', 
     ['case/../outside.png', 403],
     ['case/%2E%2E%2Foutside.png', 403],
     ['case/link.png', 403],
+    ['case/endless.png', 403],
     ['case/%.png', 400],
   ] as const)
     expect(await statusOf(at(name)), name).toBe(status)

@@ -1,11 +1,12 @@
 // The pictures of a document: inserted as files beside it, shown to its page, and read for the export to Word.
 
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { open, readFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
+import { isEndless, pictureSize } from '../../office-graphics/pictures'
 import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
@@ -13,6 +14,9 @@ import type { MarkdownContext, MarkdownView } from './context'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
 import { tellWriteFailure } from '../../shell'
+
+/** A picture tells its size near the start, behind what cameras say. */
+const HEAD_BYTES = 65_536
 
 /** Nothing when the user cancelled, or the document has no file yet. */
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
@@ -37,6 +41,17 @@ export async function readImage({ path }: MarkdownView, source: string): Promise
   return bytes ? { bytes, mime } : null
 }
 
+async function isNeverShown(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES))
+    const size = pictureSize(buffer.subarray(0, bytesRead))
+    return size !== undefined && isEndless(size)
+  } finally {
+    await file.close()
+  }
+}
+
 /** Pictures anywhere below the folder of the page's own document; the address's path is the file's. */
 export async function answerImageAddress(context: MarkdownContext, address: URL, page: Page): Promise<SchemeResponse> {
   let path: string
@@ -52,6 +67,7 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   if (!folder || !isPathInside(folder, path)) return { status: 403 }
   const source = relative(folder, path).replaceAll('%', '%25').replaceAll('?', '%3F')
   const file = (await resolveSafeRelativeImagePath(documentPath, source)) ?? (await broughtBack(context, documentPath, source))
+  if (file && (await isNeverShown(file))) return { status: 403 }
   // What was looked at is what is served: a link could lead elsewhere a moment later.
   return file
     ? { status: 200, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache' }, body: { file } }

@@ -1,4 +1,4 @@
 export { coverCrop } from './cover-crop'
 export { withoutOrientation } from './jpeg-orientation'
 export { partPictureType } from './part-type'
-export { naturalSize, pictureSize, type PictureSize } from './picture-size'
+export { isEndless, naturalSize, pictureSize, type PictureSize } from './picture-size'

@@ -24,6 +24,8 @@ const START_LENGTH = 16
 const HEAD_LENGTH = 87_380
 const BASE64_MARK = ';base64,'
 
+/** Browsers take four bytes for each, of several pictures at a time. No camera makes so many. */
+const MOST_PIXELS = 250_000_000
 const PIXELS_PER_INCH = 96
 const CM_PER_INCH = 2.54
 /** Less is no resolution, but a mistake. */
@@ -38,8 +40,10 @@ const DENSITY = 0x70485973
 /** "IDAT" */
 const PIXELS = 0x49444154
 
-/** In pixels. Nothing for files that are damaged or of other kinds. */
-export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
+/** In pixels. Nothing for files that are damaged or of other kinds. A text is a data URL. */
+export function pictureSize(picture: Uint8Array | string): PictureSize | undefined {
+  const bytes = typeof picture === 'string' ? headOf(picture) : picture
+  if (!bytes) return undefined
   const start = String.fromCharCode(...bytes.subarray(0, START_LENGTH))
   const read = READERS.find(([pattern]) => pattern.test(start))?.[1]
   try {
@@ -50,6 +54,11 @@ export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
     if (error instanceof RangeError) return undefined
     throw error
   }
+}
+
+/** It is not shown: a file of 60 kB can say so, and would take gigabytes. */
+export function isEndless({ width, height }: PictureSize): boolean {
+  return width * height > MOST_PIXELS
 }
 
 /** In pixels of 1/96 inch, by the resolution that the file tells. A text is a data URL. */

@@ -1,7 +1,7 @@
 // Pictures of a deck as pages show them. In the file they stay as they are.
 
-import type { ReadonlyBytes } from '../../../common'
-import { withoutOrientation } from '../../office-graphics/pictures'
+import { forReading, type ReadonlyBytes } from '../../../common'
+import { isEndless, pictureSize, withoutOrientation } from '../../office-graphics/pictures'
 import type { PackageArchive, Theme } from '../../pptx/model'
 import { parseClrMap, parseTheme, resolveSchemeColor } from '../../pptx/reader'
 import { displayMime } from '../render'
@@ -25,10 +25,11 @@ const SLOTS = new Map([
   ...Array.from({ length: 6 }, (_, index) => [`accent${index + 1}`, `accent${index + 1}`] as const),
 ])
 
-/** Nothing when the part is missing. `slidePath` is that of the slide, layout or master that shows it. */
+/** Nothing when the part is missing, or no page could show it. `slidePath` is that of the slide, layout or master that shows it. */
 export function shownPicture(archive: PackageArchive, path: string, slidePath: string): ShownPicture | undefined {
   const bytes = archive.readBytes(path)
-  if (!bytes) return undefined
+  const size = bytes && pictureSize(forReading(bytes))
+  if (!bytes || (size && isEndless(size))) return undefined
   const type = displayMime(path, bytes)
   if (type === 'image/jpeg') return { type, bytes: withoutOrientation(bytes) }
   return { type, bytes: type === SVG ? inColours(bytes, themeOf(archive, slidePath)) : bytes }

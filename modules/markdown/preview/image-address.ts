@@ -1,10 +1,11 @@
 // Pictures of a document are shown under addresses of the program's own, whose path is that of the file.
 
 import { IMAGE_SCHEME } from '../../../main/hosts/markdown/channels'
+import { isNeverShown } from '../../shared'
 
 /** Nothing for addresses of other schemes, and while the document has no file. */
 export function imageAddress(documentPath: string | undefined, source: string): string | undefined {
-  if (/^data:image\//i.test(source)) return source
+  if (/^data:image\//i.test(source)) return isNeverShown(source) ? undefined : source
   if (documentPath === undefined || source === '' || /^[a-z][a-z\d+.-]*:/i.test(source) || source.startsWith('//')) return undefined
   const path = documentPath.replaceAll('\\', '/').replace(/^(?=[^/])/, '/')
   const folder = path.slice(0, path.lastIndexOf('/') + 1)

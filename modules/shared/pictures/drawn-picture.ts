@@ -1,6 +1,6 @@
 // For those who show pictures in elements of their own: the address of a picture that any browser reads.
 
-import { artist, isToDraw, requestOf } from './picture-element'
+import { artist, isNeverShown, isToDraw, requestOf } from './picture-element'
 
 const SCALE = 2
 
@@ -13,6 +13,7 @@ export interface DrawnPicture {
 
 /** `width` and `height` are those in which it is shown. */
 export function drawnPicture(url: string, width?: number, height?: number): DrawnPicture {
+  if (isNeverShown(url)) return { url: null }
   if (!isToDraw(url)) return { url }
   const request = requestOf({ url, width, height }, SCALE)
   const known = artist.known(request)

@@ -1,6 +1,7 @@
 // Pictures of documents as elements. Browsers read most kinds themselves; EMF, WMF and TIFF are drawn when they come near the screen or
 // go to the printer.
 
+import { isEndless, pictureSize } from '../../../main/office-graphics/pictures'
 import { PictureArtist } from './picture-artist'
 
 export interface PictureOptions {
@@ -17,6 +18,9 @@ const TO_DRAW = /^data:image\/(?:x-)?(?:em[fz]|wm[fz]|tiff?);/
 /** Has a size, unlike no picture at all. */
 const STILL_EMPTY = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 
+/** In letters. No smaller file holds an endless picture. */
+const LEAST_LENGTH = 30_000
+
 /** Pixels drawn for each of the page: sharp on fine screens and enlarged pages, and on paper. */
 const SCREEN_SCALE = 2
 const PAPER_SCALE = 4
@@ -30,8 +34,14 @@ export function isToDraw(url: string): boolean {
   return TO_DRAW.test(url)
 }
 
+export function isNeverShown(url: string): boolean {
+  const size = url.length < LEAST_LENGTH ? undefined : pictureSize(url)
+  return size !== undefined && isEndless(size)
+}
+
 export function pictureElement(options: PictureOptions): HTMLElement {
   const { url } = options
+  if (isNeverShown(url)) return options.frame()
   const image = document.createElement('img')
   image.alt = ''
   image.draggable = false
