@@ -1,7 +1,9 @@
-// A protected PDF becomes a Word document, in the real program: its menu, its password, and the new tab.
+// PDF files become Word documents in the real program: a protected one, and a scan.
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { createCanvas } from '@napi-rs/canvas'
+import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { inText } from '../fakes/document-text'
 import { text } from '../fakes/pdf'
@@ -40,3 +42,34 @@ test('people go on working on a PDF in Word format', async () => {
   await (await program.page('shell')).getByText('lease.docx').first().waitFor()
   await expect.poll(() => window.getByRole('dialog').count()).toBe(0)
 })
+
+test('the words of a scan are found, and stand in the Word document that is made of it', async () => {
+  const words = 'The guarantor answers for the rent'
+  const path = join(userData, 'scan.pdf')
+  writeFileSync(path, await scanOf(words))
+  const pdf = await program.open(path)
+  await program.press('Control+f')
+  await program.type('guarantor')
+  await pdf.getByRole('checkbox', { name: 'Read scanned pages (1)' }).click()
+  await pdf.getByText('1 of 1', { exact: true }).waitFor()
+
+  await program.choose('File', 'Export as Word…')
+  await program.window.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click()
+  await program.window.getByRole('button', { name: 'OK', exact: true }).click()
+  await inText(await program.page('docs', 2), words).waitFor()
+})
+
+/** A4, twice as fine as the screen. */
+async function scanOf(words: string): Promise<Uint8Array> {
+  const canvas = createCanvas(1190, 1684)
+  const pen = canvas.getContext('2d')
+  pen.fillStyle = 'white'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.fillStyle = 'black'
+  pen.font = '32px Liberation Serif'
+  pen.fillText(words, 140, 200)
+  const pdf = await PDFDocument.create()
+  const picture = await pdf.embedPng(canvas.toBuffer('image/png'))
+  pdf.addPage([595, 842]).drawImage(picture, { x: 0, y: 0, width: 595, height: 842 })
+  return pdf.save()
+}
