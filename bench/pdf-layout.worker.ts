@@ -27,10 +27,10 @@ const jobs = {
     fonts.getFontIndex()
     return {
       plainText: await measure(async () => plainText(pdfium, pdf)),
-      analysis: await measure(async () => extractIrDocument(pdf, { pdfium })),
-      document: await measure(() => rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })),
-      presentation: await measure(() => rebuildPptx(extractIrDocument(pdf, { pdfium, areSlides: true }), { fonts })),
-      workbook: await measure(() => rebuildXlsx(extractIrDocument(pdf, { pdfium, cellData: true }), { fonts })),
+      analysis: await measure(() => extractIrDocument(pdf, { pdfium })),
+      document: await measure(async () => rebuildDocx(await extractIrDocument(pdf, { pdfium }), { fonts })),
+      presentation: await measure(async () => rebuildPptx(await extractIrDocument(pdf, { pdfium, areSlides: true }), { fonts })),
+      workbook: await measure(async () => rebuildXlsx(await extractIrDocument(pdf, { pdfium, cellData: true }), { fonts })),
     }
   },
 }

@@ -18,7 +18,7 @@ for (const name of corpusFiles('pdf', /\.pdf$/).filter(name => !/^encrypted-(aes
     const pdfium = await testPdfium()
     const used = pdfium.memory.HEAPU8.length
     try {
-      const { irPages, pageResults } = extractIrDocument(readCorpusFile('pdf', name), { pdfium })
+      const { irPages, pageResults } = await extractIrDocument(readCorpusFile('pdf', name), { pdfium })
       expect(pageResults).toHaveLength(irPages.length)
     } catch (error) {
       expect(name).toMatch(/^broken\//)

@@ -11,7 +11,7 @@ const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null }
 
 for (const name of corpusFiles('pdf', /^(?!broken|encrypted|book).*\.pdf$/))
   test(`${name} becomes a whole Word document`, async () => {
-    const { bytes } = await rebuildDocx(extractIrDocument(readCorpusFile('pdf', name), { pdfium: await testPdfium() }), { fonts })
+    const { bytes } = await rebuildDocx(await extractIrDocument(readCorpusFile('pdf', name), { pdfium: await testPdfium() }), { fonts })
     const archive = ZipArchive.open(bytes)
     expect(await packageProblems(archive, {})).toEqual([])
     const ids = startTags((await archive.text('word/document.xml'))!, 'wp:docPr').map(tag => readAttr(tag, 'id'))

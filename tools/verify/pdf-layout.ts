@@ -63,7 +63,7 @@ function sourcesOf(kind: string): Source[] {
 async function measure({ bytes, extension }: Source, office: Office, pdfium: Pdfium): Promise<Shares> {
   const { pdf, content } = await office.print(bytes, extension)
   const options = { pdfium, cellData: extension === 'xlsx', areSlides: extension === 'pptx' }
-  return sharesOf(readPrintedText(content), extractIrDocument(pdf, options))
+  return sharesOf(readPrintedText(content), await extractIrDocument(pdf, options))
 }
 
 function told({ name, missing }: { name: string; missing: number }): string {

@@ -26,7 +26,7 @@ export async function verify(office: Office): Promise<string[]> {
   async function* documents(): AsyncGenerator<DrawnTwice> {
     for await (const { name, pdf } of sources(office)) {
       try {
-        const { bytes } = await rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })
+        const { bytes } = await rebuildDocx(await extractIrDocument(pdf, { pdfium }), { fonts })
         const ours = (await office.print(bytes, 'docx')).pdf
         texts.push({ name, ...sharedOrder(pdfText(pdf), pdfText(ours)) })
         yield { name, ours, theirs: pdf }

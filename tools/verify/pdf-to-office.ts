@@ -73,14 +73,14 @@ export async function verify(office: Office): Promise<string[]> {
     const words: Share[] = []
     const places: Share[] = []
     for (const { name, pdf } of sources) {
-      const document = extractIrDocument(pdf, { pdfium, ...reading })
+      const document = await extractIrDocument(pdf, { pdfium, ...reading })
       const isWhole = document.pageResults.every(({ status }) => status === 'ok')
       const { bytes } = await rebuild(document, { fonts })
       try {
         const text = await textOf(office, bytes)
         if (isWhole) words.push({ name, ...sharedWords(pdfText(pdf), text) })
         const printed = format === 'pptx' || process.env.PAIRS ? (await office.print(bytes, format)).pdf : undefined
-        if (isWhole && printed && format === 'pptx') places.push({ name, ...inPlace(pdfium, pdf, printed) })
+        if (isWhole && printed && format === 'pptx') places.push({ name, ...(await inPlace(pdfium, pdf, printed)) })
         if (printed && process.env.PAIRS) await drawPairs(join(process.env.PAIRS, `${name}.${format}.png`), pdf, printed)
       } catch (error) {
         problems.push(`${name} as ${format}: ${String(error)}`)
@@ -108,20 +108,20 @@ function sharedWords(expected: string, found: string): Pick<Share, 'found' | 'al
 }
 
 /** Whether paragraphs begin where they did. */
-function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Pick<Share, 'found' | 'all'> {
-  const [before, after] = [pdf, printed].map(bytes =>
-    extractIrDocument(bytes, { pdfium, areSlides: true }).irPages.map(({ blocks }) =>
+async function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Promise<Pick<Share, 'found' | 'all'>> {
+  const startsIn = async (bytes: Uint8Array) => {
+    const { irPages } = await extractIrDocument(bytes, { pdfium, areSlides: true })
+    return irPages.map(({ blocks }) =>
       blocks.flatMap(block => {
         const [line] = block.kind === 'text' ? block.lines : []
         return line ? { word: line.spans[0]?.text.trim().split(/\s/)[0], x: line.box.x0, y: line.baseline } : []
       }),
-    ),
-  )
+    )
+  }
+  const [before, after] = [await startsIn(pdf), await startsIn(printed)]
   // Texts of a form are paragraphs of their own, which nobody can see afterwards.
   const words = placedWords(pdfium, printed)
-  const starts = before!.flatMap((page, index) =>
-    page.map(start => ({ start, others: [...(after![index] ?? []), ...(words[index] ?? [])] })),
-  )
+  const starts = before.flatMap((page, index) => page.map(start => ({ start, others: [...(after[index] ?? []), ...(words[index] ?? [])] })))
   const isKept = ({ start, others }: (typeof starts)[number]): boolean =>
     others.some(({ word, x, y }) => word === start.word && Math.hypot(x - start.x, y - start.y) <= SAME_PLACE_PT)
   return { found: starts.filter(isKept).length, all: starts.length }

@@ -40,9 +40,9 @@ const FORMATS = {
 function scanReader(resources: string, texts: readonly string[] = []): OcrEngine {
   const read = findOcrEngine(resources)
   const known = engineOfTexts(texts)
-  return (picture, page) => {
-    const result = read(picture, page)
-    return result && isLegible(result) ? result : (known(picture, page) ?? result)
+  return async (picture, page) => {
+    const result = await read(picture, page)
+    return result && isLegible(result) ? result : ((await known(picture, page)) ?? result)
   }
 }
 
@@ -52,7 +52,7 @@ const jobs = {
     const pdfium = await startInstalledPdfium()
     const ocr = readsScans && scanReader(places.resources, scanTexts)
     const onProgress = (done: number, total: number) => reportProgress([done, total])
-    const document = extractIrDocument(pdf, {
+    const document = await extractIrDocument(pdf, {
       ...reading,
       pdfium,
       onProgress,

@@ -17,7 +17,7 @@ import { openFile } from './open-file'
 import { ANSWERS_ABOUT_CONTENT, pageContent, serveFonts } from './page-content'
 import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
-import { answerScans, scanReader } from './read-scan'
+import { answerScans } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
@@ -36,8 +36,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     untitled: new Set(),
   }
   const exports = new PdfExports(context)
-  const scans = scanReader(shell.runtime)
-  answerRequests(context, new Signatures(userData), exports, scans)
+  answerRequests(context, new Signatures(userData), exports)
   serveFonts(shell.runtime.schemes, context.views)
   return {
     kind: 'pdf',
@@ -77,14 +76,13 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     },
 
     async stop() {
-      scans.close()
       await context.saves.end()
       await Promise.all([context.recovery.end(), context.earlier.end()])
     },
   }
 }
 
-function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports, scans: ReturnType<typeof scanReader>): void {
+function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports): void {
   const { shell, views } = context
   answerPages(shell.runtime.channels, PDF, views, {
     readFile: view => openFile(context, view),
@@ -115,7 +113,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...ANSWERS_ABOUT_CONTENT,
-    readScan: answerScans(scans),
+    readScan: answerScans(shell.runtime.program.folders.resources),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
     reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })

@@ -1,11 +1,11 @@
-// The letters on pictures of pages, as a program of this computer reads them.
+// The letters on pictures of pages, as this computer reads them.
 
 import { bytes, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
-import type { Runtime } from '../../../runtime/types'
-import { KeptWorker } from '../../files'
+import { findOcrEngine, isLegible } from '../recognition'
+import type { ScanText } from './channels'
 import type { PdfView } from './context'
-import type { PageScanJobs } from './page-scan.worker'
+import { textOfScan } from './scan-text'
 
 const MOST_BYTES = 64 * 1024 * 1024
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -16,14 +16,11 @@ const picture: Check<Uint8Array> = value => {
   return png
 }
 
-/** Pages are read while somebody turns them. */
-const IDLE_MS = 60_000
-
-/** Each takes seconds; a page that asks for many must not take the whole machine. */
-export function scanReader({ program }: Runtime): KeptWorker<PageScanJobs> {
-  return new KeptWorker(import.meta.url, 'page-scan', { given: () => program.folders.resources, idleMs: IDLE_MS })
-}
-
-export function answerScans(scans: KeptWorker<PageScanJobs>) {
-  return checked([picture], (_view: PdfView, png: Uint8Array) => scans.call('readScan', png))
+/** `resources` is the folder of the program's own files. */
+export function answerScans(resources: string) {
+  const read = findOcrEngine(resources)
+  return checked([picture], async (_view: PdfView, png: Uint8Array): Promise<ScanText | undefined> => {
+    const result = await read(png, { index: 0, widthPt: 0, heightPt: 0 })
+    return result && { ...textOfScan(result), ...(!isLegible(result) && { isDoubtful: true }) }
+  })
 }

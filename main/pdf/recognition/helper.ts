@@ -1,6 +1,8 @@
 // Our own programs: a PNG on their standard input, lines of text as JSON on their output.
 
-import { spawnSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import pLimit from 'p-limit'
 import type { OcrEngine, OcrLine, OcrResult } from '../layout'
 import type { HelperBox, HelperOutput } from './helper-output'
 
@@ -8,17 +10,20 @@ const MOST_OUTPUT = 64 * 1024 * 1024
 /** A page full of small print takes ten seconds where nothing else runs, and many times as long on a busy computer. */
 const PATIENCE_MS = 120_000
 
-/** It gives nothing when the program fails in any way. For threads that may wait. */
+/** Each takes a core for seconds. */
+const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
+
+/** It gives nothing when the program fails in any way. */
 export function createHelperOcrEngine(program: string, ...args: string[]): OcrEngine {
-  return picture => {
-    const { status, stdout } = spawnSync(program, args, {
-      input: picture,
-      maxBuffer: MOST_OUTPUT,
-      timeout: PATIENCE_MS,
-      windowsHide: true,
+  const options = { maxBuffer: MOST_OUTPUT, timeout: PATIENCE_MS, windowsHide: true }
+  const run = (picture: Uint8Array): Promise<OcrResult | undefined> =>
+    new Promise(resolve => {
+      const { stdin } = execFile(program, args, options, (error, output) => resolve(error ? undefined : readHelperOutput(output)))
+      // It has ended before it has read all: its end tells enough.
+      stdin!.on('error', () => undefined)
+      stdin!.end(picture)
     })
-    return status === 0 ? readHelperOutput(stdout.toString('utf8')) : undefined
-  }
+  return picture => inTurns(run, picture)
 }
 
 export function readHelperOutput(text: string): OcrResult | undefined {

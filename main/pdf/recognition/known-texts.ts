@@ -11,7 +11,7 @@ const LETTER = 0.5
 
 /** By page. */
 export function engineOfTexts(texts: readonly string[]): OcrEngine {
-  return (_picture, { index, widthPt, heightPt }) => {
+  return async (_picture, { index, widthPt, heightPt }) => {
     const text = texts[index]?.trim()
     if (!text) return undefined
     const [width, height] = [widthPt - 2 * MARGIN_PT, heightPt - 2 * MARGIN_PT]

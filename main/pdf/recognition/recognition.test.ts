@@ -10,11 +10,11 @@ test('what programs for text recognition answer', () => {
   for (const unusable of ['', 'failed', 'null', '{"text":"Rent"}']) expect(readHelperOutput(unusable)).toBeUndefined()
 })
 
-test('known words fill their page from its top, within its margins', () => {
+test('known words fill their page from its top, within its margins', async () => {
   const page = { widthPt: 600, heightPt: 800 }
   const read = engineOfTexts(['', `Lease\n\n${'The tenant pays the rent. '.repeat(400)}`])
-  expect(read(new Uint8Array(), { index: 0, ...page })).toBeUndefined()
-  const { lines } = read(new Uint8Array(), { index: 1, ...page })!
+  expect(await read(new Uint8Array(), { index: 0, ...page })).toBeUndefined()
+  const { lines } = (await read(new Uint8Array(), { index: 1, ...page }))!
   expect(lines[0]).toMatchObject({ text: 'Lease', box: { x0: 0.12, y1: 0.91 } })
   expect(Math.min(...lines.map(({ box }) => box.y0))).toBeGreaterThan(0.08)
   expect(Math.max(...lines.map(({ box }) => box.x1))).toBeLessThan(0.881)

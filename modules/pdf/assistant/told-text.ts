@@ -26,7 +26,7 @@ export async function toldPlace(desk: PdfDesk): Promise<string> {
 export async function toldText(desk: PdfDesk): Promise<string> {
   const { marking, pdf, reader, scans } = desk
   const scanned = await scans.list(pdf.pages.length)
-  for (const page of scanned.slice(0, MOST_SCANS)) await scans.read(page)
+  await Promise.all(scanned.slice(0, MOST_SCANS).map(page => scans.read(page)))
   const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
   const pages: string[] = []
   for (const [index, { page }] of arrangedPages(desk).entries()) {

@@ -204,14 +204,14 @@ const picture = {
 test('a scanned page is a picture until its text is recognised', async () => {
   const line = (words: string, y: number, confidence = 0.9) => ({ text: words, confidence, box: { x0: 0.1, y0: y, x1: 0.5, y1: y + 0.02 } })
   const read: OcrResult = { lines: [line('Recognised words', 0.8), line('in two lines', 0.77), line('noise', 0.5, 0.2)] }
-  const broken = () => {
+  const broken = async () => {
     throw new Error('no such program')
   }
   for (const [ocr, status, texts, warning] of [
     [undefined, 'scanned', [], 'page 1: scanned page, exported as full-page image'],
-    [() => read, 'ocr', ['Recognised words / in two lines'], 'page 1: scanned page, text recovered via local OCR (confidence 0.90)'],
-    [() => ({ ...read, paperShare: 0.4 }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
-    [() => ({ lines: [line('seven', 0.8)] }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
+    [async () => read, 'ocr', ['Recognised words / in two lines'], 'page 1: scanned page, text recovered via local OCR (confidence 0.90)'],
+    [async () => ({ ...read, paperShare: 0.4 }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
+    [async () => ({ lines: [line('seven', 0.8)] }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
     [broken, 'scanned', [], 'page 1: text recognition failed: no such program'],
   ] as const) {
     const found = await analysed([SCAN], { ...picture, ocr })

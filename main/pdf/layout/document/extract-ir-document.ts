@@ -1,7 +1,8 @@
 // The bytes of a PDF become the intermediate document.
 
+import pLimit from 'p-limit'
 import { errorText } from '../../../../common'
-import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
+import { PdfFile, PdfLoadError, type Pdfium } from '../../pdfium'
 import { joinLists } from '../lists'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
@@ -20,6 +21,8 @@ import { stitchCrossPageParagraphs } from './stitch-pages'
 
 /** Pixels per point for text recognition, at least. */
 const OCR_RENDER_SCALE = 3
+/** While others read the letters of a scan, the next ones are drawn. */
+const PAGES_AT_ONCE = 4
 
 export interface ExtractDocumentOptions {
   pdfium: Pdfium
@@ -35,30 +38,35 @@ export interface ExtractDocumentOptions {
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
 
-/** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds the characters of one page at a time. */
-export function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): IrDocument {
+/** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds the characters of a few pages at a time. */
+export async function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): Promise<IrDocument> {
   const { pdfium, password } = options
-  const extract = (doc: number) => {
+  const file = new PdfFile(pdfium, pdf)
+  try {
+    const doc = file.open(password)
     drawAnnotations(pdfium, doc)
     const open = new OpenPages(pdfium, doc)
     try {
-      return extractDocument(doc, open, options)
+      return await extractDocument(doc, open, options)
     } finally {
       open.close()
+      pdfium.FPDF_CloseDocument(doc)
     }
+  } finally {
+    file.close()
   }
-  return withPdfDocument(pdfium, pdf, extract, password)
 }
 
-function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentOptions): IrDocument {
+async function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentOptions): Promise<IrDocument> {
   const { pdfium, cellData, onProgress } = options
   const count = pdfium.FPDF_GetPageCount(doc)
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
   const running = options.areSlides || count < 2 ? [] : runningLinesOf(open, count, cellData)
-  const pages = Array.from({ length: count }, (_, index) => {
-    const done = readPage(doc, open, index, running, options)
-    onProgress?.(index + 1, count)
-    return done
+  let done = 0
+  const pages = await inTurns(count, async index => {
+    const page = await readPage(doc, open, index, running, options)
+    onProgress?.(++done, count)
+    return page
   })
   const irPages = pages.map(({ page }) => page)
   joinNotes(irPages, { staysOnPage: options.areSlides })
@@ -82,6 +90,19 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   }
 }
 
+/** Nobody looks into the document any more when this has ended, also when it fails. */
+async function inTurns(count: number, read: (index: number) => Promise<ReadPage>): Promise<ReadPage[]> {
+  const limit = pLimit({ concurrency: PAGES_AT_ONCE, rejectOnClear: true })
+  const reading = Array.from({ length: count }, (_, index) => limit(read, index))
+  try {
+    return await Promise.all(reading)
+  } catch (error) {
+    limit.clearQueue()
+    await Promise.allSettled(reading)
+    throw error
+  }
+}
+
 /** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
 function runningLinesOf(open: OpenPages, count: number, keepsUnemitted = false): RunningLine[] {
   const pages = Array.from({ length: count }, (_, index) => {
@@ -97,11 +118,17 @@ interface ReadPage {
   result: PageResult
 }
 
-function readPage(doc: number, open: OpenPages, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
+async function readPage(
+  doc: number,
+  open: OpenPages,
+  index: number,
+  running: readonly RunningLine[],
+  options: ExtractDocumentOptions,
+): Promise<ReadPage> {
   const { pdfium, renderScale, cellData } = options
   const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.areSlides }))
   removeRunningLines(extracted, running)
-  const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
+  const recognised = extracted.scanned ? await recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)
   const isForm = analysed.isDenseForm || (!analysed.scanned && !analysed.degraded && isMostlyFields(extracted))
   const form = isForm && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index))
@@ -141,11 +168,15 @@ interface Recognised {
   failure?: string
 }
 
-function recognise(doc: number, extracted: ExtractedPage, { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions): Recognised {
+async function recognise(
+  doc: number,
+  extracted: ExtractedPage,
+  { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions,
+): Promise<Recognised> {
   if (!ocr) return {}
   const picture = renderPageByIndex(pdfium, doc, extracted.index, Math.max(renderScale, OCR_RENDER_SCALE)) ?? extracted.render
   try {
-    const result = picture && ocr(picture.data, extracted)
+    const result = picture && (await ocr(picture.data, extracted))
     return (result && pageFromOcr(extracted, result)) ?? {}
   } catch (error) {
     // The page stays a picture.

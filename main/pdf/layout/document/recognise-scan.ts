@@ -24,8 +24,8 @@ const LOOSE_DESCENT = 0.25
 const LOOSE_ASCENT = 0.95
 const MIN_WORD_WIDTH = 0.2
 
-/** Takes a picture of the page as PNG. It may give nothing, and it may throw. */
-export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => OcrResult | undefined
+/** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
+export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => Promise<OcrResult | undefined>
 
 export interface OcrResult {
   lines: OcrLine[]
