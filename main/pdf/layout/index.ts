@@ -26,7 +26,9 @@ export type {
   PageFrame,
   PageSide,
   ShapeFill,
+  ShapeOutline,
   ShapeStroke,
+  Subpath,
 } from './records'
 export { isNearWhite } from './backgrounds'
 export { readLabels } from './lists'

@@ -19,6 +19,12 @@ export interface PageTools {
   measure: Measurer
 }
 
+/** From radians to 60000ths of a degree, both clockwise. */
+export function angleOf(radians: number): number {
+  const degrees = (radians * 180) / Math.PI
+  return Math.round((degrees < 0 ? degrees + 360 : degrees) * 60_000)
+}
+
 /** The whole page in the middle of the slide, as large as fits. */
 export function pageMapper(
   { widthPt, heightPt }: Pick<IrPage, 'widthPt' | 'heightPt'>,

@@ -13,10 +13,12 @@ import {
   type PageRender,
   type Rect,
   type ShapeFill,
+  type ShapeOutline,
   type ShapeStroke,
 } from '../layout'
 import { noteMarksOf, type Measurer } from '../rebuild'
-import { pageMapper } from './page-mapper'
+import { freeGeometryXml, kindOf } from './outlines'
+import { angleOf, pageMapper, type PageTools } from './page-mapper'
 import { tableGrid } from './tables'
 import { groupTexts, textBox } from './text-boxes'
 
@@ -53,7 +55,8 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   if (page.bgRender) addImage(page.bgRender, whole)
   for (const underlay of underlaysOf(page)) {
     const place = tools.mapper.rect(underlay.box)
-    if ('data' in underlay) addImage(underlay, place)
+    if ('subpaths' in underlay) addOutline(slide, underlay, tools)
+    else if ('data' in underlay) addImage(underlay, place)
     else addArea(underlay.color + alphaOf(underlay), place)
   }
   for (const rule of page.rules ?? []) addArea(rule.color, tools.mapper.rect(inkOf(rule)))
@@ -75,8 +78,8 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
 }
 
 /** What texts may stand in or below. */
-function partsOf({ bgPanels = [], decorImages = [], shapes, rules = [] }: IrPage): Rect[] {
-  return [...bgPanels, ...decorImages, ...(shapes?.fills ?? []), ...rules].map(({ box }) => box)
+function partsOf({ bgPanels = [], decorImages = [], outlines = [], shapes, rules = [] }: IrPage): Rect[] {
+  return [...bgPanels, ...decorImages, ...outlines, ...(shapes?.fills ?? []), ...rules].map(({ box }) => box)
 }
 
 function inkOf({ box, orientation, widthPt }: ShapeStroke): Rect {
@@ -94,16 +97,37 @@ function rulesOf({ box, blocks, ruleBelow }: IrTableCell): { color: string; box:
 }
 
 /** In paint order, which puts the shadow of a button below it. */
-function underlaysOf({ bgPanels = [], decorImages = [], blocks, shapes }: IrPage): (IrImageBlock | ShapeFill)[] {
+function underlaysOf({
+  bgPanels = [],
+  decorImages = [],
+  outlines = [],
+  blocks,
+  shapes,
+}: IrPage): (IrImageBlock | ShapeFill | ShapeOutline)[] {
   const behind = blocks.filter(block => block.kind === 'image').filter(isUnderlay)
-  return [...bgPanels, ...decorImages, ...behind, ...(shapes?.fills ?? [])].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
+  return [...bgPanels, ...decorImages, ...outlines, ...behind, ...(shapes?.fills ?? [])].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
 }
 
 function isUnderlay({ float, z }: IrImageBlock): boolean {
   return float?.wrap === 'behind' || z !== undefined
 }
 
-function alphaOf({ alpha }: ShapeFill): string {
+function addOutline(slide: Slide, outline: ShapeOutline, { mapper }: PageTools): void {
+  const { box, fill, gradient, stroke } = outline
+  addElement(slide, {
+    kind: kindOf(outline) ?? { geometryXml: freeGeometryXml(outline) },
+    offset: mapper.rect(box),
+    ...(gradient && { gradient: { stops: stopsOf(gradient.colors), angle: angleOf(gradient.angle) } }),
+    ...(fill && { fillColor: `#${fill.color}${alphaOf(fill)}` }),
+    ...(stroke && { stroke: { color: `#${stroke.color}`, widthEmu: mapper.length(stroke.widthPt) } }),
+  })
+}
+
+function stopsOf(colors: readonly string[]): { pos: number; color: string }[] {
+  return colors.map((color, index) => ({ pos: index / (colors.length - 1), color: `#${color}` }))
+}
+
+function alphaOf({ alpha }: Pick<ShapeFill, 'alpha'>): string {
   return alpha === undefined ? '' : Math.round(alpha).toString(16).padStart(2, '0')
 }
 

@@ -73,6 +73,48 @@ test('page numbers of the contents stand below each other', async () => {
   expect(slides[0]!.elements.map(shown)).toEqual([expect.stringMatching(/^Rent\.{70,}\t3¶Deposit\.{70,}\t12$/)])
 })
 
+test('shapes keep their kind, their gradient and their text', async () => {
+  const polygon = (points: readonly (readonly [number, number])[]): string =>
+    `${points.map(([x, y], at) => `${x} ${y} ${at === 0 ? 'm' : 'l'}`).join(' ')} h `
+  const hexagon = polygon([
+    [50, 550],
+    [75, 600],
+    [125, 600],
+    [150, 550],
+    [125, 500],
+    [75, 500],
+  ])
+  const star = polygon([
+    [250, 600],
+    [260, 560],
+    [300, 550],
+    [260, 540],
+    [250, 500],
+    [240, 540],
+    [200, 550],
+    [240, 560],
+  ])
+  const steps = [0, 20, 40, 60, 80].map((below, at) => `${at / 4} 0 0 rg 50 300 100 ${100 - below} re f `).join('')
+  const triangle = `q ${polygon([
+    [100, 400],
+    [150, 300],
+    [50, 300],
+  ])}W n ${steps}Q `
+  const words = text(80, 546, 'Buyer') + text(235, 546, 'Bank')
+  const { slides } = await rebuilt(
+    await analysed([`0 0 1 rg ${hexagon}f 0 g 2 w ${hexagon}S 0 1 0 rg ${star}f ${triangle}0 g ${words}`], { areSlides: true }),
+  )
+  const shapes = slides[0]!.elements.flatMap(element =>
+    element.type === 'shape' ? [[element.presetGeometry, element.fill?.type, element.stroke !== undefined]] : [],
+  )
+  expect(shapes).toEqual([
+    ['hexagon', 'solid', true],
+    [undefined, 'solid', false],
+    ['triangle', 'gradient', false],
+  ])
+  expect(slides[0]!.elements.flatMap(element => (element.type === 'text' ? shown(element) : []))).toEqual(['Buyer', 'Bank'])
+})
+
 test('lines and frames stay where they are, also where frames overlap', async () => {
   const frame = (x: number, y: number): string => `${x} ${y} 120 60 re S `
   const { slides } = await rebuilt(

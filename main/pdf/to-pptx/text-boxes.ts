@@ -6,7 +6,7 @@ import { approxEq, rectCenterX, rectCenterY, rectUnionAll, type IrTextBlock, typ
 import { preflightFitBlock, wrapPadding } from '../rebuild'
 import { contentsEnd } from './contents'
 import { bulletsOf, countsAnew } from './lists'
-import type { PageTools } from './page-mapper'
+import { angleOf, type PageTools } from './page-mapper'
 import { paragraphOf, textFrame } from './paragraphs'
 
 const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }
@@ -14,6 +14,7 @@ const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }
 const MOST_APART_EMS = 1.2
 const SAME_EDGE_EMS = 0.3
 const SAME_SIZE = 1.1
+const USUAL_PITCH = 1.2
 const GROUP_PADDING_PT = 1.5
 /** What stands before the text of a note, for each letter. */
 const LEAD_EMS = 0.4
@@ -32,7 +33,8 @@ export function groupTexts(texts: readonly IrTextBlock[], parts: readonly Rect[]
 function goesOn(group: readonly IrTextBlock[], text: IrTextBlock): boolean {
   const above = group.at(-1)!
   const blocks = [above, text]
-  if (blocks.some(({ lines, turn, border, dir }) => lines.length === 0 || turn || border || dir === 'rtl')) return false
+  if (blocks.some(({ lines, turn, angle, border, dir }) => lines.length === 0 || turn || angle !== undefined || border || dir === 'rtl'))
+    return false
   const em = Math.min(...blocks.map(sizePt))
   const isSameSize = Math.max(...blocks.map(sizePt)) <= SAME_SIZE * em
   const isSameText =
@@ -66,6 +68,24 @@ function sizePt({ lines }: IrTextBlock): number {
   return Math.max(1, ...lines.flatMap(line => line.spans.map(span => span.fontSize)))
 }
 
+/** The box around slanted lines tells how long they are. */
+function turnedBox(text: IrTextBlock, angle: number, { mapper, marks }: Pick<PageTools, 'mapper' | 'marks'>): AddElementOptions {
+  const { box, lines } = text
+  const pitchPt = USUAL_PITCH * sizePt(text)
+  const heightPt = pitchPt * lines.length
+  const [sin, cos] = [Math.abs(Math.sin(angle)), Math.abs(Math.cos(angle))]
+  const widthPt = cos > sin ? (box.x1 - box.x0 - heightPt * sin) / cos : (box.y1 - box.y0 - heightPt * cos) / sin
+  const [x, y] = [rectCenterX(box), rectCenterY(box)]
+  const [halfWidth, halfHeight] = [Math.max(pitchPt, widthPt + 2 * GROUP_PADDING_PT) / 2, heightPt / 2]
+  return {
+    kind: 'textbox',
+    offset: mapper.rect({ x0: x - halfWidth, x1: x + halfWidth, y0: y - halfHeight, y1: y + halfHeight }),
+    rot: angleOf(angle),
+    paragraphs: [{ ...paragraphOf(text, { scale: mapper.scale, pitchPt, marks }), align: 'center' }],
+    bodyPr: { wrap: 'none', anchor: 't', insetsEmu: NO_INSETS },
+  }
+}
+
 /** `lead` stands before the first paragraph. */
 export function textBox(
   texts: readonly IrTextBlock[],
@@ -83,6 +103,7 @@ export function textBox(
       bodyPr: { wrap: 'none', anchor: 't', insetsEmu: NO_INSETS, vert: first!.turn === 'up' ? 'vert270' : 'vert' },
     }
   }
+  if (first!.angle !== undefined) return turnedBox(first!, first!.angle, { mapper, marks })
   const frames = texts.map((text, index) => roomOf(text, texts[index - 1]))
   const whole = rectUnionAll(frames.map(frame => frame.box))
   const box = { ...whole, x0: whole.x0 - LEAD_EMS * lead.length * sizePt(first!) }
@@ -107,6 +128,12 @@ export function textBox(
     kind: 'textbox',
     offset: mapper.rect({ ...box, x0: box.x0 - before, x1: box.x1 - before + padding }),
     paragraphs,
-    bodyPr: { wrap, anchor: 't', insetsEmu: NO_INSETS },
+    // No program should part a word or a number.
+    bodyPr: { wrap: isOneWord(texts) ? 'none' : wrap, anchor: 't', insetsEmu: NO_INSETS },
   }
+}
+
+function isOneWord([first, ...others]: readonly IrTextBlock[]): boolean {
+  const text = first!.lines.map(line => line.spans.map(span => span.text).join('')).join(' ')
+  return others.length === 0 && !/\s/.test(text.trim())
 }

@@ -40,9 +40,9 @@ export function markColumnRules({ layout, sections, shapes, consumedStrokes }: P
 }
 
 /** By its middle: a stamp as high as the page must not part the first or last paragraph from those of other pages. */
-export function placeTurnedText(work: PageWork): void {
-  if (work.sections.length === 0) work.sections = singleSectionOf(work.turnedText)
-  else for (const block of work.turnedText) placeApart(work.sections, block, rectCenterY(block.box))
+export function placeTextsApart(work: PageWork): void {
+  if (work.sections.length === 0) work.sections = singleSectionOf(work.textsApart)
+  else for (const block of work.textsApart) placeApart(work.sections, block, rectCenterY(block.box))
 }
 
 /** Nothing for no blocks. */

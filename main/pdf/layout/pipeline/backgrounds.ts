@@ -39,6 +39,7 @@ export function coloursBehindText({ page, shapes, extracted }: PageWork): void {
 
 export function picturesBehindText({ page, extracted }: PageWork): void {
   if (extracted.bgRender) page.bgRender = extracted.bgRender
+  if (extracted.outlines) page.outlines = extracted.outlines
   if (extracted.decorImages) page.decorImages = extracted.decorImages.map(image => floatBehind(imageBlock(image)))
 }
 

@@ -19,9 +19,14 @@ import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
 import { withoutLineNumbers } from '../line-numbers'
-import { isSlantOf } from '../measures'
-import type { IrTextBlock } from '../records'
+import { approxEq, holdsCenterOf, isSlantOf, rectArea, rectCenterX, type Rect } from '../measures'
+import type { ExtractedChar, IrTextBlock } from '../records'
 import type { PageWork } from './page-work'
+
+/** Of the page: a larger one is its ground. */
+const SHAPE_MAX_SHARE = 0.6
+/** In the middle of a shape. */
+const CENTERED_PT = 2
 
 export function cleanCharacters({ chars }: PageWork): void {
   dedupeDoubleDrawnChars(chars)
@@ -65,10 +70,31 @@ export function decorateText(work: PageWork): void {
 export function takeTurnedText(work: PageWork): void {
   const { upright, turned } = partTurnedText(work.chars)
   work.chars = [...upright]
-  work.turnedText = turned.flatMap(run => {
-    const turn = quarterTurnOf(run[0]!.angle)
-    return groupIntoBlocks(analyzeChars(run)).map(block => (turn ? { ...block, turn } : block))
+  work.textsApart = turned.flatMap(run => {
+    const { angle } = run[0]!
+    const turn = quarterTurnOf(angle)
+    const place = turn ? { turn } : work.extracted.isSlide ? { angle } : {}
+    return groupIntoBlocks(analyzeChars(run)).map(block => ({ ...block, ...place }))
   })
+}
+
+/** What stands in shapes beside each other is no line and no table. */
+export function takeShapeTexts(work: PageWork): void {
+  const { outlines = [] } = work.page
+  const { widthPt, heightPt } = work.extracted
+  const shapes = outlines.filter(({ box }) => rectArea(box) <= SHAPE_MAX_SHARE * widthPt * heightPt).map(({ box }) => box)
+  if (shapes.length === 0) return
+  const texts = new Map<Rect, ExtractedChar[]>()
+  work.chars = work.chars.filter(char => {
+    const around = shapes.filter(box => holdsCenterOf(box, char.box)).toSorted((a, b) => rectArea(a) - rectArea(b))[0]
+    if (around) texts.set(around, [...(texts.get(around) ?? []), char])
+    return !around
+  })
+  for (const [box, chars] of texts) {
+    const blocks = groupIntoBlocks(analyzeChars(chars), { bodyLeft: box.x0, bodyRight: box.x1 })
+    const isCentered = blocks.every(({ lines }) => lines.every(line => approxEq(rectCenterX(line.box), rectCenterX(box), CENTERED_PT)))
+    work.textsApart.push(...blocks.map(block => (isCentered ? { ...block, align: 'center' as const, firstLineIndentPt: 0 } : block)))
+  }
 }
 
 function quarterTurnOf(angle: number): IrTextBlock['turn'] {

@@ -48,7 +48,8 @@ export interface PageWork {
   /** Entries of a table of contents. */
   contentsRows: IrTextBlock[]
   code: IrTextBlock[]
-  turnedText: IrTextBlock[]
+  /** Turned, or in a shape. */
+  textsApart: IrTextBlock[]
   floats: IrImageBlock[]
   inlineImages: IrImageBlock[]
   /** Where elements stand, section by section; `sections` has the same positions when the page has columns. */
@@ -74,7 +75,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     tables: { ruled: [], forms: [], zones: [], aligned: [] },
     contentsRows: [],
     code: [],
-    turnedText: [],
+    textsApart: [],
     floats: [],
     inlineImages: [],
     layout: [],

@@ -18,6 +18,7 @@ import {
   splitIntoLines,
   takeCode,
   takeFootnotes,
+  takeShapeTexts,
   takeTurnedText,
 } from './characters'
 import { placeColumnPictures } from './column-pictures'
@@ -25,7 +26,7 @@ import { drawBorders, judgePage, keepSections, measureSpacing, readInnerTexts } 
 import { keepCellPictures, placePictures } from './images'
 import { drawFrames } from './frames'
 import type { PageWork } from './page-work'
-import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
+import { arrangeColumns, markColumnRules, placeTextsApart } from './arrangement'
 import {
   joinPanels,
   takeAlignedTables,
@@ -53,6 +54,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   decorateText,
   takeRuledTables,
   takeTurnedText,
+  takeShapeTexts,
   splitIntoLines,
   takeCode,
   takeForms,
@@ -71,7 +73,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   drawFrames,
   drawBorders,
   measureSpacing,
-  placeTurnedText,
+  placeTextsApart,
   keepSections,
   readInnerTexts,
   findCards,

@@ -1,4 +1,5 @@
-// Curves and slanted lines have no place among lines and areas. On slides, where everything keeps its place, they become pictures.
+// Curves and slanted lines have no place among lines and areas. On slides, where everything keeps its place, those that are
+// no plain shapes become pictures.
 
 import { rectAround, rectUnionAll, touches, touchingGroups, type Rect } from '../measures'
 import type { ExtractedPath } from '../records'

@@ -11,6 +11,7 @@ import { placeCheckbox, placeValue, readFields } from './form-fields'
 import { markInklessChars } from './inkless'
 import { paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
+import { takeOutlines } from './outlines'
 import { findPatternFills } from './pattern-fills'
 import { quarterTurns, turnImages, turnPaths } from './page-space'
 import { BAD_UNICODE_MIN_CHARS, assessQuality, hasOwnText, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
@@ -58,7 +59,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   const patterns = cellData ? new Set<number>() : findPatternFills(pdfium, page)
   const ground = findGround(open, text, patterns)
   let chars = text.chars.filter(char => !ground.hides(char))
-  let { images, paths } = readDrawings(open, ground.stackCount, patterns)
+  let { images, paths } = readDrawings(open, ground.stackCount, patterns, isSlide)
   if (text.isRevivedScan) images = groupTiles(images).flatMap(tiles => (covers(boxOfTiles(tiles), whole) ? [] : tiles))
   chars = chars.filter(char => reachesPage(char.box, whole))
   images = images.filter(image => reachesPage(image.box, whole))
@@ -67,6 +68,9 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   if (cellData) uprightText(chars)
   let quality = assessQuality(chars, groupTiles(images).map(boxOfTiles), whole)
   if (text.isGraphicsScan) quality = { ...quality, scanned: true }
+  // Turned text keeps its place on a slide like any other.
+  if (isSlide && quality.degradedReason === 'vertical-text')
+    quality = { scanned: false, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
   let rotatedDropped = 0
   if (cellData && quality.degradedReason === 'vertical-text') {
     quality = { scanned: quality.scanned, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
@@ -108,6 +112,11 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   result.chars = chars.filter(char => char.isGenerated || char.isHyphen || !isControlCode(char.code))
   const bgRender = cellData ? undefined : ground.render()
   if (bgRender) result.bgRender = bgRender
+  if (isSlide) {
+    const { outlines, rest } = takeOutlines(paths)
+    if (outlines.length > 0) result.outlines = outlines
+    result.paths = [...rest]
+  }
   const shadings = placeShadings(open, ground.stackCount, patterns)
   const regions = cellData ? [] : drawVectorArt(open, result, [...images, ...shadings], renderScale)
   result.images = [
@@ -201,12 +210,13 @@ function readDrawings(
   { pdfium, page, toDisplay }: OpenPage,
   skipped: number,
   patterns: ReadonlySet<number>,
+  withClips: boolean,
 ): { images: PlacedImage[]; paths: ExtractedPath[] } {
   const images: PlacedImage[] = []
   const paths: ExtractedPath[] = []
   for (const object of paintedObjects(pdfium, page, skipped)) {
     if (patterns.has(object.handle)) continue
-    const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object) : undefined
+    const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object, { withClips }) : undefined
     const image = object.type === FPDF_PAGEOBJ_IMAGE ? placeImage(pdfium, object) : undefined
     if (path) paths.push(path)
     if (image) images.push(image)
@@ -248,7 +258,11 @@ function drawVectorArt(
 ): ExtractedImage[] {
   const drawn = detectVectorRegions(extracted.paths, pictures, extracted.chars, whole).flatMap(box => {
     const render = renderRegionPng(pdfium, page, box, renderScale)
-    return render ? { box, ...render } : []
+    // Over what lies under the drawing.
+    const places = extracted.paths.flatMap(({ subpaths, z }) =>
+      subpaths.every(({ points }) => holdsCenterOf(box, rectAround(points)!)) ? (z ?? []) : [],
+    )
+    return render ? { box, ...render, ...(extracted.isSlide && places.length > 0 && { z: Math.max(...places) }) } : []
   })
   if (drawn.length === 0) return []
   extracted.vectorRegions = drawn.map(image => image.box)

@@ -37,7 +37,8 @@ export function turnImages({ matrix }: PageTurn, images: readonly PlacedImage[])
 export function turnPaths({ matrix }: PageTurn, paths: readonly ExtractedPath[]): void {
   for (const path of paths) {
     if (path.clipBox) path.clipBox = mapRect(matrix, path.clipBox)
-    for (const subpath of path.subpaths) subpath.points = subpath.points.map(point => mapPoint(matrix, point))
+    for (const subpath of [...path.subpaths, ...(path.clipOutline ?? [])])
+      subpath.points = subpath.points.map(point => mapPoint(matrix, point))
   }
 }
 

@@ -2,12 +2,16 @@
 
 import { FPDF_SEGMENT_BEZIERTO, FPDF_SEGMENT_MOVETO, withAlloc, fillColor, strokeColor, type Pdfium, type ObjectColor } from '../../pdfium'
 import type { ExtractedPath, Subpath } from '../records'
-import { mapPoint, type Matrix } from '../measures'
+import { IDENTITY, mapPoint, type Matrix } from '../measures'
 import { readPoint, type PaintedObject } from './page-objects'
 import { toHexColor } from './read-chars'
 
 /** Nothing for a path that paints nothing, such as one that only clips. */
-export function readPath(pdfium: Pdfium, { handle, matrix, z, isInForm, clip }: PaintedObject): ExtractedPath | undefined {
+export function readPath(
+  pdfium: Pdfium,
+  { handle, matrix, z, isInForm, clip, formAlpha }: PaintedObject,
+  { withClips = false } = {},
+): ExtractedPath | undefined {
   const { filled, stroked } = drawMode(pdfium, handle)
   if (!filled && !stroked) return undefined
   const subpaths = readSubpaths(pdfium, handle, matrix)
@@ -18,13 +22,14 @@ export function readPath(pdfium: Pdfium, { handle, matrix, z, isInForm, clip }: 
     subpaths,
     filled,
     stroked,
-    fillColor: hexOf(fill),
+    fillColor: hexOf(fill && formAlpha < 255 ? onPaper(fill, formAlpha / 255) : fill),
     strokeColor: hexOf(strokeColor(pdfium, handle)),
     strokeWidth: strokeWidth(pdfium, handle) * scale,
     fillAlpha: fill?.alpha ?? 255,
     z,
     ...(isInForm && { fromForm: true }),
     ...(clip && { clipBox: { ...clip } }),
+    ...(withClips && clip && !isInForm && { clipOutline: readClip(pdfium, handle) }),
   }
 }
 
@@ -44,12 +49,29 @@ function hexOf(color: ObjectColor | undefined): string {
   return color ? toHexColor(color.red, color.green, color.blue) : '000000'
 }
 
+/** Of a group that is painted transparently: its colour is the one that it has on paper. */
+function onPaper(color: ObjectColor, share: number): ObjectColor {
+  const mixed = (part: number): number => Math.round(255 - (255 - part) * share)
+  return { ...color, red: mixed(color.red), green: mixed(color.green), blue: mixed(color.blue) }
+}
+
 function readSubpaths(pdfium: Pdfium, path: number, matrix: Matrix): Subpath[] {
+  return subpathsOf(pdfium, pdfium.FPDFPath_CountSegments(path), index => pdfium.FPDFPath_GetPathSegment(path, index), matrix)
+}
+
+/** The last of the paths that cut the object, which is its own. */
+function readClip(pdfium: Pdfium, object: number): Subpath[] {
+  const clip = pdfium.FPDFPageObj_GetClipPath(object)
+  const last = pdfium.FPDFClipPath_CountPaths(clip) - 1
+  const segmentAt = (index: number): number => pdfium.FPDFClipPath_GetPathSegment(clip, last, index)
+  return last < 0 ? [] : subpathsOf(pdfium, pdfium.FPDFClipPath_CountPathSegments(clip, last), segmentAt, IDENTITY)
+}
+
+function subpathsOf(pdfium: Pdfium, count: number, segmentAt: (index: number) => number, matrix: Matrix): Subpath[] {
   const subpaths: Subpath[] = []
-  const count = pdfium.FPDFPath_CountSegments(path)
   withAlloc(pdfium, 8, buffer => {
     for (let index = 0; index < count; index++) {
-      const segment = pdfium.FPDFPath_GetPathSegment(path, index)
+      const segment = segmentAt(index)
       const point = readPoint(pdfium, segment, buffer)
       if (!point) continue
       const kind = pdfium.FPDFPathSegment_GetType(segment)

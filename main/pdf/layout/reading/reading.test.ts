@@ -151,15 +151,18 @@ test('a gradient is seen behind the page and behind a part of it, though PDFium 
   expect([boxed.bgRender, boxed.paths.length, boxed.decorImages?.map(({ box }) => box.x1)]).toEqual([undefined, 1, [240]])
 })
 
-test('on slides, curves and arrows are pictures in their place among others', () => {
+test('on slides plain shapes stay shapes, and arrows are pictures, each in its place among others', () => {
   const circle = (x: number) => `0 0 1 rg ${x} 100 m ${x} 150 ${x + 80} 150 ${x + 80} 100 c ${x + 80} 50 ${x} 50 ${x} 100 c f `
   const arrow = '2 w 300 300 m 390 300 l S 390 290 m 400 300 l 390 310 l f '
   const page = `${circle(50)}1 0 0 rg 60 90 20 20 re f ${circle(90)}${arrow}${text(300, 500, 'seen')}`
-  const { decorImages = [], paths } = read(page, {}, { isSlide: true })
-  expect(decorImages.map(({ box, z }) => [Math.round(box.x0), Math.round(box.x1), z])).toEqual([
-    [49, 131, 0],
-    [89, 171, 2],
-    [298, 401, 3],
+  const { decorImages = [], outlines = [], paths } = read(page, {}, { isSlide: true })
+  const placeOf = ({ box, z }: { box: { x0: number; x1: number }; z?: number }) => [Math.round(box.x0), Math.round(box.x1), z]
+  expect([outlines.map(placeOf), decorImages.map(placeOf)]).toEqual([
+    [
+      [50, 130, 0],
+      [90, 170, 2],
+    ],
+    [[298, 401, 3]],
   ])
   expect(paths.map(path => path.fillColor)).toEqual(['FF0000'])
   expect(read(page).decorImages).toBeUndefined()

@@ -1,7 +1,8 @@
 // What the readers saw on one page, before anybody asked what it means. It never leaves the analysis.
 
 import type { Png } from '../../png'
-import type { Point, Rect, Script } from '../measures'
+import type { Rect, Script } from '../measures'
+import type { ShapeOutline, Subpath } from './shapes'
 
 export interface ExtractedPage {
   /** From 0. */
@@ -25,6 +26,8 @@ export interface ExtractedPage {
   bgRender?: PageRender
   /** Shadings that colour a part of the page. */
   decorImages?: ExtractedImage[]
+  /** Of a slide. */
+  outlines?: ShapeOutline[]
   /** Vector art that became pictures. */
   vectorRegions: Rect[]
   /** The hidden text of a searchable scan was read. */
@@ -106,15 +109,8 @@ export interface ExtractedPath {
   /** It lies inside a form object. */
   fromForm?: true
   clipBox?: Rect
-}
-
-export interface Subpath {
-  /** With all control points of curves. */
-  points: Point[]
-  /** For each point, whether a straight line leads to it. */
-  lineTo: boolean[]
-  closed: boolean
-  hasCurves: boolean
+  /** What cuts it, on a slide. */
+  clipOutline?: Subpath[]
 }
 
 export type PageRender = Png

@@ -1,4 +1,4 @@
-export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, Subpath } from './extracted-page'
+export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from './extracted-page'
 export type {
   DegradedReason,
   Direction,
@@ -27,5 +27,5 @@ export type {
   PageFrame,
   PageSide,
 } from './ir-document'
-export type { PageShapes, ShapeFill, ShapeStroke } from './shapes'
+export type { PageShapes, ShapeFill, ShapeOutline, ShapeStroke, Subpath } from './shapes'
 export type { RawLine, TextUnit, UnitRow } from './text-units'

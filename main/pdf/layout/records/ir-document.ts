@@ -3,7 +3,7 @@
 
 import type { Rect, Script } from '../measures'
 import type { PageRender } from './extracted-page'
-import type { PageShapes, ShapeStroke } from './shapes'
+import type { PageShapes, ShapeOutline, ShapeStroke } from './shapes'
 
 export interface IrDocument {
   irPages: IrPage[]
@@ -73,6 +73,7 @@ export interface IrPage {
   shapes?: PageShapes
   /** Of a slide: lines that belong to no text and no table. */
   rules?: ShapeStroke[]
+  outlines?: ShapeOutline[]
   bgColor?: string
   /** Pictures behind the text. */
   bgPanels?: IrImageBlock[]
@@ -148,6 +149,8 @@ export interface IrTextBlock {
   stitchedFromLine?: number
   /** Its line ends and blanks are its own, and no number or sign in it is a label. */
   isCode?: true
+  /** On a slide: how far its lines are turned, clockwise in radians. */
+  angle?: number
   /** It runs up or down the page, as stamps in the margin do. */
   turn?: 'up' | 'down'
 }

@@ -1,6 +1,6 @@
 // The drawings of a page as lines and areas. Detectors take out what they can explain.
 
-import type { Rect } from '../measures'
+import type { Point, Rect } from '../measures'
 
 export interface PageShapes {
   strokes: ShapeStroke[]
@@ -29,4 +29,24 @@ export interface ShapeFill {
   /** Only below 255. */
   alpha?: number
   z?: number
+}
+
+/** On a slide: a shape that is neither a line nor a rectangle. */
+export interface ShapeOutline {
+  box: Rect
+  subpaths: readonly Subpath[]
+  fill?: { color: string; alpha?: number }
+  /** From the first colour to the last; the angle is that of the way, clockwise in radians. */
+  gradient?: { colors: string[]; angle: number }
+  stroke?: { color: string; widthPt: number }
+  z: number
+}
+
+export interface Subpath {
+  /** With all control points of curves. */
+  points: Point[]
+  /** For each point, whether a straight line leads to it. */
+  lineTo: boolean[]
+  closed: boolean
+  hasCurves: boolean
 }

@@ -1,2 +1,2 @@
 export { normalizeShapes } from './normalize-shapes'
-export { AXIS_TOL, rectOfSubpath } from './rectangles'
+export { AXIS_TOL, isNear, rectOfSubpath } from './rectangles'

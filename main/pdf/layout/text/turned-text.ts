@@ -46,9 +46,16 @@ export function readTurned(run: readonly ExtractedChar[], read: (chars: readonly
   const copies = run.map(char => ({ ...char }))
   turnChars({ matrix: rotation(angle), angle: -angle }, copies)
   const back = rotation(-angle)
+  const isQuarter = Math.abs(Math.sin(2 * angle)) < 0.01
   return read(copies).map(line => {
     const box = mapRect(back, line.box)
-    return { ...line, box, baseline: box.y0, spans: line.spans.map(span => ({ ...span, box: mapRect(back, span.box) })) }
+    // Boxes of slanted letters are wider than the letters.
+    const spans = line.spans.map(({ charSpacingPt, ...span }) => ({
+      ...span,
+      ...(isQuarter && charSpacingPt !== undefined && { charSpacingPt }),
+      box: mapRect(back, span.box),
+    }))
+    return { ...line, box, baseline: box.y0, spans }
   })
 }
 

@@ -9,14 +9,18 @@ import { nextCNvPrId } from '../shape-ids'
 import { hex6, solidFill } from '../shapes/colors'
 import { xfrmXml } from '../shapes/transforms'
 import { generateParagraphXml } from '../text/paragraphs'
+import { buildFillXml, type GradientPatch } from '../shapes/fills'
 import { placedAt, presetXml, pushElement } from './placed'
 
 export interface AddElementOptions {
-  /** "textbox", one of `LINE_KINDS`, or the name of a preset geometry. */
-  kind: string
+  /** "textbox", one of `LINE_KINDS`, the name of a preset geometry, or one of its own. */
+  kind: string | { geometryXml: string }
   offset: Offset
   paragraphs?: TextParagraph[]
   fillColor?: string
+  gradient?: GradientPatch
+  /** 60000ths of a degree, clockwise. */
+  rot?: number
   stroke?: StrokeSpec
   bodyPr?: BodyPrSpec
 }
@@ -53,7 +57,7 @@ const ARROW = { type: 'triangle', w: 'med', len: 'med' } as const
 
 /** The slide has to be read again to show the whole element. Only a text box has text without an outline around it. */
 export function addElement(slide: Slide, options: AddElementOptions): ShapeElement {
-  const line = LINE_KINDS.get(options.kind)
+  const line = typeof options.kind === 'string' ? LINE_KINDS.get(options.kind) : undefined
   return pushElement(slide, line ? newLine(slide, options, line) : newShape(slide, options))
 }
 
@@ -77,7 +81,10 @@ function newLine(
   }
 }
 
-function newShape(slide: Slide, { kind, offset, fillColor, stroke, bodyPr, ...options }: AddElementOptions): ShapeElement {
+function newShape(
+  slide: Slide,
+  { kind, offset, rot = 0, fillColor, gradient, stroke, bodyPr, ...options }: AddElementOptions,
+): ShapeElement {
   const id = nextCNvPrId(slide)
   const isTextBox = kind === 'textbox'
   const paragraphs = options.paragraphs?.length ? options.paragraphs : [{ runs: [] }]
@@ -86,17 +93,17 @@ function newShape(slide: Slide, { kind, offset, fillColor, stroke, bodyPr, ...op
     element('p:cNvSpPr', { txBox: isTextBox ? 1 : undefined }) +
     '<p:nvPr/>'
   const properties =
-    xfrmXml(placedAt(offset)) +
-    (isTextBox ? '' : presetXml(kind)) +
-    (fillColor ? solidFill(fillColor) : '') +
+    xfrmXml({ ...placedAt(offset), rot }) +
+    (isTextBox ? '' : typeof kind === 'string' ? presetXml(kind) : kind.geometryXml) +
+    (gradient ? buildFillXml(gradient) : fillColor ? solidFill(fillColor) : '') +
     (stroke ? strokeXml(stroke) : '')
   const body = element('p:txBody', {}, `${bodyPrXml(bodyPr)}<a:lstStyle/>${paragraphs.map(generateParagraphXml).join('')}`)
   return {
     id: uid('spnew'),
     type: isTextBox ? 'text' : 'shape',
     anchor: { originalXml: element('p:sp', {}, element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, properties) + body) },
-    transform: placedAt(offset),
-    ...(!isTextBox && { presetGeometry: kind }),
+    transform: { ...placedAt(offset), rot },
+    ...(!isTextBox && typeof kind === 'string' && { presetGeometry: kind }),
     ...(fillColor && { fill: { type: 'solid', color: fillColor } }),
     ...(stroke && { stroke: strokeOf(stroke) }),
     text: newTextBody(paragraphs, bodyPr),
