@@ -12,6 +12,8 @@ const MAX_PITCH_EMS = 2.8
 const MIN_LINES = 2
 /** Of the lines that another one follows. */
 const ENDED_EARLY_MIN_SHARE = 0.5
+/** As in nearly all such fonts. */
+const LETTER_EMS = 0.6
 /** In letters; comments behind code stand apart as well. */
 const COLUMN_GAP = 3
 const AMOUNT_END = /\s{3,}[^\p{L}\s]*\d[^\p{L}\s]*$/u
@@ -50,7 +52,8 @@ function isNextLine(above: RawLine, below: RawLine): boolean {
 /** With their blanks, and with the empty lines between them. */
 function typedLines(lines: readonly RawLine[]): IrLine[] {
   const left = Math.min(...lines.map(({ chars }) => Math.min(...chars.filter(isLetter).map(char => char.originX))))
-  const widthPt = median(lines.flatMap(({ chars }) => stepsOf(chars)))
+  // Lines of single letters don't tell it.
+  const widthPt = median(lines.flatMap(({ chars }) => stepsOf(chars))) || LETTER_EMS * Math.max(1, lines[0]!.chars.find(isLetter)!.fontSize)
   const pitch = Math.min(...lines.slice(1).map((line, index) => lines[index]!.baseline - line.baseline))
   return lines.flatMap((line, index) => {
     const typed = analyzeTypedLine(line, left, widthPt)
@@ -73,7 +76,8 @@ function isLetter(char: ExtractedChar): boolean {
 function stepsOf(chars: readonly ExtractedChar[]): number[] {
   return chars.slice(1).flatMap((char, index) => {
     const before = chars[index]!
-    return isLetter(char) && isLetter(before) && before.textObjId === char.textObjId ? char.originX - before.originX : []
+    const step = char.originX - before.originX
+    return isLetter(char) && isLetter(before) && step > 0 ? step : []
   })
 }
 

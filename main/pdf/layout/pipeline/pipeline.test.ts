@@ -422,6 +422,8 @@ test('code keeps its lines and blanks, what somebody wrote on a typewriter is te
     program.join(' ⏎ '),
     'Figure 1. The sum of all items',
   ])
+  const signs = text(50, 760, 'Signs') + typed(700, ['a', 'b']) + text(90, 688, 'c', 10, 'F3')
+  expect(await shownPage(signs, courier)).toEqual(['Signs', 'a ⏎ b      c'])
   const letter = [79, 78, 77].map(end => PROSE.slice(0, end)).concat('said property.')
   expect(await shownPage(text(50, 760, 'Almeida & Torres') + typed(700, letter), courier)).toEqual(['Almeida & Torres', letter.join(' / ')])
   const items = ['1. Heating costs', '2. Rent', '3. Cleaning']
