@@ -18,6 +18,7 @@ import {
 import type { ExtractedChar, ExtractedPath, Subpath } from '../records'
 import { AXIS_TOL, rectOfSubpath } from '../shapes'
 import { findCharts } from './charts'
+import { wholeFigures } from './figures'
 
 const ART_MIN_SUBPATHS = 6
 const ART_CLUSTER_TOL_PT = 10
@@ -66,7 +67,7 @@ export function detectVectorRegions(
     const framed = grown(core, boxes)
     return holdsBodyText(framed, printed, bodySize) ? core : framed
   })
-  const regions = [...drawings, ...charts].flatMap(region => {
+  const regions = [...wholeFigures(drawings, boxes, printed, bodySize), ...charts].flatMap(region => {
     const box = intersectRects(padded(region), page)
     return box ? { box } : []
   })
