@@ -1,4 +1,12 @@
-export { extractIrDocument, joinParagraphs, type ExtractDocumentOptions, type OcrEngine, type OcrLine, type OcrResult } from './document'
+export {
+  areFigures,
+  extractIrDocument,
+  joinParagraphs,
+  type ExtractDocumentOptions,
+  type OcrEngine,
+  type OcrLine,
+  type OcrResult,
+} from './document'
 export type {
   FontKind,
   FurnitureEntry,

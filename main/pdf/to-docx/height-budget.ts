@@ -50,9 +50,10 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
   const { heightsPt, wantedPt, wrapRiskPt, bodyWrapRiskPt } = demandOf(page, sections, geo)
   const found = { heightsPt: heightsPt + wrapRiskPt, wantedPt, leadPt }
   // What is too much goes on to the next page by itself.
-  if ((page.flowsFromPrev || page.flowsToNext) && sections.every(({ columns }) => columns.length === 1)) {
+  const mayPin = floatImagesOf(page).every(image => floatWrapOf(image, page) === 'behind')
+  if (page.flowsFromPrev || page.flowsToNext) {
     const leadFundPt = page.flowsFromPrev ? 0 : leadPt
-    return { usablePt: Infinity, heightScale: 1, spacingScale: 1, leadFundPt, found, pinsColumnSplits: false }
+    return { usablePt: Infinity, heightScale: 1, spacingScale: 1, leadFundPt, found, pinsColumnSplits: mayPin }
   }
   const neededPt = found.heightsPt
   const heightScale = neededPt > usablePt ? Math.max(usablePt / neededPt, MIN_HEIGHT_SCALE) : 1
@@ -71,7 +72,7 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
     spacingScale,
     leadFundPt,
     found,
-    pinsColumnSplits: columnsFit && floatImagesOf(page).every(image => floatWrapOf(image, page) === 'behind'),
+    pinsColumnSplits: columnsFit && mayPin,
   }
 }
 

@@ -1,38 +1,65 @@
 // Text that fills a column flows into the next by itself. A break between them would keep it from doing so once somebody types.
 
-import { joinParagraphs, rectWidth, type IrPage, type IrSection } from '../layout'
+import {
+  areFigures,
+  joinParagraphs,
+  rectWidth,
+  type IrBlock,
+  type IrColumn,
+  type IrPage,
+  type IrSection,
+  type IrTextBlock,
+} from '../layout'
 import { textBottomOf, type PageGeometry } from './page-geometry'
+import { leastHeightPt } from './run-on-pages'
+import { maxFontSizePt } from './text-measures'
 
 /** Less than a few lines: the next paragraph did not fit. */
 const REST_MAX_PT = 36
+/** Of its letters, against those of the text. */
+const FOOT_SIZE_RATIO = 0.9
 
-/** Paragraphs that the end of a column cut in two become one again. Changes the pages. */
-export function joinColumns(pages: readonly IrPage[], geo: PageGeometry): void {
-  for (const [index, page] of pages.entries()) {
+/** Paragraphs that the end of a column cut in two become one again. Changes the pages, and answers which columns were full. */
+export function joinColumns(pages: readonly IrPage[], geo: PageGeometry): ReadonlySet<IrColumn> {
+  const full = new Set<IrColumn>()
+  for (const page of pages) {
     for (const section of page.sections ?? []) {
+      for (const [at, column] of section.columns.entries()) if (isFullColumn(page, section, at, geo)) full.add(column)
       // From the end, so that a paragraph may go on over several columns.
       for (let at = section.columns.length - 1; at > 0; at--) {
-        if (isFullColumn(page, section, at - 1, geo) || isBalanced(section, at - 1)) joinInto(section, at - 1, page, section, at)
+        if (full.has(section.columns[at - 1]!) || isBalanced(section, at - 1)) joinInto(page, section, at - 1, page, section, at)
       }
     }
-    const next = pages[index + 1]
-    const [last, first] = [page.sections?.at(-1), next?.sections?.[0]]
-    if (!next || !last || !first || !isFlowing(page) || !isFlowing(next)) continue
+  }
+  for (const [index, next] of [...pages.entries()].toReversed()) {
+    const page = pages[index - 1]
+    const last = page?.sections?.at(-1)
+    // Figures as wide as the page stand above its columns.
+    const first = next.sections?.find(({ columns }) => columns.length > 1 || !areFigures(columns[0]!.blocks))
+    if (!page || !last || !first || !isFlowing(page) || !isFlowing(next)) continue
     const end = last.columns.length - 1
     const isAlike = end > 0 && first.columns.length === last.columns.length
-    if (!isAlike || !isFullColumn(page, last, end, geo)) continue
-    joinInto(last, end, next, first, 0)
+    if (!isAlike || !isFullColumn(page, last, end, geo, next.blocks)) continue
+    joinInto(page, last, end, next, first, 0)
     next.flowsFromPrev = true
+    page.flowsToNext = true
   }
+  return full
 }
 
-/** Whether a column goes on in the next because there is no more room in it. */
-export function isFullColumn(page: IrPage, section: IrSection, at: number, geo: PageGeometry): boolean {
+/** Whether a column goes on in `next` because there is no more room in it. */
+function isFullColumn(
+  page: IrPage,
+  section: IrSection,
+  at: number,
+  geo: PageGeometry,
+  next: readonly IrBlock[] = section.columns[at + 1]?.blocks ?? [],
+): boolean {
   const { blocks } = section.columns[at]!
   const bottom = Math.min(...blocks.map(block => block.box.y0))
   // Columns above other text end alike by themselves, those at the end of a page do not.
   const lowest = section === page.sections?.at(-1) ? textBottomOf(page, geo) : section.box.y0
-  return blocks.length > 0 && bottom - lowest <= REST_MAX_PT
+  return blocks.length > 0 && bottom - lowest <= Math.max(REST_MAX_PT, leastHeightPt(next))
 }
 
 /** At the end of a text programs make its columns equally long. */
@@ -41,10 +68,34 @@ function isBalanced({ columns }: IrSection, at: number): boolean {
   return bottoms[at]! - Math.min(...bottoms) <= REST_MAX_PT
 }
 
-function joinInto(section: IrSection, at: number, page: IrPage, next: IrSection, nextAt: number): boolean {
+function joinInto(page: IrPage, section: IrSection, at: number, nextPage: IrPage, next: IrSection, nextAt: number): void {
   const [column, other] = [section.columns[at]!, next.columns[nextAt]!]
-  const apart = other.box.x0 - column.box.x0
-  return joinParagraphs(column.blocks.at(-1), page, other.blocks[0], { width: rectWidth(column.box), apart })
+  const place = { width: rectWidth(column.box), apart: other.box.x0 - column.box.x0 }
+  if (joinParagraphs(column.blocks, nextPage, other.blocks, place)) return
+  const foot = footOf(column)
+  const isFoot = (block: IrBlock) => foot.includes(block as IrTextBlock)
+  const text = column.blocks.filter(block => !isFoot(block))
+  if (foot.length === 0 || !joinParagraphs(text, nextPage, other.blocks, place)) return
+  column.blocks = text
+  page.blocks = page.blocks.filter(block => !isFoot(block))
+  addNote(page, text, foot)
+}
+
+/** Small texts below a column, such as who may copy a paper. */
+function footOf({ blocks }: IrColumn): IrTextBlock[] {
+  const sizes = blocks.map(block => (block.kind === 'text' && !block.isCode ? maxFontSizePt(block) : Infinity))
+  const from = sizes.findLastIndex(size => FOOT_SIZE_RATIO * size >= sizes.at(-1)!) + 1
+  return from > 0 ? (blocks.slice(from) as IrTextBlock[]) : []
+}
+
+/** Text goes on past them, so they are a note without a number. A blank at the end of a paragraph refers to it. */
+function addNote(page: IrPage, text: readonly IrBlock[], blocks: IrTextBlock[]): void {
+  const paragraphs = text.filter(block => block.kind === 'text').filter(({ lines }) => lines.length > 0)
+  const line = (paragraphs.slice(0, -1).findLast(({ lines }) => lines.length > 1) ?? paragraphs.at(-1))!.lines.at(-1)!
+  const footnotes = page.footnotes ?? []
+  const id = String((page.index + 1) * 100 + footnotes.length + 1)
+  line.spans.push({ ...line.spans.at(-1)!, text: '\u00A0', noteRef: id })
+  page.footnotes = [...footnotes, { id, marker: '', blocks }]
 }
 
 function isFlowing({ scanned, degraded, canvas }: IrPage): boolean {

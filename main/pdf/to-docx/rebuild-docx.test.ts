@@ -241,6 +241,28 @@ test('columns are columns, and a paragraph goes on from one to the next', async 
   expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([2])
 })
 
+test('text in columns goes on past figures and small print, from page to page, in columns that all pages share', async () => {
+  const words = HALF.toLowerCase().replace(',', '').split(' ')
+  const rows = (from: number, count: number): string[] =>
+    Array.from({ length: count }, (_, row) => [...words.slice((from + row) % 9), ...words.slice(0, (from + row) % 9)].join(' '))
+  const curves = Array.from({ length: 8 }, (_, at) => `${100 + at * 10} 630 m ${90 + at * 9} 720 ${180 + at * 9} 720 250 630 c S\n`).join(
+    '',
+  )
+  const figure = `${curves}${text(50, 616, 'Figure 1. How they agree.', 10, 'F2')}`
+  const smallPrint = lines(50, 84, ['Copies of this paper may be made', 'by those who teach.'], 8, 10)
+  const first = lines(50, 720, rows(0, 44), 10, 14) + smallPrint + lines(320, 720, [...rows(2, 5), 'So it is.', ...rows(0, 41)], 10, 14)
+  const second = figure + lines(50, 580, rows(4, 37), 10, 14) + lines(320, 720, [...rows(7, 20), 'columns.'], 10, 14)
+  const document = await converted([first, second])
+  expect(document.blocks.flatMap(block => shownBlock(block) || [])).toEqual([
+    expect.stringMatching(/^the parties .* So it is\.\[note 101\]$/),
+    expect.stringMatching(/^justify: the parties .* columns\.$/),
+    'picture in the text',
+    '*Figure 1. How they agree.*',
+  ])
+  expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([2])
+  expect(JSON.stringify(document.footnotes)).toContain('by those who teach.')
+})
+
 test('tables keep their lines and align amounts at the right', async () => {
   const cell = (x: number, y: number, words: string) => text(x, y, words)
   const grid = [700, 680, 660, 640].map(y => rule(60, y, 360, y)).join('') + [60, 260, 360].map(x => rule(x, 640, x, 700)).join('')

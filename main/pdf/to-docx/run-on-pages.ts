@@ -42,8 +42,8 @@ function hadRoom(page: IrPage, { blocks: next }: IrPage, geo: PageGeometry): boo
   return roomPt > leastHeightPt(next) + TOLERANCE * linePt
 }
 
-/** A heading stays with the text below it. */
-function leastHeightPt([first, second]: readonly IrBlock[]): number {
+/** What has to fit so that the first of the blocks can begin. A heading stays with the text below it. */
+export function leastHeightPt([first, second]: readonly IrBlock[]): number {
   if (!first) return 0
   const { spacingBeforePt = 0 } = first
   if (first.kind === 'table') return spacingBeforePt + Math.max(...(first.rows[0] ?? []).map(cell => rectHeight(cell.box)))

@@ -71,7 +71,7 @@ export function withLabelTab(runs: readonly DocRun[]): DocRun[] {
 /** Properties are there only when they are set. */
 export function runFromSpan(span: IrSpan): DocRun {
   const { text, noteRef, fontFamily, script, dir, color } = span
-  if (noteRef !== undefined) return { text, noteRef: { kind: 'footnote', id: noteRef } }
+  if (noteRef !== undefined) return { text, noteRef: { kind: 'footnote', id: noteRef, ...(text !== '' && { hasOwnMark: true }) } }
   const highlight = span.highlight && nearestHighlight(span.highlight)
   const sizeHalfPoints = Math.round(span.fontSize * 2)
   const rawRPr = rawProperties(span)

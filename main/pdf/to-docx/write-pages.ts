@@ -1,8 +1,9 @@
 // Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
 
 import { buildAnchoredTextboxParagraphXml, type DocxSaveOptions, type FinalBlock, type ParagraphFormat } from '../../docx'
-import { rectHeight, rectWidth, sum, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
+import { rectHeight, rectWidth, sum, type FurnitureEntry, type IrColumn, type IrPage, type IrTable, type IrTextBlock } from '../layout'
 import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
+import { alignColumns } from './align-columns'
 import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
 import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
@@ -10,7 +11,7 @@ import { addContentsField } from './contents-field'
 import { findHeadings, type Headings } from './headings'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
-import { isFullColumn, joinColumns } from './join-columns'
+import { joinColumns } from './join-columns'
 import { joinTables, type TableRest } from './join-tables'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
@@ -35,6 +36,7 @@ interface Writing {
   geo: PageGeometry
   numbering: ListNumbering
   headings: Headings
+  fullColumns: ReadonlySet<IrColumn>
   tableRests: ReadonlyMap<IrTable, TableRest>
   measure: Measurer
   onBudget?: (line: string) => void
@@ -61,7 +63,8 @@ export function pagesToSaveBlocks(
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   const pageBorder = pageBorderOf(pages)
-  joinColumns(pages, plain)
+  alignColumns(pages)
+  const fullColumns = joinColumns(pages, plain)
   runOnPages(pages, plain)
   const tableRests = joinTables(pages)
   const headings = findHeadings(pages)
@@ -76,6 +79,7 @@ export function pagesToSaveBlocks(
       geo: geometryOf(page, geo),
       numbering,
       headings,
+      fullColumns,
       tableRests,
       measure,
       onBudget,
@@ -143,7 +147,7 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
     if (index === 0) writePinned(page, writing)
     meter.beginSection(section)
     for (const [at, column] of columns.entries()) {
-      const isPinned = at > 0 && budget.pinsColumnSplits && !isFullColumn(page, section, at - 1, geo)
+      const isPinned = at > 0 && budget.pinsColumnSplits && !writing.fullColumns.has(section.columns[at - 1]!)
       if (isPinned) {
         body.writePageBreak()
         body.writeColumnBreak()

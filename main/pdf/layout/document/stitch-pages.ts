@@ -3,6 +3,7 @@
 import { rectHeight, rectUnionAll, rectWidth } from '../measures'
 import type { IrBlock, IrLine, IrPage, IrTextBlock } from '../records'
 import { areSentences, roomForFirstWord } from '../text'
+import { textAboveFigures, textBelowFigures } from './figures'
 
 /** Either way. */
 const STITCH_SIZE_TOL = 1.1
@@ -19,13 +20,13 @@ const STITCH_PREV_FILL_MIN = 0.72
 export function stitchCrossPageParagraphs(pages: readonly IrPage[]): void {
   // A page may lose its first paragraph to the one before, or all it has.
   const full = new Set(pages.filter(isFull))
-  let last: IrBlock | undefined
+  let above: readonly IrBlock[] = []
   for (const [index, page] of pages.entries()) {
     const previous = pages[index - 1]
     if (previous && isSingleColumn(previous) && isSingleColumn(page) && full.has(previous)) {
-      if (joinParagraphs(last, page, page.blocks[0], { width: textWidth(previous) })) page.flowsFromPrev = true
+      if (joinParagraphs(above, page, page.blocks, { width: textWidth(previous) })) page.flowsFromPrev = true
     }
-    last = page.blocks.at(-1) ?? (page.flowsFromPrev ? last : undefined)
+    if (page.blocks.length > 0 || !page.flowsFromPrev) above = page.blocks
   }
 }
 
@@ -35,11 +36,17 @@ interface NextPlace {
   apart?: number
 }
 
-/** Moves the lines of a page's block to the end of the one before it, if they go on there. */
-export function joinParagraphs(before: IrBlock | undefined, page: IrPage, after: IrBlock | undefined, place: NextPlace): boolean {
+/**
+ * Moves lines of a page to the end of the paragraph above, if that goes on in them. Figures may stand between the two: they come after it
+ * then.
+ */
+export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: readonly IrBlock[], place: NextPlace): boolean {
+  const [before, after] = [textAboveFigures(above), textBelowFigures(below)]
   const tail = stitchableText(before)
   const head = stitchableText(after)
   if (!tail || !head || head.list || !runsOn(tail, head, place)) return false
+  const areApart = before !== above.at(-1) || after !== below[0]
+  if (areApart && areSentences(tail.lines.at(-1)!, head.lines[0]!)) return false
   // A full line by itself reaches the right edge, as text that stands there does.
   if (tail.lines.length === 1 && tail.align !== 'justify') tail.align = head.align
   tail.stitchedFromLine ??= tail.lines.length

@@ -19,6 +19,9 @@ const ANCHOR_FONT_RATIO = 0.85
 const NOTE_FONT_RATIO = 0.95
 /** In font sizes of the text beside it. */
 const ANCHOR_RAISE_RATIO = 0.12
+/** From the rule to where the lines of notes below it begin. */
+const COLUMN_TOL_PT = 2
+const NOTE_INDENT_MAX_EMS = 3
 const BRACKETS = '()[]'
 const MARKER_MAX_START = 150
 const SAME_SIZE_TOL = 0.05
@@ -63,6 +66,8 @@ export function detectFootnotes(
   const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
   const mayHaveNotes = rules.length > 0 || printable.some(char => isDigit(char) && char.fontSize <= MARKER_FONT_RATIO * bodyFont)
   if (!mayHaveNotes) return none
+  const inColumns = notesInColumns(chars, shapes, pageIndex, widthPt, bodyFont)
+  if (inColumns) return inColumns
   const highest = rules[0] ? rectCenterY(rules[0].box) : heightPt / 2
   const lines = groupIntoLines(chars.filter(char => char.originY < highest)).toSorted((a, b) => b.baseline - a.baseline)
   const noteLines = rules.map((rule): NoteLines => ({ rule, lines: lines.filter(line => line.baseline < rectCenterY(rule.box)) }))
@@ -79,14 +84,54 @@ export function detectFootnotes(
     const { notes, rest } = found
     if (!body.some(isPrintable)) return none
     if (rule) shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
-    const footnotes = notes.map((note, index): IrFootnote => ({
-      id: String((pageIndex + 1) * 100 + index + 1),
-      marker: String(note.num),
-      blocks: groupIntoBlocks(analyzeChars(note.chars)),
-    }))
+    const footnotes = footnotesOf(notes, pageIndex)
     return { bodyChars: withReferences(body, footnotes), footnotes, noteRest: groupIntoBlocks(analyzeChars(rest)) }
   }
   return none
+}
+
+/** Each column of a page may end with notes of its own. Beside them goes on the text of another, so the marks have to prove them. */
+function notesInColumns(
+  chars: readonly ExtractedChar[],
+  shapes: PageShapes,
+  pageIndex: number,
+  widthPt: number,
+  bodyFont: number,
+): FoundNotes | undefined {
+  const rules = shapes.strokes.filter(({ box, orientation }) => {
+    const length = rectWidth(box)
+    return orientation === 'h' && length >= SEP_MIN_LEN_PT && length <= SEP_MAX_LEN_RATIO * widthPt
+  })
+  if (rules.length === 0) return undefined
+  const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
+  const taken = new Set<ExtractedChar>()
+  const found: Note[] = []
+  for (const rule of rules.toSorted((a, b) => a.box.x0 - b.box.x0)) {
+    const { x0 } = rule.box
+    const lower = lines.filter(line => line.baseline < rectCenterY(rule.box))
+    const below = lower.filter(({ box }) => box.x0 >= x0 - COLUMN_TOL_PT && box.x0 <= x0 + NOTE_INDENT_MAX_EMS * bodyFont)
+    if (below.length === lower.length) continue
+    const own = new Set(below.flatMap(line => line.chars))
+    const body = chars.filter(char => !own.has(char))
+    const parsed = parseNotes(below, bodyFont, true) ?? parseNotes(below, bodyFont, false)
+    const areSmall = below.every(line => sizeOf(line) <= NOTE_FONT_RATIO * bodyFont)
+    if (!parsed || !areSmall || parsed.rest.length > 0 || !parsed.notes.every(note => findAnchor(body, note.num).length > 0)) continue
+    found.push(...parsed.notes)
+    for (const char of own) taken.add(char)
+    shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
+  }
+  if (found.length === 0) return undefined
+  const footnotes = footnotesOf(found, pageIndex)
+  const body = chars.filter(char => !taken.has(char))
+  return { bodyChars: withReferences(body, footnotes), footnotes, noteRest: [] }
+}
+
+function footnotesOf(notes: readonly Note[], pageIndex: number): IrFootnote[] {
+  return notes.map((note, index) => ({
+    id: String((pageIndex + 1) * 100 + index + 1),
+    marker: String(note.num),
+    blocks: groupIntoBlocks(analyzeChars(note.chars)),
+  }))
 }
 
 interface NoteLines {
@@ -96,8 +141,12 @@ interface NoteLines {
 
 /** All lines at the foot of the page that are smaller than its text. */
 function smallLinesBelow(lines: readonly RawLine[], bodyFont: number): readonly RawLine[] {
-  const isSmall = ({ chars }: RawLine) => median(chars.filter(isPrintable).map(char => char.fontSize)) <= NOTE_FONT_RATIO * bodyFont
+  const isSmall = (line: RawLine) => sizeOf(line) <= NOTE_FONT_RATIO * bodyFont
   return lines.slice(lines.findLastIndex(line => !isSmall(line)) + 1)
+}
+
+function sizeOf({ chars }: RawLine): number {
+  return median(chars.filter(isPrintable).map(char => char.fontSize))
 }
 
 /** From the top. */

@@ -13,7 +13,7 @@ import {
   normalizeRegionalFontArtifacts,
   partTurnedText,
 } from '../text'
-import { splitIntoUnits, splitTightCells } from '../units'
+import { splitHeads, splitIntoUnits, splitTightCells } from '../units'
 import { detectCode } from '../code'
 import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
@@ -105,7 +105,7 @@ function quarterTurnOf(angle: number): IrTextBlock['turn'] {
 export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
   const units = splitIntoUnits(work.rawLines, work.extracted)
-  work.units = work.extracted.cellData ? units : splitTightCells(units)
+  work.units = work.extracted.cellData ? units : splitTightCells(splitHeads(units))
 }
 
 /** The cells of a workbook hold no listings. */

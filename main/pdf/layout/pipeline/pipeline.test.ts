@@ -46,6 +46,11 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(`${wrapped.join('')}${text(50, 662, 'for the kitchen')}`)).toEqual([
     'table: Chair | oak | 10.00; Table ¶ for the kitchen | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  // Heads that stand as evenly as the words of a stretched line.
+  const narrow = [0, 1, 2].map(row => [60, 100, 140, 180].map(x => text(x, 700 - 12 * row, `${x + row}`)).join('')).join('')
+  expect(await shownPage(`BT /F1 10 Tf 15 Tw 58 714 Td (Year Sold Cost Paid) Tj ET ${narrow}`)).toEqual([
+    'table: Year | Sold | Cost | Paid; 60 | 100 | 140 | 180; 61 | 101 | 141 | 181; 62 | 102 | 142 | 182',
+  ])
   // Amounts of a sheet stand at the right of their columns, close below each other.
   const heads = [99, 160, 221, 282, 343, 404, 465]
   const row = (y: number, word: string, xs: readonly number[]): string => xs.map(x => text(x, y, word, 11)).join('')
@@ -254,6 +259,23 @@ test('notes leave the page, and their marks refer to them', async () => {
   const marked = lines(50, 700, [PROSE]) + text(50, 688, 'as agreed') + text(92, 692, '(1)', 6) + text(104, 688, 'before')
   const { irPages: plain } = await analysed([marked + text(50, 108, '1', 5) + text(56, 105, 'See the annex.', 8)])
   expect(plain[0]!.footnotes!.map(({ marker, blocks }) => [marker, blocks.map(shown)])).toEqual([['1', ['See the annex.']]])
+  // In columns of a page the text beside a note is none.
+  const column = (x: number, mark: string): string =>
+    lines(
+      x,
+      700,
+      Array.from({ length: 40 }, (_, row) => PROSE.slice(row, row + 44)),
+    ) +
+    text(x, 220, 'as agreed') +
+    text(x + 42, 224, mark, 6) +
+    rule(x, 205, x + 60, 205) +
+    text(x, 193, mark, 5) +
+    text(x + 6, 190, `Annex ${mark}.`, 8)
+  const [page] = (await analysed([column(50, '1') + column(320, '2') + lines(320, 180, [PROSE.slice(0, 20)], 8)])).irPages
+  expect(page!.footnotes!.map(({ marker, blocks }) => [marker, blocks.map(shown)[0]])).toEqual([
+    ['1', 'Annex 1.'],
+    ['2', expect.stringContaining('Annex 2.')],
+  ])
   // A number as large as the text, to which nothing refers, begins no note.
   expect(await shownPage(text(50, 700, 'as agreed') + note(8))).toHaveLength(2)
 })

@@ -187,7 +187,7 @@ export interface IrSpan {
   charScale?: number
   /** Between characters; negative for tighter text. */
   charSpacingPt?: number
-  /** It stands for the reference to the footnote with this id, and its text is empty. */
+  /** It stands for the reference to the footnote with this id, and its text is empty; a blank for a note without a number. */
   noteRef?: string
 }
 

@@ -5,6 +5,7 @@ export {
   lineBoxOf,
   isPrintable,
   makeUnit,
+  splitHeads,
   splitIntoUnits,
   splitTightCells,
   wordCountOf,

@@ -10,6 +10,7 @@ const CELL_GAP_EMS = 0.12
 /** More than a space, less than a gap between columns. */
 const TIGHT_CELL_GAP_EMS = 0.4
 const TIGHT_MIN_UNITS = 3
+const HEADS_MIN = 3
 const NEAR_ROWS = 3
 const SAME_START_PT = 1
 const MIN_SHARED_STARTS = 2
@@ -49,6 +50,33 @@ function isBulletOf(before: readonly ExtractedChar[], text: readonly ExtractedCh
   const first = text.find(isPrintable)
   if (!mark || !first || others.length > 0 || charGap(mark, first) > BULLET_GAP_MAX_EMS * first.fontSize) return false
   return isBullet(mark.text, mark.fontFamily, first.fontFamily) && text.filter(isPrintable).length > 1
+}
+
+/** Heads of narrow columns stand as evenly as the words of a stretched line, but each above a cell of its own. */
+export function splitHeads(units: TextUnit[]): TextUnit[] {
+  const rows = clusterUnitRows(units)
+  const pieces = new Map<TextUnit, TextUnit[]>()
+  for (const [at, { units: own }] of rows.entries()) {
+    const below = rows[at + 1]?.units ?? []
+    const [line] = own
+    if (own.length > 1 || below.length < HEADS_MIN) continue
+    const heads = splitAtGaps(line!.chars, COLUMN_GAP_MIN_EMS * line!.fontSize).map(chars => makeUnit(chars, line!.lineIndex))
+    const cells = heads.map(({ box }) => below.filter(cell => cell.box.x0 <= box.x1 && cell.box.x1 >= box.x0))
+    const areHeads = cells.every(([cell, ...others], index) => cell && others.length === 0 && cell !== cells[index - 1]?.[0])
+    if (heads.length >= HEADS_MIN && areHeads) pieces.set(line!, heads)
+  }
+  return pieces.size === 0 ? units : units.flatMap(unit => pieces.get(unit) ?? unit)
+}
+
+function splitAtGaps(chars: readonly ExtractedChar[], leastPt: number): ExtractedChar[][] {
+  const pieces: ExtractedChar[][] = []
+  let last: ExtractedChar | undefined
+  for (const char of chars) {
+    if (isPrintable(char) && (!last || charGap(last, char) >= leastPt)) pieces.push([char])
+    else pieces.at(-1)?.push(char)
+    if (isPrintable(char)) last = char
+  }
+  return pieces
 }
 
 /** A cell may nearly reach the next one. Where a word begins as the columns of the rows around do, it begins a cell. */

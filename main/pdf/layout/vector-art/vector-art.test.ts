@@ -37,7 +37,12 @@ test('a figure is one picture with its labels, however far its pieces stand from
     Array.from({ length: 8 }, (_, at) => `${x + at * 5} ${y} m ${x + at * 5} ${y + 60} ${x + 30} ${y + 60} ${x + 40} ${y} c S\n`).join('')
   const pieces = loops(200, 500) + loops(270, 500) + text(205, 492, 'Closed', 5) + text(275, 492, 'Linked', 5)
   const prose = [420, 408, 396].map(y => text(50, y, 'The figure')).join('')
-  expect((await shownPage(pieces + prose)).map(block => block.slice(0, 10))).toEqual(['picture in', 'The figure', 'The figure', 'The figure'])
+  expect((await shownPage(pieces + prose)).map(block => block.slice(0, 10))).toEqual([
+    'picture in',
+    'The figure',
+    'The figure',
+    'The figure',
+  ])
   const apart = text(243, 520, 'or', 10)
   expect((await shownPage(pieces + apart + prose)).filter(block => block.startsWith('picture'))).toHaveLength(2)
 })
