@@ -1,7 +1,7 @@
 // What an earlier session, or a crashed page, has left unsaved of a document that is being opened.
 
 import { decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
-import { askToRestore, offerCopy } from '../../shared'
+import { askToRestore, offerCopy, soundPackage } from '../../shared'
 import type { DocsContext } from '../context'
 import { nameOfFile, type DocsView } from '../docs-view'
 
@@ -33,7 +33,7 @@ export async function recoverDocBytes(
 }
 
 async function plainBytesOf(copy: Uint8Array, password: string | undefined): Promise<Uint8Array | undefined> {
-  if (!isEncryptedOfficeFile(copy)) return copy
+  if (!isEncryptedOfficeFile(copy)) return soundPackage(copy)
   try {
     return await decryptOfficeFile(copy, password ?? '')
   } catch (error) {

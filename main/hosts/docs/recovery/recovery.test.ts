@@ -57,6 +57,15 @@ test('work of an ended session is offered, unless the file holds it already', as
   }
 })
 
+test('a copy that came to harm on its disk is not offered in place of a sound file', async () => {
+  const { path, tab } = await openFile('lease.docx')
+  await tab.ask('writeRecovery', path, await documentWith('unsaved'))
+  await desk.restart()
+  writeFileSync(recoveryPath(), new Uint8Array(500))
+  expect(await (await desk.openTab(path)).ask('pendingOpen')).toMatchObject({ data: new Uint8Array(readFileSync(path)) })
+  expect(desk.runtime.shown.message).toEqual([])
+})
+
 test('a template is asked about by its title', async () => {
   const { path, tab } = await openFile('0f8fad5b.docx')
   await tab.ask('writeRecovery', path, await documentWith('unsaved'))

@@ -18,8 +18,8 @@ export interface OwnWork {
   askedAt: number
 }
 
-/** Owns what the user has put off: no save covers it, and it is offered again. */
-const NOBODY = -1
+/** The user decides another time: nobody owns it, so no save covers it. Work that goes on meanwhile takes its place until that is done. */
+const PUT_OFF: OwnWork = { by: -1, askedAt: Infinity }
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
@@ -64,10 +64,13 @@ export class RecoveryCopies {
   write(document: string, makeBytes: () => Promise<ReadonlyBytes | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
-      if ((this.#held.get(copy)?.askedAt ?? 0) > askedAt) return true
+      const held = this.#held.get(copy)
+      const isPutOff = held === PUT_OFF
+      if (!isPutOff && (held?.askedAt ?? 0) > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
+      if (isPutOff) await this.#putAside(copy)
       await writeFileAtomic(copy, bytes)
       this.#held.set(copy, { by, askedAt })
       return true
@@ -93,7 +96,7 @@ export class RecoveryCopies {
 
   /** The user decides another time. */
   putOff(document: string): void {
-    this.#held.set(this.recoveryPathFor(document), { by: NOBODY, askedAt: Infinity })
+    this.#held.set(this.recoveryPathFor(document), PUT_OFF)
   }
 
   /** Nothing when there is none. */
@@ -138,7 +141,8 @@ export class RecoveryCopies {
       if (!done || this.#isCovered(copy, done)) {
         await rm(copy, { force: true })
         if (isDraftName(document)) await rm(this.#firstFileNote(document), { force: true })
-        return void this.#held.delete(copy)
+        this.#held.delete(copy)
+        return this.#bringBack(copy)
       }
       if (this.#held.get(copy)!.by !== done.by) return undefined
       // Beside the file that was just saved it would count as outdated.
@@ -152,6 +156,8 @@ export class RecoveryCopies {
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
     await this.#turns.take(from, async () => {
       try {
+        for (const file of await this.#asides(from))
+          await rename(join(this.folder, file), join(this.folder, parse(to).name + file.slice(parse(from).name.length)))
         await rename(from, to)
         const held = this.#held.get(from)
         if (held) this.#held.set(to, held)
@@ -172,6 +178,30 @@ export class RecoveryCopies {
   async #files(): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
     return files.filter(file => parse(file).ext === `.${this.extension}`)
+  }
+
+  async #putAside(copy: string): Promise<void> {
+    const { name, ext } = parse(copy)
+    const number = (await this.#asides(copy)).length + 1
+    await rename(copy, join(this.folder, `${name}.${number}${ext}`)).catch((error: unknown) => {
+      if (errorCode(error) !== 'ENOENT') throw error
+    })
+  }
+
+  /** What was put off last comes first. */
+  async #bringBack(copy: string): Promise<void> {
+    const last = (await this.#asides(copy)).at(-1)
+    if (last === undefined) return
+    await rename(join(this.folder, last), copy)
+    this.#held.set(copy, PUT_OFF)
+  }
+
+  async #asides(copy: string): Promise<string[]> {
+    const { name, ext } = parse(copy)
+    const numberOf = (file: string): number => Number(file.slice(name.length + 1, -ext.length))
+    const files = await readdir(this.folder).catch(() => [])
+    const own = files.filter(file => file.startsWith(`${name}.`) && file.endsWith(ext) && numberOf(file) > 0)
+    return own.sort((a, b) => numberOf(a) - numberOf(b))
   }
 
   /** Names the file that was to be the document's first. */

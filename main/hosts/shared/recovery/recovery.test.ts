@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { RecoveryCopies, offerCopy } from '.'
+import type { RestoreAnswer } from './ask-to-restore'
 
 test('after a save in place, nothing of it is offered as unsaved', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
@@ -34,6 +35,35 @@ test('what was written in place when the program ended is offered, though file a
       },
     })
     expect([asked, offered && [...offered]]).toEqual([[false], [...work]])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('work that goes on after the question was put off is kept too, and what was put off is offered when that is done', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const document = '/lease.pptx'
+  const work = (number: number) => async () => new Uint8Array([number])
+  const open = async (answer: RestoreAnswer) => {
+    const copies = new RecoveryCopies(folder, 'pptx')
+    const read = async (copy: Uint8Array) => copy
+    const restored = await offerCopy(copies, { document, owner: 2, fileTimeMs: 0, read, ask: async () => answer })
+    return { copies, restored: restored && [...restored] }
+  }
+  try {
+    await new RecoveryCopies(folder, 'pptx').write(document, work(1), 1)
+    for (const later of [2, 3]) {
+      const { copies } = await open('later')
+      expect(await copies.write(document, async () => undefined, 2)).toBe(false)
+      expect(await copies.write(document, work(later), 2)).toBe(true)
+    }
+    expect((await open('restore')).restored).toEqual([3])
+    for (const earlier of [2, 1]) {
+      await open('discard')
+      expect((await open('restore')).restored).toEqual([earlier])
+    }
+    await open('discard')
+    expect(readdirSync(folder)).toEqual([])
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }

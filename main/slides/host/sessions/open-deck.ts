@@ -2,7 +2,7 @@
 
 import { resolve } from 'node:path'
 import { readWholeFile, removeInterruptedWrites } from '../../../files'
-import { askToRestore, offerCopy, readFileStatus, stateOf } from '../../../hosts/shared'
+import { askToRestore, offerCopy, readFileStatus, soundPackage, stateOf } from '../../../hosts/shared'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
@@ -62,7 +62,7 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       document: path,
       owner: id,
       fileTimeMs: status?.mtimeMs,
-      read: async copy => copy,
+      read: async copy => soundPackage(copy),
       ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: path, isFileNewer }),
     })
     const file = { diskState: status && (await stateOf(path, status, bytes)) }

@@ -5,7 +5,7 @@ import { basename } from 'node:path'
 import { ToldError, errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
-import { offerCopy, readFailureText, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
+import { offerCopy, readFailureText, readFileStatus, sha256Hex, soundPackage, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { KeptResult, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
@@ -188,7 +188,8 @@ function offerWork({ recovery }: SheetsContext, { page }: SheetsView, path: stri
     document: path,
     owner: page.id,
     fileTimeMs,
-    read: async copy => copy,
+    // Of a text file the copy is a text, too.
+    read: async copy => (extensionOf(recovery.recoveryPathFor(path)) === 'xlsx' ? soundPackage(copy) : copy),
     ask: async (isFileNewer, savedAtMs) => {
       const question = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
       const offer = {
