@@ -101,9 +101,11 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
     if (match.numbering === undefined) return true
     return before !== undefined && before.paragraph.numbering === paragraph.numbering && before.match.numbering !== match.numbering
   }
-  const hasOtherStyle = ({ paragraph, match }: (typeof pairs)[number]): boolean =>
-    (!paragraph.isTitle && paragraph.isHeading !== match.isHeading) ||
-    (paragraph.isJustified !== match.isJustified && paragraph.text.length > 100)
+  const otherStyle = ({ paragraph, match }: (typeof pairs)[number]): string[] => {
+    if (!paragraph.isTitle && paragraph.isHeading !== match.isHeading) return [match.isHeading ? 'a heading' : 'no heading']
+    if (paragraph.isJustified === match.isJustified || paragraph.text.length <= 100) return []
+    return [match.isJustified ? 'justified' : 'not justified']
+  }
   return {
     ...noRepairs(),
     breaks: breaksToRepair(wanted, found),
@@ -113,7 +115,7 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
       wanted.flatMap(paragraph => wordsOf(withoutLabel(paragraph))),
       foundWords,
     ),
-    styles: pairs.filter(hasOtherStyle).map(({ paragraph }) => paragraph.text),
+    styles: pairs.flatMap(pair => otherStyle(pair).map(style => `${style}: ${pair.paragraph.text}`)),
   }
 }
 
