@@ -8,8 +8,8 @@ import { TWIPS_PER_PT } from './units'
 
 /** No program leaves a single line of a paragraph on a page. */
 const LEAST_LINES = 2
-/** Of a line: pages end at slightly different places. */
-const TOLERANCE = 0.5
+/** Lines: pages end at slightly different places, and some keep more together than can be seen. */
+const TOLERANCE = 2
 
 /** Marks them, and gives their first paragraphs the space above that those like them have. */
 export function runOnPages(pages: readonly IrPage[], geo: PageGeometry): void {
