@@ -54,6 +54,13 @@ test('verse keeps its lines, a few short clauses do not become verse', async () 
   expect(await shownPage(lines(50, 700, clauses))).toHaveLength(3)
 })
 
+test('a line that is stretched without any spaces is one', async () => {
+  const words = ['The', 'landlord', 'of', 'these', 'premises', 'agrees'].map(word => `(${word})`).join(' -1300 ')
+  expect(await shownPage(`BT /F1 10 Tf 50 700 Td [${words}] TJ ET ${text(50, 688, 'to it.')}`)).toEqual([
+    'The landlord of these premises agrees / to it.',
+  ])
+})
+
 test('alignment and justification are told by the edges of the lines', async () => {
   // Width of a line in the test font does not matter: word spaces are stretched to the same right edge.
   const stretched = [0, 1, 2, 3].map(row => `BT /F1 10 Tf ${2 - row * 0.02} Tw 50 ${700 - row * 12} Td (${FULL}) Tj ET`).join(' ')

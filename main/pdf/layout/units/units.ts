@@ -17,6 +17,8 @@ const MIN_SHARED_STARTS = 2
 const STRETCHED_MIN_GAPS = 3
 const STRETCHED_MAX_EMS = 3
 const STRETCHED_EVENNESS = 0.6
+const SAME_GAP_EMS = 0.15
+const LENGTHS_MIN_RATIO = 1.5
 const ROW_BASELINE_TOL_RATIO = 0.45
 const BULLET_GAP_MAX_EMS = 4
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
@@ -154,6 +156,8 @@ function isPlainLine(line: readonly ExtractedChar[]): boolean {
 /** The gaps of a justified line with few words are alike, those between columns and within them are not. */
 function isStretched(line: readonly ExtractedChar[]): boolean {
   const gaps: number[] = []
+  const ends: number[] = []
+  let hasAllSpaces = true
   let last: ExtractedChar | undefined
   let hasSpace = false
   for (const char of line) {
@@ -162,17 +166,20 @@ function isStretched(line: readonly ExtractedChar[]): boolean {
       continue
     }
     const gapEms = last ? charGap(last, char) / char.fontSize : 0
-    if (hasSpace || gapEms > COLUMN_GAP_MIN_EMS) {
-      // Cells stand apart without a space.
-      if (!hasSpace) return false
+    if (last && (hasSpace || gapEms > COLUMN_GAP_MIN_EMS)) {
       gaps.push(gapEms)
+      ends.push(last.box.x1)
+      hasAllSpaces &&= hasSpace
     }
     last = char
     hasSpace = false
   }
   if (gaps.length < STRETCHED_MIN_GAPS) return false
   const [least, most] = [Math.min(...gaps), Math.max(...gaps)]
-  return most <= STRETCHED_MAX_EMS && least >= STRETCHED_EVENNESS * most
+  if (most > STRETCHED_MAX_EMS || least < STRETCHED_EVENNESS * most) return false
+  // Cells stand apart without a space, but not equally far where their texts differ in length.
+  const lengths = ends.slice(1).map((end, index) => end - ends[index]!)
+  return hasAllSpaces || (most - least <= SAME_GAP_EMS && Math.max(...lengths) > LENGTHS_MIN_RATIO * Math.min(...lengths))
 }
 
 function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
