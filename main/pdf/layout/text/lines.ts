@@ -1,6 +1,16 @@
 // A stream of characters becomes lines: by its order, the baselines, and the steps back of the pen.
 
-import { growRect, isCombiningMark, isRtlScript, median, rectArea, rectUnion, verticalOverlapRatio, type Rect } from '../measures'
+import {
+  growRect,
+  isCombiningMark,
+  isRtlScript,
+  median,
+  rectArea,
+  rectCenterX,
+  rectUnion,
+  verticalOverlapRatio,
+  type Rect,
+} from '../measures'
 import type { ExtractedChar, RawLine } from '../records'
 import { HYPHEN_MARKER, isNewlineCode, isSpaceCode, isVisibleCode } from './char-classes'
 
@@ -9,6 +19,7 @@ const BASELINE_TOL_RATIO = 0.45
 const X_REGRESSION_EMS = 1.5
 /** Marks above and below the line still belong to it. */
 const SAME_LINE_MIN_OVERLAP = 0.5
+const SAME_PLACE_PT = 0.1
 
 /** Folds each combining mark into the character that it is drawn onto. Arabic and Hebrew letters get theirs later, by their places. */
 export function clusterCombiningMarks(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
@@ -44,8 +55,11 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
   let isMaybeBroken = false
   const close = () => {
     const line = open?.box && finalizeLine(open.chars, open.box)
-    if (line) lines.push(line)
     open = undefined
+    if (!line) return
+    const last = lines.at(-1)
+    if (last && areInterleaved(last, line)) lines[lines.length - 1] = interleaved(last, line)
+    else lines.push(line)
   }
   for (const char of chars) {
     if (char.code <= 0) continue
@@ -72,6 +86,25 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
   }
   close()
   return lines
+}
+
+/** Letters that a font lacks are drawn after all others of their line, into the gaps that these have left. */
+function areInterleaved(line: RawLine, next: RawLine): boolean {
+  if (Math.abs(line.baseline - next.baseline) > SAME_PLACE_PT || line.box.x0 >= next.box.x1 || next.box.x0 >= line.box.x1) return false
+  const [drawn, others] = [line, next].map(({ chars }) => chars.filter(char => isVisibleCode(char.code)))
+  return !others!.some(({ box }) => drawn!.some(char => char.box.x0 < rectCenterX(box) && char.box.x1 > rectCenterX(box)))
+}
+
+/** Some spaces are in the place of the letters that were missing. */
+function interleaved(line: RawLine, next: RawLine): RawLine {
+  const all = [...line.chars, ...next.chars]
+  const letters = all.filter(char => isVisibleCode(char.code))
+  const isFilled = (x: number): boolean => letters.some(({ looseBox }) => looseBox.x0 < x && looseBox.x1 > x)
+  const chars = all.filter(({ code, looseBox }) => isVisibleCode(code) || !isFilled(looseBox.x0 + SAME_PLACE_PT))
+  return finalizeLine(
+    chars.toSorted((a, b) => a.originX - b.originX),
+    rectUnion(line.box, next.box),
+  )
 }
 
 /** Takes a line with a visible character. */

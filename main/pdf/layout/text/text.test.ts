@@ -54,6 +54,12 @@ test('verse keeps its lines, a few short clauses do not become verse', async () 
   expect(await shownPage(lines(50, 700, clauses))).toHaveLength(3)
 })
 
+test('letters that are drawn after their line belong into its gaps', async () => {
+  const others = 'BT /F1 10 Tf 50 700 Td [(the rent is d) -556 (e at on) -500 (e)] TJ ET'
+  const [whole] = await shownPage(`${others} BT /F1 10 Tf 102.25 700 Td [(u) -3059 (c)] TJ ET`)
+  expect(whole).toBe('the rent is due at once')
+})
+
 test('a line that is stretched without any spaces is one', async () => {
   const words = ['The', 'landlord', 'of', 'these', 'premises', 'agrees'].map(word => `(${word})`).join(' -1300 ')
   expect(await shownPage(`BT /F1 10 Tf 50 700 Td [${words}] TJ ET ${text(50, 688, 'to it.')}`)).toEqual([
