@@ -386,6 +386,23 @@ test('pictures stand in the text, those of whole pages behind it', async () => {
   expect(readSections(scan)[0]!.settings).toMatchObject({ pageWidth: 31_680, pageHeight: 15_840, orientation: 'landscape' })
 })
 
+test('the logo of a letterhead stands in the header once, beside the running text', async () => {
+  const image = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
+  const options = { objects: [image], resources: '/XObject<</I 6 0 R>>' }
+  const logo = 'q 60 0 0 40 50 740 cm /I Do Q\n'
+  const page = (head: string) => logo + text(300, 770, head) + text(60, 700, FULL)
+  for (const head of ['', 'Silva & Reis']) {
+    const document = await converted(
+      [1, 2, 3].map(() => page(head)),
+      options,
+    )
+    expect(document.blocks.filter(block => block.type === 'image')).toEqual([])
+    const [{ headers }] = readSections(document) as [ReturnType<typeof readSections>[number]]
+    const { images = [], text: words } = document.hfParts.get(headers.default!)!
+    expect([images.map(({ behind }) => behind), words.trim()]).toEqual([[true], head])
+  }
+})
+
 test('the budget of each page is told to those who ask', async () => {
   const told: string[] = []
   await rebuildDocx(await analysed([area(0, 0, 1, 1) + text(60, 700, FULL)]), { fonts, onBudget: line => told.push(line) })

@@ -58,7 +58,7 @@ export function pagesToSaveBlocks(
   furnitureHf: readonly FurnitureEntry[],
   measure: Measurer,
   onBudget?: (line: string) => void,
-): { blocks: FinalBlock[]; options: DocxSaveOptions } {
+): { blocks: FinalBlock[]; options: DocxSaveOptions; geo: PageGeometry } {
   const turned = new Map(pages.map(page => [page, takeTurnedTexts(page)]))
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
@@ -113,6 +113,7 @@ export function pagesToSaveBlocks(
   const stories = notesToSave(pages, geo, numbering)
   return {
     blocks: body.blocks,
+    geo,
     options: {
       section,
       ...last,

@@ -1,0 +1,72 @@
+// Pictures that stand at one place of all pages, such as the logo of a letterhead, belong to the header: text flows on over the pages, and
+// would take them along.
+
+import { parseDocx, readSections, saveDocx, type FinalBlock, type StoryKey } from '../../docx'
+import type { IrImageBlock, IrPage, PageRender } from '../layout'
+import type { PageGeometry } from './page-geometry'
+import { bgRenderToSave, floatImageToSave } from './pictures'
+
+const SAME_PLACE_PT = 2
+/** Of the pages. */
+const LEAST_SHARE = 0.85
+
+export interface RunningPictures {
+  pictures: IrImageBlock[]
+  ground?: PageRender
+}
+
+/** Takes them out of their pages. */
+export function takeRunningPictures(pages: readonly IrPage[]): RunningPictures {
+  const [first] = pages
+  const flowing = pages.filter(page => !page.scanned && !page.degraded)
+  if (!first || flowing.length < 2 || flowing[0] !== first) return { pictures: [] }
+  const isRunning = (count: number): boolean => count >= 2 && count >= LEAST_SHARE * flowing.length
+  const pictures = picturesOf(first).filter(picture => isRunning(flowing.filter(page => picturesOf(page).some(isLike(picture))).length))
+  const isLeft = (block: { kind: string }): boolean => block.kind !== 'image' || !pictures.some(isLike(block as IrImageBlock))
+  for (const page of pictures.length > 0 ? flowing : []) {
+    page.blocks = page.blocks.filter(isLeft)
+    page.bgPanels = page.bgPanels?.filter(isLeft)
+    page.decorImages = page.decorImages?.filter(isLeft)
+    for (const { columns } of page.sections ?? []) for (const column of columns) column.blocks = column.blocks.filter(isLeft)
+  }
+  const ground = first.bgRender
+  if (!ground || !isRunning(flowing.filter(({ bgRender }) => bgRender && isSameData(bgRender, ground)).length)) return { pictures }
+  for (const page of flowing) if (page.bgRender && isSameData(page.bgRender, ground)) delete page.bgRender
+  return { pictures, ground }
+}
+
+function picturesOf({ blocks, bgPanels = [], decorImages = [] }: IrPage): IrImageBlock[] {
+  return [...bgPanels, ...decorImages, ...blocks.filter(block => block.kind === 'image')]
+}
+
+function isLike(picture: IrImageBlock): (other: IrImageBlock) => boolean {
+  const sides = ['x0', 'y0', 'x1', 'y1'] as const
+  return other => sides.every(side => Math.abs(other.box[side] - picture.box[side]) <= SAME_PLACE_PT) && isSameData(other, picture)
+}
+
+function isSameData(a: Pick<PageRender, 'data'>, b: Pick<PageRender, 'data'>): boolean {
+  return a.data.length === b.data.length && a.data.every((byte, at) => byte === b.data[at])
+}
+
+/** Into each header of the document, which has one for every kind of page. */
+export async function withRunningPictures(
+  bytes: Uint8Array,
+  { pictures, ground }: RunningPictures,
+  page: IrPage,
+  geo: PageGeometry,
+): Promise<Uint8Array> {
+  const document = await parseDocx(bytes)
+  const drawn = [
+    ...(ground ? [bgRenderToSave(ground, page, geo)] : []),
+    ...pictures.toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0)).map((picture, rank) => floatImageToSave(picture, page, geo, rank + 1)),
+  ]
+  const headers = new Set(readSections(document).flatMap(section => Object.values(section.headers)))
+  const stories: Partial<Record<StoryKey, FinalBlock[]>> = {}
+  for (const id of headers) {
+    const key: StoryKey = `header:${id}`
+    const own = (document.stories.get(key) ?? []).map(({ docxIndex }): FinalBlock => ({ kind: 'original', docxIndex }))
+    stories[key] = [...drawn, ...own]
+  }
+  const blocks = document.blocks.filter(block => !block.hidden).map(({ docxIndex }): FinalBlock => ({ kind: 'original', docxIndex }))
+  return saveDocx(document, blocks, { stories })
+}
