@@ -56,7 +56,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/slides/render/geometry': ['main/pptx/model', 'main/office-graphics'],
   // Slides as SVG, for pages, paper and exports.
   'main/slides/painting': ['main/charts', 'main/office-graphics'],
-  'main/slides/render': ['main/charts', 'main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/slides/render': ['main/charts', 'main/pptx', 'main/fonts/text-metrics', 'main/office-graphics', 'main/slides/texts'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],

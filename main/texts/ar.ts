@@ -185,6 +185,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'هذا المخطط من ملف خارجي. يعيد التحرير بناءه بنموذج هذا التطبيق، وستُفقد التنسيقات الدقيقة مثل تنسيقات الأرقام وخطوط الاتجاه وأشرطة الخطأ وأنماط النقاط.',
     chartSimplifyOk: 'التحرير على أي حال',
+    objectChart: 'مخطط',
+    objectTable: 'جدول',
+    objectEmbedded: 'كائن مضمّن',
+    objectUnknown: 'عنصر غير مدعوم',
     promptTitle: 'إضافة عنوان',
     promptText: 'إضافة نص',
     slideTooLarge: 'هذه الشريحة كبيرة جدًا ولا يمكن عرضها.',

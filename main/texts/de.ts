@@ -188,6 +188,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Dieses Diagramm stammt aus einer fremden Datei. Bei der Bearbeitung wird es mit dem Modell dieser App neu aufgebaut; feine Formatierungen wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren.',
     chartSimplifyOk: 'Trotzdem bearbeiten',
+    objectChart: 'Diagramm',
+    objectTable: 'Tabelle',
+    objectEmbedded: 'Eingebettetes Objekt',
+    objectUnknown: 'Nicht unterstütztes Element',
     promptTitle: 'Titel hinzufügen',
     promptText: 'Text hinzufügen',
     slideTooLarge: 'Diese Folie ist zu umfangreich, um angezeigt zu werden.',

@@ -167,6 +167,10 @@ export const WORDS = {
     chartSimplifyBody:
       'This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.',
     chartSimplifyOk: 'Edit anyway',
+    objectChart: 'Chart',
+    objectTable: 'Table',
+    objectEmbedded: 'Embedded object',
+    objectUnknown: 'Unsupported element',
     promptTitle: 'Add title',
     promptText: 'Add text',
     slideTooLarge: 'This slide is too large to be shown.',

@@ -187,6 +187,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderá el formato detallado, como formatos de número, líneas de tendencia, barras de error y estilos de puntos.',
     chartSimplifyOk: 'Editar de todos modos',
+    objectChart: 'Gráfico',
+    objectTable: 'Tabla',
+    objectEmbedded: 'Objeto incrustado',
+    objectUnknown: 'Elemento no compatible',
     promptTitle: 'Añadir título',
     promptText: 'Añadir texto',
     slideTooLarge: 'Esta diapositiva es demasiado grande para mostrarla.',

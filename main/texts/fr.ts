@@ -189,6 +189,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Ce graphique provient d’un fichier externe. Sa modification le recrée avec le modèle de cette application ; la mise en forme fine (formats de nombre, courbes de tendance, barres d’erreur, styles de points) sera perdue.',
     chartSimplifyOk: 'Modifier quand même',
+    objectChart: 'Graphique',
+    objectTable: 'Tableau',
+    objectEmbedded: 'Objet incorporé',
+    objectUnknown: 'Élément non pris en charge',
     promptTitle: 'Ajouter un titre',
     promptText: 'Ajouter du texte',
     slideTooLarge: 'Cette diapositive est trop volumineuse pour être affichée.',

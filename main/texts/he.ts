@@ -184,6 +184,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'התרשים הגיע מקובץ חיצוני. העריכה בונה אותו מחדש במודל של היישום הזה, ועיצוב מפורט כמו תבניות מספרים, קווי מגמה, קווי שגיאה וסגנונות של נקודות יאבד.',
     chartSimplifyOk: 'עריכה בכל זאת',
+    objectChart: 'תרשים',
+    objectTable: 'טבלה',
+    objectEmbedded: 'אובייקט מוטבע',
+    objectUnknown: 'רכיב שאינו נתמך',
     promptTitle: 'הוספת כותרת',
     promptText: 'הוספת טקסט',
     slideTooLarge: 'השקופית הזו גדולה מכדי להציג אותה.',

@@ -187,6 +187,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Bagan ini berasal dari file luar. Pengeditan membuatnya ulang dengan model aplikasi ini; format rinci seperti format angka, garis tren, bilah galat, dan gaya tiap titik akan hilang.',
     chartSimplifyOk: 'Tetap Edit',
+    objectChart: 'Bagan',
+    objectTable: 'Tabel',
+    objectEmbedded: 'Objek tersemat',
+    objectUnknown: 'Elemen tidak didukung',
     promptTitle: 'Tambah judul',
     promptText: 'Tambah teks',
     slideTooLarge: 'Slide ini terlalu besar untuk ditampilkan.',

@@ -187,6 +187,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; la formattazione dettagliata, come formati numerici, linee di tendenza, barre di errore e stili dei punti, andrà persa.',
     chartSimplifyOk: 'Modifica comunque',
+    objectChart: 'Grafico',
+    objectTable: 'Tabella',
+    objectEmbedded: 'Oggetto incorporato',
+    objectUnknown: 'Elemento non supportato',
     promptTitle: 'Aggiungi titolo',
     promptText: 'Aggiungi testo',
     slideTooLarge: 'Questa diapositiva è troppo grande per essere mostrata.',

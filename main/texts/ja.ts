@@ -186,6 +186,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'このグラフは外部ファイルのものです。編集するとこのアプリのモデルで作り直され、表示形式、近似曲線、誤差範囲、個別の点のスタイルなどの細かい書式は失われます。',
     chartSimplifyOk: '編集する',
+    objectChart: 'グラフ',
+    objectTable: '表',
+    objectEmbedded: '埋め込みオブジェクト',
+    objectUnknown: '対応していない要素',
     promptTitle: 'タイトルを追加',
     promptText: 'テキストを追加',
     slideTooLarge: 'このスライドは大きすぎるため表示できません。',

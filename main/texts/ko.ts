@@ -185,6 +185,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       '외부 파일에서 온 차트입니다. 편집하면 이 앱의 모델로 다시 만들어지며 숫자 형식, 추세선, 오차 막대, 개별 요소 스타일 같은 세부 서식이 사라집니다.',
     chartSimplifyOk: '그래도 편집',
+    objectChart: '차트',
+    objectTable: '표',
+    objectEmbedded: '포함된 개체',
+    objectUnknown: '지원되지 않는 요소',
     promptTitle: '제목 추가',
     promptText: '텍스트 추가',
     slideTooLarge: '이 슬라이드는 너무 커서 표시할 수 없습니다.',

@@ -186,6 +186,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Carta ini datang daripada fail luar. Penyuntingan membinanya semula dengan model aplikasi ini; pemformatan terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang.',
     chartSimplifyOk: 'Sunting juga',
+    objectChart: 'Carta',
+    objectTable: 'Jadual',
+    objectEmbedded: 'Objek terbenam',
+    objectUnknown: 'Elemen tidak disokong',
     promptTitle: 'Tambah tajuk',
     promptText: 'Tambah teks',
     slideTooLarge: 'Slaid ini terlalu besar untuk dipaparkan.',

@@ -187,6 +187,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Deze grafiek komt uit een extern bestand. Bij het bewerken wordt hij opnieuw opgebouwd met het model van deze app; fijne opmaak zoals getalnotaties, trendlijnen, foutbalken en stijlen van punten gaat verloren.',
     chartSimplifyOk: 'Toch bewerken',
+    objectChart: 'Grafiek',
+    objectTable: 'Tabel',
+    objectEmbedded: 'Ingesloten object',
+    objectUnknown: 'Niet-ondersteund element',
     promptTitle: 'Titel toevoegen',
     promptText: 'Tekst toevoegen',
     slideTooLarge: 'Deze dia is te groot om te worden weergegeven.',

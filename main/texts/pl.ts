@@ -186,6 +186,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Ten wykres pochodzi z zewnętrznego pliku. Edycja odbuduje go według modelu tej aplikacji; szczegółowe formatowanie, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostanie utracone.',
     chartSimplifyOk: 'Edytuj mimo to',
+    objectChart: 'Wykres',
+    objectTable: 'Tabela',
+    objectEmbedded: 'Osadzony obiekt',
+    objectUnknown: 'Nieobsługiwany element',
     promptTitle: 'Dodaj tytuł',
     promptText: 'Dodaj tekst',
     slideTooLarge: 'Ten slajd jest zbyt duży, aby można go było wyświetlić.',

@@ -187,6 +187,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'Este gráfico vem de um ficheiro externo. Ao editá-lo, é reconstruído com o modelo deste programa; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, perde-se.',
     chartSimplifyOk: 'Editar mesmo assim',
+    objectChart: 'Gráfico',
+    objectTable: 'Tabela',
+    objectEmbedded: 'Objeto incorporado',
+    objectUnknown: 'Elemento não suportado',
     promptTitle: 'Adicionar título',
     promptText: 'Adicionar texto',
     slideTooLarge: 'Este diapositivo é demasiado grande para ser mostrado.',

@@ -184,6 +184,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       'แผนภูมินี้มาจากไฟล์ภายนอก การแก้ไขจะสร้างใหม่ด้วยรูปแบบของแอปนี้ และรูปแบบละเอียด เช่น รูปแบบตัวเลข เส้นแนวโน้ม แถบค่าคลาดเคลื่อน และสไตล์รายจุดจะหายไป',
     chartSimplifyOk: 'แก้ไขต่อไป',
+    objectChart: 'แผนภูมิ',
+    objectTable: 'ตาราง',
+    objectEmbedded: 'วัตถุที่ฝังไว้',
+    objectUnknown: 'องค์ประกอบที่ไม่รองรับ',
     promptTitle: 'เพิ่มชื่อเรื่อง',
     promptText: 'เพิ่มข้อความ',
     slideTooLarge: 'สไลด์นี้มีขนาดใหญ่เกินกว่าจะแสดงได้',

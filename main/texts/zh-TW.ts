@@ -184,6 +184,10 @@ export const WORDS: HostWords = {
     chartSimplifyBody:
       '此圖表來自外部檔案。編輯時會以本應用程式的模型重建圖表，數字格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。',
     chartSimplifyOk: '仍要編輯',
+    objectChart: '圖表',
+    objectTable: '表格',
+    objectEmbedded: '內嵌物件',
+    objectUnknown: '不支援的元素',
     promptTitle: '新增標題',
     promptText: '新增文字',
     slideTooLarge: '此投影片太大，無法顯示。',

@@ -27,6 +27,7 @@ import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
 import { readSeries } from './series'
+import { untypedTitle } from '../words'
 import { chartText, defaultRunProperties, edgePlace, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
 
 export interface ChartReading {
@@ -56,8 +57,6 @@ const BLANKS = ['zero', 'span'] as const
 const LINE_WIDTHS_PT = [undefined, 3.75, 3.75, 5.25, 3.75, 3.75]
 /** Of titles in charts that name no size at all. */
 const TITLE_PT = 18
-/** What applications show while nobody has typed a title. */
-const AUTOMATIC_TITLE = 'Chart Title'
 
 /** Nothing for a text that is no chart, has no values, or shows them in a way that is not drawn here. */
 export function parseChartXml(
@@ -331,7 +330,7 @@ function titleOf(
   const title = stated(chart, 'c:title')
   if (!title) return {}
   const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
-  const text = titleText(title) || (isAutomatic ? (series.length === 1 && series[0]!.name) || AUTOMATIC_TITLE : undefined)
+  const text = titleText(title) || (isAutomatic ? (series.length === 1 && series[0]!.name) || untypedTitle() : undefined)
   const titleOverlay = isSet(title, 'c:overlay') || undefined
   if (!text) return { titleOverlay }
   const { sizePt, bold, italic, properties } = titleLook(title)

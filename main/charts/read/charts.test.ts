@@ -197,6 +197,14 @@ test('values keep their positions, and a number in the file takes no memory', ()
   expect(huge!.series[0]!.values.length).toBe(1100)
 })
 
+test('a title that nobody has typed is called so in the language of the user', () => {
+  const title = () => read(`<c:barChart>${series()}${series()}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' })?.title
+  setUiLang('pt')
+  expect(title()).toBe('Título do gráfico')
+  setUiLang('en')
+  expect(title()).toBe('Chart Title')
+})
+
 test('dates among the categories are written in their format', () => {
   setUiLang('en')
   for (const [format, text] of [

@@ -9,6 +9,7 @@ import { colorIn, type ChartTheme } from './colors'
 import { decimal } from './axes'
 import { parseChartXml, themePalette, type ChartReading } from './chart'
 import { placed } from './points'
+import { untypedTitle } from '../words'
 import { chartText, collectAT } from './texts'
 
 /** What the other kinds come closest to, for whoever has nothing better to show. */
@@ -43,7 +44,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined): Cha
     kind,
     categories: levels[0] ?? [],
     series: [{ values }],
-    title: title && (collectAT(at(title, 'cx:tx')) || 'Chart Title'),
+    title: title && (collectAT(at(title, 'cx:tx')) || untypedTitle()),
     sunburst: kind === 'sunburst' ? present({ levels, sizes: values, pointColors: pointColors(series, theme, room) }) : undefined,
     gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
     themePalette: themePalette(theme),

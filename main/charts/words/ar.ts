@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'عنوان المخطط',
   series: 'السلسلة',
   linear: 'خطي',
   exp: 'أسي',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Diagrammtitel',
   series: 'Datenreihe',
   linear: 'Linear',
   exp: 'Exponentiell',

@@ -1,6 +1,7 @@
 import type { TrendKind } from '../model'
 
 export const WORDS = {
+  title: 'Chart Title',
   series: 'Series',
   linear: 'Linear',
   exp: 'Exponential',
@@ -10,5 +11,5 @@ export const WORDS = {
   movingAvg: 'Moving average',
 } satisfies ChartWords
 
-/** What a chart says by itself, as other programs do: a series without a name, and the kinds of trends. */
-export type ChartWords = Record<TrendKind | 'series', string>
+/** What a chart says by itself, as other programs do: a title that nobody has typed, a series without a name, and the kinds of trends. */
+export type ChartWords = Record<TrendKind | 'title' | 'series', string>

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Título del gráfico',
   series: 'Serie',
   linear: 'Lineal',
   exp: 'Exponencial',

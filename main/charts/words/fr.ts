@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Titre du graphique',
   series: 'Série',
   linear: 'Linéaire',
   exp: 'Exponentielle',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'כותרת התרשים',
   series: 'סדרה',
   linear: 'ליניארי',
   exp: 'מעריכי',

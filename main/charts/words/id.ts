@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Judul Bagan',
   series: 'Seri',
   linear: 'Linear',
   exp: 'Eksponensial',

@@ -42,6 +42,10 @@ const WORDS: Record<Lang, ChartWords> = {
   'zh-TW': zhTW,
 }
 
+export function untypedTitle(): string {
+  return WORDS[getUiLang()].title
+}
+
 export function numberedSeries(index: number): string {
   return `${WORDS[getUiLang()].series} ${index + 1}`
 }

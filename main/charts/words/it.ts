@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Titolo del grafico',
   series: 'Serie',
   linear: 'Lineare',
   exp: 'Esponenziale',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'グラフ タイトル',
   series: '系列',
   linear: '線形',
   exp: '指数',

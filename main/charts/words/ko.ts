@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: '차트 제목',
   series: '계열',
   linear: '선형',
   exp: '지수',

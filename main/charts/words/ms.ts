@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Tajuk Carta',
   series: 'Siri',
   linear: 'Linear',
   exp: 'Eksponen',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Grafiektitel',
   series: 'Reeks',
   linear: 'Lineair',
   exp: 'Exponentieel',

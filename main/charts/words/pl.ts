@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Tytuł wykresu',
   series: 'Seria',
   linear: 'Liniowa',
   exp: 'Wykładnicza',

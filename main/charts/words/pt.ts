@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Título do gráfico',
   series: 'Série',
   linear: 'Linear',
   exp: 'Exponencial',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'Название диаграммы',
   series: 'Ряд',
   linear: 'Линейная',
   exp: 'Экспоненциальная',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: 'ชื่อแผนภูมิ',
   series: 'ชุดข้อมูล',
   linear: 'เชิงเส้น',
   exp: 'เอ็กซ์โพเนนเชียล',

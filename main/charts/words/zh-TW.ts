@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: '圖表標題',
   series: '數列',
   linear: '線性',
   exp: '指數',

@@ -1,6 +1,7 @@
 import type { ChartWords } from './en'
 
 export const WORDS: ChartWords = {
+  title: '图表标题',
   series: '系列',
   linear: '线性',
   exp: '指数',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setUiLang } from '../../../common'
 import { pptxBytes, shapeXml, type TestDeck } from '../../../test/fakes/pptx'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
 import { openPptx } from '../../pptx'
@@ -47,6 +48,14 @@ test('shapes of the layout lie below, and leading shapes that cover the slide co
     ['e_3', undefined, undefined],
     ['e_4', undefined, undefined],
   ])
+})
+
+test('what cannot be drawn is named in the language of the user', async () => {
+  const frame = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="5" name="x"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>${xfrm(9, 9, 90, 90).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData uri="urn:other"/></a:graphic></p:graphicFrame>`
+  setUiLang('pt')
+  const { nodes } = await renderedSlide(frame)
+  setUiLang('en')
+  expect(nodes).toMatchObject([{ type: 'placeholder-chip', label: 'Elemento não suportado' }])
 })
 
 test('slide numbers follow the place of the slide', async () => {

@@ -7,16 +7,17 @@ import { emuToPx, placeTransform, rotToDeg, type ParentOffset } from '../placing
 import type { RenderBox } from '../placing/channels'
 import { buildChart } from './charts'
 import { buildPicture } from './pictures'
+import { tSlides, type SlidesTextKey } from '../../texts'
 import type { RenderContext } from './render-context'
 import { buildShape } from './shapes'
 import { buildTable } from './tables'
 
-const CHIP_LABEL: Record<PassthroughElement['kind'], string> = {
-  chart: 'Chart',
-  table: 'Table',
-  smartart: 'SmartArt',
-  ole: 'Embedded object',
-  unknown: 'Unsupported element',
+/** What stands where something cannot be drawn. */
+const CHIP_LABEL: Record<Exclude<PassthroughElement['kind'], 'smartart'>, SlidesTextKey> = {
+  chart: 'objectChart',
+  table: 'objectTable',
+  ole: 'objectEmbedded',
+  unknown: 'objectUnknown',
 }
 const SAME_SCALE = 1e-6
 /** A diagram may reach beyond its frame by so much before it is drawn smaller. */
@@ -46,7 +47,7 @@ function buildNodeInner(element: SlideElement, box: RenderBox, context: RenderCo
     case 'table':
       return buildTable(element, box, context)
     case 'chart':
-      return buildChart(element, box, context) ?? chipNode(element.id, box, 'chart', CHIP_LABEL.chart)
+      return buildChart(element, box, context) ?? chipNode(element.id, box, 'chart')
     case 'passthrough':
       return buildPassthrough(element, box, context)
   }
@@ -79,7 +80,7 @@ function buildPassthrough(element: PassthroughElement, box: RenderBox, context: 
     return buildGroup({ type: 'group', id, anchor, transform, children: previewShapes, childOffset }, box, context)
   }
   if (previewPicture) return { ...buildPicture({ ...previewPicture, id }, box, context), bgColor: '#FFFFFF' }
-  return noChip ? undefined : chipNode(id, box, kind, CHIP_LABEL[kind])
+  return noChip ? undefined : chipNode(id, box, kind)
 }
 
 /** How far the turned shapes reach to the right and down. */
@@ -95,6 +96,7 @@ function reachOf(shapes: readonly SlideElement[]): { x: number; y: number } {
   return reach
 }
 
-function chipNode(sourceId: string, box: RenderBox, kind: string, label: string): ChipNode {
+function chipNode(sourceId: string, box: RenderBox, kind: PassthroughElement['kind']): ChipNode {
+  const label = kind === 'smartart' ? 'SmartArt' : tSlides(CHIP_LABEL[kind])
   return { id: `r_${sourceId}`, type: 'placeholder-chip', box, sourceId, kind, label }
 }

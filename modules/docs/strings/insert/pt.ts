@@ -14,7 +14,7 @@ export const WORDS: InsertStrings = {
   noHeadings: 'O índice faz-se dos títulos, e este documento ainda não tem nenhum.',
   citation: 'Citação',
   bibliography: 'Bibliografia',
-  sources: 'Fontes',
+  sources: 'Fontes citadas',
   findSource: 'Autor, título ou ano',
   noSources: 'Ainda não há essa fonte',
   newSource: 'Nova fonte',
