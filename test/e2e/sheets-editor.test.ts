@@ -285,3 +285,35 @@ test('the rows of a pivot table are chosen where its field stands', async () => 
   await program.press('ArrowDown')
   await expect.poll(() => activeCell(page)).toContain('Silva')
 })
+
+test('a list that is sorted a second time still has its names in the first row', async () => {
+  const names = join(userData, 'names.xlsx')
+  writeFileSync(names, await buildXlsx({ sheets: { Names: '' } }))
+  const page = await program.open(names)
+  await expect.poll(() => activeCell(page)).toBe('empty, A1')
+  for (const row of [
+    ['Who', 'Where'],
+    ['Zoe', 'Aveiro'],
+    ['Ana', 'Viseu'],
+  ]) {
+    await program.type(row[0]!)
+    await program.press('Tab')
+    await program.type(row[1]!)
+    await program.press('Enter')
+  }
+  await program.press('Control+Home')
+  await page.getByRole('button', { name: 'Data', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Sort…' }).click()
+  const sort = page.getByRole('button', { name: 'Sort', exact: true })
+  // Nothing tells names from other words but the user.
+  await page.getByRole('checkbox', { name: 'The first row holds names' }).check()
+  await sort.click()
+  await expect.poll(() => activeCell(page)).toBe('Who, A1, A1:B3')
+  await page.getByRole('combobox', { name: 'Column' }).click()
+  await page.getByRole('option', { name: 'Where' }).click()
+  await sort.click()
+  await program.press('Control+g')
+  await program.type('A2')
+  await program.press('Enter')
+  await expect.poll(() => activeCell(page)).toBe('Zoe, Who, A2')
+})

@@ -66,8 +66,8 @@ export async function readList(editor: SheetsEditor, area: CellArea, compared: r
   }
 }
 
-/** What comes after the last of the new rows becomes empty. */
-export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[]): void {
+/** What comes after the last of the new rows becomes empty. `selected` is the list itself, unless another area is given. */
+export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[], selected?: CellArea): void {
   if (rows.every(({ row }, at) => next[at]?.row === row)) return
   const edits = function* (): Generator<CellEdit> {
     for (const [at, { row: to, cells: before }] of rows.entries()) {
@@ -88,7 +88,7 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
     }
   }
   const { active } = snapshot.selection
-  const filled = next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area
+  const filled = selected ?? (next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area)
   // Who sorts by the button of a header stays there.
   const selection = contains(filled, active) ? { active, ranges: [filled] } : snapshot.selection
   editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits()), { selection })

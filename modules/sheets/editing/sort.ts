@@ -16,22 +16,23 @@ export async function sortSelection(editor: SheetsEditor, isDescending: boolean)
   await sortArea(editor, await selectedRows(editor), [{ column: active.column, isDescending }])
 }
 
-export async function sortArea(editor: SheetsEditor, area: CellArea, keys: readonly SortKey[]): Promise<void> {
+/** `list` gets selected: the area with its header, say. */
+export async function sortArea(editor: SheetsEditor, area: CellArea, keys: readonly SortKey[], list = area): Promise<void> {
   if (area.startRow >= area.endRow) return
-  const list = await readList(
+  const read = await readList(
     editor,
     area,
     keys.map(({ column }) => ({ ...area, startColumn: column, endColumn: column })),
   )
   const order = sortOrder(getUiLang())
-  const sorted = list.rows.toSorted((a, b) => {
+  const sorted = read.rows.toSorted((a, b) => {
     for (const { column, isDescending } of keys) {
       const compared = order(a.cells[column]?.value ?? null, b.cells[column]?.value ?? null, isDescending)
       if (compared !== 0) return compared
     }
     return 0
   })
-  placeRows(editor, list, sorted)
+  placeRows(editor, read, sorted, list)
 }
 
 /** Numbers, texts, truth values; empty cells come last in both directions. */

@@ -23,16 +23,15 @@ export function SortPanel({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor } = desk
   const selection = useStore(editor, snapshot => snapshot.selection)
-  const [area, setArea] = useState<CellArea>()
-  const [hasHeader, setHeader] = useState(false)
+  const [list, setList] = useState<{ area: CellArea; hasHeader: boolean }>()
   const [keys, setKeys] = useState<readonly SortKey[]>([])
   useEffect(() => {
     let isOutdated = false
     void selectedList(editor).then(async found => {
       const isHeader = await looksLikeHeader(editor, found)
       if (isOutdated) return
-      setArea(found)
-      setHeader(isHeader)
+      // Of the same list the user may know better, and have said so.
+      setList(now => (now && areasText([now.area]) === areasText([found]) ? now : { area: found, hasHeader: isHeader }))
       setKeys(now => {
         const kept = now.filter(({ column }) => column >= found.startColumn && column <= found.endColumn)
         return kept.length > 0 ? kept : [{ column: selection.active.column, isDescending: false }]
@@ -42,7 +41,8 @@ export function SortPanel({ desk }: { desk: Desk }) {
       isOutdated = true
     }
   }, [editor, selection])
-  if (!area) return null
+  if (!list) return null
+  const { area, hasHeader } = list
   const nameOf = (column: number): string => {
     const { value, style } = editor.book.cell(editor.sheet, { row: area.startRow, column })
     const header = hasHeader ? formatValue(value, style.numberFormat, editor.format).trim() : ''
@@ -53,7 +53,7 @@ export function SortPanel({ desk }: { desk: Desk }) {
     if (!mayChange(desk)) return
     const refusal = refusalOf(editor, [area])
     if (refusal) desk.refuse(refusal)
-    else void sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, keys)
+    else void sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, keys, area)
   }
   return (
     <PanelGroup
@@ -97,7 +97,7 @@ export function SortPanel({ desk }: { desk: Desk }) {
         </div>
       ))}
       <Option>
-        <Checkbox checked={hasHeader} onChange={event => setHeader(event.target.checked)} />
+        <Checkbox checked={hasHeader} onChange={event => setList({ area, hasHeader: event.target.checked })} />
         {t('firstRowNames')}
       </Option>
       <Button look="primary" onClick={sort}>
