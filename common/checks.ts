@@ -1,9 +1,14 @@
 // What a value from outside must be. Each check answers the value in the form that it promises, or fails; those of records keep the
 // fields that they name and no others.
 
+const MOST_LETTERS = 4_000
+
 export type Check<Value> = (value: unknown) => Value
 
 export const text: Check<string> = value => (typeof value === 'string' ? value : refuse('a text'))
+
+/** A name or title, cut behind more than any has: to make a file's name of millions of letters takes seconds. */
+export const shortText: Check<string> = value => text(value).slice(0, MOST_LETTERS)
 
 export const flag: Check<boolean> = value => (typeof value === 'boolean' ? value : refuse('true or false'))
 

@@ -11,6 +11,7 @@ import {
   number,
   optional,
   record,
+  shortText,
   text,
   wholeNumber,
   type Check,
@@ -63,7 +64,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
   }
 
   answerPages(channels, DOCS, context.views, {
-    fontMetrics: checked([text], (_, family) => familyVerticalMetrics?.(family) ?? null),
+    fontMetrics: checked([shortText], (_, family) => familyVerticalMetrics?.(family) ?? null),
 
     author: () => author?.() ?? null,
 
@@ -105,10 +106,10 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       saveDocument(context, view, path, { bytes: content, missing }, isAutosave),
     ),
     writeRecovery: checked([nullable(text), bytes], (view, path, document) => writeRecoveryCopy(context, view, path, document)),
-    saveAs: checked([text, bytes, nullable(text), optional(text)], (view, name, content, sourcePath, missing) =>
+    saveAs: checked([shortText, bytes, nullable(text), optional(text)], (view, name, content, sourcePath, missing) =>
       saveDocumentAs(context, view, name, { bytes: content, missing }, sourcePath),
     ),
-    saveAsNew: checked([text, bytes, optional(text)], (view, name, content, missing) =>
+    saveAsNew: checked([shortText, bytes, optional(text)], (view, name, content, missing) =>
       saveDocumentAsNew(context, view, name, { bytes: content, missing }),
     ),
     recentFiles: () => shell.recentFiles(),
@@ -121,13 +122,17 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
 
     paste: ({ page }) => pasteAfterPress(page),
 
-    compare: checked([text, bytes], ({ page }, name, document) => compareWithFile(shell, page, { name, bytes: document })),
+    compare: checked([shortText, bytes], ({ page }, name, document) => compareWithFile(shell, page, { name, bytes: document })),
 
-    print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
-    exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),
+    print: checked([pages, shortText], (view, printable, title) => printOnPaper(context, view, printable, title)),
+    exportPdf: checked([shortText, pages, optional(text)], (view, name, printable, path) =>
+      exportPdf(context, view, name, printable, path),
+    ),
     pickForPdf: () => pickForPdf(shell),
     printToPdf: checked([pages], (view, printable) => printToPdf(context, view, printable)),
-    saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
+    saveMergedPdf: checked([shortText, list(bytes), optional(text)], (view, name, pdfs, path) =>
+      saveMergedPdf(context, view, name, pdfs, path),
+    ),
 
     // What a page behind others brought to the front would take the letters that are meant for them.
     newWindow: checked([optional(text)], async (view, path) => {

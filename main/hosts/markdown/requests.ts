@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { bytes, flag, oneOf, optional, record, text } from '../../../common'
+import { bytes, flag, oneOf, optional, record, shortText, text } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -13,10 +13,10 @@ import { saveMarkdown } from './save-document'
 const saveRequest = record<MarkdownSaveRequest>({
   text,
   mode: oneOf('save', 'saveAs'),
-  suggestedName: optional(text),
+  suggestedName: optional(shortText),
 })
-const docxExport = record<MarkdownDocxExportRequest>({ bytes, suggestedName: text, mode: oneOf('save', 'openInDocs') })
-const printable = record<PrintableDocument>({ html: text, suggestedName: text })
+const docxExport = record<MarkdownDocxExportRequest>({ bytes, suggestedName: shortText, mode: oneOf('save', 'openInDocs') })
+const printable = record<PrintableDocument>({ html: text, suggestedName: shortText })
 
 export function answerMarkdownRequests(context: MarkdownContext): void {
   answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {

@@ -1,7 +1,7 @@
 // Answers the pages of the editor.
 
 import { pasteAfterPress } from '../../hosts/shared'
-import { bytes, flag, list, oneOf, optional, record, text, wholeNumber } from '../../../common'
+import { bytes, flag, list, oneOf, optional, record, shortText, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
   PRINT_LAYOUTS,
@@ -45,7 +45,7 @@ const generatedPage = record<GeneratedPage>({
   replaces: optional(flag),
   step: optional(text),
 })
-const styleTemplate = record<StyleTemplate>({ name: text, topic: text, createdAt: text, styleSkill: text })
+const styleTemplate = record<StyleTemplate>({ name: shortText, topic: shortText, createdAt: shortText, styleSkill: text })
 const printOptions = record<PrintOptions>({ layout: oneOf(...PRINT_LAYOUTS), isLandscape: optional(flag), hasFrame: optional(flag) })
 
 export function answerSlidesRequests(context: SlidesContext): void {

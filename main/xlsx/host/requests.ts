@@ -1,7 +1,7 @@
 // Answers the pages of the editor.
 
 import { nameNewDocument, pasteAfterPress } from '../../hosts/shared'
-import { bytes, flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
+import { bytes, flag, list, oneOf, optional, shortText, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
   keptResultSchema,
@@ -84,9 +84,9 @@ export function answerSheetsRequests(context: SheetsContext): void {
       view.transfers.discard(transferId, sessionId),
     ),
     writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
-    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, [view.page], words)),
+    nameUntitled: checked([shortText], (view, words) => nameNewDocument(context, view, [view.page], words)),
 
-    choosePdfPlace: checked([text], (view, name) => askForPdfPlace(context, view, name)),
+    choosePdfPlace: checked([shortText], (view, name) => askForPdfPlace(context, view, name)),
     exportPdf: checked([exportPdfRequest, text], (view, request, place) => exportPdf(context, view, request, place)),
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
     exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),

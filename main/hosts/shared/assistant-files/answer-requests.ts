@@ -1,7 +1,7 @@
 // Answers the pages of every editor about the files that the assistant gets, and those that it writes.
 
 import { basename } from 'node:path'
-import { bytes, flag, list, number, oneOf, optional, record, text } from '../../../../common'
+import { bytes, flag, list, number, oneOf, optional, record, shortText, text } from '../../../../common'
 import { ANY_PAGE, answerPages, checked } from '../../../../runtime/channel-table'
 import type { Page } from '../../../../runtime/types'
 import type { GivenFiles } from '../../../files'
@@ -26,12 +26,12 @@ const ENOUGH = 'Nothing was done: many documents have been made just now. Ask th
 
 const documentRequest = record<AiDocumentRequest>({
   type: oneOf('docx', 'pdf', 'md', 'xlsx', 'csv'),
-  title: text,
+  title: shortText,
   content: text,
   project: optional(record<{ uuid: string; name?: string }>({ uuid: text, name: optional(text) })),
   revisions: optional(flag),
   layout: optional(oneOf('report')),
-  sheetName: optional(text),
+  sheetName: optional(shortText),
   isAwaited: optional(flag),
 })
 
@@ -68,7 +68,7 @@ export function answerAssistantFileRequests(
       )
       return { accepted, rejected: [...rejected, ...paths.filter(path => !page.wasGiven(path)).map(refusal)] }
     }),
-    addPastedImage: checked([bytes, text], async (page, image, extension) => {
+    addPastedImage: checked([bytes, shortText], async (page, image, extension) => {
       try {
         const path = await pastedImages.savePastedImage(image, extension)
         return path ? await accept(page, [path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
