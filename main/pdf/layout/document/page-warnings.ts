@@ -5,6 +5,7 @@ import type { DegradedReason, ExtractedPage, IrPage } from '../records'
 const DEGRADED_LABEL: Readonly<Record<DegradedReason, string>> = {
   'bad-tounicode': 'unreliable text encoding (bad ToUnicode map)',
   'vertical-text': 'vertical or rotated text',
+  crowded: 'more letters or drawings than a page of text holds',
   'low-confidence': 'low layout confidence',
   'content-lost': 'content could not be recovered',
   'graphics-lost': 'graphical content could not be recovered',

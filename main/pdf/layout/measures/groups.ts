@@ -28,15 +28,44 @@ export function touchingGroups<Item extends { box: Rect }>(items: readonly Item[
   return connectedGroups(items, touchingPairs(items, tolerance))
 }
 
-/** From left to right a box is compared only with those that begin before it ends. */
+/**
+ * From left to right each box is compared with the groups of those before it, until it touches one of each: on a drawing with thousands of
+ * lines that cross, nearly all pairs touch.
+ */
 function* touchingPairs(items: readonly { box: Rect }[], tolerance: number): Generator<[number, number]> {
   const order = items.map((_, index) => index).toSorted((a, b) => items[a]!.box.x0 - items[b]!.box.x0)
-  for (const [place, index] of order.entries()) {
+  /** Only members that end behind what is looked at now. */
+  let groups: number[][] = []
+  for (const index of order) {
     const { box } = items[index]!
-    for (let next = place + 1; next < order.length; next++) {
-      const other = items[order[next]!]!.box
-      if (other.x0 > box.x1 + tolerance) break
-      if (touches(box, other, tolerance)) yield [index, order[next]!]
+    let joined = [index]
+    const others: number[][] = []
+    for (const group of groups) {
+      const touched = lastTouched(items, group, box, tolerance)
+      if (touched !== undefined) {
+        yield [touched, index]
+        joined = merged(joined, group)
+      } else if (group.length > 0) others.push(group)
+    }
+    groups = [...others, joined]
+  }
+}
+
+/** Takes those out of the group that end before the box: all later ones begin behind it. */
+function lastTouched(items: readonly { box: Rect }[], group: number[], box: Rect, tolerance: number): number | undefined {
+  for (let at = group.length - 1; at >= 0; at--) {
+    const other = items[group[at]!]!.box
+    if (touches(box, other, tolerance)) return group[at]
+    if (other.x1 + tolerance < box.x0) {
+      group[at] = group.at(-1)!
+      group.pop()
     }
   }
+  return undefined
+}
+
+function merged(first: number[], second: number[]): number[] {
+  const [large, small] = first.length > second.length ? [first, second] : [second, first]
+  for (const member of small) large.push(member)
+  return large
 }

@@ -6,9 +6,12 @@ import {
   median,
   mergeIntervals,
   scriptOf,
+  touches,
+  touchingGroups,
   verticalOverlapRatio,
   type Interval,
 } from '.'
+import { numbersFrom } from '../../../../test/fakes/random-numbers'
 
 const spans = (...pairs: [number, number][]): Interval[] => pairs.map(([lo, hi]) => ({ lo, hi }))
 const box = (x0: number, y0: number, x1: number, y1: number) => ({ x0, y0, x1, y1 })
@@ -21,6 +24,37 @@ test('extents join, meet and leave gaps', () => {
   expect(complementIntervals(spans([2, 4]), 0, 10)).toEqual(spans([0, 2], [4, 10]))
   expect(complementIntervals(spans([0, 10]), 0, 10)).toEqual([])
   expect(complementIntervals([], 0, 10)).toEqual(spans([0, 10]))
+})
+
+test('boxes that reach each other are one group, also over others', () => {
+  const random = numbersFrom(1)
+  for (let round = 0; round < 50; round++) {
+    const boxes = Array.from({ length: 40 }, (_, name) => {
+      const [x, y] = [random(100), random(100)]
+      return { name, box: box(x, y, x + random(20), y + random(20)) }
+    })
+    const reached = new Map(boxes.map(one => [one, new Set([one])]))
+    for (const a of boxes) {
+      for (const b of boxes) {
+        if (!touches(a.box, b.box, 1)) continue
+        const both = new Set([...reached.get(a)!, ...reached.get(b)!])
+        for (const one of both) reached.set(one, both)
+      }
+    }
+    expect(touchingGroups(boxes, 1).map(group => new Set(group))).toEqual([...new Set(reached.values())])
+  }
+})
+
+test('thousands of lines that cross are not all compared', () => {
+  let looks = 0
+  const lines = Array.from({ length: 2_000 }, (_, at) => ({
+    get box() {
+      looks++
+      return at % 2 ? box(at, 0, at + 1, 9_999) : box(0, at, 9_999, at + 1)
+    },
+  }))
+  expect(touchingGroups(lines, 0)).toHaveLength(1)
+  expect(looks).toBeLessThan(lines.length ** 2 / 4)
 })
 
 test('the median compares numbers, and lies between two for an even count', () => {

@@ -9,7 +9,7 @@ import { detectBackgroundStack, renderPageBackground } from './background-stack'
 import { takeDrawings } from './drawings'
 import { placeCheckbox, placeValue, readFields } from './form-fields'
 import { markInklessChars } from './inkless'
-import { paintedObjects } from './page-objects'
+import { holdsMoreObjects, paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
 import { takeOutlines } from './outlines'
 import { findPatternFills } from './pattern-fills'
@@ -32,6 +32,10 @@ const QUARTER_TURN_RATIO = 0.9
 /** Of a picture, under a region that is drawn anyway. */
 const REGION_IMAGE_COVER = 0.8
 
+/** Some five times as many as the fullest pages have. With more of them a page takes minutes and gigabytes, and holds nothing to edit. */
+const MOST_LETTERS = 50_000
+const MOST_OBJECTS = 150_000
+
 export interface ExtractOptions {
   /** Pixels per point of whole pages and of vector art. */
   renderScale?: number
@@ -44,6 +48,7 @@ export interface ExtractOptions {
 /** The text near a page's upper and lower edge, for what can be told from many pages only. Text that lies under a picture is among it. */
 export function readEdgeText(open: OpenPage, depthPt: number): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
   const { whole, toDisplay } = open
+  if (isCrowded(open)) return { heightPt: whole.y1, chars: [], degraded: true }
   const { b, d, f } = toDisplay.matrix
   const { chars } = readTextLayer(open, (x, y) => Math.abs(b * x + d * y + f - whole.y1 / 2) >= whole.y1 / 2 - depthPt)
   turnChars(toDisplay, chars)
@@ -52,6 +57,7 @@ export function readEdgeText(open: OpenPage, depthPt: number): Pick<ExtractedPag
 
 export function extractPage(open: OpenPage, { renderScale, cellData = false, isSlide = false }: ExtractOptions = {}): ExtractedPage {
   const { pdfium, page, index } = open
+  if (isCrowded(open)) return crowdedPage(open, renderScale)
   let { whole } = open
   const text = readText(open)
   const visibleChars = text.chars.filter(isVisibleText).length
@@ -132,6 +138,18 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   const decorImages = drawShadings(open, [...shadings.filter(shading => !isDrawn(shading)), ...drawings])
   if (decorImages.length > 0) result.decorImages = decorImages
   return result
+}
+
+function isCrowded({ pdfium, page, textPage }: OpenPage): boolean {
+  const hasMoreLetters = textPage !== 0 && pdfium.FPDFText_CountChars(textPage) > MOST_LETTERS
+  return hasMoreLetters || holdsMoreObjects(pdfium, page, MOST_OBJECTS)
+}
+
+function crowdedPage({ pdfium, page, index, whole }: OpenPage, renderScale?: number): ExtractedPage {
+  const render = renderPagePng(pdfium, page, renderScale)
+  const nothing = { chars: [], images: [], paths: [], vectorRegions: [], badUnicodeRatio: 0 }
+  const size = { widthPt: whole.x1, heightPt: whole.y1 }
+  return { index, ...size, ...nothing, scanned: false, degraded: true, degradedReason: 'crowded', ...(render && { render }) }
 }
 
 interface PageText {

@@ -36,6 +36,18 @@ export function* paintedObjects(pdfium: Pdfium, page: number, skipped: number): 
   for (const [z, handle] of topObjects(pdfium, page).entries()) if (z >= skipped) yield* visit(pdfium, handle, z, 0, whole)
 }
 
+/** Whether there are more than `most` objects, those in forms among them. A form that is drawn ten times has ten times its objects. */
+export function holdsMoreObjects(pdfium: Pdfium, page: number, most: number): boolean {
+  let count = 0
+  const isPassed = (objects: readonly number[], depth: number): boolean => {
+    count += objects.length
+    if (count > most) return true
+    const forms = depth < FORM_RECURSION_MAX ? objects.filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_FORM) : []
+    return forms.some(form => isPassed(formObjects(pdfium, form), depth + 1))
+  }
+  return isPassed(topObjects(pdfium, page), 0)
+}
+
 export function formObjects(pdfium: Pdfium, form: number): number[] {
   return Array.from({ length: Math.max(0, pdfium.FPDFFormObj_CountObjects(form)) }, (_, index) => pdfium.FPDFFormObj_GetObject(form, index))
 }

@@ -126,6 +126,17 @@ test('a page cannot take more memory for its picture than others', () => {
   expect(render!.pixelWidth * render!.pixelHeight).toBeLessThanOrEqual(24_000_000)
 })
 
+test('a page with more letters or drawings than anybody can read is given as a picture', () => {
+  const level = (next: number) =>
+    pdfStream('/X Do '.repeat(60), `/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</X ${next} 0 R>>>>`)
+  const dot = pdfStream('0 0 1 1 re f', '/Type/XObject/Subtype/Form/BBox[0 0 9 9]')
+  const nested = { objects: [level(7), level(8), dot], resources: '/XObject<</X 6 0 R>>' }
+  for (const page of [read(lines(5, 790, Array<string>(60).fill('ab'.repeat(500)), 1)), read('/X Do '.repeat(50), nested)]) {
+    expect(page).toMatchObject({ degradedReason: 'crowded', chars: [], render: {} })
+  }
+  expect(read(text(50, 400, 'a')).degraded).toBe(false)
+})
+
 test('text under a ground that covers the page cannot be seen, and the ground is a picture', () => {
   const ground = '0 0 0.5 rg 0 0 600 800 re f 1 g'
   const page = read(`${text(50, 700, 'buried')} ${ground} ${text(50, 500, 'seen')}`)

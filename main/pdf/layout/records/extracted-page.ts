@@ -17,7 +17,7 @@ export interface ExtractedPage {
   scanned: boolean
   /** Its text cannot be trusted. */
   degraded: boolean
-  degradedReason?: 'bad-tounicode' | 'vertical-text'
+  degradedReason?: 'bad-tounicode' | 'vertical-text' | 'crowded'
   /** The share of characters without a usable code. */
   badUnicodeRatio: number
   /** Of the whole page, when it is scanned or degraded. */

@@ -30,7 +30,7 @@ export interface PageResult {
   confidence?: number
 }
 
-export type DegradedReason = 'bad-tounicode' | 'vertical-text' | 'low-confidence' | 'content-lost' | 'graphics-lost'
+export type DegradedReason = 'bad-tounicode' | 'vertical-text' | 'crowded' | 'low-confidence' | 'content-lost' | 'graphics-lost'
 
 /** A running header or footer. */
 export interface FurnitureEntry {
