@@ -1,5 +1,6 @@
 // Paragraphs, tables and controls that follow each other, in both versions: which of them are the same, and what became of the others.
 
+import { groupedBy } from '../../../common'
 import { hasTag, joinXml, splitElement, splitXmlChildren, startTagOf, type XmlChild } from '../../office-graphics/markup'
 import { cutOut } from '../../office-graphics/xml'
 import { counterparts, type Pair, type Range } from './counterparts'
@@ -221,12 +222,11 @@ function closeEnd(matches: Match[]): void {
 
 /** Paragraphs that one version has here and the other there. */
 function findMoves(matches: readonly Match[], story: Story): void {
-  const gone = new Map<string, Block[]>()
   const singles = (side: keyof Match, other: keyof Match): Block[] =>
     matches
       .flatMap(match => (match[other].length === 0 ? match[side] : []))
       .filter(block => isPlainLine(block) && block.letters >= LETTERS_TO_MOVE)
-  for (const block of singles('olds', 'nows')) gone.set(block.text, [...(gone.get(block.text) ?? []), block])
+  const gone = groupedBy(singles('olds', 'nows'), ({ text }) => text)
   for (const block of singles('nows', 'olds')) {
     const from = gone.get(block.text)?.shift()
     if (from) from.move = block.move = `move${story.newNumber()}`

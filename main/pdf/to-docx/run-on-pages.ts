@@ -1,6 +1,7 @@
 // Pages whose text simply went on because the one before was full. No break stands between them: a sentence more on the first page would
 // leave the second nearly empty.
 
+import { groupedBy } from '../../../common'
 import { median, rectHeight, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
 import { textBottomOf, type PageGeometry } from './page-geometry'
 import { linePitchTwips, maxFontSizePt } from './text-measures'
@@ -20,8 +21,7 @@ export function runOnPages(pages: readonly IrPage[], geo: PageGeometry): void {
     const [first] = page.blocks
     if (!page.flowsFromPrev && first && !hadRoom(before, page, geo)) {
       page.flowsFromPrev = true
-      const space = first.kind === 'text' ? spaces.get(lookOf(first)) : undefined
-      if (space) first.spacingBeforePt ??= median(space)
+      if (first.kind === 'text') first.spacingBeforePt ??= spaces.get(lookOf(first))
     }
     if (page.flowsFromPrev) before.flowsToNext = true
   }
@@ -63,13 +63,14 @@ function linePitchPt(block: IrTextBlock): number {
   return linePitchTwips(block) / TWIPS_PER_PT
 }
 
-function spacesAbove(pages: readonly IrPage[]): Map<string, number[]> {
-  const spaces = new Map<string, number[]>()
-  for (const block of pages.flatMap(({ blocks }) => blocks)) {
-    if (block.kind !== 'text' || !block.spacingBeforePt) continue
-    spaces.set(lookOf(block), [...(spaces.get(lookOf(block)) ?? []), block.spacingBeforePt])
-  }
-  return spaces
+/** Of paragraphs that look alike the usual one. */
+function spacesAbove(pages: readonly IrPage[]): Map<string, number> {
+  const texts = pages.flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
+  const spaced = groupedBy(
+    texts.filter(text => text.spacingBeforePt),
+    lookOf,
+  )
+  return new Map(Array.from(spaced, ([look, alike]) => [look, median(alike.map(text => text.spacingBeforePt!))]))
 }
 
 function lookOf(block: IrTextBlock): string {

@@ -1,5 +1,6 @@
 // Coloured boxes under a few words: white text on a dark bar, a label, a card.
 
+import { groupedBy } from '../../../../common'
 import { holdsCenterOf, intersectArea, rectArea, rectHeight, rectWidth, upperMedian, type Rect } from '../measures'
 import type { ExtractedChar, ShapeFill } from '../records'
 import { hexLuminance, isNearWhite } from './colors'
@@ -87,8 +88,7 @@ function hasContrast(color: string, text: readonly ExtractedChar[]): boolean {
 }
 
 function curvedArt(fills: readonly ShapeFill[]): Set<ShapeFill> {
-  const drawings = new Map<number | undefined, ShapeFill[]>()
-  for (const fill of fills) drawings.set(fill.z, [...(drawings.get(fill.z) ?? []), fill])
+  const drawings = groupedBy(fills, ({ z }) => z)
   const isArt = (group: readonly ShapeFill[]) => {
     let overlapping = 0
     for (const [index, fill] of group.entries()) {

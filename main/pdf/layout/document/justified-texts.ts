@@ -1,5 +1,6 @@
 // Short paragraphs of justified text. Two or three lines alone don't tell whether they were stretched; among others that were, they do.
 
+import { groupedBy } from '../../../../common'
 import type { IrPage, IrTextBlock } from '../records'
 import { medianFontSize } from '../text'
 
@@ -23,21 +24,13 @@ interface Measure {
 /** Sets `align` of texts that are set like the justified ones around them, in a long document or on a page. */
 export function settleJustified(pages: readonly IrPage[]): void {
   const texts = pages.flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text')).filter(block => block.lines.length > 0)
-  for (const alike of groupBySize(texts.filter(isPlain))) settleSize(alike)
+  const bySize = groupedBy(texts.filter(isPlain), text => Math.round(2 * medianFontSize(text.lines)))
+  for (const alike of bySize.values()) settleSize(alike)
   for (const page of pages) settlePage(page)
 }
 
 function isPlain({ align, tocEntry, lines }: IrTextBlock): boolean {
   return (align === 'left' || align === 'justify') && !tocEntry && !lines.some(line => line.hardBreakBefore)
-}
-
-function groupBySize(texts: readonly IrTextBlock[]): IrTextBlock[][] {
-  const groups = new Map<number, IrTextBlock[]>()
-  for (const text of texts) {
-    const size = Math.round(2 * medianFontSize(text.lines))
-    groups.set(size, [...(groups.get(size) ?? []), text])
-  }
-  return [...groups.values()]
 }
 
 /** Texts of one size. Where nearly all long paragraphs are stretched, the short ones between them are too, whatever their indents. */

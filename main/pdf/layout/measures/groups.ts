@@ -1,5 +1,6 @@
 // Things that belong together because they touch.
 
+import { groupedBy } from '../../../../common'
 import { touches, type Rect } from './rect'
 
 /** Items that pairs of indices connect, directly or through others; in the order of their first items. */
@@ -13,14 +14,8 @@ export function connectedGroups<Item>(items: readonly Item[], pairs: Iterable<re
     const [first, second] = [rootOf(a), rootOf(b)]
     parents[Math.max(first, second)] = Math.min(first, second)
   }
-  const groups = new Map<number, Item[]>()
-  for (const [index, item] of items.entries()) {
-    const root = rootOf(index)
-    const group = groups.get(root)
-    if (group) group.push(item)
-    else groups.set(root, [item])
-  }
-  return [...groups.values()]
+  const groups = groupedBy(items.entries(), ([index]) => rootOf(index))
+  return Array.from(groups.values(), group => group.map(([, item]) => item))
 }
 
 /** Items whose boxes reach each other within `tolerance`. */

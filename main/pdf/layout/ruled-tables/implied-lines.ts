@@ -1,5 +1,6 @@
 // Tables imply lines that they do not draw, and draw lines that part nothing.
 
+import { groupedBy } from '../../../../common'
 import { approxEq, holdsCenterOf, rectArea, rectHolds, rectWidth, type Rect } from '../measures'
 import { isWhite } from '../backgrounds'
 import type { ExtractedChar, ShapeFill } from '../records'
@@ -133,11 +134,7 @@ function shadedCells(box: Rect, fills: readonly ShapeFill[]): Rect[] {
 /** Whether text runs on across the position. */
 function runsAcross(text: readonly ExtractedChar[], position: number): boolean {
   if (text.some(char => isCrossed(char.box.x0, char.box.x1, position))) return true
-  const lines = new Map<number, ExtractedChar[]>()
-  for (const char of text) {
-    const line = Math.round(char.originY / BASELINE_BAND_PT)
-    lines.set(line, [...(lines.get(line) ?? []), char])
-  }
+  const lines = groupedBy(text, char => Math.round(char.originY / BASELINE_BAND_PT))
   return [...lines.values()].some(line => {
     const sorted = line.toSorted((a, b) => a.box.x0 - b.box.x0)
     return sorted.slice(1).some((char, index) => {

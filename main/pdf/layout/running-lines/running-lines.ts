@@ -1,6 +1,6 @@
 // Lines that stand at the head or foot of nearly all pages, or of every other page, are the document's, not the pages'.
 
-import { PAGE_MARK } from '../../../../common'
+import { PAGE_MARK, groupedBy } from '../../../../common'
 import type { ExtractedPage, FurnitureEntry, PageSide } from '../records'
 import { isVisibleCode } from '../text'
 import type { BandLine } from './band-lines'
@@ -187,9 +187,7 @@ function pagesOf(slot: readonly BandLine[]): number {
 
 /** Lines with one key at one height, in the order of their pages. */
 function slotsOf(lines: readonly BandLine[], keyOf: (line: BandLine) => string): BandLine[][] {
-  const groups = new Map<string, BandLine[]>()
-  for (const line of lines) groups.set(keyOf(line), [...(groups.get(keyOf(line)) ?? []), line])
-  return [...groups.values()].flatMap(group => {
+  return [...groupedBy(lines, keyOf).values()].flatMap(group => {
     const slots: BandLine[][] = []
     for (const line of group.toSorted((a, b) => a.edgeDist - b.edgeDist)) {
       const slot = slots.at(-1)

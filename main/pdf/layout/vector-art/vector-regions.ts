@@ -1,6 +1,7 @@
 // Logos, charts and maps are made of curves and slanted lines, which no document can hold piece by piece. Where they gather, the page is
 // drawn as a picture.
 
+import { groupedBy } from '../../../../common'
 import {
   holdsCenterOf,
   intersectRects,
@@ -116,14 +117,10 @@ function holdsBodyText(region: Rect, printed: readonly ExtractedChar[], bodySize
   const inside = printed.filter(char => holdsCenterOf(region, char.box))
   const minSize = Math.max(VETO_BODY_SIZE_RATIO * bodySize, VETO_ABS_MIN_FONT_PT)
   const rowHeight = Math.max(1, bodySize / 2)
-  const rows = new Map<number, Rect[]>()
-  for (const char of inside) {
-    if (char.fontSize < minSize) continue
-    const key = Math.round(char.originY / rowHeight)
-    rows.set(key, [...(rows.get(key) ?? []), char.box])
-  }
+  const large = inside.filter(char => char.fontSize >= minSize)
+  const rows = groupedBy(large, char => Math.round(char.originY / rowHeight))
   const lines = [...rows.values()].filter(
-    row => row.length >= VETO_LINE_MIN_CHARS && rectWidth(rectUnionAll(row)) >= VETO_LINE_MIN_WIDTH_PT,
+    row => row.length >= VETO_LINE_MIN_CHARS && rectWidth(rectUnionAll(row.map(({ box }) => box))) >= VETO_LINE_MIN_WIDTH_PT,
   )
   return lines.length >= ART_VETO_MIN_LINES
 }
