@@ -12,6 +12,7 @@ import { createFileRows } from './file-rows'
 import { FolderVisits } from './folder-visits'
 import { ownTexts } from './language'
 import { button, createModal, field } from './modal'
+import { nameToOpen } from './name-to-open'
 import { askForNewFolder } from './new-folder'
 import { savePlace } from './save-place'
 
@@ -36,6 +37,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const { kind, filters } = dialog
     const texts = ownTexts()
     const isSaving = kind === 'save'
+    const isOpening = kind === 'files'
     const visits = new FolderVisits(dialog.startPath)
     let rows: readonly FileRow[] = []
 
@@ -55,12 +57,16 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const files = createFileRows({
       isMultiple: dialog.isMultiple,
       open: chosen => dialogWorks(() => openRows(chosen)),
-      selectionChanged: chosen => {
-        if (isSaving && chosen[0] && !chosen[0].isFolder) name.value = chosen[0].name
-        setAccept()
+      selectionChanged: () => setAccept(),
+      picked: chosen => {
+        if (isOpening) wanted.show(chosen)
+        else if (isSaving && chosen[0] && !chosen[0].isFolder) name.value = chosen[0].name
       },
+      takeLetter: isOpening ? () => name.focus() : undefined,
     })
     const name = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'auto' })
+    const wanted = nameToOpen(name, files)
+    const listOrName = isOpening ? name : files
     const type = element('select', { className: 'input' }, ...filters.map(filter => element('option', {}, filter.name)))
     const complaint = element('p', { className: 'complaint', role: 'alert' })
     const accept = button(
@@ -76,7 +82,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       element(
         'div',
         { className: 'fields' },
-        isSaving && field(texts.fileName, name),
+        kind !== 'folder' && field(texts.fileName, name),
         filters.length > 0 && kind !== 'folder' && field(texts.fileType, type),
       ),
       element(
@@ -102,11 +108,11 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     const setAccept = (): void => {
       complaint.textContent = ''
-      accept.disabled =
-        visits.listing.failure !== undefined || (kind === 'files' && files.selected.length === 0) || (isSaving && name.value.trim() === '')
+      const isNamed = name.value.trim() !== '' || (isOpening && files.selected.length > 0)
+      accept.disabled = visits.listing.failure !== undefined || (kind !== 'folder' && !isNamed)
     }
 
-    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value): Promise<void> {
+    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value, nameBefore = name.value): Promise<void> {
       const timer = setTimeout(() => {
         rows = []
         files.show([], texts.loading)
@@ -123,6 +129,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       places.mark(full)
       showRows()
       files.select(selectedName)
+      if (isOpening && name.value === nameBefore) wanted.show(files.selected)
+      else if (isOpening) wanted.follow(true)
       setListed()
       await readDetails()
     }
@@ -140,12 +148,12 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     async function goUp(): Promise<void> {
       const { parent, path: left, separator } = visits.listing
       if (parent !== undefined) await visitFolder(parent, left.split(separator).at(-1))
-      files.focus()
+      listOrName.focus()
     }
 
     async function goTo(folder: string): Promise<void> {
       await visitFolder(folder)
-      files.focus()
+      listOrName.focus()
     }
 
     async function openRows(chosen: readonly FileRow[]): Promise<void> {
@@ -155,9 +163,11 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     async function confirm(): Promise<void> {
       if (isSaving) return saveUnder(name.value.trim())
+      // Before the files are there nobody knows which one is meant.
+      if (isOpening) await isListed
       const chosen = files.selected
       if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => visits.pathOf(row.name)) : [await visits.here()])
-      if (chosen.length === 0) return
+      if (chosen.length === 0) return name.value.trim() === '' ? undefined : openTyped(name.value.trim())
       if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(visits.pathOf(chosen[0]!.name))
       finish(chosen.filter(row => !row.isFolder).map(row => visits.pathOf(row.name)))
     }
@@ -192,12 +202,21 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (made !== undefined) await goTo(made)
     }
 
-    path.addEventListener('keydown', event => event.key === 'Enter' && dialogWorks(() => openTyped(path.value)))
-    name.addEventListener('keydown', event => event.key === 'Enter' && dialogWorks(confirm))
+    const onEnter = (box: HTMLElement, run: () => Promise<void>): void => {
+      box.addEventListener('keydown', event => {
+        if (event.key !== 'Enter') return
+        // The dialog may close at once, and the line break would be for whoever has the keyboard then.
+        event.preventDefault()
+        dialogWorks(run)
+      })
+    }
+    onEnter(path, () => openTyped(path.value))
+    onEnter(name, confirm)
     name.addEventListener('input', setAccept)
     type.addEventListener('change', () => {
-      name.value = withExtensionOf(name.value, filters, filter())
+      if (isSaving) name.value = withExtensionOf(name.value, filters, filter())
       showRows()
+      if (isOpening) wanted.follow(false)
       void readDetails()
     })
     modal.box.addEventListener('keydown', event => {
@@ -217,7 +236,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (!visits.hasBegun) await visitFolder(start.folder, isSaving ? '' : start.name, '')
     }
 
-    modal.show(isSaving ? name : files, isSaving ? undefined : isListed)
+    modal.show(isSaving ? name : listOrName, isSaving ? undefined : isListed)
     void ask('files.places').then(found => places.show(found as Place[]))
     void begin()
   })

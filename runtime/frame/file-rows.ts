@@ -2,6 +2,7 @@
 // quickly as a small one.
 
 import { drawing, element } from './elements'
+import { extensionOf } from './file-extensions'
 import { rowDrawer, type FileRow } from './file-row'
 import { ownTexts } from './language'
 import { createTypedName } from './typed-name'
@@ -10,7 +11,11 @@ export interface FileRowsOptions {
   isMultiple: boolean
   /** Double click or Enter. */
   open: (rows: readonly FileRow[]) => void
-  selectionChanged: (rows: readonly FileRow[]) => void
+  selectionChanged: () => void
+  /** By the user, in the list. */
+  picked: (rows: readonly FileRow[]) => void
+  /** Takes a letter that is typed in the list. Without it letters lead to a row. */
+  takeLetter?: () => void
 }
 
 export interface FileRows {
@@ -22,6 +27,10 @@ export interface FileRows {
   /** Some rows have got their sizes and dates. */
   refresh(): void
   select(name: string): void
+  /** The row that is meant by this name, or by its beginning. */
+  find(typed: string, isBeginning: boolean): FileRow | undefined
+  /** Handles a key that leads through the list. False for any other. */
+  lead(event: KeyboardEvent): boolean
   readonly selected: readonly FileRow[]
   focus(): void
 }
@@ -35,7 +44,7 @@ const SPARE_ROWS = 12
 const DOWN = 'M5 6.5L8 9.5l3-3'
 const UP = 'M5 9.5L8 6.5l3 3'
 
-export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsOptions): FileRows {
+export function createFileRows({ isMultiple, open, selectionChanged, picked, takeLetter }: FileRowsOptions): FileRows {
   const texts = ownTexts()
   const byName = new Intl.Collator(texts.language, { numeric: true, sensitivity: 'base' })
   const drawRow = rowDrawer()
@@ -111,7 +120,12 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
     active = at
     if (at) reveal(rows.indexOf(at))
     draw()
-    selectionChanged(selectedInOrder())
+    selectionChanged()
+  }
+
+  function choose(next: Iterable<FileRow>, at: FileRow | undefined): void {
+    setSelection(next, at)
+    picked(selectedInOrder())
   }
 
   const selectedInOrder = (): readonly FileRow[] => rows.filter(row => selected.has(row))
@@ -125,12 +139,12 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
   function pick(row: FileRow, event: MouseEvent | KeyboardEvent): void {
     if (isMultiple && event.shiftKey && anchor) {
       const [from, to] = [rows.indexOf(anchor), rows.indexOf(row)].toSorted((a, b) => a - b)
-      return setSelection(rows.slice(from, to! + 1), row)
+      return choose(rows.slice(from, to! + 1), row)
     }
     anchor = row
     const isToggle = isMultiple && event instanceof MouseEvent && (event.ctrlKey || event.metaKey)
-    if (isToggle) setSelection(selected.has(row) ? [...selected].filter(other => other !== row) : [...selected, row], row)
-    else setSelection([row], row)
+    if (isToggle) choose(selected.has(row) ? [...selected].filter(other => other !== row) : [...selected, row], row)
+    else choose([row], row)
   }
 
   const rowAt = (event: MouseEvent): FileRow | undefined =>
@@ -139,7 +153,7 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
   list.addEventListener('mousedown', event => {
     const row = rowAt(event)
     if (row) pick(row, event)
-    else setSelection([], undefined)
+    else choose([], undefined)
   })
   // Rows are drawn anew after the first press, which takes the browser's own event for double clicks away.
   list.addEventListener('mouseup', event => {
@@ -149,7 +163,7 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
   list.addEventListener('scroll', draw, { passive: true })
   new ResizeObserver(draw).observe(list)
 
-  list.addEventListener('keydown', event => {
+  function lead(event: KeyboardEvent): boolean {
     const at = active ? rows.indexOf(active) : -1
     const page = Math.max(1, Math.floor(list.clientHeight / ROW_HEIGHT) - 1)
     const targets: Record<string, number> = {
@@ -160,24 +174,29 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
       Home: 0,
       End: rows.length - 1,
     }
-    const isCommand = event.ctrlKey || event.metaKey || event.altKey
-    if (event.key in targets && !isCommand) {
-      const row = rows[Math.max(0, Math.min(targets[event.key]!, rows.length - 1))]
-      if (row) pick(row, event)
-    } else if (event.key === 'Enter') open(selectedInOrder())
-    else if (event.key === 'a' && isCommand && isMultiple) setSelection(rows, active)
-    else if (/^.$/u.test(event.key) && !isCommand) pickByName(event.key)
-    else return
+    if (!(event.key in targets) || isCommand(event)) return false
+    const row = rows[Math.max(0, Math.min(targets[event.key]!, rows.length - 1))]
+    if (row) pick(row, event)
+    return true
+  }
+
+  list.addEventListener('keydown', event => {
+    const isLetter = /^.$/u.test(event.key) && !isCommand(event)
+    // The field that has the keyboard then gets it.
+    if (isLetter && takeLetter) return takeLetter()
+    if (isLetter) pickByName(event.key)
+    else if (event.key === 'Enter') open(selectedInOrder())
+    else if (event.key === 'a' && isCommand(event) && isMultiple) choose(rows, active)
+    else if (!lead(event)) return
     event.preventDefault()
     event.stopPropagation()
   })
 
   function pickByName(letter: string): void {
     const found = typedName.find(letter, rows, active ? rows.indexOf(active) : -1, ({ name }) => name)
-    if (found) {
-      anchor = found
-      setSelection([found], found)
-    }
+    anchor = found
+    // Enter must not open what was found for the first letters of another name.
+    choose(found ? [found] : [], found)
   }
 
   return {
@@ -208,9 +227,24 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
       anchor = row
       setSelection(row ? [row] : [], row)
     },
+    find: (typed, isBeginning) => {
+      const wanted = typed.toLowerCase()
+      const named = (is: (name: string) => boolean): FileRow | undefined => rows.find(({ name }) => is(name.toLowerCase()))
+      return (
+        rows.find(({ name }) => name === typed) ??
+        named(name => name === wanted) ??
+        named(name => name === wanted + extensionOf(name)) ??
+        (isBeginning ? named(name => name.startsWith(wanted)) : undefined)
+      )
+    },
+    lead,
     get selected() {
       return selectedInOrder()
     },
     focus: () => list.focus(),
   }
+}
+
+function isCommand({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return ctrlKey || metaKey || altKey
 }

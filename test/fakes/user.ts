@@ -41,11 +41,11 @@ export function userOf(window: Page, homePage: () => Promise<Frame>): User {
       await window.getByRole('menuitem', { name: item }).click()
     },
     enterPath: async path => {
-      const field = window.getByRole('dialog').getByRole('textbox').last()
-      // The dialog proposes a name, or its folder, when it knows one: in the middle of a text that comes all at once that would be part of it.
-      await untilThere(async () => (await field.inputValue()) || undefined, 'the dialog proposes nothing')
-      await field.fill(path)
-      await field.press('Enter')
+      const fields = window.getByRole('dialog').getByRole('textbox')
+      // The dialog proposes a name when it knows its folder: in the middle of a text that comes all at once that would be part of it.
+      await untilThere(async () => (await fields.first().inputValue()) || undefined, 'the dialog knows no folder')
+      await fields.last().fill(path)
+      await fields.last().press('Enter')
     },
     save: async () => {
       await press('Control+s')

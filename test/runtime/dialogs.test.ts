@@ -72,7 +72,7 @@ test('several files are picked from a sorted and filtered folder', async () => {
 test('folders open by double click, Enter and a typed path', async () => {
   const picked = dialogs.open(window, { startPath: join(home, 'Documents', 'Cases', 'gone', 'file.docx') })
   await expect.poll(names).toEqual(['old.docx'])
-  await document.keyboard.press('Backspace')
+  await document.keyboard.press('Alt+ArrowUp')
   // The folder that was left is selected.
   await document.getByRole('option', { name: 'Cases', selected: true }).waitFor()
   await document.getByRole('option', { name: 'Cases' }).dblclick()
@@ -84,6 +84,40 @@ test('folders open by double click, Enter and a typed path', async () => {
   await path.fill('../scan.pdf')
   await path.press('Enter')
   expect(await picked).toEqual(inDocuments('scan.pdf'))
+})
+
+test('Enter opens the file whose name has been typed, or none', async () => {
+  const name = document.getByRole('textbox', { name: 'File name' })
+  for (const [typed, shown, opened] of [
+    ['scan.pdf', 'scan.pdf', 'scan.pdf'],
+    ['bri', 'brief 2.docx', 'brief 2.docx'],
+    ['brief 10', 'brief 10.docx', 'brief 10.docx'],
+    ['annex', 'annex.DOCX', 'Annex.DOCX'],
+    ['Cases/old.docx', 'Cases/old.docx', 'Cases/old.docx'],
+    ['brief 3.docx', 'brief 3.docx', undefined],
+    ['brieg', 'brieg', undefined],
+  ] as const) {
+    const picked = dialogs.open(window, {})
+    await name.waitFor()
+    // In the list, where a letter begins a name as well.
+    if (typed === 'scan.pdf') await document.getByRole('option', { name: 'Annex' }).click()
+    await document.keyboard.type(typed)
+    await expect.poll(() => name.inputValue()).toBe(shown)
+    await document.keyboard.press('Enter')
+    if (!opened) {
+      await document.getByText(ENGLISH.noSuchFile).waitFor()
+      await document.keyboard.press('Escape')
+    }
+    expect(await picked, typed).toEqual(opened ? inDocuments(opened) : [])
+  }
+  const picked = dialogs.open(window, { isMultiple: true })
+  await name.waitFor()
+  await document.keyboard.type('annex')
+  await document.getByRole('option', { name: 'Annex', selected: true }).waitFor()
+  await document.keyboard.press('ArrowDown')
+  await document.keyboard.press('Shift+ArrowDown')
+  await document.keyboard.press('Enter')
+  expect(await picked).toEqual(inDocuments('brief 2.docx', 'brief 10.docx'))
 })
 
 test('a folder is chosen, and made where it is missing', async () => {
