@@ -16,8 +16,8 @@ interface Row {
   text: string
 }
 
-/** Latin, Greek and Cyrillic letters that reach above the small ones, and those that reach below the line. */
-const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/u
+/** Latin, Greek and Cyrillic letters and numbers that reach above the small ones, and those that reach below the line. */
+const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
 const TALL = /[\p{Lu}\p{Nd}\p{M}bdfhijklбф()[\]{}|/"'’“”]/u
 const DEEP = /[gjpqyçQруфцщд()[\]{}|,;]/
 const TALL_EMS = 0.68

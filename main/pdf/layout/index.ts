@@ -1,12 +1,5 @@
-export {
-  areFigures,
-  extractIrDocument,
-  joinParagraphs,
-  type ExtractDocumentOptions,
-  type OcrEngine,
-  type OcrLine,
-  type OcrResult,
-} from './document'
+export { areFigures, extractIrDocument, joinParagraphs, type ExtractDocumentOptions } from './document'
+export type { OcrEngine, OcrLine, OcrResult } from './scans'
 export type {
   FontKind,
   FurnitureEntry,

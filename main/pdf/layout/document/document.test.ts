@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
 import { analysed, shown } from '../../../../test/fakes/pdf-layout'
 import type { IrDocument } from '../records'
-import type { OcrResult } from '.'
+import type { OcrResult } from '../scans'
 
 const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
 

@@ -6,9 +6,19 @@ import { PdfFile, PdfLoadError, type Pdfium } from '../../pdfium'
 import { joinLists } from '../lists'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
-import { OpenPages, drawAnnotations, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
+import {
+  OpenPages,
+  drawAnnotations,
+  extractPage,
+  readDocMetadata,
+  readEdgeText,
+  renderPageByIndex,
+  renderPagePixels,
+  renderWithoutWords,
+} from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
+import { recogniseScan, type OcrEngine } from '../scans'
 import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'
@@ -16,7 +26,6 @@ import { joinNotes } from './join-notes'
 import { settleHyphens } from './settle-hyphens'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
-import { pageFromOcr, type OcrEngine } from './recognise-scan'
 import { stitchCrossPageParagraphs } from './stitch-pages'
 
 /** Pixels per point for text recognition, at least. */
@@ -174,10 +183,9 @@ async function recognise(
   { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions,
 ): Promise<Recognised> {
   if (!ocr) return {}
-  const picture = renderPageByIndex(pdfium, doc, extracted.index, Math.max(renderScale, OCR_RENDER_SCALE)) ?? extracted.render
+  const picture = renderPagePixels(pdfium, doc, extracted.index, Math.max(renderScale, OCR_RENDER_SCALE))
   try {
-    const result = picture && (await ocr(picture.data, extracted))
-    return (result && pageFromOcr(extracted, result)) ?? {}
+    return (picture && (await recogniseScan(extracted, picture, ocr))) ?? {}
   } catch (error) {
     // The page stays a picture.
     return { failure: `text recognition failed: ${errorText(error)}` }

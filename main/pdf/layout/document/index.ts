@@ -1,4 +1,3 @@
 export { extractIrDocument, type ExtractDocumentOptions } from './extract-ir-document'
 export { areFigures } from './figures'
 export { joinParagraphs } from './stitch-pages'
-export type { OcrEngine, OcrLine, OcrResult } from './recognise-scan'

@@ -127,6 +127,10 @@ export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number
   return withPageCopy(pdfium, doc, pageIndex, page => renderPagePng(pdfium, page, scale))
 }
 
+export function renderPagePixels(pdfium: Pdfium, doc: number, pageIndex: number, scale: number): RgbaImage | undefined {
+  return withPageCopy(pdfium, doc, pageIndex, page => renderPixels(pdfium, page, wholePage(pdfium, page), scale))
+}
+
 /** Each page as a PNG with its marks; an empty one where PDFium cannot draw it. */
 export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number, onPage?: (done: number, total: number) => void): Uint8Array[] {
   return withPdfDocument(pdfium, pdf, doc => {

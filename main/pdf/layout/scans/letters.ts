@@ -1,16 +1,7 @@
-// The text of a scanned page, as a program for text recognition reads it.
+// The letters of a scan, where a program for text recognition has seen them.
 
-import { isEastAsianScript, rectArea, rectHeight, rectWidth, scriptOf, sum, type Rect } from '../measures'
-import { analyzePage } from '../pipeline'
-import type { ExtractedChar, ExtractedPage, IrPage } from '../records'
-
-const OCR_MIN_CHARS = 8
-const OCR_MIN_MEAN_CONFIDENCE = 0.55
-const OCR_LINE_MIN_CONFIDENCE = 0.3
-/** A photograph shows less plain paper than a page. */
-const OCR_MIN_PAPER_SHARE = 0.45
-/** Of the page under text. */
-const OCR_MIN_TEXT_COVERAGE = 0.004
+import { isEastAsianScript, rectHeight, rectWidth, scriptOf, sum, type Rect } from '../measures'
+import type { ExtractedChar } from '../records'
 
 /** Of a line's height. */
 const FONT_SIZE_SHARE_CJK = 0.9
@@ -24,17 +15,6 @@ const LOOSE_DESCENT = 0.25
 const LOOSE_ASCENT = 0.95
 const MIN_WORD_WIDTH = 0.2
 
-/** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
-export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => Promise<OcrResult | undefined>
-
-export interface OcrResult {
-  lines: OcrLine[]
-  /** The picture is: places are those of the page when it is turned. */
-  isUpsideDown?: true
-  /** The share of the page that is plain paper. */
-  paperShare?: number
-}
-
 /** Boxes are fractions of the page, from its lower-left corner. */
 export interface OcrLine extends OcrChar {
   confidence: number
@@ -46,34 +26,7 @@ interface OcrChar {
   box: Rect
 }
 
-/** The page as text; nothing when too little was recognised to do without the picture. */
-export function pageFromOcr(extracted: ExtractedPage, result: OcrResult): { page: IrPage; confidence: number } | undefined {
-  if ((result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
-  const lines = result.lines.filter(line => line.confidence >= OCR_LINE_MIN_CONFIDENCE && line.text.trim() !== '')
-  const covered = sum(lines.map(line => rectArea(line.box)))
-  const confidence = sum(lines.map(line => line.confidence)) / Math.max(1, lines.length)
-  if (covered < OCR_MIN_TEXT_COVERAGE || confidence < OCR_MIN_MEAN_CONFIDENCE) return undefined
-  const chars = lines.flatMap(line => charsOfLine(line, extracted.widthPt, extracted.heightPt))
-  if (chars.filter(char => char.text.trim() !== '').length < OCR_MIN_CHARS) return undefined
-  const { index, widthPt, heightPt, cellData } = extracted
-  // The picture goes: all that it showed is text now.
-  const text: ExtractedPage = {
-    index,
-    widthPt,
-    heightPt,
-    chars,
-    images: [],
-    paths: [],
-    scanned: false,
-    degraded: false,
-    badUnicodeRatio: 0,
-    vectorRegions: [],
-    ...(cellData && { cellData }),
-  }
-  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence }
-}
-
-function charsOfLine(line: OcrLine, widthPt: number, heightPt: number): ExtractedChar[] {
+export function charsOfLine(line: OcrLine, widthPt: number, heightPt: number): ExtractedChar[] {
   const toPage = ({ x0, y0, x1, y1 }: Rect): Rect => ({ x0: x0 * widthPt, y0: y0 * heightPt, x1: x1 * widthPt, y1: y1 * heightPt })
   const box = toPage(line.box)
   const isCjk = eastAsianShare(line.text) >= 0.5

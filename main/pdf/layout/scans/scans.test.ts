@@ -1,0 +1,97 @@
+import { createCanvas, type SKRSContext2D } from '@napi-rs/canvas'
+import { expect, test } from 'vitest'
+import { shown } from '../../../../test/fakes/pdf-layout'
+import type { ExtractedPage } from '../records'
+import { recogniseScan, type OcrLine } from '.'
+
+const [WIDTH, HEIGHT] = [600, 800]
+const PAGE: ExtractedPage = {
+  index: 0,
+  widthPt: WIDTH,
+  heightPt: HEIGHT,
+  chars: [],
+  images: [],
+  paths: [],
+  scanned: true,
+  degraded: false,
+  badUnicodeRatio: 0,
+  vectorRegions: [],
+}
+
+/** Draws a page on grey paper, twice as fine as points, and has its texts read as they were written. */
+async function scanOf(
+  draw: (pen: SKRSContext2D, write: (words: string, x: number, y: number, confidence?: number) => void) => void,
+  isUpsideDown = false,
+) {
+  const canvas = createCanvas(2 * WIDTH, 2 * HEIGHT)
+  const pen = canvas.getContext('2d')
+  pen.fillStyle = '#eee'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  if (isUpsideDown) pen.setTransform(-2, 0, 0, -2, canvas.width, canvas.height)
+  else pen.scale(2, 2)
+  pen.fillStyle = 'black'
+  pen.font = '12px Liberation Serif'
+  const lines: OcrLine[] = []
+  draw(pen, (words, x, y, confidence = 0.95) => {
+    pen.fillText(words, x, y)
+    const box = { x0: x / WIDTH, x1: (x + pen.measureText(words).width) / WIDTH, y0: 1 - (y + 5.3) / HEIGHT, y1: 1 - (y - 11.4) / HEIGHT }
+    lines.push({ text: words, confidence, box })
+  })
+  const { data, width, height } = pen.getImageData(0, 0, canvas.width, canvas.height)
+  const picture = { rgba: new Uint8Array(data.buffer), width, height }
+  return recogniseScan(PAGE, picture, async () => ({ lines, ...(isUpsideDown && { isUpsideDown }) }))
+}
+
+function sign(pen: SKRSContext2D, x: number, y: number): void {
+  pen.strokeStyle = '#1a2a90'
+  pen.lineWidth = 2
+  pen.beginPath()
+  pen.moveTo(x, y)
+  for (let turn = 1; turn < 10; turn++) pen.quadraticCurveTo(x + 12 * turn - 8, y + (turn % 2 ? -25 : 20), x + 12 * turn, y)
+  pen.stroke()
+}
+
+test('a table of a scan has its rules, and its words are not read through them', async () => {
+  const found = await scanOf((pen, write) => {
+    write('The rent of the year', 60, 100)
+    for (const [row, cells] of [
+      ['Month', 'Rent', 'Paid'],
+      ['May', '850,00', '425,00'],
+    ].entries()) {
+      for (const [column, cell] of cells.entries()) {
+        pen.strokeRect(60 + 120 * column, 150 + 24 * row, 120, 24)
+        write(cell, 68 + 120 * column, 166 + 24 * row)
+      }
+    }
+  })
+  expect(found!.page.blocks.map(shown)).toEqual(['The rent of the year', 'table: Month | Rent | Paid; May | 850,00 | 425,00'])
+})
+
+test('signatures and stamps stay in their places, also when they were taken for letters, and when the page stands on its head', async () => {
+  for (const isUpsideDown of [false, true]) {
+    const found = await scanOf((pen, write) => {
+      write('The tenant has read and signed this', 60, 100)
+      sign(pen, 80, 300)
+      write('VIANA', 400, 600, 0.4)
+    }, isUpsideDown)
+    const pictures = found!.page.blocks.flatMap(block => (block.kind === 'image' ? [block.box] : []))
+    const texts = found!.page.blocks.flatMap(block => (block.kind === 'text' ? [shown(block)] : []))
+    expect(texts).toEqual(['The tenant has read and signed this'])
+    expect(pictures.map(({ x0, y1 }) => [Math.round(x0 / 10) * 10, Math.round((HEIGHT - y1) / 10) * 10])).toEqual([
+      [80, 280],
+      [400, 590],
+    ])
+  }
+})
+
+test('bold words are bold', async () => {
+  const found = await scanOf((pen, write) => {
+    write('The landlord lets the flat to the tenant', 60, 100)
+    pen.font = 'bold 12px Liberation Serif'
+    write('Term and renewal', 60, 150)
+  })
+  const weights = found!.page.blocks.flatMap(block =>
+    block.kind === 'text' ? block.lines.flatMap(({ spans }) => spans.map(({ bold }) => bold)) : [],
+  )
+  expect(weights).toEqual([false, true])
+})
