@@ -155,6 +155,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
           />
         ))
       }
+      sideKind={side === 'format' ? 'panel' : 'other'}
       status={desk && <Status {...desk} />}
       commands={desk?.commands}
       focusContent={focusText}

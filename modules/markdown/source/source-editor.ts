@@ -136,8 +136,10 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
         const table = tableSource(clipboardData.getData('text/html'))
         if (table) return insertBlock(table, true)(view)
         // Word processors send a picture of the text along with it.
-        if (clipboardData.getData('text/plain')) return false
-        return options.takeFiles([...clipboardData.files], view)
+        if (clipboardData.getData('text/plain') || clipboardData.getData('text/uri-list')) return false
+        // Nothing takes the place of the selected words.
+        options.takeFiles([...clipboardData.files], view)
+        return true
       },
       drop: (event, view) => {
         const files = [...(event.dataTransfer?.files ?? [])]

@@ -6,7 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Toolbar } from '../../../page/ui'
 import { runByKey, type Commands } from '../commands/commands'
 import { EDITOR_STRINGS } from '../strings'
-import { BAR, CONTENT, keepFocusInContent } from './regions'
+import { BAR, CONTENT, PANEL, keepFocusInContent } from './regions'
 import './frame.css'
 
 export interface EditorFrameProps {
@@ -18,8 +18,8 @@ export interface EditorFrameProps {
   message?: ReactNode
   /** A `SidePanel` or an `AssistantSide`. */
   side?: ReactNode
-  /** What is clicked there changes the document, which gets the keys back. */
-  isSideOfTools?: boolean
+  /** What is clicked in tools and in panels changes the document, which gets the keys back. */
+  sideKind?: 'tools' | 'panel' | 'other'
   status?: ReactNode
   /** Their keys work everywhere on the page. */
   commands?: Commands
@@ -29,12 +29,14 @@ export interface EditorFrameProps {
   children: ReactNode
 }
 
+const SIDE_REGIONS = { tools: BAR, panel: PANEL, other: 'side' }
+
 export function EditorFrame({
   toolbar,
   rows,
   message,
   side,
-  isSideOfTools = false,
+  sideKind = 'other',
   status,
   commands,
   focusContent,
@@ -81,7 +83,7 @@ export function EditorFrame({
           {children}
         </div>
         {side && (
-          <aside className="editor-side" data-region={isSideOfTools ? BAR : 'side'}>
+          <aside className="editor-side" data-region={SIDE_REGIONS[sideKind]}>
             {side}
           </aside>
         )}

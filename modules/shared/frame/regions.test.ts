@@ -31,3 +31,28 @@ test('a key right after a click on a tool belongs to the document, and Enter lea
   expect(document.activeElement).toBe(content)
   end()
 })
+
+test('who presses something in a panel goes on in the document, and who comes there by a command or a key stays', () => {
+  const content = document.createElement('textarea')
+  const end = keepFocusInContent(() => content.focus())
+  const panel = document.createElement('div')
+  panel.dataset.region = 'panel'
+  const [button, field] = [document.createElement('button'), document.createElement('input')]
+  panel.append(button, field)
+  document.body.append(content, panel)
+  const press = (control: HTMLElement): void => {
+    fireEvent.pointerDown(control)
+    control.focus()
+    fireEvent.pointerUp(control)
+    fireEvent.click(control, { detail: 1 })
+  }
+  press(button)
+  expect(document.activeElement).toBe(content)
+  press(field)
+  expect(document.activeElement).toBe(field)
+  fireEvent.keyDown(field, { key: 'Enter' })
+  button.focus()
+  fireEvent.click(button, { detail: 0 })
+  expect(document.activeElement).toBe(button)
+  end()
+})

@@ -7,6 +7,8 @@ import { firstStop } from '../../../page/ui'
 export const CONTENT = 'content'
 /** Buttons in regions of this kind keep the focus only while the user walks through them by keyboard. */
 export const BAR = 'bar'
+/** So do those of this kind after a press with the mouse; commands and keys may lead into it. */
+export const PANEL = 'panel'
 
 /** What lies over the page takes care of the focus itself. */
 const OVERLAY = '.ui-dialog, .ui-popup'
@@ -32,14 +34,17 @@ export function keepFocusInContent(focusContent: () => void): () => void {
   /** What lies over the page now was opened by a key. */
   let isOpenedByKey = false
   let isPressed = false
+  /** The last thing that the user did was a press in a panel. */
+  let isInPanel = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  const givesBack = (region: string | undefined): boolean => region === BAR || (region === PANEL && isInPanel)
   const settle = (): void => {
     if (isPressed || !document.hasFocus() || hasOverlay()) return
     const { activeElement } = document
     if (!activeElement || activeElement === document.body) {
       if (!hasSelectedWords()) focusContent()
-    } else if (!isWalking && regionOf(activeElement) === BAR && !activeElement.matches(TEXT_FIELD)) focusContent()
+    } else if (!isWalking && givesBack(regionOf(activeElement)) && !activeElement.matches(TEXT_FIELD)) focusContent()
   }
   // What was pressed, closed or removed may still give the focus to something.
   const settleSoon = (): void => {
@@ -74,6 +79,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     keydown(event) {
       // It is only held for the key that comes next.
       if (MODIFIER.test(event.key)) return
+      isInPanel = false
       // Long documents are not searched at every letter.
       isOpenedByKey ||= !hasOverlay()
       // Who leaves a menu is back at its button, and walks on from there.
@@ -87,8 +93,9 @@ export function keepFocusInContent(focusContent: () => void): () => void {
       walk(event.shiftKey ? -1 : 1)
     },
     keyup: ({ key }) => /^(?:Enter| |Escape)$/.test(key) && settleSoon(),
-    pointerdown: () => {
+    pointerdown: ({ target }) => {
       isPressed = true
+      isInPanel = regionOf(target as Element) === PANEL
       isWalking = false
       isOpenedByKey = false
     },

@@ -163,6 +163,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
           isAssistantOpen && <AssistantSide api={api} document={assistant} onClose={() => view.change({ isAssistantOpen: false })} />
         )
       }
+      sideKind={panel ? 'panel' : 'other'}
       status={<SheetsStatus desk={desk} commands={commands} />}
       commands={commands}
       focusContent={() => focusContent(desk)}

@@ -97,7 +97,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
           </>
         }
         side={panel && <Side desk={desk} commands={commands} name={panel} />}
-        isSideOfTools={panel === 'format' || panel === 'animation'}
+        sideKind={panel === 'format' || panel === 'animation' ? 'tools' : 'other'}
         status={<SlidesStatus desk={desk} commands={commands} />}
         commands={commands}
         focusContent={focusCanvas}
