@@ -30,6 +30,8 @@ import { stitchCrossPageParagraphs } from './stitch-pages'
 
 /** Pixels per point for text recognition, at least. */
 const OCR_RENDER_SCALE = 3
+/** Of A2: plans are read a little coarser, and fit into memory. */
+const OCR_MOST_PIXELS = 18_000_000
 /** While others read the letters of a scan, the next ones are drawn. */
 const PAGES_AT_ONCE = 4
 
@@ -183,7 +185,9 @@ async function recognise(
   { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions,
 ): Promise<Recognised> {
   if (!ocr) return {}
-  const picture = renderPagePixels(pdfium, doc, extracted.index, Math.max(renderScale, OCR_RENDER_SCALE))
+  const { index, widthPt, heightPt } = extracted
+  const scale = Math.min(Math.max(renderScale, OCR_RENDER_SCALE), Math.sqrt(OCR_MOST_PIXELS / (widthPt * heightPt)))
+  const picture = renderPagePixels(pdfium, doc, index, scale)
   try {
     return (picture && (await recogniseScan(extracted, picture, ocr))) ?? {}
   } catch (error) {
