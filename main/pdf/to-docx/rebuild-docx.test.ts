@@ -386,6 +386,15 @@ test('pictures stand in the text, those of whole pages behind it', async () => {
   expect(readSections(scan)[0]!.settings).toMatchObject({ pageWidth: 31_680, pageHeight: 15_840, orientation: 'landscape' })
 })
 
+test('large words over a text lie in a box of their own, on the page of that text', async () => {
+  const page = (more = ''): string => lines(60, 760, Array<string>(54).fill(FULL.slice(0, 90)), 10, 13) + more
+  const { blocks } = await converted([page(), page(text(150, 300, 'DRAFT', 60))])
+  const at = blocks.findIndex(block => /<w:txbxContent>.*DRAFT/.test(block.originalXml))
+  const words = (from: readonly DocBlock[]): string => from.flatMap(block => shownBlock(block) || []).join(' ')
+  expect(words(blocks.slice(0, at)).length).toBeGreaterThan(54 * 90)
+  expect(words(blocks)).not.toContain('DRAFT')
+})
+
 test('the logo of a letterhead stands in the header once, beside the running text', async () => {
   const image = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
   const options = { objects: [image], resources: '/XObject<</I 6 0 R>>' }

@@ -14,7 +14,7 @@ const LINE_ROOM_PT = 4
 /** Takes them out of their page. */
 export function takeTurnedTexts(page: IrPage): IrTextBlock[] {
   if (page.scanned || page.degraded || page.canvas) return []
-  const turned = page.blocks.filter(block => block.kind === 'text').filter(({ turn }) => turn)
+  const turned = page.blocks.filter(block => block.kind === 'text').filter(({ turn, isOverlaid }) => turn || isOverlaid)
   if (turned.length === 0) return []
   const isLeft = (block: IrBlock): boolean => !turned.includes(block as IrTextBlock)
   page.blocks = page.blocks.filter(isLeft)

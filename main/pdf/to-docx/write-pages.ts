@@ -90,17 +90,18 @@ export function pagesToSaveBlocks(
     if (page.scanned || page.degraded) writePicturePage(page, writing)
     else if (page.canvas) writeCanvasPage(page, writing)
     else {
-      const stamps = turned.get(page)!
-      if (sideNotes.get(page)!.length + stamps.length > 0) body.openSection(singleColumnSig(page))
-      for (const stamp of stamps) {
-        body.writePageBreak()
-        body.write(turnedTextToSave(stamp, page, writing.nextDrawingId()))
+      const apart = [
+        ...turned.get(page)!.map(text => ({ topPt: text.box.y1, block: canvasTextToSave(text, page, writing.nextDrawingId()) })),
+        ...sideNotes.get(page)!.map(notes => ({ topPt: notes[0]!.box.y1, block: sideNotesToSave(notes, page, writing.nextDrawingId()) })),
+      ]
+      if (!page.flowsFromPrev && apart.length > 0) {
+        body.openSection(singleColumnSig(page))
+        for (const { block } of apart.splice(0)) {
+          body.writePageBreak()
+          body.write(block)
+        }
       }
-      for (const notes of sideNotes.get(page)!) {
-        body.writePageBreak()
-        body.write(sideNotesToSave(notes, page, writing.nextDrawingId()))
-      }
-      writeFlowingPage(page, writing)
+      writeFlowingPage(page, writing, apart)
     }
     // Every page leaves something, even an empty one.
     if (!body.writePageBreak() && body.blocks.length === before && !page.flowsFromPrev) {
@@ -133,7 +134,14 @@ function writePicturePage(page: IrPage, { body, geo }: Writing): void {
   body.write(bgRenderToSave(page.render, page, geo))
 }
 
-function writeFlowingPage(page: IrPage, writing: Writing): void {
+interface Pinned {
+  /** From the foot of the page. */
+  topPt: number
+  block: FinalBlock
+}
+
+/** Whatever is pinned to the page goes with its first text; on a page that runs on, with the text beside it, or it would stay behind. */
+function writeFlowingPage(page: IrPage, writing: Writing, apart: readonly Pinned[]): void {
   const { body, geo } = writing
   const sections = flowSectionsOf(page, geo)
   const budget = pageBudget(page, sections, geo)
@@ -143,9 +151,18 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
     body.openSection(singleColumnSig(page))
     writePinned(page, writing)
   }
+  const images = page.flowsFromPrev ? pinnedImagesOf(page) : []
+  let pinned = [
+    ...apart,
+    ...images.map((image, rank): Pinned => ({ topPt: image.box.y1, block: floatImageToSave(image, page, geo, rank + 1) })),
+  ]
+  const writePinnedAbove = (heightPt: number): void => {
+    for (const { block } of pinned.filter(({ topPt }) => topPt >= heightPt)) body.write(block)
+    pinned = pinned.filter(({ topPt }) => topPt < heightPt)
+  }
   for (const [index, { section, columns }] of sections.entries()) {
     body.openSection(signatureOf(section, geo, page))
-    if (index === 0) writePinned(page, writing)
+    if (index === 0 && !page.flowsFromPrev) writePinned(page, writing)
     meter.beginSection(section)
     for (const [at, column] of columns.entries()) {
       const isPinned = at > 0 && budget.pinsColumnSplits && !writing.fullColumns.has(section.columns[at - 1]!)
@@ -156,10 +173,13 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
       meter.beginColumn(isPinned)
       const texts = column.items.filter(item => item.kind === 'text')
       const indents = indentsOf(texts, column)
-      for (const item of column.items)
+      for (const item of column.items) {
         writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item, column) }, writing)
+        writePinnedAbove(item.box.y0)
+      }
     }
   }
+  writePinnedAbove(-Infinity)
 }
 
 interface Place {

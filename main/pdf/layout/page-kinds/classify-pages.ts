@@ -99,7 +99,7 @@ function isScattered({ sections = [], blocks: all, heightPt }: IrPage): boolean 
   const overlaps = sections.flatMap(section =>
     section.columns.flatMap(({ blocks }) => {
       // Stamps in the margin stand beside everything.
-      const flowing = blocks.filter(block => !isFloat(block) && !(block.kind === 'text' && block.turn))
+      const flowing = blocks.filter(block => !isFloat(block) && !(block.kind === 'text' && (block.turn || block.isOverlaid)))
       return flowing.slice(1).map((block, index) => Math.max(0, block.box.y1 - flowing[index]!.box.y0))
     }),
   )

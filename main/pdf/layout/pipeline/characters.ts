@@ -70,12 +70,13 @@ export function decorateText(work: PageWork): void {
 export function takeTurnedText(work: PageWork): void {
   const { upright, turned } = partTurnedText(work.chars)
   work.chars = [...upright]
-  work.textsApart = turned.flatMap(run => {
+  const blocks = turned.flatMap(run => {
     const { angle } = run[0]!
     const turn = quarterTurnOf(angle)
     const place = turn ? { turn } : work.extracted.isSlide ? { angle } : {}
     return groupIntoBlocks(analyzeChars(run)).map(block => ({ ...block, ...place }))
   })
+  work.textsApart.push(...blocks)
 }
 
 /** What stands in shapes beside each other is no line and no table. */
@@ -92,9 +93,14 @@ export function takeShapeTexts(work: PageWork): void {
   })
   for (const [box, chars] of texts) {
     const blocks = groupIntoBlocks(analyzeChars(chars), { bodyLeft: box.x0, bodyRight: box.x1 })
-    const isCentered = blocks.every(({ lines }) => lines.every(line => approxEq(rectCenterX(line.box), rectCenterX(box), CENTERED_PT)))
-    work.textsApart.push(...blocks.map(block => (isCentered ? { ...block, align: 'center' as const, firstLineIndentPt: 0 } : block)))
+    work.textsApart.push(...centered(blocks, rectCenterX(box)))
   }
+}
+
+/** Short lines tell less than the place that all of them stand around. */
+export function centered(blocks: readonly IrTextBlock[], x: number): IrTextBlock[] {
+  const isCentered = ({ lines }: IrTextBlock): boolean => lines.every(line => approxEq(rectCenterX(line.box), x, CENTERED_PT))
+  return blocks.map(block => (isCentered(block) ? { ...block, align: 'center', firstLineIndentPt: 0 } : block))
 }
 
 function quarterTurnOf(angle: number): IrTextBlock['turn'] {

@@ -25,6 +25,7 @@ import { placeColumnPictures } from './column-pictures'
 import { drawBorders, judgePage, keepSections, measureSpacing, readInnerTexts } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import { drawFrames } from './frames'
+import { takeOverlaidText } from './overlaid-text'
 import type { PageWork } from './page-work'
 import { arrangeColumns, markColumnRules, placeTextsApart } from './arrangement'
 import {
@@ -48,6 +49,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   picturesBehindText,
   // Notes go before any table is looked for: their separator is a rule like others.
   takeFootnotes,
+  takeOverlaidText,
   findGrids,
   findBackdrops,
   findEmptyFrames,

@@ -149,6 +149,8 @@ export interface IrTextBlock {
   stitchedFromLine?: number
   /** Its line ends and blanks are its own, and no number or sign in it is a label. */
   isCode?: true
+  /** It lies over other text, at its place. */
+  isOverlaid?: true
   /** On a slide: how far its lines are turned, clockwise in radians. */
   angle?: number
   /** It runs up or down the page, as stamps in the margin do. */

@@ -35,7 +35,7 @@ export function spaceTexts(blocks: readonly IrTextBlock[]): void {
 
 function takesRoom(block: IrBlock): boolean {
   if (block.kind === 'image') return !block.float
-  if (block.kind === 'text' && block.turn) return false
+  if (block.kind === 'text' && (block.turn || block.isOverlaid)) return false
   const isMicroText =
     block.kind === 'text' &&
     block.lines.length > 0 &&
