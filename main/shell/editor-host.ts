@@ -113,6 +113,8 @@ export interface EditorShell {
 
 /** Ready parts of an editor's menus, in the current language. */
 export interface ShellMenuItems {
+  /** "New", with which the File menu begins: documents of all kinds. The usual key makes another one like that in front. */
+  newDocument: (kind: EditorModule) => MenuItem
   /** "Open…", of the File menu. */
   open: () => MenuItem
   backToHome: () => MenuItem

@@ -42,12 +42,17 @@ const ICONS: Record<TabKind, string> = {
 
 /** While the home screen is shown. */
 export function homeMenu(actions: MenuActions): MenuItem[] {
-  const newDocuments = newDocumentItems(actions, kind => ({ shortcut: kind === 'docs' ? 'Control+N' : undefined }))
   const close: MenuItem = { label: tm('menuClose'), role: 'close' }
   return [
     {
       label: tm('menuFile'),
-      items: [...newDocuments, openItem(actions), SEPARATOR, close, ...zoomItems().map(item => ({ ...item, isHidden: true }))],
+      items: [
+        ...newSection(actions, keyFor('docs')),
+        openItem(actions),
+        SEPARATOR,
+        close,
+        ...zoomItems().map(item => ({ ...item, isHidden: true })),
+      ],
     },
     editMenu(),
     windowMenu(actions),
@@ -57,6 +62,7 @@ export function homeMenu(actions: MenuActions): MenuItem[] {
 
 export function shellMenuItems(actions: MenuActions): ShellMenuItems {
   return {
+    newDocument: own => ({ label: tm('menuSectionNew'), items: newDocumentItems(actions, keyFor(own)) }),
     open: () => openItem(actions),
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab(), leadsAway: true }),
     closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab(), leadsAway: true }),
@@ -81,18 +87,25 @@ export function tabMenu(tabs: readonly TabInfo[], actions: MenuActions): MenuIte
 
 /** What the "+" of the tab bar opens. */
 export function newFileMenu(actions: MenuActions): MenuItem[] {
-  return [...newDocumentItems(actions, kind => ({ icon: ICONS[kind] })), { ...openItem(actions), shortcut: undefined }]
+  return [...newSection(actions, kind => ({ icon: ICONS[kind] })), { ...openItem(actions), shortcut: undefined }]
+}
+
+function newSection(actions: MenuActions, extras: (kind: EditorModule) => MenuItem): MenuItem[] {
+  return [{ label: tm('menuSectionNew'), isHeading: true }, ...newDocumentItems(actions, extras), SEPARATOR]
 }
 
 function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => MenuItem): MenuItem[] {
   const kinds = Object.keys(NEW_DOCUMENT) as EditorModule[]
-  const items = kinds.map(kind => ({
+  return kinds.map(kind => ({
     ...extras(kind),
     label: tm(NEW_DOCUMENT[kind]),
     run: () => actions.newDocument(kind),
     leadsAway: true,
   }))
-  return [{ label: tm('menuSectionNew'), isHeading: true }, ...items, SEPARATOR]
+}
+
+function keyFor(own: EditorModule): (kind: EditorModule) => MenuItem {
+  return kind => ({ shortcut: kind === own ? 'Control+N' : undefined })
 }
 
 function openItem(actions: MenuActions): MenuItem {

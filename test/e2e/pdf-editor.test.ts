@@ -312,3 +312,12 @@ test('a long text stays on the page, and is made narrower by its handle', async 
   await mouse.up()
   await expect.poll(() => lines.count()).toBeGreaterThan(count)
 })
+
+test('the usual key makes a new document, in which one writes at once', async () => {
+  await program.press('Control+n')
+  await program.type('Received on Monday.')
+  const page = await program.page('pdf', 2)
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text', exact: true }).inputValue()).toBe('Received on Monday.')
+  await program.press('Escape')
+  await page.getByRole('img', { name: 'Received on Monday.' }).waitFor()
+})

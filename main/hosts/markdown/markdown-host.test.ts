@@ -348,6 +348,7 @@ test('the File menu sends its commands to the page, and nothing in the menus is 
   await expect
     .poll(() => fileItems().map(({ label = '', shortcut }) => (shortcut ? `${label} ${shortcut}` : label)))
     .toEqual([
+      'New',
       'Open… Control+O',
       '',
       'Back to Home Control+Shift+H',

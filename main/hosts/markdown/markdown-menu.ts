@@ -9,6 +9,7 @@ import type { MarkdownView } from './context'
 export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView): MenuItem[] {
   const command = pageCommands(view.page, MARKDOWN.events.command)
   const items = [
+    menuItems.newDocument('markdown'),
     menuItems.open(),
     SEPARATOR,
     menuItems.backToHome(),

@@ -1,5 +1,6 @@
 // The menu bar of an editor whose page undoes by itself, because the browser's own undo knows of texts alone.
 
+import type { EditorModule } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
 import { tm, type EditorShell } from '../../shell'
 import { SEPARATOR, tidyMenu } from './menu-items'
@@ -8,6 +9,7 @@ type Menus = Pick<EditorShell, 'menuItems'>
 type MakeItems<Command> = (name: Command, label: string, extras?: MenuItem) => MenuItem[]
 
 export interface EditorMenus {
+  kind: EditorModule
   /** What the File menu offers between saving and closing. */
   output: readonly MenuItem[]
   /** The usual one enlarges the page with everything on it. */
@@ -17,9 +19,10 @@ export interface EditorMenus {
 export function editorMenu(
   { menuItems }: Menus,
   command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
-  { output, view = menuItems.view(menuItems.developerTools()) }: EditorMenus,
+  { kind, output, view = menuItems.view(menuItems.developerTools()) }: EditorMenus,
 ): MenuItem[] {
   const file = [
+    menuItems.newDocument(kind),
     menuItems.open(),
     SEPARATOR,
     menuItems.backToHome(),

@@ -15,5 +15,5 @@ export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: 
     leadsAway: true,
   }))
   const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true })]
-  return editorMenu(shell, command, { output, view: documentZoomMenu(command) })
+  return editorMenu(shell, command, { kind: 'pdf', output, view: documentZoomMenu(command) })
 }

@@ -16,5 +16,5 @@ export function buildSlidesMenu(shell: Pick<EditorShell, 'menuItems'>, page: Pag
     ...command('export-images', tSlides('menuExportImages')),
     ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
   ]
-  return editorMenu(shell, command, { output, view: documentZoomMenu(command, shell.menuItems.developerTools()) })
+  return editorMenu(shell, command, { kind: 'slides', output, view: documentZoomMenu(command, shell.menuItems.developerTools()) })
 }

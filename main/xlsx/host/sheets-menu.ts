@@ -15,5 +15,5 @@ export function buildSheetsMenu(shell: EditorShell, { page, commands }: SheetsVi
     SEPARATOR,
     ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
   ]
-  return editorMenu(shell, command, { output })
+  return editorMenu(shell, command, { kind: 'sheets', output })
 }

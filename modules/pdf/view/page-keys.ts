@@ -3,8 +3,9 @@
 import type { KeyboardEvent } from 'react'
 import { ARROWS, onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
+import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../shared'
 import type { PdfDesk } from './desk'
-import { addSketch, clickedSketch } from './drawings/new-drawing'
+import { addSketch, clickedSketch, type Sketch } from './drawings/new-drawing'
 import { heldMark, writeAbout } from './marks/held-mark'
 import { focusFieldAfter, leavesFields } from './next-field'
 import { pointOnSheet, sheetNear } from './page-point'
@@ -14,6 +15,12 @@ import { isPlaced } from './tools'
 
 /** With Shift. */
 const LONG_STEP_PT = 10
+
+/** What writes a letter, or is the first half of one. */
+const WRITES = /^(?:\S|Dead)$/u
+
+/** Around a text that begins on an empty page, as around a letter. */
+const MARGIN_PT = 72
 
 export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): void {
   const { marking, view } = desk
@@ -35,6 +42,8 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
     else view.change({ tool: 'select', placing: undefined })
   } else if (key === 'Enter' && isPlaced(tool) && !(event.target as Element).closest('a, button'))
     void placeInView(desk, event.currentTarget)
+  else if (tool === 'text' && WRITES.test(key) && !event.ctrlKey && !event.altKey && !event.metaKey)
+    void writeInView(desk, event.currentTarget)
   else if (editing && onEditingKey(desk, editing, key)) {
     // It was for the page's own text or picture.
   } else if ((drawing ?? mark) && (key === 'Delete' || key === 'Backspace')) {
@@ -50,6 +59,20 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
   } else if (isCursorKey(desk, event)) void moveCursor(desk, event)
   else return
   event.preventDefault()
+}
+
+/** Whoever writes need not click first. The letter, and all that follow, wait for the text. */
+async function writeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
+  keepKeysUntilActive()
+  const { marking, pdf, texts, view } = desk
+  const { page } = view.snapshot
+  const isEmpty = !marking.changes.drawings.some(drawing => drawing.page === page) && (await texts.read(page, 0)).text.trim() === ''
+  const sketch = clickedSketch(desk, { x: MARGIN_PT, y: MARGIN_PT })
+  if (isEmpty && sketch) await addSketch(desk, page, { ...sketch, columnPt: pdf.pages[page]!.width - 2 * MARGIN_PT } as Sketch)
+  else await placeInView(desk, column)
+  // A signed document asks first.
+  if (view.snapshot.writing === undefined) refuseKeys()
+  else focusWhenActive(() => column.querySelector<HTMLElement>('.pdf-text-editor')?.focus())
 }
 
 /** Without a pointer: in the next field that waits for the signature in hand, else in the middle of what is seen. Arrow keys move it on. */
