@@ -49,7 +49,8 @@ export interface DocsView {
 /** A file, or what a page has given of its document. */
 export interface Version {
   name: string
-  path?: string
+  path?: string | undefined
+  /** What a page shows, in place of what its file holds. */
   bytes?: ReadonlyBytes
 }
 

@@ -122,7 +122,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
 
     paste: ({ page }) => pasteAfterPress(page),
 
-    compare: checked([shortText, bytes], ({ page }, name, document) => compareWithFile(shell, page, { name, bytes: document })),
+    compare: checked([shortText, bytes], ({ page, path }, name, document) => compareWithFile(shell, page, { name, path, bytes: document })),
 
     print: checked([pages, shortText], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([shortText, pages, optional(text)], (view, name, printable, path) =>

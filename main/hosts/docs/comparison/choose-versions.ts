@@ -18,7 +18,9 @@ export async function compareFiles(shell: EditorShell, window: AppWindow | undef
 /** `document` is what a page shows of its document, with all that is not saved. */
 export async function compareWithFile(shell: EditorShell, page: Page, document: Version): Promise<void> {
   const second = await chooseFile(shell, await shell.folderFor(page))
-  if (second) await compare(shell, page.window, document, second)
+  // Its own file holds what was saved last.
+  if (second && second.path === document.path) await openComparison(shell, { old: second, now: document })
+  else if (second) await compare(shell, page.window, document, second)
 }
 
 async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, second: Version): Promise<void> {
@@ -44,7 +46,8 @@ async function inOrder(
   first: Version,
   second: Version,
 ): Promise<ComparedVersions | undefined> {
-  const times = await Promise.all([first, second].map(async ({ path }) => (path && (await readFileStatus(path))?.mtimeMs) || Infinity))
+  const timeOf = async ({ path, bytes }: Version): Promise<number> => (!bytes && path && (await readFileStatus(path))?.mtimeMs) || Infinity
+  const times = await Promise.all([first, second].map(timeOf))
   const isSameName = first.name === second.name
   const answer = await runtime.dialogs.message(window, {
     type: 'question',

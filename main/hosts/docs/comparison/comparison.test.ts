@@ -27,6 +27,16 @@ test('what a page shows is compared with a file, in a new tab named after both',
   expect(await docxToText(document)).toContain('The rent')
 })
 
+test('what a page shows is compared with its own file without a question: what was saved is older', async () => {
+  const path = desk.file('lease.docx', await documentWith('Rent'))
+  const tab = await desk.openTab(path)
+  desk.runtime.answers.open.push([path])
+  await tab.ask('compare', 'lease.docx', await documentWith('Rent, unsaved'))
+  const { document } = (await newTab().ask('aiContent')) as { document: Uint8Array }
+  expect(desk.runtime.shown.message).toEqual([])
+  expect(await docxToText(document)).toContain('unsaved')
+})
+
 test('versions without a difference, and with a password, are told in a sentence', async () => {
   const [one, other] = [desk.file('a.docx', await documentWith('Rent')), desk.file('b.docx', await documentWith('Rent'))]
   desk.runtime.answers.message.push(1)
