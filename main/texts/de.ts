@@ -254,6 +254,7 @@ export const WORDS: HostWords = {
     unsupported:
       'Dieses PDF ist mit einem Zertifikat oder auf eine andere nicht unterstützte Weise verschlüsselt und kann auf diesem Computer nicht umgewandelt werden.',
     corrupt: 'Die Datei ist beschädigt oder kein gültiges PDF und kann nicht umgewandelt werden.',
+    tooMuch: 'Dieses PDF enthält mehr, als dieser Computer umwandeln kann.',
     pwdPrompt: 'Dieses PDF ist verschlüsselt. Geben Sie das Kennwort ein, um es zu öffnen:',
     pwdRetryPrompt: 'Falsches Kennwort. Bitte versuchen Sie es erneut.',
     pwdVerifying: 'Kennwort wird geprüft…',

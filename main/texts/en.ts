@@ -233,6 +233,7 @@ export const WORDS = {
 
     unsupported: 'This PDF uses certificate-based or otherwise unsupported encryption and cannot be converted locally.',
     corrupt: 'The file is damaged or not a valid PDF and cannot be converted.',
+    tooMuch: 'This PDF holds more than this computer can convert.',
 
     pwdPrompt: 'This PDF is encrypted. Enter the password to open it:',
     pwdRetryPrompt: 'Incorrect password. Please try again.',

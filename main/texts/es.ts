@@ -251,6 +251,7 @@ export const WORDS: HostWords = {
     lostDetail: 'Estas páginas muestran más de lo que se pudo exportar: {pages}.',
     unsupported: 'Este PDF está cifrado con un certificado o de otra forma no compatible y no se puede convertir en este equipo.',
     corrupt: 'El archivo está dañado o no es un PDF válido y no se puede convertir.',
+    tooMuch: 'Este PDF contiene más de lo que este equipo puede convertir.',
     pwdPrompt: 'Este PDF está cifrado. Escriba la contraseña para abrirlo:',
     pwdRetryPrompt: 'Contraseña incorrecta. Inténtelo de nuevo.',
     pwdVerifying: 'Comprobando la contraseña…',

@@ -256,6 +256,7 @@ export const WORDS: HostWords = {
     unsupported:
       'Ce PDF est chiffré par certificat ou d’une autre façon non prise en charge et ne peut pas être converti sur cet ordinateur.',
     corrupt: 'Le fichier est endommagé ou n’est pas un PDF valide, et ne peut pas être converti.',
+    tooMuch: 'Ce PDF contient plus que ce que cet ordinateur peut convertir.',
     pwdPrompt: 'Ce PDF est chiffré. Saisissez le mot de passe pour l’ouvrir :',
     pwdRetryPrompt: 'Mot de passe incorrect. Veuillez réessayer.',
     pwdVerifying: 'Vérification du mot de passe…',

@@ -250,6 +250,7 @@ export const WORDS: HostWords = {
     lostDetail: 'Halaman ini menampilkan lebih banyak daripada yang dapat diekspor: {pages}.',
     unsupported: 'PDF ini dienkripsi dengan sertifikat atau cara lain yang tidak didukung dan tidak dapat dikonversi di komputer ini.',
     corrupt: 'File rusak atau bukan PDF yang valid dan tidak dapat dikonversi.',
+    tooMuch: 'Isi PDF ini melebihi kemampuan komputer ini untuk mengonversinya.',
     pwdPrompt: 'PDF ini dienkripsi. Masukkan kata sandi untuk membukanya:',
     pwdRetryPrompt: 'Kata sandi salah. Coba lagi.',
     pwdVerifying: 'Memeriksa kata sandi…',

@@ -254,6 +254,7 @@ export const WORDS: HostWords = {
     unsupported:
       'Questo PDF è crittografato con un certificato o in un altro modo non supportato e non può essere convertito su questo computer.',
     corrupt: 'Il file è danneggiato o non è un PDF valido e non può essere convertito.',
+    tooMuch: 'Questo PDF contiene più di quanto questo computer possa convertire.',
     pwdPrompt: 'Questo PDF è crittografato. Immetti la password per aprirlo:',
     pwdRetryPrompt: 'Password errata. Riprova.',
     pwdVerifying: 'Verifica della password…',

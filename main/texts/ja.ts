@@ -249,6 +249,7 @@ export const WORDS: HostWords = {
     lostDetail: '次のページには書き出せなかった内容があります: {pages}',
     unsupported: 'この PDF は証明書による暗号化など、対応していない方式で暗号化されているため、このコンピューターでは変換できません。',
     corrupt: 'ファイルが破損しているか、有効な PDF ではないため、変換できません。',
+    tooMuch: 'この PDF は内容が多すぎて、このコンピューターでは変換できません。',
     pwdPrompt: 'この PDF は暗号化されています。開くにはパスワードを入力してください:',
     pwdRetryPrompt: 'パスワードが違います。もう一度お試しください。',
     pwdVerifying: 'パスワードを確認しています…',

@@ -248,6 +248,7 @@ export const WORDS: HostWords = {
     lostDetail: '내보내지 못한 내용이 있는 페이지: {pages}',
     unsupported: '이 PDF는 인증서 또는 지원하지 않는 다른 방식으로 암호화되어 이 컴퓨터에서 변환할 수 없습니다.',
     corrupt: '파일이 손상되었거나 올바른 PDF가 아니어서 변환할 수 없습니다.',
+    tooMuch: '이 PDF는 내용이 너무 많아 이 컴퓨터에서 변환할 수 없습니다.',
     pwdPrompt: '이 PDF는 암호화되어 있습니다. 열려면 암호를 입력하세요:',
     pwdRetryPrompt: '암호가 틀렸습니다. 다시 시도하세요.',
     pwdVerifying: '암호를 확인하는 중…',

@@ -249,6 +249,7 @@ export const WORDS: HostWords = {
     lostDetail: 'Halaman ini menunjukkan lebih daripada yang dapat dieksport: {pages}.',
     unsupported: 'PDF ini disulitkan dengan sijil atau cara lain yang tidak disokong dan tidak boleh ditukar pada komputer ini.',
     corrupt: 'Fail rosak atau bukan PDF yang sah dan tidak boleh ditukar.',
+    tooMuch: 'Kandungan PDF ini melebihi apa yang dapat ditukar oleh komputer ini.',
     pwdPrompt: 'PDF ini disulitkan. Masukkan kata laluan untuk membukanya:',
     pwdRetryPrompt: 'Kata laluan salah. Cuba lagi.',
     pwdVerifying: 'Menyemak kata laluan…',

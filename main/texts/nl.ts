@@ -253,6 +253,7 @@ export const WORDS: HostWords = {
     unsupported:
       'Deze pdf is met een certificaat of op een andere niet-ondersteunde manier versleuteld en kan op deze computer niet worden omgezet.',
     corrupt: 'Het bestand is beschadigd of geen geldige pdf en kan niet worden omgezet.',
+    tooMuch: 'Deze pdf bevat meer dan deze computer kan omzetten.',
     pwdPrompt: 'Deze pdf is versleuteld. Voer het wachtwoord in om hem te openen:',
     pwdRetryPrompt: 'Onjuist wachtwoord. Probeer het opnieuw.',
     pwdVerifying: 'Wachtwoord wordt gecontroleerd…',

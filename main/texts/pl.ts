@@ -251,6 +251,7 @@ export const WORDS: HostWords = {
     unsupported:
       'Ten plik PDF jest zaszyfrowany certyfikatem lub w inny nieobsługiwany sposób i nie można go przekształcić na tym komputerze.',
     corrupt: 'Plik jest uszkodzony lub nie jest prawidłowym plikiem PDF i nie można go przekształcić.',
+    tooMuch: 'Ten plik PDF zawiera więcej, niż ten komputer może przekształcić.',
     pwdPrompt: 'Ten plik PDF jest zaszyfrowany. Wprowadź hasło, aby go otworzyć:',
     pwdRetryPrompt: 'Nieprawidłowe hasło. Spróbuj ponownie.',
     pwdVerifying: 'Sprawdzanie hasła…',

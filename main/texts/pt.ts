@@ -253,6 +253,7 @@ export const WORDS: HostWords = {
 
     unsupported: 'Este PDF usa encriptação baseada em certificado ou outra não compatível e não pode ser convertido localmente.',
     corrupt: 'O ficheiro está danificado ou não é um PDF válido e não pode ser convertido.',
+    tooMuch: 'Este PDF contém mais do que este computador consegue converter.',
 
     pwdPrompt: 'Este PDF está encriptado. Introduza a palavra-passe para o abrir:',
     pwdRetryPrompt: 'Palavra-passe incorreta. Tente novamente.',

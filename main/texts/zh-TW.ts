@@ -247,6 +247,7 @@ export const WORDS: HostWords = {
     lostDetail: '以下頁面有未能匯出的內容：{pages}。',
     unsupported: '此 PDF 使用憑證加密或其他不支援的加密方式，無法在此電腦上轉換。',
     corrupt: '檔案已損毀或不是有效的 PDF，無法轉換。',
+    tooMuch: '此 PDF 的內容過多，這台電腦無法轉換。',
     pwdPrompt: '此 PDF 已加密。請輸入密碼以開啟：',
     pwdRetryPrompt: '密碼不正確，請再試一次。',
     pwdVerifying: '正在驗證密碼…',

@@ -245,6 +245,7 @@ export const WORDS: HostWords = {
     lostDetail: '以下页面有未能导出的内容：{pages}。',
     unsupported: '此 PDF 使用证书加密或其他不支持的加密方式，无法在此计算机上转换。',
     corrupt: '文件已损坏或不是有效的 PDF，无法转换。',
+    tooMuch: '此 PDF 的内容过多，这台计算机无法转换。',
     pwdPrompt: '此 PDF 已加密。请输入密码以打开：',
     pwdRetryPrompt: '密码不正确，请重试。',
     pwdVerifying: '正在验证密码…',

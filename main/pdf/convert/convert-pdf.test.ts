@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { lines, pdfBytes, text } from '../../../test/fakes/pdf'
+import { lines, pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { ZipArchive } from '../../files/zip'
 import { convertPdf, type OfficeFormat } from '.'
 
@@ -19,6 +19,17 @@ test('a title that is on every page stays on every slide', async () => {
   const slides = ZipArchive.open(bytes)
   for (const number of [1, 2, 3, 4]) expect(await slides.text(`ppt/slides/slide${number}.xml`)).toContain('Financial overview')
   expect(progress.at(-1)).toEqual([4, 4])
+})
+
+test('a small file whose page draws a thousand million things is refused', async () => {
+  const drawn = (next: number): string =>
+    pdfStream('/X Do '.repeat(10), `/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<</XObject<</X ${next} 0 R>>>>`)
+  const objects = [
+    ...Array.from({ length: 8 }, (_, level) => drawn(7 + level)),
+    pdfStream('0 0 1 1 re f', '/Type/XObject/Subtype/Form/BBox[0 0 9 9]'),
+  ]
+  const pdf = pdfBytes(['/X Do'], { objects, resources: '/XObject<</X 6 0 R>>' })
+  await expect(convert(pdf, 'docx')).rejects.toMatchObject({ code: 'too-large' })
 })
 
 test('a conversion can be given up, and a damaged file is told from others', async () => {

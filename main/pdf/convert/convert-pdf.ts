@@ -15,7 +15,7 @@ export interface ConversionOptions extends ConversionRequest {
 /** Each character of a page is a record. */
 const YOUNG_MEGABYTES = 192
 
-/** Fails with "password-required" also when the password is wrong, and with "corrupt" or "unsupported" where none would help. */
+/** Fails with "password-required" also when the password is wrong, with "corrupt" or "unsupported" where none would help, and with "too-large". */
 export function convertPdf(pdf: Uint8Array, { signal, onProgress, ...request }: ConversionOptions): Promise<ConvertedPdf> {
   const inWorker = workerCaller<PdfConversionJobs>(import.meta.url, 'pdf-conversion', {
     signal,

@@ -1,5 +1,6 @@
 // Converts PDF files in a thread that may be ended at any time. PDFium's memory goes with it.
 
+import { CodedError, errorText } from '../../../common'
 import { answerWorkerCall, reportProgress } from '../../files'
 import { installedFonts, type FontPlaces, type SystemFonts } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
@@ -46,22 +47,35 @@ function scanReader(resources: string, texts: readonly string[] = []): OcrEngine
   }
 }
 
+/** PDFium ends where its memory does, and lists of a million things are too long to be handed over. */
+function isTooLarge(error: unknown): boolean {
+  return error instanceof WebAssembly.RuntimeError || error instanceof RangeError
+}
+
 const jobs = {
-  async convert(pdf: Uint8Array, { format, password, fonts: places, scanTexts }: ConversionRequest): Promise<ConvertedPdf> {
-    const { reading, readsScans, rebuild } = FORMATS[format]
-    const pdfium = await startInstalledPdfium()
-    const ocr = readsScans && scanReader(places.resources, scanTexts)
-    const onProgress = (done: number, total: number) => reportProgress([done, total])
-    const document = await extractIrDocument(pdf, {
-      ...reading,
-      pdfium,
-      onProgress,
-      ...(ocr && { ocr }),
-      ...(password !== undefined && { password }),
-    })
-    const fonts = installedFonts(places)
-    return { ...(await rebuild(document, { fonts })), pageResults: document.pageResults }
+  async convert(pdf: Uint8Array, request: ConversionRequest): Promise<ConvertedPdf> {
+    try {
+      return await converted(pdf, request)
+    } catch (error) {
+      throw isTooLarge(error) ? new CodedError('too-large', errorText(error), { cause: error }) : error
+    }
   },
+}
+
+async function converted(pdf: Uint8Array, { format, password, fonts: places, scanTexts }: ConversionRequest): Promise<ConvertedPdf> {
+  const { reading, readsScans, rebuild } = FORMATS[format]
+  const pdfium = await startInstalledPdfium()
+  const ocr = readsScans && scanReader(places.resources, scanTexts)
+  const onProgress = (done: number, total: number) => reportProgress([done, total])
+  const document = await extractIrDocument(pdf, {
+    ...reading,
+    pdfium,
+    onProgress,
+    ...(ocr && { ocr }),
+    ...(password !== undefined && { password }),
+  })
+  const fonts = installedFonts(places)
+  return { ...(await rebuild(document, { fonts })), pageResults: document.pageResults }
 }
 
 export type PdfConversionJobs = typeof jobs

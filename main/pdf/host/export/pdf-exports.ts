@@ -22,6 +22,7 @@ const FILTERS = { docx: 'filterWord', pptx: 'filterPpt', xlsx: 'filterExcel' } a
 const FAILURES = new Map<string | undefined, ExportTextKey>([
   ['corrupt', 'corrupt'],
   ['unsupported', 'unsupported'],
+  ['too-large', 'tooMuch'],
 ])
 
 /** One at a time. */
