@@ -276,7 +276,7 @@ export const WORDS: HostWords = {
       'Ni vous ni une recherche n’avez indiqué cette adresse. Son propriétaire prend connaissance de chaque mot qui y figure.',
     btnReadPage: 'Lire',
     btnDontReadPage: 'Ne pas lire',
-    askOpenPage: 'Ouvrir cette page Web ?',
+    askOpenPage: 'Ouvrir cette page web ?',
     askOpenPageDetail: 'Cette adresse a été écrite par l’assistant. Son propriétaire prend connaissance de chaque mot qui y figure.',
     askAddToMatter: 'Ajouter « {name} » à « {project} » ?',
     askAddToMatterDetail: 'Toutes les personnes qui travaillent sur ce dossier pourront le lire.',

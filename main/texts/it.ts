@@ -274,7 +274,7 @@ export const WORDS: HostWords = {
       'Né lei né una ricerca avete indicato questo indirizzo. Il suo proprietario viene a conoscere ogni parola che contiene.',
     btnReadPage: 'Leggi',
     btnDontReadPage: 'Non leggere',
-    askOpenPage: 'Aprire questa pagina Web?',
+    askOpenPage: 'Aprire questa pagina web?',
     askOpenPageDetail: 'Questo indirizzo è stato scritto dall’assistente. Il suo proprietario viene a conoscere ogni parola che contiene.',
     askAddToMatter: 'Aggiungere “{name}” a “{project}”?',
     askAddToMatterDetail: 'Chiunque lavori a questa pratica potrà leggerlo.',

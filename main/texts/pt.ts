@@ -275,7 +275,7 @@ export const WORDS: HostWords = {
       'Nem o utilizador nem uma pesquisa indicaram este endereço. O seu proprietário fica a conhecer todas as palavras que nele constam.',
     btnReadPage: 'Ler',
     btnDontReadPage: 'Não ler',
-    askOpenPage: 'Abrir esta página web?',
+    askOpenPage: 'Abrir esta página Web?',
     askOpenPageDetail: 'Este endereço foi escrito pelo assistente. O seu proprietário fica a conhecer todas as palavras que nele constam.',
     askAddToMatter: 'Colocar «{name}» em «{project}»?',
     askAddToMatterDetail: 'Todos os que trabalham neste assunto poderão lê-lo ali.',

@@ -9,12 +9,16 @@ import { sheetNameSchema } from '../contract'
 import { markedUtf8 } from '../csv'
 import { inCsvWorker } from './in-csv-worker'
 
+/** Other programs calculate them as they open the file, and some start whatever they name. */
+const FORMULA_IN_CSV = /(?:^|[\n\r,;\t])"?(?:=|[-+@][^\n\r,;\t]*\|)/
+
 export async function createAiWorkbook(
   shell: EditorShell,
   { type, title, content, sheetName }: AiDocumentRequest,
   place?: () => TabPlace,
 ): Promise<{ ok: true; path: string } | { ok: false; error: string }> {
   const name = nameFromTitle(title) || 'Untitled'
+  if (type === 'csv' && FORMULA_IN_CSV.test(content)) return { ok: false, error: 'A text file takes no formulas. Write what they give' }
   try {
     const bytes =
       type === 'csv' ? markedUtf8(content) : await inCsvWorker('sheetCsvToXlsxBuffer', content, sheetNameSchema.safeParse(sheetName).data)
