@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'انقر نصًا أو صورة لتغييرها.',
   textNotEdited: 'لا يمكن تغيير هذا النص: {error}',
   partsNotSaved: 'تعذرت كتابة كل شيء في الملف. {error}',
+  pageNotShown: 'تعذر عرض هذه الصفحة.',
   pageNotEdited: 'تعذر رسم التغييرات على الصفحة: {error}',
   textNotFound: 'إنه جزء من صورة أو نموذج.',
   scriptNotWritten: 'لا يمكن كتابة نص بهذا الخط في الصفحات.',

@@ -63,6 +63,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Klicken Sie auf einen Text oder ein Bild, um es zu ändern.',
   textNotEdited: 'Dieser Text lässt sich nicht ändern: {error}',
   partsNotSaved: 'Nicht alles konnte in die Datei geschrieben werden. {error}',
+  pageNotShown: 'Diese Seite konnte nicht angezeigt werden.',
   pageNotEdited: 'Die Änderungen auf der Seite konnten nicht gezeichnet werden: {error}',
   textNotFound: 'Er gehört zu einem Bild oder einem Formular.',
   scriptNotWritten: 'Text in dieser Schrift kann nicht in Seiten geschrieben werden.',

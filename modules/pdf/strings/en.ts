@@ -59,6 +59,7 @@ export const WORDS = {
   hintEdit: 'Click a text or a picture to change it.',
   textNotEdited: 'This text cannot be changed: {error}',
   partsNotSaved: 'Not everything could be written into the file. {error}',
+  pageNotShown: 'This page could not be shown.',
   pageNotEdited: 'The changes on the page could not be drawn: {error}',
   textNotFound: 'It is part of a picture or a form.',
   scriptNotWritten: 'Text in this script cannot be written into pages.',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Haga clic en un texto o una imagen para cambiarlo.',
   textNotEdited: 'Este texto no se puede cambiar: {error}',
   partsNotSaved: 'No todo se pudo escribir en el archivo. {error}',
+  pageNotShown: 'No se pudo mostrar esta página.',
   pageNotEdited: 'No se pudieron dibujar los cambios de la página: {error}',
   textNotFound: 'Forma parte de una imagen o de un formulario.',
   scriptNotWritten: 'No se puede escribir en las páginas con este alfabeto.',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Cliquez sur un texte ou une image pour le modifier.',
   textNotEdited: 'Ce texte ne peut pas être modifié : {error}',
   partsNotSaved: 'Tout n’a pas pu être écrit dans le fichier. {error}',
+  pageNotShown: 'Impossible d’afficher cette page.',
   pageNotEdited: 'Les modifications de la page n’ont pas pu être affichées : {error}',
   textNotFound: 'Il fait partie d’une image ou d’un formulaire.',
   scriptNotWritten: 'Il n’est pas possible d’écrire dans les pages avec cette écriture.',

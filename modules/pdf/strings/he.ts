@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'לחצו על טקסט או תמונה כדי לשנות אותם.',
   textNotEdited: 'לא ניתן לשנות את הטקסט הזה: {error}',
   partsNotSaved: 'לא הכול נכתב לקובץ. {error}',
+  pageNotShown: 'לא ניתן להציג את העמוד הזה.',
   pageNotEdited: 'לא ניתן לצייר את השינויים בעמוד: {error}',
   textNotFound: 'הוא חלק מתמונה או מטופס.',
   scriptNotWritten: 'לא ניתן לכתוב בעמודים טקסט בכתב הזה.',

@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'बदलने के लिए किसी पाठ या चित्र पर क्लिक करें।',
   textNotEdited: 'यह पाठ बदला नहीं जा सकता: {error}',
   partsNotSaved: 'सब कुछ फ़ाइल में नहीं लिखा जा सका। {error}',
+  pageNotShown: 'यह पृष्ठ नहीं दिखाया जा सका।',
   pageNotEdited: 'पृष्ठ के बदलाव दिखाए नहीं जा सके: {error}',
   textNotFound: 'यह किसी चित्र या फ़ॉर्म का भाग है।',
   scriptNotWritten: 'इस लिपि का पाठ पृष्ठों में नहीं लिखा जा सकता।',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Klik teks atau gambar untuk mengubahnya.',
   textNotEdited: 'Teks ini tidak dapat diubah: {error}',
   partsNotSaved: 'Tidak semua dapat ditulis ke file. {error}',
+  pageNotShown: 'Halaman ini tidak dapat ditampilkan.',
   pageNotEdited: 'Perubahan pada halaman tidak dapat digambar: {error}',
   textNotFound: 'Ini bagian dari gambar atau formulir.',
   scriptNotWritten: 'Teks dalam aksara ini tidak dapat ditulis ke halaman.',

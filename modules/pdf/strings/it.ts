@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Fai clic su un testo o un’immagine per modificarli.',
   textNotEdited: 'Questo testo non può essere modificato: {error}',
   partsNotSaved: 'Non è stato possibile scrivere tutto nel file. {error}',
+  pageNotShown: 'Impossibile mostrare questa pagina.',
   pageNotEdited: 'Impossibile disegnare le modifiche della pagina: {error}',
   textNotFound: 'Fa parte di un’immagine o di un modulo.',
   scriptNotWritten: 'Non è possibile scrivere nelle pagine con questo alfabeto.',

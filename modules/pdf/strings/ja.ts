@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: '変更するテキストまたは画像をクリックします。',
   textNotEdited: 'このテキストは変更できません: {error}',
   partsNotSaved: '一部をファイルに書き込めませんでした。{error}',
+  pageNotShown: 'このページを表示できませんでした。',
   pageNotEdited: 'ページの変更を描画できませんでした: {error}',
   textNotFound: '画像またはフォームの一部です。',
   scriptNotWritten: 'この文字体系のテキストはページに書き込めません。',

@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: '변경할 텍스트나 그림을 클릭하세요.',
   textNotEdited: '이 텍스트는 변경할 수 없습니다: {error}',
   partsNotSaved: '일부를 파일에 쓸 수 없었습니다. {error}',
+  pageNotShown: '이 페이지를 표시하지 못했습니다.',
   pageNotEdited: '페이지의 변경 내용을 그릴 수 없습니다: {error}',
   textNotFound: '그림 또는 양식의 일부입니다.',
   scriptNotWritten: '이 문자로 된 텍스트는 페이지에 쓸 수 없습니다.',

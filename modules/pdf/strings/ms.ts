@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Klik teks atau gambar untuk mengubahnya.',
   textNotEdited: 'Teks ini tidak dapat diubah: {error}',
   partsNotSaved: 'Tidak semua dapat ditulis ke dalam fail. {error}',
+  pageNotShown: 'Halaman ini tidak dapat ditunjukkan.',
   pageNotEdited: 'Perubahan pada halaman tidak dapat dilukis: {error}',
   textNotFound: 'Ia sebahagian daripada gambar atau borang.',
   scriptNotWritten: 'Teks dalam tulisan ini tidak dapat ditulis pada halaman.',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Klik op een tekst of afbeelding om die te wijzigen.',
   textNotEdited: 'Deze tekst kan niet worden gewijzigd: {error}',
   partsNotSaved: 'Niet alles kon in het bestand worden geschreven. {error}',
+  pageNotShown: 'Deze pagina kan niet worden weergegeven.',
   pageNotEdited: 'De wijzigingen op de pagina konden niet worden getekend: {error}',
   textNotFound: 'Hij hoort bij een afbeelding of formulier.',
   scriptNotWritten: 'Tekst in dit schrift kan niet in pagina’s worden geschreven.',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Kliknij tekst lub obraz, aby go zmienić.',
   textNotEdited: 'Nie można zmienić tego tekstu: {error}',
   partsNotSaved: 'Nie wszystko udało się zapisać w pliku. {error}',
+  pageNotShown: 'Nie udało się wyświetlić tej strony.',
   pageNotEdited: 'Nie udało się narysować zmian na stronie: {error}',
   textNotFound: 'Należy do obrazu lub formularza.',
   scriptNotWritten: 'Tekstu w tym piśmie nie można wpisywać na strony.',

@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Clique num texto ou numa imagem para alterar.',
   textNotEdited: 'Não é possível alterar este texto: {error}',
   partsNotSaved: 'Nem tudo foi escrito no ficheiro. {error}',
+  pageNotShown: 'Não foi possível mostrar esta página.',
   pageNotEdited: 'Não foi possível desenhar as alterações da página: {error}',
   textNotFound: 'Faz parte de uma imagem ou de um formulário.',
   scriptNotWritten: 'Não é possível escrever texto neste sistema de escrita em páginas.',

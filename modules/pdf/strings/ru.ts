@@ -62,6 +62,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'Щёлкните текст или рисунок, чтобы изменить его.',
   textNotEdited: 'Этот текст нельзя изменить: {error}',
   partsNotSaved: 'Не всё удалось записать в файл. {error}',
+  pageNotShown: 'Не удалось показать эту страницу.',
   pageNotEdited: 'Не удалось нарисовать изменения на странице: {error}',
   textNotFound: 'Он принадлежит рисунку или форме.',
   scriptNotWritten: 'Текст на этой письменности нельзя записать на страницу.',

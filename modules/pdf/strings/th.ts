@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: 'คลิกข้อความหรือรูปภาพเพื่อเปลี่ยน',
   textNotEdited: 'เปลี่ยนข้อความนี้ไม่ได้: {error}',
   partsNotSaved: 'เขียนลงไฟล์ได้ไม่ครบ {error}',
+  pageNotShown: 'แสดงหน้านี้ไม่ได้',
   pageNotEdited: 'วาดการเปลี่ยนแปลงบนหน้าไม่ได้: {error}',
   textNotFound: 'เป็นส่วนหนึ่งของรูปภาพหรือแบบฟอร์ม',
   scriptNotWritten: 'เขียนข้อความด้วยอักษรนี้ลงในหน้าไม่ได้',

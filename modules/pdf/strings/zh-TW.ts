@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: '按一下文字或圖片即可變更。',
   textNotEdited: '無法變更此文字：{error}',
   partsNotSaved: '部分內容無法寫入檔案。{error}',
+  pageNotShown: '無法顯示此頁面。',
   pageNotEdited: '無法繪製頁面上的變更：{error}',
   textNotFound: '它屬於圖片或表單。',
   scriptNotWritten: '無法將此種文字寫入頁面。',

@@ -61,6 +61,7 @@ export const WORDS: PdfStrings = {
   hintEdit: '点按文字或图片即可更改。',
   textNotEdited: '无法更改此文字：{error}',
   partsNotSaved: '部分内容无法写入文件。{error}',
+  pageNotShown: '无法显示此页面。',
   pageNotEdited: '无法绘制页面上的更改：{error}',
   textNotFound: '它属于图片或表单。',
   scriptNotWritten: '无法将此种文字写入页面。',

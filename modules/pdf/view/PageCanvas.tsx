@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
+import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { Urgency } from '../engine/reader'
+import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 
 interface PageCanvasProps {
@@ -14,7 +16,10 @@ interface PageCanvasProps {
 /** Draws the page once it is there; until a new size is drawn, the old picture fills it. */
 export function PageCanvas({ desk: { marking, reader }, page, scale, urgency }: PageCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
+  const t = useStrings(PDF_STRINGS)
   const [isDrawn, setDrawn] = useState(false)
+  /** White, it would be taken for an empty one. */
+  const [isMissing, setMissing] = useState(false)
   const notes = useStore(marking.store, state => state.changes.notes)
   const hidden = Object.values(notes).flatMap(({ note, isDeleted }) => (isDeleted && note.page === page ? note.key : []))
   const hiddenKeys = hidden.join(' ')
@@ -28,10 +33,20 @@ export function PageCanvas({ desk: { marking, reader }, page, scale, urgency }: 
         canvas.current.height = picture.height
         canvas.current.getContext('bitmaprenderer')!.transferFromImageBitmap(picture)
         setDrawn(true)
+        setMissing(false)
       },
-      error => console.error(`Page ${page + 1} could not be drawn.`, error),
+      error => {
+        if (ending.signal.aborted) return
+        console.error(`Page ${page + 1} could not be drawn.`, error)
+        setMissing(true)
+      },
     )
     return () => ending.abort()
   }, [reader, page, scale, urgency, hiddenKeys])
-  return <canvas ref={canvas} data-drawn={isDrawn ? '' : undefined} aria-hidden />
+  return (
+    <>
+      <canvas ref={canvas} data-drawn={isDrawn ? '' : undefined} aria-hidden />
+      {isMissing && !isDrawn && <p className="pdf-page-missing">{t('pageNotShown')}</p>}
+    </>
+  )
 }
