@@ -133,10 +133,11 @@ function withoutLabel({ text }: WrittenParagraph): string {
   return text.replace(TYPED_LABEL, '')
 }
 
-/** Nobody sees the marks that tell the direction of a text, nor whether "fi" is one letter. */
+/** Nobody sees the marks that tell the direction of a text, whether "fi" is one letter, or what small capitals were. */
 function keyOf(paragraph: WrittenParagraph): string {
   return withoutLabel(paragraph)
     .normalize('NFKC')
+    .toLowerCase()
     .replaceAll(/[\s\p{Cf}]/gu, '')
 }
 
@@ -145,6 +146,7 @@ function wordsOf(text: string): string[] {
     text
       .replaceAll(/\p{Cf}/gu, '')
       .normalize('NFKC')
+      .toLowerCase()
       .match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? []
   )
 }

@@ -8,8 +8,8 @@ const LAST_PART = /([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)[-\u00AD\u2010]?\s*
 const HYPHEN_END = /[-\u2010]\s*$/
 const FIRST_PART = /^\s*([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)/u
 
-/** Programs that divide words do so in one line of twenty at least, and compounds end one of a hundred. */
-const DIVIDING_MIN_SHARE = 0.02
+/** Programs that divide words do so in one line of twenty or more, and compounds end one of a hundred. */
+const DIVIDING_MIN_SHARE = 0.03
 
 interface DividedWord {
   line: IrLine

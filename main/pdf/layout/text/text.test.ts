@@ -50,6 +50,11 @@ test('verse keeps its lines, a few short clauses do not become verse', async () 
     'And leaves the world to me.',
   ]
   expect(await shownPage(lines(90, 700, verse) + lines(50, 600, [FULL, FULL]))).toHaveLength(2)
+  // Nor does a heading with what stands below it.
+  expect(await shownPage(text(50, 700, 'Heading', 12) + lines(50, 684, [FULL, 'It ends.'], 10, 15))).toEqual([
+    'Heading',
+    `${FULL} / It ends.`,
+  ])
   const clauses = ['1. The seller delivers.', '2. The buyer pays.', '3. Nothing else.']
   expect(await shownPage(lines(50, 700, clauses))).toHaveLength(3)
 })
