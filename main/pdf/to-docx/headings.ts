@@ -14,6 +14,8 @@ const MOST_IN_A_ROW = 2
 const MOST_SHARE = 0.35
 /** A single line in italics may be anything. */
 const LEAST_SLANTED = 2
+const LEAST_NAMES = 5
+const NAMES_SHARE = 0.7
 const LETTER = /\p{L}/u
 const SENTENCE_END = /[.;,:]\s*$/
 
@@ -48,8 +50,9 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     const isFirstOfText = at === next - 1 && texts[at - 1]?.align === 'center' && text.align !== 'center'
     return mayBe[at] && next >= 0 && (next - from <= MOST_IN_A_ROW || isFirstOfText)
   })
+  const names = looksOfNames(new Set(seen), texts)
   const isFew = (some: readonly IrTextBlock[]): boolean => some.length <= MOST_SHARE * texts.length
-  const headings = new Set([seen, slantedHeadings(texts, bodySize)].filter(isFew).flat())
+  const headings = new Set([seen.filter(text => !names.has(keyOf(lookOf(text)))), slantedHeadings(texts, bodySize)].filter(isFew).flat())
   const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
   const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
     .toSorted(
@@ -117,6 +120,21 @@ function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
   const isOne = spans.every(span => hasLook(span, look))
   const size = maxFontSizePt(block)
   return isOne && size >= bodySize * 0.98 && (size >= LARGER * bodySize || (look.bold && !SENTENCE_END.test(text)))
+}
+
+/** The looks of names above their addresses, and of whatever else has only short lines below it. */
+function looksOfNames(seen: ReadonlySet<IrTextBlock>, texts: readonly IrTextBlock[]): Set<string> {
+  const counts = new Map<string, { all: number; names: number }>()
+  for (const [at, text] of texts.entries()) {
+    if (!seen.has(text)) continue
+    const count = counts.get(keyOf(lookOf(text))) ?? { all: 0, names: 0 }
+    const below = texts[at + 1]
+    count.all++
+    const isOverLine = below?.lines.length === 1 && !below.list && !seen.has(below) && !SENTENCE_END.test(wordsOf(below.lines[0]!))
+    if (isOverLine) count.names++
+    counts.set(keyOf(lookOf(text)), count)
+  }
+  return new Set([...counts].flatMap(([look, { all, names }]) => (names >= LEAST_NAMES && names >= NAMES_SHARE * all ? look : [])))
 }
 
 /** Judgments set the headings within their chapters in italics, as large as the text below them. */

@@ -198,6 +198,17 @@ test('chapters of a judgment are headings, those within them in italics too, and
   expect(headings).toEqual(['1 Introduction', '2 The claim', '2 The defence', '1 The law'])
 })
 
+test('names above addresses are no headings', async () => {
+  const people = [0, 1, 2, 3, 4].map(
+    at =>
+      text(60, 740 - at * 80, `Costa, Maria ${'ABCDE'[at]}`, 10, 'F3') + lines(60, 728 - at * 80, ['12 High Street', 'Lisbon', 'Portugal']),
+  )
+  const fonts = { objects: ['<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>'], resources: '/Font<</F1 3 0 R/F3 6 0 R>>' }
+  const typesOf = async (page: string): Promise<string[]> => (await converted([page], fonts)).blocks.map(({ type }) => type)
+  expect(await typesOf(people.join(''))).not.toContain('heading')
+  expect(await typesOf(people.join('').replaceAll('12 High Street', 'She is the seller.'))).toContain('heading')
+})
+
 test('the contents are one field from their first entry to the last, where headings can fill it again', async () => {
   const entries = ['1 Definitions ........ 1', '2 Price .............. 1', '3 Term ............... 2']
   const contents = entries.map((entry, row) => text(60, 700 - row * 14, entry)).join('')
