@@ -50,7 +50,7 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)
-  if (!launchPath || !(await shell.openDocument(launchPath))) await shell.openFirstPage()
+  if (!launchPath || !(await shell.openFirstDocument(launchPath))) await shell.openFirstPage()
 }
 
 async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {

@@ -8,6 +8,8 @@ import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 /** When all are asked, the editors whose documents have no recovery copy come first. */
 const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
 
+export const FIRST_ID = 't1'
+
 export interface EditorTab {
   readonly id: string
   readonly kind: EditorModule

@@ -18,7 +18,7 @@ import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
-import type { EditorTab, PlaceOfTab, TabEvents } from './open-documents'
+import { FIRST_ID, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
 import { OwnWindows } from './own-windows'
 import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
@@ -84,6 +84,8 @@ export class Shell implements EditorShell, MenuActions {
   #menuTurn = 0
   readonly #watches = new WeakMap<EditorTab, PageWatch>()
   readonly #askedTabs = new AskedTabs()
+  /** With which the program starts. The home screen is not to come before it. */
+  #firstTab?: TabInfo
   /** Files that are getting a tab, which a double click asks for twice. */
   readonly #coming = new Map<string, Promise<unknown>>()
 
@@ -228,7 +230,8 @@ export class Shell implements EditorShell, MenuActions {
   // ---- The tabs
 
   tabs(): TabInfo[] {
-    return this.#current?.list() ?? [homeTab(true)]
+    const tabs = this.#current?.list() ?? [homeTab(true)]
+    return this.#firstTab && tabs.length === 1 ? [homeTab(false), this.#firstTab] : tabs
   }
 
   tabOfView(page: Page): EditorTab | undefined {
@@ -364,8 +367,17 @@ export class Shell implements EditorShell, MenuActions {
   /** Loads the document's editor, so that it is there when the window is. */
   prepareFor(path: string): void {
     const kind = DOCUMENT_KINDS.get(extensionOf(path))
+    if (!kind) return
+    this.#firstTab = { id: FIRST_ID, kind, title: basename(path), closable: true, active: true }
     // Opening the document tells of a failure.
-    if (kind) this.#editors.host(kind).catch(() => undefined)
+    this.#editors.host(kind).catch(() => undefined)
+  }
+
+  /** Opens the document that `prepareFor` has been told of. */
+  async openFirstDocument(path: string): Promise<boolean> {
+    const isOpen = await this.openDocument(path)
+    this.#firstTab = undefined
+    return isOpen
   }
 
   async openDocument(path: string, place?: TabPlace): Promise<boolean> {

@@ -42,7 +42,8 @@ export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
         </div>
       )}
       {isHomeActive && <DropOverlay />}
-      {isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
+      {/* Not before it is clear that the program has not been started with a document, whose user writes there. */}
+      {active && isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
       {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}
       <SavePrompts isVisible={isHomeActive && !isIntroducing} />
       <Toasts isVisible={isHomeActive} />

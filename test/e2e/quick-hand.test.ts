@@ -26,7 +26,8 @@ test('what is typed before the first document is there reaches it whole: half a 
   const path = join(home, 'fees.xlsx')
   writeFileSync(path, await buildXlsx({ sheets: { Fees: '<row r="1"><c r="A1"><v>2</v></c></row>' } }))
   chmodSync(path, 0o666)
-  const program = await startProgram({ userData: home, arguments: [path] })
+  // A new user's home screen begins with an introduction, which listens to keys.
+  const program = await startProgram({ userData: home, arguments: [path], settings: { onboardingSeen: false } })
   try {
     await program.press('Control+g')
     await program.type('C21')
