@@ -261,14 +261,16 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await expect.poll(() => page.getByRole('textbox', { name: 'Text', exact: true }).inputValue()).toBe('Paid in full')
 })
 
-test('a text is placed from the keyboard, in the middle of what is seen', async () => {
+test('a text is placed from the keyboard, in the middle of what is seen, and Ctrl+A selects that text alone', async () => {
   const page = await program.page('pdf')
   await page.getByRole('button', { name: 'Add text', exact: true }).click()
   await program.press('Enter')
   await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
+  await program.type('Draft')
+  await program.press('Control+a')
   await program.type('Received')
   await program.press('Escape', 'ArrowDown')
-  await page.getByRole('img', { name: 'Received' }).waitFor()
+  await page.getByRole('img', { name: 'Received', exact: true }).waitFor()
 })
 
 test('a text that no save could write says so at once', async () => {

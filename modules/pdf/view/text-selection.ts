@@ -125,8 +125,12 @@ export function selectFound({ view }: PdfDesk): void {
   view.change({ selected: undefined, selection: { anchor: { page, at: start }, head: { page, at: end } } })
 }
 
-/** Everything of the document. */
+/** What is written on the pages, in form fields and texts, has a selection of its own. */
+const WRITTEN = 'textarea, input:not([type=checkbox], [type=radio])'
+
+/** Everything of the document, or of the text that is being written. */
 export function selectAll(desk: PdfDesk): void {
+  if (document.activeElement?.matches(WRITTEN)) return void document.execCommand('selectAll')
   const pages = arrangedPages(desk)
   desk.view.change({ selection: { anchor: { page: pages[0]!.page, at: 0 }, head: { page: pages.at(-1)!.page, at: Infinity } } })
 }
