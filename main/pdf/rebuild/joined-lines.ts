@@ -3,7 +3,7 @@
 import { isNoSpaceScript, type IrFootnote, type IrLine, type IrSpan, type IrTextBlock } from '../layout'
 
 const TRAILING_HYPHEN = /[-\u00AD\u2010]$/
-const ENDS_WITH_DASH = /[\p{L}\p{N}][-–]$/u
+const ENDS_WITH_DASH = /[\p{L}\p{N}][-–—]$/u
 const BEGINS_WITH_WORD = /^[\p{L}\p{N}]/u
 
 /** How the reference to a note reads, by the note's id. */

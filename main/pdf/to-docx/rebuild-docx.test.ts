@@ -233,6 +233,9 @@ test('a hyphen at the end of a line stays where the document writes the word wit
   expect(await wordsIn(...crossing, 'cross-examination ends.')).toBe(`${crossing[0]}${crossing[1]} cross-examination ends.`)
   expect(await wordsIn(...crossing, 'crossexamination ends.')).toContain('then the crossexamination of')
   expect(await wordsIn(...crossing, 'Examination of a cross.')).toContain('then the cross-examination of')
+  expect(await wordsIn('The tenant pays the rent that is due to the landlord Maria Costa-', 'Silva, who lives in Lisbon')).toContain(
+    'Costa-Silva',
+  )
   // A text of this length would part more than one word, if it parted any.
   const others = Array.from({ length: 55 }, () => FULL)
   expect(await wordsIn(...crossing, ...others)).toContain('then the cross-examination of')

@@ -5,6 +5,7 @@ import { lineText } from '../text'
 
 const WORDS = /[\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*/gu
 const LAST_PART = /([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)[-\u00AD\u2010]?\s*$/u
+const NAME = /^\p{Lu}.*\p{Ll}/u
 const HYPHEN_END = /[-\u2010]\s*$/
 const FIRST_PART = /^\s*([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)/u
 
@@ -14,6 +15,8 @@ const DIVIDING_MIN_SHARE = 0.03
 interface DividedWord {
   line: IrLine
   parts: string[]
+  /** "Costa-Silva" */
+  isOfNames: boolean
   parted: string
   whole: string
 }
@@ -24,7 +27,7 @@ export function settleHyphens(pages: readonly IrPage[]): void {
   const divided = texts.flatMap(lines => lines.flatMap((line, at) => dividedWord(line, lines[at + 1]) ?? []))
   if (divided.length === 0) return
   const known = new Set(texts.flat().flatMap(wordsWithin))
-  const isOwn = ({ parted }: DividedWord): boolean => known.has(parted)
+  const isOwn = ({ parted, isOfNames }: DividedWord): boolean => isOfNames || known.has(parted)
   const isOfWords = ({ parts, whole }: DividedWord): boolean => !known.has(whole) && parts.every(part => known.has(part))
   const isJoined = ({ whole, parted }: DividedWord): boolean => known.has(whole) && !known.has(parted)
   // Where no word was ever divided, also a compound that stands there only once was not.
@@ -53,7 +56,13 @@ function dividedWord(line: IrLine, next: IrLine | undefined): DividedWord | unde
   if (!line.endsWithHyphen || !next) return undefined
   const [before, after] = [LAST_PART.exec(lineText(line))?.[1], FIRST_PART.exec(lineText(next))?.[1]]
   if (before === undefined || after === undefined) return undefined
-  return { line, parts: [before, after].map(wordKey), parted: wordKey(`${before}-${after}`), whole: wordKey(before + after) }
+  return {
+    line,
+    isOfNames: NAME.test(before) && NAME.test(after),
+    parts: [before, after].map(wordKey),
+    parted: wordKey(`${before}-${after}`),
+    whole: wordKey(before + after),
+  }
 }
 
 /** Without the last one of a line that parts it. */

@@ -8,7 +8,7 @@ const MAX_LABEL_LENGTH = 8
 
 /** A bullet, or a short label such as "1.", "(a)", "2.3.", "2.3" and "[4]". "10.Name" is one that fills the room before its text. */
 export const ITEM_START =
-  /^(?:(?:[^\p{L}\p{N}\s"'“„«(]|\(?[\p{L}\d]{1,4}(?:\.\d{1,3})*[.)]|\d{1,3}(?:\.\d{1,3})+|\[\d{1,3}\])\s|\d{1,3}[.)]\p{Lu})/u
+  /^(?:(?:[^\p{L}\p{N}\s"'“„«(]|\(?(?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,5})(?:\.\d{1,3})*[.)]|\(?\p{L}{2}\)|\d{1,3}(?:\.\d{1,3})+|\[\d{1,3}\])\s|\d{1,3}[.)]\p{Lu})/u
 
 /** Of a text that stands apart, the label of an item and nothing else. */
 export function isItemLabel(text: string): boolean {

@@ -10,6 +10,7 @@ test('paragraphs end where their text shows it', async () => {
     ['a short line ends one', [FULL, 'Here it ends.', FULL, FULL], [`${FULL} / Here it ends.`, `${FULL} / ${FULL}`]],
     ['lines without tall letters belong to those above', [FULL, FULL, 'news'], [`${FULL} / ${FULL} / news`]],
     ['so do lines that end early for a long word', [FULL, FULL.slice(0, 95), `uncharacteristically ${FULL.slice(0, 80)}`], 1],
+    ['an abbreviation is no label', [FULL, FULL, 'pp. 12 to 18.'], 1],
     ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
     ['so has a line that reaches further than those around it', [FULL, FULL, 'It ends.', FULL.slice(0, 70), 'and so on.'], 3],
     ['so have lines as short as each other', ['First section', 'First section', 'First section', 'First section'], 4],
