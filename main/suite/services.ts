@@ -53,7 +53,8 @@ function serviceShell(
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
-    openPath: (path, waiting) => shell.openDocument(path, waiting && shell.placeAfter(waiting)),
+    openPath: async (path, waiting) =>
+      (!waiting || (await shell.mayOpenTabFor(waiting))) && shell.openDocument(path, waiting && shell.placeAfter(waiting)),
     openNewDocument: async (start, asking) => (asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.openTab('docs', start)),
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>

@@ -171,6 +171,20 @@ test('the model reads on in a long document and calls the tools of the editor; w
   expect(api.appendChat).toHaveBeenLastCalledWith(expect.objectContaining({ text: 'Let me see.\n\nDone.' }))
 })
 
+test('what tools and a selection hold never gets too long for the model', async () => {
+  const long = 'a'.repeat(5_000_000)
+  const tool = { name: 'read_all', label: '', description: '', inputSchema: {}, run: () => long }
+  const { api, requests } = program([
+    [call('read_all', {}), DONE],
+    [say('Read.'), DONE],
+  ])
+  show(api, { tools: [tool], tellPlace: () => long })
+  await ask('What is there?')
+  await screen.findByText('Read.')
+  expect(JSON.stringify(requests[1]).length).toBeLessThan(300_000)
+  expect(JSON.stringify(requests[1]!.messages)).toContain('Ask for less at once')
+})
+
 test('a model that says nothing after its tools is asked what it has done', async () => {
   const { api, requests } = program([[call('read_text', { name: 'Lease', from: 0 }), DONE], [DONE], [say('I have read it.'), DONE]])
   show(api)

@@ -10,6 +10,7 @@ import type { Texts } from '../../page/strings'
 import {
   readTextTool,
   runTool,
+  shortTold,
   sourceOf,
   type AssistantDocument,
   type AssistantTool,
@@ -178,7 +179,7 @@ export class Conversation {
 
   async #writeAnswer(answer: ChatMessage): Promise<void> {
     const { document, lang, t } = this.surroundings
-    const moment = { now: new Date(), place: (await document.tellPlace?.()) ?? '' }
+    const moment = { now: new Date(), place: shortTold((await document.tellPlace?.()) ?? '') }
     const system = instructions(lang, await startOf(document.name, () => document.readText()), moment, this.#mark)
     this.#sources.set(
       document.name,

@@ -65,6 +65,13 @@ export interface TextSource {
 
 /** What is read of an attachment at once; hosts give no more. */
 export const SLICE_CHARS = 48_000
+/** Of what a tool answers. A model takes little more with the document, and cells alone may hold a hundred megabytes. */
+const MOST_TOLD_CHARS = 100_000
+const CUT = '… (cut here: it is too long. Ask for less at once)'
+
+export function shortTold(text: string): string {
+  return text.length > MOST_TOLD_CHARS ? text.slice(0, MOST_TOLD_CHARS) + CUT : text
+}
 
 export function sourceOf(readText: () => string | Promise<string>): TextSource {
   return {
@@ -114,7 +121,7 @@ export async function runTool(
   const refusal = missingArguments(tool, input) ?? wrongArguments(tool, input)
   if (refusal) return { output: refusal, isError: true }
   try {
-    return { output: await tool.run(input, answer) }
+    return { output: shortTold(await tool.run(input, answer)) }
   } catch (error) {
     return { output: errorText(error), isError: true }
   }

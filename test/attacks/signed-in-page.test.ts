@@ -139,6 +139,17 @@ test('the page spends no check of the user and makes no rules for other contract
   message.mockRestore()
 })
 
+test('drafts that nobody waits for fill no memory with their tabs', async () => {
+  const tabs = (): number => runtime.windows.pages().length
+  const before = tabs()
+  const { firm } = legal
+  const drafts = Promise.all(Array.from({ length: 25 }, () => ask(SERVICE_TOOLS.requests.startDrafting, { instructions: 'A letter' })))
+  await expect.poll(() => firm.drafts.length).toBe(25)
+  for (const draft of firm.drafts) draft.stagesLeft = ['completed']
+  await drafts
+  expect(tabs() - before).toBe(20)
+}, 60_000)
+
 test('the page decides nothing about what other documents begin with', async () => {
   const source = join(runtime.program.folders.documents, 'Lease.docx')
   writeFileSync(source, await documentWith('Our lease'))
