@@ -74,7 +74,9 @@ export function applyOutputFontSubstitutions(
 
 /** A family that nothing stands for is replaced by one of its kind, or every program takes another, with lines of its own. */
 export function resolveOutputFamily(family: string, isInstalled: IsInstalled, kind?: FontKind): string {
-  if (family === '' || isInstalled(family)) return family
+  // Letters that are drawn one by one have no family, as in papers of the nineties.
+  if (family === '') return (kind && OF_KIND[kind].find(isInstalled)) ?? ''
+  if (isInstalled(family)) return family
   const plain = stripTrailingStyleWords(family)
   if (plain !== family && isInstalled(plain)) return plain
   const alike = CLASSIC_MAP.get(fontNameKey(family)) ?? CLASSIC_MAP.get(fontNameKey(plain)) ?? (kind && OF_KIND[kind])

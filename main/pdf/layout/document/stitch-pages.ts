@@ -41,11 +41,12 @@ interface NextPlace {
  * then.
  */
 export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: readonly IrBlock[], place: NextPlace): boolean {
-  const [before, after] = [textAboveFigures(above), textBelowFigures(below)]
+  const [own, next] = [above.filter(takesRoom), below.filter(takesRoom)]
+  const [before, after] = [textAboveFigures(own), textBelowFigures(next)]
   const tail = stitchableText(before)
   const head = stitchableText(after)
   if (!tail || !head || head.list || !runsOn(tail, head, place)) return false
-  const areApart = before !== above.at(-1) || after !== below[0]
+  const areApart = before !== own.at(-1) || after !== next[0]
   if (areApart && areSentences(tail.lines.at(-1)!, head.lines[0]!)) return false
   // A full line by itself reaches the right edge, as text that stands there does.
   if (tail.lines.length === 1 && tail.align !== 'justify') tail.align = head.align
@@ -54,6 +55,10 @@ export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: r
   page.blocks = page.blocks.filter(block => block !== head)
   for (const column of page.sections!.flatMap(section => section.columns)) column.blocks = column.blocks.filter(block => block !== head)
   return true
+}
+
+function takesRoom(block: IrBlock): boolean {
+  return block.kind !== 'image' || !block.float
 }
 
 function isSingleColumn({ scanned, degraded, canvas, sections = [] }: IrPage): boolean {

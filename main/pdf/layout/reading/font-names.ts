@@ -8,6 +8,9 @@ const BOLD_STYLE = /^(?:bold|semibold|demibold|extrabold|ultrabold|black|heavy|d
 const REGULAR_STYLE = /^(?:regular|roman|normal|book|plain|light|thin|extralight|ultralight|medium|reg|lt|md)$/i
 const ITALIC_STYLE = /^(?:italic|oblique|ital|it|obl)$/i
 const WEIGHT_NUMBER = /^w\d+$/i
+/** "CMBX12", "CMSSBX10" and "CMBXTI10", then "CMTI10", "CMSL9" and "CMMI7". */
+const COMPUTER_MODERN_BOLD = /^CM(?:SS)?BX?(?:TI|SL)?\d/
+const COMPUTER_MODERN_ITALIC = /^CM(?:BX)?(?:TI|SL|MI|ITT)\d/
 /** Names that the capital in their middle does not part. */
 const PING_FANG = /\bPing Fang\b/
 
@@ -28,6 +31,7 @@ export function withoutSubsetPrefix(name: string): string {
 }
 
 export function weightFromPsName(psName: string): NameWeight | undefined {
+  if (COMPUTER_MODERN_BOLD.test(withoutSubsetPrefix(psName))) return 'bold'
   const suffixes = suffixTokensOf(psName)
   // "ArialBold" is bold; a font called "Bold" need not be.
   const base = splitCamel(piecesOf(psName)[0]!).split(' ')
@@ -36,7 +40,11 @@ export function weightFromPsName(psName: string): NameWeight | undefined {
 }
 
 export function italicFromPsName(psName: string): boolean {
-  return /italic|oblique/i.test(psName) || suffixTokensOf(psName).some(token => ITALIC_STYLE.test(token))
+  return (
+    /italic|oblique/i.test(psName) ||
+    COMPUTER_MODERN_ITALIC.test(withoutSubsetPrefix(psName)) ||
+    suffixTokensOf(psName).some(token => ITALIC_STYLE.test(token))
+  )
 }
 
 /** A name with a space is a family's already. */

@@ -45,6 +45,8 @@ test('fonts tell family, weight and slant by the words in their names', () => {
     ['Helvetica-Narrow', 'Helvetica Narrow', undefined, false],
     ['PingFangSC-Regular', 'PingFang SC', 'regular', false],
     ['Bold', 'Bold', undefined, false],
+    ['ABCDEF+CMBX12', 'CMBX12', 'bold', false],
+    ['CMTI10', 'CMTI10', undefined, true],
   ] as const)
     expect([familyFromPsName(name), weightFromPsName(name), italicFromPsName(name)]).toEqual([family, weight, isItalic])
   expect(stripTrailingStyleWords('Arial Bold Italic')).toBe('Arial')
