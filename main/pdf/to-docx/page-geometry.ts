@@ -30,6 +30,7 @@ const BOTTOM_SLACK_PT = 24
 const BOTTOM_MARGIN_FLOOR_PT = 20
 /** Pictures that lie wholly so near to the upper or lower edge belong to the paper, not to the text. */
 const EDGE_BAND_RATIO = 0.12
+const IMPRINT_BAND_RATIO = 0.04
 const MIN_CONTENT_WIDTH_PT = 72
 /** The rule above notes, with its white. */
 const NOTE_RULE_PT = 6
@@ -91,13 +92,15 @@ export function orientationOf(width: number, height: number): SectionSettings['o
 /** From the block to the edges of its page. */
 function gapsOf(block: IrBlock, { widthPt, heightPt }: IrPage): Record<'left' | 'right' | 'top' | 'bottom', number> {
   const { box } = block
+  // What a printing house notes at the foot of the paper begins outside the text.
+  const isImprint = block.kind === 'text' && box.y1 <= IMPRINT_BAND_RATIO * heightPt
   const isEdgeFloat =
     block.kind === 'image' && block.float && (box.y1 <= EDGE_BAND_RATIO * heightPt || box.y0 >= (1 - EDGE_BAND_RATIO) * heightPt)
   return {
-    left: isEdgeFloat ? Infinity : box.x0,
-    right: isEdgeFloat ? Infinity : widthPt - box.x1,
-    top: heightPt - box.y1 - (block.kind === 'text' ? leadingPt(block).above : 0),
-    bottom: box.y0,
+    left: isEdgeFloat || isImprint ? Infinity : box.x0,
+    right: isEdgeFloat || isImprint ? Infinity : widthPt - box.x1,
+    top: isEdgeFloat ? Infinity : heightPt - box.y1 - (block.kind === 'text' ? leadingPt(block).above : 0),
+    bottom: isEdgeFloat ? Infinity : box.y0,
   }
 }
 

@@ -14,6 +14,8 @@ const ATTACH_OVERLAP_TOL_PT = 1
 const DECOR_X_OVERLAP_MIN = 0.5
 const DECOR_X_OVERLAP_FAR = 0.3
 const TABLE_EXCLUDE_TOL = 2
+/** Of a column's width. */
+const ACROSS_MIN_RATIO = 1.5
 const BORDER_SPACE_MAX_PT = 31
 const COLUMN_EDGE_TOL_PT = 2
 const MIN_INDENT_PT = 1
@@ -76,7 +78,7 @@ function attachRule(stroke: ShapeStroke, hosts: readonly Host[]): boolean {
   const above = ({ block }: Host) => block.box.y0 - y
   const nearest = (distance: (host: Host) => number, maxDistance: number, minOverlap: number) =>
     leastOf(
-      hosts.filter(host => xOverlapRatio(host.block.box, stroke.box) >= minOverlap),
+      hosts.filter(host => xOverlapRatio(host.block.box, stroke.box) >= minOverlap && !isAcross(stroke, host.column)),
       distance,
       maxDistance,
     )
@@ -86,6 +88,11 @@ function attachRule(stroke: ShapeStroke, hosts: readonly Host[]): boolean {
   if (!host || host.block.border) return false
   host.block.border = borderOf(stroke, over ? 'bottom' : 'top', host)
   return true
+}
+
+/** A rule over several columns is none of theirs. */
+function isAcross(stroke: ShapeStroke, { box }: IrColumn): boolean {
+  return lengthOf(stroke) > ACROSS_MIN_RATIO * rectWidth(box)
 }
 
 /** A bar beside a quotation. */
@@ -134,12 +141,13 @@ function xOverlapRatio(a: Rect, b: Rect): number {
 }
 
 /** A rule between texts, as a block without lines. */
-function placeRuleBlock({ box, color, widthPt }: ShapeStroke, sections: readonly IrSection[]): boolean {
+function placeRuleBlock(stroke: ShapeStroke, sections: readonly IrSection[]): boolean {
+  const { box, color, widthPt } = stroke
   const x = rectCenterX(box)
   const y = rectCenterY(box)
   const distance = (column: IrColumn) => Math.max(0, column.box.y0 - y, y - column.box.y1)
   const column = sections
-    .flatMap(section => section.columns)
+    .flatMap(section => section.columns.filter(column => section.columns.length === 1 || !isAcross(stroke, column)))
     .filter(({ box: { x0, x1 } }) => x >= x0 - COLUMN_EDGE_TOL_PT && x <= x1 + COLUMN_EDGE_TOL_PT)
     .reduce<IrColumn | undefined>((best, next) => (best && distance(best) <= distance(next) ? best : next), undefined)
   const section = column && sections.find(({ columns }) => columns.includes(column))

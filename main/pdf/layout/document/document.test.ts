@@ -230,12 +230,14 @@ test('a signature, a stamp and a typed-in text are found on the page, a hidden o
     annotation('Ink', 600, 6),
     annotation('FreeText', 500, 7),
     annotation('Stamp', 400, 6, 2),
+    annotation('Widget/FT/Sig', 300, 6),
   ]
-  const { irPages } = await analysed([{ content: text(60, 700, 'Signed:'), entries: '/Annots[8 0 R 9 0 R 10 0 R]' }], { objects })
+  const { irPages } = await analysed([{ content: text(60, 700, 'Signed:'), entries: '/Annots[8 0 R 9 0 R 10 0 R 11 0 R]' }], { objects })
   expect(irPages[0]!.blocks.map(block => (block.kind === 'text' ? block.lines[0]!.spans[0]!.text : block.kind))).toEqual([
     'Signed:',
     'image',
     'Received',
+    'image',
   ])
 })
 

@@ -1,7 +1,7 @@
 // Texts that belong together from side to side: terms and their definitions, a contract in two languages, parties and their roles. As
 // columns of a page they would be read from top to bottom, and as lines they would run together.
 
-import { intersectArea, median, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
+import { intersectArea, median, mergeIntervals, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { IrTable, IrTableCell, TextUnit, UnitRow } from '../records'
 import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
@@ -54,6 +54,14 @@ export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Re
     for (const unit of own) taken.add(unit)
   }
   return { tables, remainingUnits: units.filter(unit => !taken.has(unit)) }
+}
+
+/** A few short lines on each side, as in the head of a gazette, when something else shows that they belong together. */
+export function rowOfTexts(units: readonly TextUnit[]): IrTable | undefined {
+  const spans = mergeIntervals(units.map(({ box }) => ({ lo: box.x0, hi: box.x1 })))
+  const gutters = spans.slice(1).map(({ lo }, index) => ({ lo: spans[index]!.hi, hi: lo }))
+  const row = splitAt(units, gutters)
+  return gutters.length > 0 && areFewLines(row, gutters) ? tableOf([row], gutters, lineBoxOf(units), spans[0]!.lo) : undefined
 }
 
 function splitAt(units: readonly TextUnit[], gutters: Stretch['gutters']): Cells {
@@ -154,12 +162,12 @@ function isCutOut(rows: readonly Cells[], allRows: readonly UnitRow[], pitch: nu
 }
 
 function isSingleRow(row: Cells, gutters: readonly Interval[]): boolean {
+  return isShared(row) && !row.some(isProse) && areFewLines(row, gutters)
+}
+
+function areFewLines(row: Cells, gutters: readonly Interval[]): boolean {
   const em = Math.max(0, ...row.flat().map(unit => unit.fontSize))
-  return (
-    isShared(row) &&
-    row.every(units => !isProse(units) && units.length <= SINGLE_MAX_LINES) &&
-    gutters.every(({ lo, hi }) => hi - lo >= SINGLE_GAP_MIN_EMS * em)
-  )
+  return row.every(units => units.length <= SINGLE_MAX_LINES) && gutters.every(({ lo, hi }) => hi - lo >= SINGLE_GAP_MIN_EMS * em)
 }
 
 function tableOf(rows: readonly Cells[], gutters: readonly Interval[], box: Rect, pageLeft: number): IrTable {

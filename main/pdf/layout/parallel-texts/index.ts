@@ -1,1 +1,1 @@
-export { detectParallelTexts } from './detect-parallel-texts'
+export { detectParallelTexts, rowOfTexts } from './detect-parallel-texts'

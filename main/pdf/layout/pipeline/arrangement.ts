@@ -11,6 +11,8 @@ import { allTables, type PageWork } from './page-work'
 
 const LEADER_PAGE_MIN_LINES = 10
 const LEADER_PAGE_MIN_SHARE = 0.3
+/** Of the page: a line at its foot does not tell where text begins. */
+const TALL_SECTION_RATIO = 0.05
 const COL_SEP_MIN_SECTION_COVER = 0.6
 
 export function arrangeColumns(work: PageWork): void {
@@ -95,7 +97,8 @@ function assembleSections(work: PageWork): IrSection[] {
   const { layout } = work
   const bodyLeft = median(layout.flatMap(section => section.columns.map(column => column.box.x0)))
   // A title over the columns is centred between the margins of the page.
-  const pageLeft = Math.min(...layout.map(section => section.box.x0))
+  const tall = layout.filter(({ box }) => rectHeight(box) >= TALL_SECTION_RATIO * work.extracted.heightPt)
+  const pageLeft = Math.min(...(tall.length > 0 ? tall : layout).map(section => section.box.x0))
   const sections = layout.map(({ box, columns, gutters, dir }): IrSection => {
     const inOrder = dir === 'rtl' ? columns.toReversed() : columns
     return {

@@ -433,6 +433,22 @@ test('text flows around pictures beside it, and others stand between paragraphs'
   expect(await shownPage(between, options)).toEqual([PROSE, 'picture in the text', PROSE])
 })
 
+test('the head of a gazette stands over all of its columns, between its rules', async () => {
+  const head =
+    rule(50, 740, 550, 740) + text(50, 715, 'Proposed Rules', 18) + lines(390, 722, ['Gazette', 'Vol. 85, No. 152 of 2020'], 8, 14)
+  const column = (x: number) =>
+    lines(
+      x,
+      670,
+      Array.from({ length: 40 }, (_, row) => PROSE.slice(row, row + 30)),
+    )
+  const page = (await analysed([head + rule(50, 690, 550, 690) + [50, 220, 390].map(column).join('')])).irPages[0]!
+  expect([page.blocks.slice(0, 3).map(shown), page.sections!.map(({ columns }) => columns.length)]).toEqual([
+    ['border top: ', 'table: Proposed Rules | Gazette ¶ Vol. 85, No. 152 of 2020', 'border top: '],
+    [1, 3],
+  ])
+})
+
 test('code keeps its lines and blanks, what somebody wrote on a typewriter is text', async () => {
   const courier = { objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier>>'], resources: '/Font<</F3 6 0 R>>' }
   const typed = (y: number, rows: readonly string[]) => rows.map((row, at) => text(50, y - 12 * at, row, 10, 'F3')).join('')

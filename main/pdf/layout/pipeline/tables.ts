@@ -1,11 +1,11 @@
 // Passes that take text out of the flow and into tables.
 
-import { holdsCenterOf, rectCenterY, rectHeight, type Rect } from '../measures'
-import type { IrImageBlock, IrTable } from '../records'
+import { holdsCenterOf, intersectArea, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
+import type { IrImageBlock, IrTable, ShapeStroke } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
-import { detectParallelTexts } from '../parallel-texts'
+import { detectParallelTexts, rowOfTexts } from '../parallel-texts'
 import { mergeSideBySidePanels } from '../panels'
 import { areCrowded, detectTables } from '../ruled-tables'
 import { splitByProseColumns } from '../sections'
@@ -14,6 +14,10 @@ import { detectSignatures } from '../signatures'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type CardCandidate, type PageWork } from './page-work'
 
+/** Of the width of the page's text. */
+const WIDE_RULE_RATIO = 0.9
+/** More than a rule of the table itself may stand out. */
+const RULE_ROOM_PT = 3
 /** Of a cell's width. */
 const ROW_RULE_COVER = 0.8
 
@@ -84,6 +88,7 @@ export function takeAlignedTables(work: PageWork): void {
 /** On the whole page first: a contract in two languages looks like columns of prose. On slides everything keeps its place anyway. */
 export function takeParallelTexts(work: PageWork): void {
   if (work.isLandscape || clusterUnitRows(work.units).every(row => row.units.length === 1)) return
+  takeMastheads(work)
   for (const group of [work.units, ...work.proseColumns]) {
     const left = new Set(work.units)
     const { tables, remainingUnits } = detectParallelTexts(
@@ -95,6 +100,25 @@ export function takeParallelTexts(work: PageWork): void {
     for (const unit of remainingUnits) left.add(unit)
     work.tables.aligned.push(...tables)
     work.units = work.units.filter(unit => left.has(unit))
+  }
+}
+
+/** What stands between two rules as wide as the page's text, such as the name of a gazette beside its date. */
+function takeMastheads(work: PageWork): void {
+  const { x0, x1 } = rectUnionAll(work.units.map(unit => unit.box))
+  const isWide = ({ box, orientation }: ShapeStroke) => orientation === 'h' && rectWidth(box) >= WIDE_RULE_RATIO * (x1 - x0)
+  const ys = work.shapes.strokes.filter(isWide).map(({ box }) => rectCenterY(box))
+  const claimed = boxesOfTables(work)
+  for (const [index, top] of ys.toSorted((a, b) => b - a).entries()) {
+    const bottom = Math.max(...ys.filter(y => y < top))
+    const own = work.units.filter(({ baseline }) => baseline > bottom && baseline < top)
+    const table = index < ys.length - 1 && own.length > 1 ? rowOfTexts(own) : undefined
+    if (!table || claimed.some(box => intersectArea(box, table.box) > 0)) continue
+    // The rules stay outside.
+    const inside = { y0: Math.max(table.box.y0, bottom + RULE_ROOM_PT), y1: Math.min(table.box.y1, top - RULE_ROOM_PT) }
+    for (const box of [table.box, ...table.rows.flat().map(cell => cell.box)]) Object.assign(box, inside)
+    work.tables.aligned.push(table)
+    work.units = work.units.filter(unit => !own.includes(unit))
   }
 }
 

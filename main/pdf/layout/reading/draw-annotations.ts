@@ -1,7 +1,7 @@
 // What somebody has put onto the pages: a signature, a stamp, a typed-in text, a drawing. Here they become a part of the page, so that they
 // are found like everything else on it. Fields, links and comments are read for themselves.
 
-import { setObjectMatrix, withAlloc, withBytes, type Pdfium } from '../../pdfium'
+import { FPDF_ANNOT_WIDGET, readUtf16, setObjectMatrix, withAlloc, withBytes, withText, type Pdfium } from '../../pdfium'
 import { pngOf } from '../../png'
 
 /** By PDFium's numbers. Of free text the letters count, of lines, boxes, ellipses, polygons, stamps and ink what they look like. */
@@ -26,14 +26,23 @@ export function drawAnnotations(pdfium: Pdfium, doc: number): void {
       if (annotation === 0) continue
       const kind = (pdfium.FPDFAnnot_GetFlags(annotation) & UNSEEN) === 0 ? pdfium.FPDFAnnot_GetSubtype(annotation) : 0
       // On a page that is shown turned, the place of a picture would be another.
-      const isPicture = DRAWINGS.has(kind) && pdfium.FPDFPage_GetRotation(page) === 0
+      const isDrawing = DRAWINGS.has(kind) || (kind === FPDF_ANNOT_WIDGET && isSignature(pdfium, annotation))
+      const isPicture = isDrawing && pdfium.FPDFPage_GetRotation(page) === 0
       if (isPicture) hasDrawn = drawPicture(pdfium, { doc, page, annotation }) || hasDrawn
-      else if (kind === FREE_TEXT || DRAWINGS.has(kind)) hasDrawn = pdfium.EPDFAnnot_Flatten(page, annotation) !== 0 || hasDrawn
+      else if (kind === FREE_TEXT || isDrawing) hasDrawn = pdfium.EPDFAnnot_Flatten(page, annotation) !== 0 || hasDrawn
       pdfium.FPDFPage_CloseAnnot(annotation)
     }
     if (hasDrawn) pdfium.FPDFPage_GenerateContent(page)
     pdfium.FPDF_ClosePage(page)
   }
+}
+
+/** The field of a digital signature shows a seal or a name. */
+function isSignature(pdfium: Pdfium, annotation: number): boolean {
+  return (
+    withText(pdfium, 'FT', name => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, name, buffer, size))) ===
+    'Sig'
+  )
 }
 
 /** The analysis knows lines and boxes, but no handwriting. */
@@ -57,7 +66,10 @@ function drawPicture(pdfium: Pdfium, { doc, page, annotation }: { doc: number; p
       return pdfium.EPDF_RenderAnnotBitmap(bitmap, page, annotation, 0, matrix, RED_FIRST)
     })
     const pixels = pdfium.FPDFBitmap_GetBuffer(bitmap)
-    const { data } = pngOf({ rgba: pdfium.memory.HEAPU8.slice(pixels, pixels + 4 * width * height), width, height })
+    const rgba = pdfium.memory.HEAPU8.slice(pixels, pixels + 4 * width * height)
+    // A field that nobody has signed shows nothing.
+    if (!rgba.some((value, place) => place % 4 === 3 && value > 0)) return false
+    const { data } = pngOf({ rgba, width, height })
     const picture = drawn ? pdfium.FPDFPageObj_NewImageObj(doc) : 0
     if (picture === 0) return false
     withBytes(pdfium, data, bytes => pdfium.EPDFImageObj_SetPng(0, 0, picture, bytes, data.length))

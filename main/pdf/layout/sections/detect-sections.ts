@@ -20,6 +20,8 @@ import { byReadingOrder, type LayoutColumn, type LayoutElement, type LayoutSecti
 // Of a landscape page, such as a slide, the second value counts.
 const GUTTER_MIN_PT = [9, 24] as const
 const GUTTER_MIN_EMS = 0.6
+const REPORT_MIN_LINES = 40
+const REPORT_MAX_SIZE_RATIO = 0.022
 /** Of that, where single lines reach further than others. */
 const GUTTER_NARROWED = 0.7
 /** Of the page's height. */
@@ -33,7 +35,7 @@ const EDGE_TOL_PT = 0.01
 
 /** From the top. */
 export function detectSections(elements: readonly LayoutElement[], pageHeightPt: number, pageWidthPt = 0): LayoutSection[] {
-  const kind = pageWidthPt > pageHeightPt ? 1 : 0
+  const kind = pageWidthPt > pageHeightPt && !isReport(elements, pageHeightPt) ? 1 : 0
   const { header, body, footer } = peelHeaderFooter(elements, pageHeightPt, HF_BAND_RATIO[kind])
   const ems = median(body.flatMap(element => element.unit?.fontSize ?? [])) || 12
   const gutterMin = Math.max(GUTTER_MIN_PT[kind], GUTTER_MIN_EMS * ems)
@@ -43,6 +45,12 @@ export function detectSections(elements: readonly LayoutElement[], pageHeightPt:
     ...(footer.length > 0 ? [sectionOf(footer)] : []),
   ]
   return sections.toSorted((a, b) => b.box.y1 - a.box.y1)
+}
+
+/** A landscape page with as much text as a portrait one, in letters as small as there. */
+function isReport(elements: readonly LayoutElement[], pageHeightPt: number): boolean {
+  const sizes = elements.flatMap(element => element.unit?.fontSize ?? [])
+  return sizes.length >= REPORT_MIN_LINES && median(sizes) <= REPORT_MAX_SIZE_RATIO * pageHeightPt
 }
 
 /** Neighbours with the same columns become one. */

@@ -117,11 +117,13 @@ function isLoose(page: Page, index: number, em: number): boolean {
   const [previous, line, next] = [text[index - 1]!, text[index]!, text[index + 1]]
   const gap = gapAbove(line, previous)
   const above = text[index - 2]
-  const isNearest = [above && gapAbove(previous, above), next && gapAbove(next, line)].every(
-    other => other === undefined || other >= gap - SAME_GAP_EMS * em,
-  )
+  const around = [...(above ? [gapAbove(previous, above)] : []), ...(next ? [gapAbove(next, line)] : [])]
+  const isNearest = around.every(other => other >= gap - SAME_GAP_EMS * em)
+  // Headings below each other begin like sentences, and stand nearer to each other by chance.
+  const isEven = around.length === 0 || around.some(other => other <= gap + SAME_GAP_EMS * em)
   return (
     isNearest &&
+    (isEven || !SENTENCE_START.test(lineText(line.line))) &&
     gap <= LOOSE_GAP_MAX_EMS * em &&
     isSameEdge(line.start, previous.start, em) &&
     !areSentences(previous.line, line.line) &&

@@ -106,7 +106,8 @@ function padded({ x0, y0, x1, y1 }: Rect): Rect {
 }
 
 function isArtRegion(region: Rect, printed: readonly ExtractedChar[], bodySize: number): boolean {
-  if (smallerSide(region) < ART_MIN_DIM_PT) return false
+  // Small logos are wider than high.
+  if (smallerSide(region) < ART_MIN_DIM_PT / 2 || Math.max(rectWidth(region), rectHeight(region)) < ART_MIN_DIM_PT) return false
   const inside = printed.filter(char => holdsCenterOf(region, char.box))
   const inked = inside.reduce((sum, char) => sum + rectArea(char.box), 0)
   const isText = inside.length > ART_MONOGRAM_MAX_CHARS && inked > ART_TEXT_DENSITY_MAX * rectArea(region)
