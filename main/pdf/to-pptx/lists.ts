@@ -24,7 +24,7 @@ export function bulletsOf(blocks: readonly IrTextBlock[]): Map<IrTextBlock, Bull
   for (const block of blocks) {
     const { list } = block
     if (!list) open = []
-    else if (list.kind === 'bullet') bullets.set(block, { type: 'char', char: list.marker.trim() })
+    else if (list.kind === 'bullet') bullets.set(block, { type: 'char', char: list.marker.trim(), ...lookOf(list) })
     else {
       const number = numberOf(list)
       if (!number) continue
@@ -46,6 +46,10 @@ export function countsAnew(above: readonly IrTextBlock[], { list }: IrTextBlock)
   if (!number) return false
   const before = above.flatMap(other => (other.list?.kind === 'ordered' && other.list.level === list!.level && numberOf(other.list)) || [])
   return before.length > 0 && before.at(-1)!.value + 1 !== number.value
+}
+
+function lookOf({ look }: IrListInfo): Pick<Bullet, 'color' | 'sizePct'> {
+  return look ? { color: `#${look.color}`, sizePct: Math.round(look.sizeRatio * 100) } : {}
 }
 
 function numberOf({ marker, level, levels }: IrListInfo): { numType: string; value: number } | undefined {

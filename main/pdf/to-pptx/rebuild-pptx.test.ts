@@ -67,6 +67,17 @@ test('paragraphs that belong together share a text box, with real bullets and nu
   ])
 })
 
+test('bullets keep their colour and size, and text further out than its bullet is no item', async () => {
+  const item = (y: number, words: string): string => `1 0 0 rg ${text(60, y, '\x95', 5)}0 g ${text(72, y, words)}`
+  const { slides } = await rebuilt(await analysed([item(600, 'Keys') + item(586, 'Lamps') + text(50, 572, 'Total')], { areSlides: true }))
+  const [paragraphs = []] = slides[0]!.elements.flatMap(element => (element.type === 'text' ? [element.text!.paragraphs] : []))
+  expect(paragraphs.map(({ bullet }) => [bullet?.color, bullet?.sizePct])).toEqual([
+    ['#FF0000', 50],
+    ['#FF0000', 50],
+    [undefined, undefined],
+  ])
+})
+
 test('page numbers of the contents stand below each other', async () => {
   const entry = (y: number, title: string, page: string): string => text(50, y, `${title} ${'.'.repeat(80)} ${page}`)
   const { slides } = await rebuilt(await analysed([entry(600, 'Rent', '3') + entry(580, 'Deposit', '12')], { areSlides: true }))

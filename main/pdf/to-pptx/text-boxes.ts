@@ -15,6 +15,7 @@ const MOST_APART_EMS = 1.2
 const SAME_EDGE_EMS = 0.3
 const SAME_SIZE = 1.1
 const USUAL_PITCH = 1.2
+const GROUP_PADDING_EMS = 0.35
 const GROUP_PADDING_PT = 2
 /** What stands before the text of a note, for each letter. */
 const LEAD_EMS = 0.4
@@ -108,7 +109,8 @@ export function textBox(
   const whole = rectUnionAll(frames.map(frame => frame.box))
   const box = { ...whole, x0: whole.x0 - LEAD_EMS * lead.length * sizePt(first!) }
   // A line more or less would move all texts below it.
-  const padding = texts.length > 1 && texts.some(text => text.lines.length > 1) ? GROUP_PADDING_PT : wrapPadding(box)
+  const padding =
+    texts.length > 1 && texts.some(text => text.lines.length > 1) ? GROUP_PADDING_EMS * Math.max(...texts.map(sizePt)) : wrapPadding(box)
   const before = { left: 0, justify: 0, center: padding / 2, right: padding }[first!.align]
   const bullets = bulletsOf(texts)
   const paragraphs = texts.map((text, index): TextParagraph => {

@@ -172,7 +172,22 @@ function itemToBlock({ lines, marker }: Candidate, list: IrListInfo): IrTextBloc
   const [first, ...others] = lines
   const stripped = [stripMarker(withoutBreak(first!), marker.text.length), ...others].filter(line => line.spans.length > 0)
   const kept = stripped.length > 0 ? stripped : lines
-  return { kind: 'text', lines: kept, box: boxOf(lines), align: 'left', firstLineIndentPt: 0, dir: firstStrongDir(kept), list }
+  return {
+    kind: 'text',
+    lines: kept,
+    box: boxOf(lines),
+    align: 'left',
+    firstLineIndentPt: 0,
+    dir: firstStrongDir(kept),
+    list: { ...list, ...lookOf(first!, marker) },
+  }
+}
+
+function lookOf({ spans: [sign, text] }: IrLine, { kind, text: marker }: ListMarker): Pick<IrListInfo, 'look'> {
+  if (kind !== 'bullet' || !sign || !text || sign.text.trim() !== marker.trim()) return {}
+  const sizeRatio = sign.fontSize / Math.max(1, text.fontSize)
+  const isOther = sign.color !== text.color || Math.abs(sizeRatio - 1) > 0.05
+  return isOther ? { look: { color: sign.color, sizeRatio } } : {}
 }
 
 function boxOf(lines: readonly IrLine[]): IrTextBlock['box'] {

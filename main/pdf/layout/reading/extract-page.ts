@@ -228,13 +228,13 @@ function readDrawings(
   { pdfium, page, toDisplay }: OpenPage,
   skipped: number,
   patterns: ReadonlySet<number>,
-  withClips: boolean,
+  isSlide: boolean,
 ): { images: PlacedImage[]; paths: ExtractedPath[] } {
   const images: PlacedImage[] = []
   const paths: ExtractedPath[] = []
   for (const object of paintedObjects(pdfium, page, skipped)) {
     if (patterns.has(object.handle)) continue
-    const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object, { withClips }) : undefined
+    const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object, { isSlide }) : undefined
     const image = object.type === FPDF_PAGEOBJ_IMAGE ? placeImage(pdfium, object) : undefined
     if (path) paths.push(path)
     if (image) images.push(image)

@@ -11,6 +11,8 @@ const MOST_POINTS = 100
 const MIN_SIDE_PT = 12
 /** An outline is drawn apart from what it is around. */
 const SAME_PLACE_PT = 0.5
+/** Areas that are clearer are none for the passes that follow. */
+const CLEAR_ALPHA = 128
 /** Of a gradient. */
 const LEAST_STEPS = 4
 const SHORTEST_WAY_PT = 2
@@ -24,7 +26,9 @@ interface Piece {
 export function takeOutlines(paths: readonly ExtractedPath[]): { outlines: ShapeOutline[]; rest: readonly ExtractedPath[] } {
   const shaded = gradientsOf(paths)
   const steps = new Set(shaded.flatMap(gradient => gradient.steps))
-  const pieces = paths.flatMap(path => (steps.has(path) || path.subpaths.every(isRectOrLine) ? [] : { path, box: boxOf(path) }))
+  const pieces = paths.flatMap(path =>
+    steps.has(path) || (path.fillAlpha >= CLEAR_ALPHA && path.subpaths.every(isRectOrLine)) ? [] : { path, box: boxOf(path) },
+  )
   const plain = touchingGroups(pieces, 0).filter(group => group.length <= MOST_SHAPES && group.every(isPlain))
   const taken = new Set([...steps, ...plain.flat().map(({ path }) => path)])
   const outlines = [...shaded.map(({ outline }) => outline), ...plain.flatMap(group => group.map(outlineOf))]
@@ -90,13 +94,12 @@ function isRectOrLine({ points, hasCurves }: Subpath): boolean {
 }
 
 function isPlain({ path, box: { x0, y0, x1, y1 } }: Piece): boolean {
-  const { subpaths, clipBox, fromForm, z } = path
+  const { subpaths, clipBox, z } = path
   // The steps of a gradient are cut to the shape that it fills.
   const isWhole = !clipBox || (rectHolds(clipBox, x0, y0, 1) && rectHolds(clipBox, x1, y1, 1))
   const [subpath] = subpaths
   return (
     isWhole &&
-    !fromForm &&
     z !== undefined &&
     subpaths.length === 1 &&
     subpath!.points.length <= MOST_POINTS &&

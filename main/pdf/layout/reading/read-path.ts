@@ -10,7 +10,7 @@ import { toHexColor } from './read-chars'
 export function readPath(
   pdfium: Pdfium,
   { handle, matrix, z, isInForm, clip, formAlpha }: PaintedObject,
-  { withClips = false } = {},
+  { isSlide = false } = {},
 ): ExtractedPath | undefined {
   const { filled, stroked } = drawMode(pdfium, handle)
   if (!filled && !stroked) return undefined
@@ -22,14 +22,14 @@ export function readPath(
     subpaths,
     filled,
     stroked,
-    fillColor: hexOf(fill && formAlpha < 255 ? onPaper(fill, formAlpha / 255) : fill),
+    fillColor: hexOf(fill && formAlpha < 255 && !isSlide ? onPaper(fill, formAlpha / 255) : fill),
     strokeColor: hexOf(strokeColor(pdfium, handle)),
     strokeWidth: strokeWidth(pdfium, handle) * scale,
-    fillAlpha: fill?.alpha ?? 255,
+    fillAlpha: Math.round(((fill?.alpha ?? 255) * (isSlide ? formAlpha : 255)) / 255),
     z,
     ...(isInForm && { fromForm: true }),
     ...(clip && { clipBox: { ...clip } }),
-    ...(withClips && clip && !isInForm && { clipOutline: readClip(pdfium, handle) }),
+    ...(isSlide && clip && !isInForm && { clipOutline: readClip(pdfium, handle) }),
   }
 }
 

@@ -199,6 +199,8 @@ export interface IrListInfo {
   /** 0 for the outermost. */
   level: number
   marker: string
+  /** Of a bullet that looks other than its text. */
+  look?: { color: string; sizeRatio: number }
   /** Items that are counted together share it, wherever they stand. */
   seqId?: number
   /** Of the numbering that they belong to, from the outermost level. */
@@ -290,6 +292,8 @@ export interface IrFootnote {
   id: string
   /** The number as printed. */
   marker: string
+  /** Of a bullet that looks other than its text. */
+  look?: { color: string; sizeRatio: number }
   blocks: IrTextBlock[]
 }
 

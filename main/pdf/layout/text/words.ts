@@ -3,7 +3,7 @@
 
 import { isNoSpaceScript, median } from '../measures'
 import type { ExtractedChar } from '../records'
-import { HYPHEN_MARKER, isSpaceCode, isVisibleCode } from './char-classes'
+import { HYPHEN_MARKER, isBullet, isSpaceCode, isVisibleCode } from './char-classes'
 
 // Gaps, in ems.
 const TRACKING_MAX_EMS = 0.15
@@ -57,7 +57,11 @@ export function groupIntoWords(chars: readonly ExtractedChar[], { inferSpaces = 
       continue
     }
     if (spaces.length > 0 && isNeedless(spaces, last, char)) spaces = []
-    const isInferred = infers && last !== undefined && word.chars.length > 0 && isSpaceBetween(last, char, lineGap, pitch)
+    const isInferred =
+      infers &&
+      last !== undefined &&
+      word.chars.length > 0 &&
+      (isSpaceBetween(last, char, lineGap, pitch) || (words.length === 0 && isAfterBullet(word, char)))
     const isApart = isNoSpaceScript(char.script) || (last !== undefined && isNoSpaceScript(last.script))
     if (spaces.length > 0 || isInferred || isApart) {
       close()
@@ -179,6 +183,12 @@ function isDrawnOver(space: ExtractedChar, char: ExtractedChar): boolean {
   // The box of a leaning letter is as wide as its slant.
   const width = Math.min(space.looseBox.x1 - space.looseBox.x0, SPACE_EMS * space.fontSize)
   return !space.isGenerated && width > 0 && Math.abs(char.originX - space.originX) < width / 4
+}
+
+/** Signs of symbol fonts are as wide as their room. */
+function isAfterBullet({ chars: [bullet, ...others] }: Word, char: ExtractedChar): boolean {
+  if (!bullet || others.length > 0 || !isBullet(bullet.text, bullet.fontFamily, char.fontFamily)) return false
+  return char.box.x0 - bullet.box.x1 >= SPACE_GAP_EMS * char.fontSize
 }
 
 function isSpaceBetween(previous: ExtractedChar, char: ExtractedChar, lineGap: number, pitch: number | undefined): boolean {
