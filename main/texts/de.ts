@@ -199,7 +199,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Tabelle1',
     filterXlsm: 'Excel-Arbeitsmappen mit Makros',
-    filterCsv: 'CSV (durch Kommas getrennt)',
+    filterCsv: 'CSV (durch Trennzeichen getrennt)',
     askInsertPicture: 'Dieses Bild in das Blatt einfügen?',
     errImgAbsPath: 'Der Bildpfad muss absolut sein.',
     errImgNotFound: 'Bilddatei nicht gefunden: {path}',

@@ -198,7 +198,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Hoja1',
     filterXlsm: 'Libros de Excel habilitados para macros',
-    filterCsv: 'CSV (delimitado por comas)',
+    filterCsv: 'CSV (texto delimitado)',
     askInsertPicture: '¿Insertar esta imagen en la hoja?',
     errImgAbsPath: 'La ruta de la imagen debe ser absoluta.',
     errImgNotFound: 'No se encontró el archivo de imagen: {path}',

@@ -200,7 +200,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Feuil1',
     filterXlsm: 'Classeurs Excel prenant en charge les macros',
-    filterCsv: 'CSV (séparateur : virgule)',
+    filterCsv: 'CSV (texte délimité)',
     askInsertPicture: 'Insérer cette image dans la feuille ?',
     errImgAbsPath: "Le chemin de l'image doit être absolu.",
     errImgNotFound: 'Fichier image introuvable : {path}',

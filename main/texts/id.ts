@@ -198,7 +198,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Lembar1',
     filterXlsm: 'Buku Kerja Excel Berkemampuan Makro',
-    filterCsv: 'CSV (Dipisahkan koma)',
+    filterCsv: 'CSV (teks berpembatas)',
     askInsertPicture: 'Sisipkan gambar ini ke lembar?',
     errImgAbsPath: 'Jalur gambar harus absolut.',
     errImgNotFound: 'File gambar tidak ditemukan: {path}',

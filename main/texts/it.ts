@@ -198,7 +198,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Foglio1',
     filterXlsm: 'Cartelle di lavoro Excel con macro',
-    filterCsv: 'CSV (delimitato da virgole)',
+    filterCsv: 'CSV (testo delimitato)',
     askInsertPicture: 'Inserire questa immagine nel foglio?',
     errImgAbsPath: "Il percorso dell'immagine deve essere assoluto.",
     errImgNotFound: 'File immagine non trovato: {path}',

@@ -198,7 +198,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Blad1',
     filterXlsm: "Excel-werkmappen met macro's",
-    filterCsv: "CSV (door komma's gescheiden)",
+    filterCsv: 'CSV (met scheidingstekens)',
     askInsertPicture: 'Deze afbeelding op het blad plaatsen?',
     errImgAbsPath: 'Het pad van de afbeelding moet absoluut zijn.',
     errImgNotFound: 'Afbeeldingsbestand niet gevonden: {path}',

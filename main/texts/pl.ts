@@ -197,7 +197,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Arkusz1',
     filterXlsm: 'Skoroszyty programu Excel z obsługą makr',
-    filterCsv: 'CSV (rozdzielany przecinkami)',
+    filterCsv: 'CSV (tekst rozdzielany)',
     askInsertPicture: 'Wstawić ten obraz do arkusza?',
     errImgAbsPath: 'Ścieżka obrazu musi być bezwzględna.',
     errImgNotFound: 'Nie znaleziono pliku obrazu: {path}',

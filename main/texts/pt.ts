@@ -198,7 +198,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Folha1',
     filterXlsm: 'Livros do Excel com permissão para macros',
-    filterCsv: 'CSV (separado por vírgulas)',
+    filterCsv: 'CSV (texto com separadores)',
     askInsertPicture: 'Inserir esta imagem na folha?',
     errImgAbsPath: 'O caminho da imagem deve ser absoluto.',
     errImgNotFound: 'Ficheiro de imagem não encontrado: {path}',

@@ -197,7 +197,7 @@ export const WORDS: HostWords = {
   sheets: {
     firstSheet: 'Лист1',
     filterXlsm: 'Книги Excel с поддержкой макросов',
-    filterCsv: 'CSV (разделители — запятые)',
+    filterCsv: 'CSV (с разделителями)',
     askInsertPicture: 'Вставить это изображение на лист?',
     errImgAbsPath: 'Путь к изображению должен быть абсолютным.',
     errImgNotFound: 'Файл изображения не найден: {path}',
