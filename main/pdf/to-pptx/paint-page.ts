@@ -17,8 +17,9 @@ import {
   type ShapeStroke,
 } from '../layout'
 import { noteMarksOf, type Measurer } from '../rebuild'
+import { isAround, takeFrames } from './frames'
 import { freeGeometryXml, kindOf } from './outlines'
-import { angleOf, pageMapper, type PageTools } from './page-mapper'
+import { angleOf, pageMapper, type PageMapper, type PageTools } from './page-mapper'
 import { tableGrid } from './tables'
 import { groupTexts, textBox } from './text-boxes'
 
@@ -53,13 +54,25 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   }
   if (page.bgColor) addArea(page.bgColor, whole)
   if (page.bgRender) addImage(page.bgRender, whole)
+  const { frames, lines } = takeFrames(page.rules ?? [])
+  const strokeOf = ({ color, widthPt }: Pick<ShapeStroke, 'color' | 'widthPt'>) => ({
+    color: `#${color}`,
+    widthEmu: tools.mapper.length(widthPt),
+  })
   for (const underlay of underlaysOf(page)) {
     const place = tools.mapper.rect(underlay.box)
     if ('subpaths' in underlay) addOutline(slide, underlay, tools)
     else if ('data' in underlay) addImage(underlay, place)
-    else addArea(underlay.color + alphaOf(underlay), place)
+    else {
+      // An area and the lines around it are one shape.
+      const around = frames.findIndex(frame => isAround(frame, underlay.box))
+      const [frame] = around < 0 ? [] : frames.splice(around, 1)
+      const fillColor = `#${underlay.color}${alphaOf(underlay)}`
+      addElement(slide, { kind: 'rect', offset: place, fillColor, ...(frame && { stroke: strokeOf(frame) }) })
+    }
   }
-  for (const rule of page.rules ?? []) addArea(rule.color, tools.mapper.rect(inkOf(rule)))
+  for (const frame of frames) addElement(slide, { kind: 'rect', offset: tools.mapper.rect(frame.box), stroke: strokeOf(frame) })
+  for (const line of lines) addElement(slide, { kind: 'line', offset: lineOffset(line, tools.mapper), stroke: strokeOf(line) })
   let texts: IrTextBlock[] = []
   for (const block of page.blocks) {
     if (block.kind === 'text') {
@@ -82,10 +95,9 @@ function partsOf({ bgPanels = [], decorImages = [], outlines = [], shapes, rules
   return [...bgPanels, ...decorImages, ...outlines, ...(shapes?.fills ?? []), ...rules].map(({ box }) => box)
 }
 
-function inkOf({ box, orientation, widthPt }: ShapeStroke): Rect {
-  const half = widthPt / 2
+function lineOffset({ box, orientation }: ShapeStroke, { rect }: PageMapper): Offset {
   const [x, y] = [rectCenterX(box), rectCenterY(box)]
-  return orientation === 'h' ? { ...box, y0: y - half, y1: y + half } : { ...box, x0: x - half, x1: x + half }
+  return orientation === 'h' ? { ...rect({ ...box, y0: y, y1: y }), cy: 0 } : { ...rect({ ...box, x0: x, x1: x }), cx: 0 }
 }
 
 /** Below the cell, and above the names of those who sign. */

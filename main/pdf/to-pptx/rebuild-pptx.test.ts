@@ -141,16 +141,10 @@ test('lines and frames stay where they are, also where frames overlap', async ()
     return `${shown(element)} ${[x, y, cx, cy].map(emu => Math.round(emu / EMU_PER_PT)).join(' ')}`
   })
   expect(places).toEqual([
-    'shape 100 240 120 1',
-    'shape 100 300 120 1',
-    'shape 100 240 1 60',
-    'shape 220 240 1 60',
-    'shape 160 210 120 1',
-    'shape 160 270 120 1',
-    'shape 160 210 1 60',
-    'shape 280 210 1 60',
-    'shape 50 500 350 1',
-    'shape 300 600 1 100',
+    'shape 100 240 120 60',
+    'shape 160 210 120 60',
+    'shape 50 500 350 0',
+    'shape 300 600 0 100',
     'Buyer 111 280 29 12',
   ])
 })
