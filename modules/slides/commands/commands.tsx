@@ -330,7 +330,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       run: () => show(editor.snapshot.deck.slides.find(({ isHidden }) => !isHidden)?.id ?? editor.snapshot.slideId),
     },
     'presenter-view': {
-      text: 'presenterView',
+      text: 'usePresenterView',
       isOn: () => view.snapshot.hasPresenterView,
       run: () => view.change({ hasPresenterView: !view.snapshot.hasPresenterView }),
     },

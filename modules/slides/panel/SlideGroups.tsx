@@ -94,19 +94,18 @@ function LayoutGroup({ desk, details, edit }: GroupProps) {
   const { layoutPath = '' } = details
   // A layout of the program's own becomes one of the deck, under another path, once a slide has it.
   useEffect(() => void api.readLayouts().then(setLayouts), [api, layoutPath])
-  const choice = (path: string, label: string): DropdownOption => ({
-    value: path,
-    label,
-    render: (
+  const choices = layouts.map((layout): DropdownOption => {
+    const label = fullLayoutName(layout, t)
+    const render = (
       <>
-        <LayoutPicture editor={editor} path={path} />
+        <LayoutPicture editor={editor} path={layout.path} />
         {label}
       </>
-    ),
+    )
+    return { value: layout.path, label, render }
   })
-  const choices = layouts.map(layout => choice(layout.path, fullLayoutName(layout, t)))
-  // Until its name is known, the picture tells which one it is.
-  if (!choices.some(({ value }) => value === layoutPath)) choices.push(choice(layoutPath, ''))
+  // Until its name is known the field is empty: the path of its part tells nobody anything.
+  if (!choices.some(({ value }) => value === layoutPath)) choices.push({ value: layoutPath, label: '', disabled: true })
   return (
     <PanelGroup title={t('layout')}>
       <Dropdown ariaLabel={t('layout')} value={layoutPath} options={choices} onPick={path => void changeLayout(editor, path)} />

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'إطار حول كل شريحة',
 
   presenterView: 'طريقة عرض مقدم العرض',
+  usePresenterView: 'استخدام طريقة عرض مقدم العرض (شاشة ثانية)',
   previousSlide: 'رجوع',
   nextSlide: 'التالي',
   lastSlide: 'هذه هي الشريحة الأخيرة.',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Rahmen um jede Folie',
 
   presenterView: 'Referentenansicht',
+  usePresenterView: 'Referentenansicht verwenden (zweiter Bildschirm)',
   previousSlide: 'Zurück',
   nextSlide: 'Weiter',
   lastSlide: 'Das ist die letzte Folie.',

@@ -264,6 +264,7 @@ export const WORDS = {
   framed: 'Frame around each slide',
 
   presenterView: 'Presenter view',
+  usePresenterView: 'Use presenter view (second screen)',
   previousSlide: 'Back',
   nextSlide: 'Next',
   lastSlide: 'This is the last slide.',

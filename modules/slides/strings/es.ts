@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Marco alrededor de cada diapositiva',
 
   presenterView: 'Vista del moderador',
+  usePresenterView: 'Usar la vista del moderador (segunda pantalla)',
   previousSlide: 'Atrás',
   nextSlide: 'Siguiente',
   lastSlide: 'Esta es la última diapositiva.',

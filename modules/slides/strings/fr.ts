@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Cadre autour de chaque diapositive',
 
   presenterView: 'Mode Présentateur',
+  usePresenterView: 'Utiliser le mode Présentateur (deuxième écran)',
   previousSlide: 'Retour',
   nextSlide: 'Suivant',
   lastSlide: 'C’est la dernière diapositive.',

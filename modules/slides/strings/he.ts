@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'מסגרת סביב כל שקופית',
 
   presenterView: 'תצוגת מציג',
+  usePresenterView: 'שימוש בתצוגת מציג (מסך שני)',
   previousSlide: 'חזרה',
   nextSlide: 'הבא',
   lastSlide: 'זו השקופית האחרונה.',

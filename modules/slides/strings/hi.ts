@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'हर स्लाइड के चारों ओर फ़्रेम',
 
   presenterView: 'प्रस्तोता दृश्य',
+  usePresenterView: 'प्रस्तोता दृश्य का उपयोग करें (दूसरी स्क्रीन)',
   previousSlide: 'वापस',
   nextSlide: 'आगे',
   lastSlide: 'यह अंतिम स्लाइड है।',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Bingkai di sekeliling setiap slide',
 
   presenterView: 'Tampilan presenter',
+  usePresenterView: 'Gunakan tampilan presenter (layar kedua)',
   previousSlide: 'Kembali',
   nextSlide: 'Berikutnya',
   lastSlide: 'Ini slide terakhir.',

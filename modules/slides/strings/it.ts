@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Cornice attorno a ogni diapositiva',
 
   presenterView: 'Visualizzazione relatore',
+  usePresenterView: 'Usa la visualizzazione relatore (secondo schermo)',
   previousSlide: 'Indietro',
   nextSlide: 'Avanti',
   lastSlide: 'Questa è l’ultima diapositiva.',

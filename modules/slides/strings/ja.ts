@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: '各スライドに枠を付ける',
 
   presenterView: '発表者ツール',
+  usePresenterView: '発表者ツールを使う（2 台目の画面）',
   previousSlide: '戻る',
   nextSlide: '次へ',
   lastSlide: '最後のスライドです。',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: '슬라이드마다 테두리',
 
   presenterView: '발표자 보기',
+  usePresenterView: '발표자 보기 사용(두 번째 화면)',
   previousSlide: '뒤로',
   nextSlide: '다음',
   lastSlide: '마지막 슬라이드입니다.',

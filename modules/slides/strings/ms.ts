@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Bingkai di sekeliling setiap slaid',
 
   presenterView: 'Paparan penyampai',
+  usePresenterView: 'Guna paparan penyampai (skrin kedua)',
   previousSlide: 'Kembali',
   nextSlide: 'Seterusnya',
   lastSlide: 'Ini slaid terakhir.',

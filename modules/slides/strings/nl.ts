@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Kader om elke dia',
 
   presenterView: 'Presentatorweergave',
+  usePresenterView: 'Presentatorweergave gebruiken (tweede scherm)',
   previousSlide: 'Terug',
   nextSlide: 'Volgende',
   lastSlide: 'Dit is de laatste dia.',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Ramka wokół każdego slajdu',
 
   presenterView: 'Widok prezentera',
+  usePresenterView: 'Użyj widoku prezentera (drugi ekran)',
   previousSlide: 'Wstecz',
   nextSlide: 'Dalej',
   lastSlide: 'To ostatni slajd.',

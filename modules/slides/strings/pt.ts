@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Moldura à volta de cada diapositivo',
 
   presenterView: 'Vista do apresentador',
+  usePresenterView: 'Usar a vista do apresentador (segundo ecrã)',
   previousSlide: 'Anterior',
   nextSlide: 'Seguinte',
   lastSlide: 'Este é o último diapositivo.',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'Рамка вокруг каждого слайда',
 
   presenterView: 'Режим докладчика',
+  usePresenterView: 'Использовать режим докладчика (второй экран)',
   previousSlide: 'Назад',
   nextSlide: 'Далее',
   lastSlide: 'Это последний слайд.',

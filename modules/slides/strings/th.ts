@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: 'ใส่กรอบรอบแต่ละสไลด์',
 
   presenterView: 'มุมมองผู้นำเสนอ',
+  usePresenterView: 'ใช้มุมมองผู้นำเสนอ (จอที่สอง)',
   previousSlide: 'ย้อนกลับ',
   nextSlide: 'ถัดไป',
   lastSlide: 'นี่คือสไลด์สุดท้าย',

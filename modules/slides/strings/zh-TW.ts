@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: '投影片加框',
 
   presenterView: '簡報者檢視畫面',
+  usePresenterView: '使用簡報者檢視畫面（第二個螢幕）',
   previousSlide: '返回',
   nextSlide: '下一張',
   lastSlide: '這是最後一張投影片。',

@@ -264,6 +264,7 @@ export const WORDS: SlidesStrings = {
   framed: '幻灯片加框',
 
   presenterView: '演示者视图',
+  usePresenterView: '使用演示者视图（第二屏幕）',
   previousSlide: '返回',
   nextSlide: '下一张',
   lastSlide: '这是最后一张幻灯片。',
