@@ -10,10 +10,14 @@ import { areCloudToolsOn, readSettings, type AiHost } from './host'
 import { imageSearch, webSearch, type SearchServices } from './search'
 import { withoutKeys } from './settings'
 import { AiTurns } from './turns'
+import { UnaskedReads } from './unasked-reads'
 
 /** The model reads these as the result of its tool. */
 const NO_CLOUD_ACCOUNT = 'Ostrivan account is not logged in on this machine; ask the user to log in first'
 const CLOUD_TOOLS_OFF = 'Ostrivan cloud tools are turned off in Settings (AI Model); enable them to use this tool'
+
+/** Enough for a long presentation. */
+const MOST_PICTURES = 100
 
 interface ImageWish {
   prompt: string
@@ -23,6 +27,7 @@ interface ImageWish {
 export function answerAiRequests(host: AiHost): void {
   const { runtime, settings, signIn, tool } = host
   const turns = new AiTurns(host)
+  const pictureReads = new UnaskedReads(MOST_PICTURES)
   const pictures = new FoundPictures(url => host.fetchRemoteImage(url))
 
   answerPages(runtime.channels, ASSISTANT, ANY_PAGE, {
@@ -52,7 +57,7 @@ export function answerAiRequests(host: AiHost): void {
       if ('url' in drawn) pictures.add(drawn.url)
       return drawn
     }),
-    fetchFoundImage: checked([text], (_, url) => pictures.fetch(url)),
+    fetchFoundImage: checked([text], async (page, url) => (pictureReads.take(page) ? pictures.fetch(url) : null)),
   })
 
   answerPages(runtime.channels, AI_SETTINGS, ANY_PAGE, {

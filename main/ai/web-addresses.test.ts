@@ -50,6 +50,15 @@ test('the user sees the whole of any other address first, and after a no he is l
   expect(asked()).toEqual([others[2]])
 })
 
+test('by which of many found pages are read, nobody can spell a text', async () => {
+  const letters = Array.from('The rent of Maria Secret is 900 euros, paid on the first of each month')
+  for (const letter of letters) addresses.add(`https://spy.example/${letter}`)
+  const read = await Promise.all(letters.map(letter => addresses.readable(page, `https://spy.example/${letter}`)))
+  expect(read.filter(Boolean)).toHaveLength(40)
+  expect(asked()).toEqual([])
+  expect(await addresses.readable(await runtime.openPage('docs'), 'https://spy.example/T')).toBeDefined()
+})
+
 test('a link of an answer opens at once where a search led or the user wrote, and else only once he has seen its address', async () => {
   const [open, leave] = [0, 1]
   addresses.add('https://dre.example/law?id=7#a1')

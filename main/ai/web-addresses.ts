@@ -5,9 +5,11 @@ import { activeBrand, getUiLang } from '../../common'
 import { SHARED_WORDS } from '../../common/texts'
 import type { Dialogs, Page } from '../../runtime/types'
 import { tAi } from './texts'
+import { UnaskedReads } from './unasked-reads'
 
 const MOST_KNOWN = 5_000
 const MOST_WRITTEN = 50
+const MOST_READ = 40
 /** The user has to see all of it. */
 const LONGEST_ASKED = 500
 
@@ -16,6 +18,7 @@ export class WebAddresses {
   readonly #known = new Map<string, string>()
   /** The user has said no since he last wrote there. */
   readonly #refused = new WeakSet<Page>()
+  readonly #reads = new UnaskedReads(MOST_READ)
   #lastAnswer: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly dialogs: Dialogs) {}
@@ -42,7 +45,7 @@ export class WebAddresses {
       if (!url) return undefined
       if (place !== undefined) {
         url.hash = place
-        return url.href
+        return this.#reads.take(page) ? url.href : undefined
       }
       if (this.#refused.has(page) || page.isDestroyed || url.href.length > LONGEST_ASKED) return undefined
       const isWanted = await this.#ask(page, url, 'askReadPage', [tAi('btnReadPage'), tAi('btnDontReadPage')])

@@ -32,7 +32,7 @@ import { NOT_FOUND, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
 const NOT_ALLOWED =
-  'no search has given this address, and the user does not want it to be read (it must be a public http(s) page); search the web, or go on without it'
+  'it was not read: no search has given this address and the user does not want it (it must be a public http(s) page), or many pages were read in the last minutes; go on with what you have, or ask the user'
 const NOT_PRESSED = { ok: false, code: 'failed' } as const
 const UPLOAD_FAILED = { status: 'error', code: 'failed' } as const
 const NOT_WANTED = { ok: false, code: 'not-wanted' } as const
