@@ -33,7 +33,8 @@ const FLAGS = [
   // for a search in a page, which then got all that was typed.
   '--allow-pre-commit-input',
   // A process less, and the first page a tenth earlier: only traffic with the program itself passes there.
-  '--enable-features=NetworkServiceInProcess2',
+  // And pages keep nothing on the disk but a few words: one that was taken over could fill it, for longer than it lives.
+  '--enable-features=NetworkServiceInProcess2,StorageQuotaSettings:PoolSizeBytes/20000000/PoolSizeRatio/0.00001',
 ]
 
 export function launchBrowser({ resources, profileFolder, isHeadless, isDark, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {

@@ -92,6 +92,8 @@ export interface PageOptions {
   channels: readonly string[]
   /** Those of requests that open another page or a dialog: what the user types from then on belongs there. */
   leadingChannels?: readonly string[]
+  /** It may take the whole screen after a press. Another page could play the system there, and ask for a password. */
+  fillsScreen?: boolean
   /** It says itself when its document can take keys (`page-keys.ts`). What is typed before is kept for it. */
   opensDocument?: boolean
   /**

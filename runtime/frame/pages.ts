@@ -16,12 +16,13 @@ export interface FramedPage {
   dialogTitle?: string
   /** 1 is the natural size. */
   zoom: number
+  fillsScreen?: boolean
 }
 
 /** Without "allow-popups" and "allow-top-navigation" a page can neither open a window nor replace this document. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
 /** What others have copied reaches a page only when the user pastes, and his screen only when he chooses it in the browser's dialog. */
-const ALLOWED = 'fullscreen; clipboard-write; display-capture; loopback-network'
+const ALLOWED = 'clipboard-write; display-capture; loopback-network'
 
 /** Of thirty documents named at once, the one in sight would wait for all the others. */
 const HIDDEN_AT_ONCE = 2
@@ -113,10 +114,10 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   return setPage
 }
 
-function newFrame({ id }: FramedPage): HTMLIFrameElement {
+function newFrame({ id, fillsScreen }: FramedPage): HTMLIFrameElement {
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', SANDBOX)
-  frame.allow = ALLOWED
+  frame.allow = fillsScreen ? `${ALLOWED}; fullscreen` : ALLOWED
   // What got the keyboard before it was there has lost it with its first page.
   frame.addEventListener('load', () => {
     if (document.activeElement !== frame) return

@@ -201,7 +201,14 @@ export class LivePage implements View {
     }
     const query = new URLSearchParams(options.query).toString()
     this.address = `${origin}/${options.file ?? 'index.html'}${query && `?${query}`}`
-    this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
+    this.place = {
+      id,
+      address: this.address,
+      isVisible: !isView,
+      zoom: 1,
+      ...(isView && { bounds: NOWHERE }),
+      ...(options.fillsScreen && { fillsScreen: true }),
+    }
     this.#wire = createWire<FromPage, ToPage>({
       sendText: text => void this.#evaluate(`hearMain(${JSON.stringify(text)})`),
       receive: message => HEARD.runStores(message, () => this.#receive(message)),

@@ -52,7 +52,7 @@ test.each(['shell', 'docs', 'sheets', 'slides', 'pdf', 'markdown'])(
             return error instanceof Event ? error.type : (error as Error).name
           }
         }
-        const { clipboard, serviceWorker, mediaDevices } = navigator
+        const { clipboard, serviceWorker, mediaDevices, storage } = navigator
         const otherPage = location.host === 'shell-1.test' ? 'docs-1.test' : 'shell-1.test'
         return {
           service: await refusal(() => fetch(`http://127.0.0.1:${port}/`, { mode: 'no-cors' })),
@@ -70,6 +70,13 @@ test.each(['shell', 'docs', 'sheets', 'slides', 'pdf', 'markdown'])(
           clipboard: await refusal(() => clipboard.readText()),
           folders: await refusal(() => (globalThis as unknown as { showDirectoryPicker: () => unknown }).showDirectoryPicker()),
           camera: await refusal(() => mediaDevices.getUserMedia({ video: true })),
+          disk: await refusal(async () => {
+            const file = await (await storage.getDirectory()).getFileHandle('a', { create: true })
+            const stream = await file.createWritable()
+            await stream.write(new Uint8Array(50_000_000))
+            await stream.close()
+          }),
+          fillsScreen: document.fullscreenEnabled,
           names: ['tellMain', 'pageStart', 'RTCPeerConnection'].filter(name => name in globalThis),
         }
       },
@@ -85,6 +92,8 @@ test.each(['shell', 'docs', 'sheets', 'slides', 'pdf', 'markdown'])(
       clipboard: 'NotAllowedError',
       folders: 'SecurityError',
       camera: expect.not.stringMatching('done'),
+      disk: 'QuotaExceededError',
+      fillsScreen: kind === 'slides',
       names: [],
     })
     expect(heard).toBe('')

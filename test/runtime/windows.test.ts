@@ -72,7 +72,7 @@ test('a window keeps its least size, and knows its states', async () => {
 })
 
 test('a page can fill the screen', async () => {
-  const { window, frame } = await running.open()
+  const { window, frame } = await running.open({ fillsScreen: true })
   const changes: boolean[] = []
   window.page.fullScreenChanged.listen(isFull => changes.push(isFull))
   await frame.locator('textarea').click()

@@ -35,5 +35,7 @@ export function editorPage(kind: EditorModule, ...tables: readonly TableParts[])
     file: `${getUiLang()}.html`,
     bridge: `bridge/${kind}.js`,
     channels: [...tables.flatMap(channelsOf), ...SHARED_CHANNELS],
+    // For shows.
+    ...(kind === 'slides' && { fillsScreen: true }),
   }
 }
