@@ -8,6 +8,8 @@ export interface WrittenParagraph {
   isHeading: boolean
   /** Of the document, which some programs call a heading and others don't. */
   isTitle: boolean
+  /** All of it, as headings are that somebody made without a style. */
+  isBold: boolean
   isJustified: boolean
   /** Begins a page by itself. */
   hasBreak: boolean
@@ -19,6 +21,7 @@ export interface WrittenParagraph {
 interface Style {
   parent?: string
   align?: string
+  weight?: string
   break?: string
   hasPage: boolean
   class?: string
@@ -41,6 +44,15 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
     const style = styles.get(name)
     return style?.align ?? (style?.parent === undefined ? undefined : alignOf(style.parent))
   }
+  const weightOf = (name = ''): string | undefined => {
+    const style = styles.get(name)
+    return style?.weight ?? (style?.parent === undefined ? undefined : weightOf(style.parent))
+  }
+  const isBold = (node: XNode, weight?: string): boolean => {
+    const own = weightOf(attrsOf(node)['text:style-name']) ?? weight
+    if (node['#text'] !== undefined) return weight === 'bold' || node['#text'].trim() === ''
+    return APART.includes(nameOf(node) ?? '') || childrenOf(node).every(child => isBold(child, own))
+  }
   const isTitle = (name = ''): boolean => {
     const style = styles.get(name)
     return style?.class === 'chapter' || (style?.parent !== undefined && isTitle(style.parent))
@@ -59,6 +71,7 @@ export function readWrittenParagraphs(content: string): WrittenParagraph[] {
         const look = {
           isHeading: name === 'text:h',
           isTitle: isTitle(attributes['text:style-name']),
+          isBold: isBold(node),
           isJustified: alignOf(attributes['text:style-name']) === 'justify',
           isInTable,
         }
@@ -90,6 +103,7 @@ function styleOf(style: XNode): Style {
   return {
     parent: attributes['style:parent-style-name'],
     align: own['fo:text-align'],
+    weight: attrsOf(findChild(style, 'style:text-properties') ?? {})['fo:font-weight'],
     break: own['fo:break-before'],
     hasPage: Boolean(attributes['style:master-page-name']),
     class: attributes['style:class'],

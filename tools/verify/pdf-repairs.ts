@@ -102,7 +102,9 @@ function repairsOfText(wanted: readonly WrittenParagraph[], found: readonly Writ
     return before !== undefined && before.paragraph.numbering === paragraph.numbering && before.match.numbering !== match.numbering
   }
   const otherStyle = ({ paragraph, match }: (typeof pairs)[number]): string[] => {
-    if (!paragraph.isTitle && paragraph.isHeading !== match.isHeading) return [match.isHeading ? 'a heading' : 'no heading']
+    if (!paragraph.isTitle && paragraph.isHeading && !match.isHeading) return ['no heading']
+    // Who made headings by hand, in bold, gets them with a style.
+    if (!paragraph.isTitle && !paragraph.isHeading && match.isHeading && !paragraph.isBold) return ['a heading']
     if (paragraph.isJustified === match.isJustified || paragraph.text.length <= 100) return []
     return [match.isJustified ? 'justified' : 'not justified']
   }

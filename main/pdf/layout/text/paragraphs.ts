@@ -23,7 +23,7 @@ const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.2
 /** Of the page's room, where no text reaches so far. */
 const UNUSED_MIN_LEFTOVER_RATIO = 0.4
 /** Titles are often broken so that their lines are alike. */
-const CENTERED_BREAK_MIN_LEFTOVER_RATIO = 0.3
+const CENTERED_BREAK_MIN_LEFTOVER_RATIO = 0.2
 const HARD_BREAK_ZONE_PITCH_RATIO = 1.35
 const PIN_STACK_MAX_LINES = 3
 const HEADING_BREAK_MIN_SIZE_PT = 24
