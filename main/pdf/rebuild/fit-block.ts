@@ -25,6 +25,7 @@ const ROUNDING_ERROR = 1e-6
 /** Of the width there is. */
 const TARGET_RATIO = 0.998
 const STRICT_TARGET_RATIO = 0.99
+const NARROWEST_SCALE = 0.6
 
 /** Letters that join are narrower than those that stand alone, which is what a face tells. */
 const ARABIC_SHAPED_RATIO = 0.75
@@ -94,6 +95,14 @@ export function preflightFitBlock(
     if (steps > 0) span.fontSize = Math.min(span.fontSize, Math.max(floorPt, span.fontSize * scaleAfter(steps)))
     if (roundedPt < -0.01) span.charSpacingPt = (span.charSpacingPt ?? 0) + roundedPt
   }
+}
+
+/** A line that never wraps becomes as narrow as it was, in letters that are narrower than those of the font at hand. */
+export function keepLineWidth({ lines: [line, ...others], box }: IrTextBlock, measure: Measurer): void {
+  const measured = line && others.length === 0 ? measureLine(line, measure, 1) : undefined
+  const scale = measured ? (box.x1 - box.x0) / measured.widthPt : 1
+  if (scale >= TARGET_RATIO) return
+  for (const span of line!.spans) span.charScale = (span.charScale ?? 1) * Math.max(scale, NARROWEST_SCALE)
 }
 
 /** Entries of contents, list items and members of cards have widths of their own. */

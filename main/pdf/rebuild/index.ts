@@ -1,5 +1,5 @@
 export { applyOutputFontSubstitutions, textBlocksOf } from './output-fonts'
-export { preflightFitBlock, systemFontMeasurer, wrapPadding, type Measurer } from './fit-block'
+export { keepLineWidth, preflightFitBlock, systemFontMeasurer, wrapPadding, type Measurer } from './fit-block'
 export type { InstalledFonts } from './installed-fonts'
 export { isBlankBetween, joinedSpans, noteMarksOf, type NoteMarks } from './joined-lines'
 export { haveSameColumns, isHead, repeatsHead, spansOf } from './table-parts'

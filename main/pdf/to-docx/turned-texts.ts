@@ -24,7 +24,7 @@ export function takeTurnedTexts(page: IrPage): IrTextBlock[] {
 
 export function turnedTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: number): FinalBlock {
   const { box, turn } = block
-  const [width, height] = [rectWidth(box) + LINE_ROOM_PT, rectHeight(box) * LENGTH_ROOM]
+  const [width, height] = [rectWidth(box) + LINE_ROOM_PT, rectHeight(box) * LENGTH_ROOM + LINE_ROOM_PT]
   const xml = buildAnchoredTextboxParagraphXml({
     anchor: 'page',
     xEmu: emu(Math.max(0, box.x0 - LINE_ROOM_PT / 2)),

@@ -2,7 +2,7 @@
 
 import { buildAnchoredTextboxParagraphXml, type DocxSaveOptions, type FinalBlock, type ParagraphFormat } from '../../docx'
 import { rectHeight, rectWidth, sum, type FurnitureEntry, type IrColumn, type IrPage, type IrTable, type IrTextBlock } from '../layout'
-import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
+import { keepLineWidth, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { alignColumns } from './align-columns'
 import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
@@ -26,7 +26,7 @@ import { signatureOf, singleColumnSig } from './sections'
 import { sideNotesToSave, takeSideNotes } from './side-notes'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
-import { TIGHT_LINE_TWIPS } from './text-measures'
+import { TIGHT_LINE_TWIPS, leadingPt } from './text-measures'
 import { takeTurnedTexts, turnedTextToSave } from './turned-texts'
 import { emu, twips } from './units'
 
@@ -253,6 +253,7 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
   for (const block of page.blocks.filter(each => !isFloatImage(each))) {
     if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0, { floats: true })
     else if (block.kind === 'image' || block.lines.length > 0 || block.border) {
+      if (block.kind === 'text' && !block.turn) keepLineWidth(block, writing.measure)
       body.writePageBreak()
       body.write(
         block.kind === 'image' ? floatImageToSave(block, page, writing.geo) : canvasTextToSave(block, page, writing.nextDrawingId()),
@@ -272,6 +273,7 @@ function canvasTextToSave(block: IrTextBlock, page: IrPage, id: number): FinalBl
   if (block.turn) return turnedTextToSave(block, page, id)
   const { box, align, border, lines } = block
   const widthPt = Math.max(1, rectWidth(box))
+  const { above } = leadingPt(block)
   const padPt = lines.length === 1 ? LINE_ROOM * widthPt + wrapPadding(box) : wrapPadding(box)
   const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
   const format: ParagraphFormat = {
@@ -282,9 +284,9 @@ function canvasTextToSave(block: IrTextBlock, page: IrPage, id: number): FinalBl
   const xml = buildAnchoredTextboxParagraphXml({
     anchor: 'page',
     xEmu: emu(box.x0 - outsidePt),
-    yEmu: emu(page.heightPt - box.y1),
+    yEmu: emu(page.heightPt - box.y1 - above),
     widthEmu: emu(widthPt + padPt),
-    heightEmu: emu(TEXT_ROOM * rectHeight(box)),
+    heightEmu: emu(TEXT_ROOM * (above + rectHeight(box))),
     insetsEmu: { l: 0, t: 0, r: 0, b: 0 },
     id,
     paragraphs: [{ runs: markedRuns(block), format }],

@@ -1,18 +1,20 @@
 // Forms such as those for taxes have labels, numbers and boxes in every corner of their rules. No table holds that, so they keep everything
 // at its place: words that can be edited over a picture of the form. In a workbook each text gets a column by where it begins.
 
-import { median, rectUnionAll } from '../measures'
-import type { ExtractedPage, IrPage, IrTable, IrTableCell, IrTextBlock, PageRender, TextUnit } from '../records'
-import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
-import { clusterUnitRows, splitIntoUnits } from '../units'
+import { median, rectUnionAll, rectWidth } from '../measures'
+import type { ExtractedChar, ExtractedPage, IrPage, IrTable, IrTableCell, IrTextBlock, PageRender, TextUnit } from '../records'
+import { analyzeChars, groupIntoBlocks, groupIntoLines, partTurnedText, turnedBlocks } from '../text'
+import { clusterUnitRows, makeUnit, splitIntoUnits } from '../units'
 
 const SAME_COLUMN_PT = 4
 const LEAST_FIELDS = 4
 const LETTERS_PER_FIELD = 50
 const CONFIDENCE = 0.9
 const LINE_EMS = 1.25
+/** How far the pen goes for a dot, in most fonts. */
+const DOT_EMS = 0.28
 const EMPTY_BOXES = /[☐○]/u
-/** And ticks. Leaders and the like belong to the picture. */
+/** And ticks. */
 const WORDS = /[\p{L}\p{N}☒◉]/u
 
 /** Hardly more than names of what is to be filled in. */
@@ -25,12 +27,53 @@ export function placedForm(
   { index, widthPt, heightPt, chars, cellData }: ExtractedPage,
   ground: PageRender | undefined,
 ): IrPage | undefined {
-  // The picture shows the boxes to tick, but not what was ticked.
-  const written = cellData ? chars : chars.filter(char => !EMPTY_BOXES.test(char.text))
-  const units = splitIntoUnits(groupIntoLines(written)).filter(unit => WORDS.test(unit.chars.map(char => char.text).join('')))
+  const written = cellData ? chars : chars.filter(isOutsideGround(chars))
+  const { upright, turned } = partTurnedText(written)
+  const pieces = splitIntoUnits(groupIntoLines(upright))
+  const hasWords = (unit: TextUnit) => WORDS.test(unit.chars.map(char => char.text).join(''))
+  const units = cellData ? pieces.filter(hasWords) : joinLeaders(pieces, hasWords)
   const page = { index, widthPt, heightPt, scanned: false, degraded: false, confidence: CONFIDENCE }
-  if (cellData) return { ...page, blocks: [tableOf(units)] }
-  return ground && { ...page, blocks: units.flatMap(blocksOf), canvas: true, isDenseForm: true, bgRender: ground }
+  if (cellData) return { ...page, blocks: [tableOf(units), ...turnedBlocks(turned)] }
+  return (
+    ground && {
+      ...page,
+      blocks: [...units.flatMap(blocksOf).map(spreadLeader), ...turnedBlocks(turned)],
+      canvas: true,
+      isDenseForm: true,
+      bgRender: ground,
+    }
+  )
+}
+
+/** The picture shows all that is drawn without words, such as arrows, and the boxes to tick, but not what was ticked. */
+function isOutsideGround(chars: readonly ExtractedChar[]): (char: ExtractedChar) => boolean {
+  const spelled = new Set(chars.flatMap(({ text, textObjId }) => (WORDS.test(text) ? textObjId : [])))
+  return ({ text, textObjId }) => !EMPTY_BOXES.test(text) && (textObjId === undefined || spelled.has(textObjId))
+}
+
+/** The dots that lead from a label to its field are one text. */
+function joinLeaders(units: readonly TextUnit[], hasWords: (unit: TextUnit) => boolean): TextUnit[] {
+  const joined: TextUnit[] = []
+  for (const unit of units) {
+    const last = joined.at(-1)
+    const isRest = last?.lineIndex === unit.lineIndex && !hasWords(last) && !hasWords(unit)
+    if (isRest) joined.splice(-1, 1, makeUnit([...last.chars, ...unit.chars], unit.lineIndex))
+    else joined.push(unit)
+  }
+  return joined
+}
+
+/** Each dot stays where it is, however wide the blanks between them are. */
+function spreadLeader(block: IrTextBlock): IrTextBlock {
+  const [line, ...others] = block.lines
+  const dots = line!.spans
+    .map(span => span.text)
+    .join('')
+    .replaceAll(/\s/g, '')
+  if (others.length > 0 || dots.length < 2 || dots !== '.'.repeat(dots.length)) return block
+  const [span] = line!.spans
+  const charSpacingPt = rectWidth(block.box) / (dots.length - 1) - DOT_EMS * span!.fontSize
+  return { ...block, lines: [{ ...line!, spans: [{ ...span!, text: dots, box: block.box, charSpacingPt }] }] }
 }
 
 function blocksOf({ chars }: TextUnit): IrTextBlock[] {

@@ -22,6 +22,10 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   const content = [...frame, rule(300, 480, 300, 520), rule(50, 520, 550, 520), ...Array.from({ length: 10 }, (_, at) => row(at))].join('')
   const [page] = (await analysed([content])).irPages
   expect([page!.canvas, page!.bgRender !== undefined, page!.blocks.length, shown(page!.blocks[1]!)]).toEqual([true, true, 40, 'Wages'])
+  // Dots that lead to a field are drawn with its label; a sign by itself is a part of the picture.
+  const led = `${content}BT /F1 10 Tf 60 486 Td [(Sum of all wages)-1500(.)-1500(.)-1500(.)] TJ ET ${text(320, 486, '>')}`
+  const blocks = (await analysed([led])).irPages[0]!.blocks.map(shown)
+  expect(blocks.slice(40)).toEqual(['Sum of all wages', '...'])
   const [sheet] = (await analysed([content], { cellData: true })).irPages
   expect(sheet!.blocks.map(shown)[0]).toMatch(/^table: 1 \| Wages \| 1a \| Tax; 2 \| Wages \| 2a \| Tax; /)
   // Lists are no such texts.

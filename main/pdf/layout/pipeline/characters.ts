@@ -12,6 +12,7 @@ import {
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
   partTurnedText,
+  turnedBlocks,
 } from '../text'
 import { splitHeads, splitIntoUnits, splitTightCells } from '../units'
 import { detectCode } from '../code'
@@ -19,7 +20,7 @@ import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
 import { withoutLineNumbers } from '../line-numbers'
-import { approxEq, holdsCenterOf, isSlantOf, rectArea, rectCenterX, type Rect } from '../measures'
+import { approxEq, holdsCenterOf, rectArea, rectCenterX, type Rect } from '../measures'
 import type { ExtractedChar, IrTextBlock } from '../records'
 import type { PageWork } from './page-work'
 
@@ -70,13 +71,7 @@ export function decorateText(work: PageWork): void {
 export function takeTurnedText(work: PageWork): void {
   const { upright, turned } = partTurnedText(work.chars)
   work.chars = [...upright]
-  const blocks = turned.flatMap(run => {
-    const { angle } = run[0]!
-    const turn = quarterTurnOf(angle)
-    const place = turn ? { turn } : work.extracted.isSlide ? { angle } : {}
-    return groupIntoBlocks(analyzeChars(run)).map(block => ({ ...block, ...place }))
-  })
-  work.textsApart.push(...blocks)
+  work.textsApart.push(...turnedBlocks(turned, { keepsAngle: work.extracted.isSlide }))
 }
 
 /** What stands in shapes beside each other is no line and no table. */
@@ -101,11 +96,6 @@ export function takeShapeTexts(work: PageWork): void {
 export function centered(blocks: readonly IrTextBlock[], x: number): IrTextBlock[] {
   const isCentered = ({ lines }: IrTextBlock): boolean => lines.every(line => approxEq(rectCenterX(line.box), x, CENTERED_PT))
   return blocks.map(block => (isCentered(block) ? { ...block, align: 'center', firstLineIndentPt: 0 } : block))
-}
-
-function quarterTurnOf(angle: number): IrTextBlock['turn'] {
-  if (isSlantOf(angle, -Math.PI / 2)) return 'up'
-  return isSlantOf(angle, Math.PI / 2) ? 'down' : undefined
 }
 
 export function splitIntoLines(work: PageWork): void {

@@ -14,4 +14,5 @@ export { isItemLabel, ITEM_START, lineFontSize, lineText, medianFontSize, roomFo
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'
+export { turnedBlocks } from './turned-blocks'
 export { partTurnedText, turnChars, type PageTurn } from './turned-text'
