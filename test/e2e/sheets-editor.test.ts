@@ -317,3 +317,21 @@ test('a list that is sorted a second time still has its names in the first row',
   await program.press('Enter')
   await expect.poll(() => activeCell(page)).toBe('Zoe, Who, A2')
 })
+
+test('a field for cells keeps the keys when they have been dragged for it', async () => {
+  const page = await program.open(path)
+  await page.getByRole('button', { name: 'Data', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Allowed values' }).click()
+  await page.getByRole('combobox', { name: 'Allowed', exact: true }).click()
+  await page.getByRole('option', { name: 'Values of a list' }).click()
+  const field = page.getByRole('textbox', { name: 'Or the cells that hold them' })
+  await field.click()
+  const { x, y } = (await page.locator('.grid').boundingBox())!
+  const { mouse } = program.window
+  await mouse.move(x + 70, y + 55)
+  await mouse.down()
+  await mouse.move(x + 70, y + 75, { steps: 3 })
+  await mouse.up()
+  await expect.poll(() => field.inputValue()).toMatch(/^Fees!\$A\$\d:\$A\$\d$/)
+  await expect.poll(() => field.evaluate(input => input === document.activeElement)).toBe(true)
+})

@@ -161,7 +161,7 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
           />
         </Field>
       )}
-      {ruleType === 'list' && <ListFields key={formulas[0]} desk={desk} rule={rule} onChange={onChange} />}
+      {ruleType === 'list' && <ListFields desk={desk} rule={rule} onChange={onChange} />}
       {ruleType !== 'none' && (
         <>
           <Option>
@@ -204,6 +204,29 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
 function ListFields({ desk, rule, onChange }: RuleFieldsProps) {
   const t = useStrings(SHEETS_STRINGS)
   const [formula = ''] = rule.formulas
+  return (
+    <>
+      <TypedList key={formula} rule={rule} onChange={onChange} />
+      <RangeField
+        desk={desk}
+        label={t('valuesInCells')}
+        namesSheet
+        value={formula.startsWith('"') ? '' : formula}
+        placeholder={t('none')}
+        onApply={next => {
+          const cells = next.trim().replace(/^=/, '')
+          if (cells === '' || faultOf(`=${cells}`)) return cells === ''
+          onChange({ ...rule, formulas: [cells] })
+          return true
+        }}
+      />
+    </>
+  )
+}
+
+function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
+  const t = useStrings(SHEETS_STRINGS)
+  const [formula = ''] = rule.formulas
   const isLiteral = formula.startsWith('"')
   const lines = isLiteral
     ? formula
@@ -226,24 +249,9 @@ function ListFields({ desk, rule, onChange }: RuleFieldsProps) {
     else onChange({ ...rule, formulas: [`"${joined.replaceAll('"', '""')}"`] })
   }
   return (
-    <>
-      <Field label={t('valuesByLine')}>
-        <TextArea rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
-      </Field>
-      <RangeField
-        desk={desk}
-        label={t('valuesInCells')}
-        namesSheet
-        value={isLiteral ? '' : formula}
-        placeholder={t('none')}
-        onApply={next => {
-          const cells = next.trim().replace(/^=/, '')
-          if (cells === '' || faultOf(`=${cells}`)) return cells === ''
-          onChange({ ...rule, formulas: [cells] })
-          return true
-        }}
-      />
-    </>
+    <Field label={t('valuesByLine')}>
+      <TextArea rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
+    </Field>
   )
 }
 
