@@ -2,7 +2,7 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Frame } from 'playwright-core'
+import type { Frame, Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -328,10 +328,22 @@ test('a field for cells keeps the keys when they have been dragged for it', asyn
   await field.click()
   const { x, y } = (await page.locator('.grid').boundingBox())!
   const { mouse } = program.window
-  await mouse.move(x + 70, y + 55)
-  await mouse.down()
-  await mouse.move(x + 70, y + 75, { steps: 3 })
-  await mouse.up()
+  const drag = async (): Promise<void> => {
+    await mouse.move(x + 70, y + 55)
+    await mouse.down()
+    await mouse.move(x + 70, y + 75, { steps: 3 })
+    await mouse.up()
+  }
+  await drag()
   await expect.poll(() => field.inputValue()).toMatch(/^Fees!\$A\$\d:\$A\$\d$/)
-  await expect.poll(() => field.evaluate(input => input === document.activeElement)).toBe(true)
+  const hasKeys = (one: Locator): Promise<boolean> => one.evaluate(input => input === document.activeElement)
+  await expect.poll(() => hasKeys(field)).toBe(true)
+
+  // The rule is shown until another cell is selected, also when its own ones are not.
+  const cells = page.getByRole('textbox', { name: 'Cells', exact: true })
+  await cells.click()
+  await drag()
+  await expect.poll(() => cells.inputValue()).toMatch(/^A\d:A\d$/)
+  await expect.poll(() => hasKeys(cells)).toBe(true)
+  expect(await field.inputValue()).toMatch(/^Fees!/)
 })

@@ -2,11 +2,13 @@
 
 import { useState } from 'react'
 import type { CellArea, DataValidationRecord } from '../../../../main/xlsx/contract'
+import { toA1Address } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, Dropdown, Field, Option, PanelGroup, PanelRow, TextArea, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { areasText, selectionOf } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
+import type { Selection } from '../../model/selection'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { changeFeature, useFeature } from '../change'
@@ -45,8 +47,13 @@ export function ValidationPanel({ desk }: { desk: Desk }) {
   const { editor } = desk
   const rules = useFeature(desk, 'validation')
   const selection = useStore(editor, snapshot => snapshot.selection)
-  const rule = validationAt(editor, selection.active)
-  const setRule = (next: DataValidationRecord): void => void changeFeature(desk, 'validation', now => withRule(now, rule, next))
+  /** It may have got other cells than those that are selected. */
+  const [edited, setEdited] = useState<{ rule: DataValidationRecord; selection: Selection }>()
+  const isEdited = edited?.selection === selection && rules.includes(edited.rule)
+  const rule = isEdited ? edited.rule : validationAt(editor, selection.active)
+  const setRule = (next: DataValidationRecord): void => {
+    if (changeFeature(desk, 'validation', now => withRule(now, rule, next))) setEdited({ rule: next, selection })
+  }
   const others = rules.filter(one => one !== rule)
   const areFixed = rules.some(({ isExtended }) => isExtended)
   return (
@@ -55,10 +62,18 @@ export function ValidationPanel({ desk }: { desk: Desk }) {
         {areFixed ? (
           <p className="panel-note">{t('fixedValidation')}</p>
         ) : (
-          <RuleFields key={rules.indexOf(rule!)} desk={desk} rule={rule ?? newRule(selection.ranges)} onChange={setRule} />
+          <RuleFields
+            key={toA1Address(selection.active.row, selection.active.column)}
+            desk={desk}
+            rule={rule ?? newRule(selection.ranges)}
+            onChange={setRule}
+          />
         )}
         {rule && !areFixed && (
-          <Button size="small" onClick={() => changeFeature(desk, 'validation', now => withoutRule(now, selection.ranges))}>
+          <Button
+            size="small"
+            onClick={() => changeFeature(desk, 'validation', now => withoutRule(now, isEdited ? edited.rule.ranges : selection.ranges))}
+          >
             {t('removeHere')}
           </Button>
         )}
