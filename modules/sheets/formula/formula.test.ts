@@ -243,6 +243,9 @@ test('an address needs not say how it begins', () => {
     ['clerk@court.example', 'mailto:clerk@court.example'],
     ['http://a.example', 'http://a.example'],
     ['report.pdf', undefined],
+    ['annexes.zip', undefined],
+    ['www.annexes.zip', 'https://www.annexes.zip'],
+    ['\\\\server\\share\\report.example', undefined],
     ['Page 2', undefined],
   ] as const)
     expect(wholeAddress(written), written).toBe(address)

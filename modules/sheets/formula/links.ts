@@ -9,8 +9,9 @@ import type { Sheet } from '../model/workbook'
 import { contains } from '../model/selection'
 
 const LINK_SLOT = 10
-/** "report.pdf" is no website. */
-const FILE_NAME = /^[^/]*\.(?:csv|docx?|pdf|pptx?|txt|xls[bmx]?)$/i
+/** "report.pdf" is no website. Of some endings, such as "zip" and "md", there are websites, which anybody can have. */
+const FILE_NAME =
+  /^(?!www\.)[^/]*\.(?:7z|bat|bmp|cmd|csv|docx?|eml|exe|gif|html?|jpe?g|js|json|lnk|md|mov|mp[34]|msg|od[pst]|pdf|png|pptx?|ps1|py|rar|rtf|sh|svg|tiff?|txt|vbs|xls[bmx]?|xml|zip)$/i
 
 /** A target in this workbook begins with "#". */
 export function linkAt(book: Book, sheet: Sheet, { row, column }: Place): string | undefined {
@@ -46,7 +47,7 @@ export function wholeAddress(written: string): string | undefined {
   const address = written.trim()
   if (/^[a-z][a-z\d+.-]*:/i.test(address)) return URL.canParse(address) ? address : undefined
   if (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return `mailto:${address}`
-  return /^[^\s/]+\.[^\s/]{2,}(?:\/\S*)?$/.test(address) && !FILE_NAME.test(address) ? `https://${address}` : undefined
+  return /^[^\s/\\]+\.[^\s/\\]{2,}(?:\/\S*)?$/.test(address) && !FILE_NAME.test(address) ? `https://${address}` : undefined
 }
 
 export function linkStyle(book: Book): WorkbookStyleEdit {
