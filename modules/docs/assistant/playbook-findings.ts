@@ -63,8 +63,9 @@ Answer with JSON alone, a list of changes: [{"old": "words as they stand in the 
 async function putFix({ api, readText, suggestChanges, t }: FindingsDesk, finding: ReviewFinding): Promise<boolean> {
   const mark = `#${crypto.randomUUID().slice(0, 8)}#`
   const contract = await readText()
-  const { title: subject, position, quote = 'There is none' } = finding
-  const told = `${mark}\n${contract}\n${mark}\n\nThe deviation: ${subject}\nThe clause: ${quote}\nHow it must read: ${position}`
+  const { title: subject, position, quote } = finding
+  const clause = quote === undefined ? 'There is none' : `\n${mark}\n${quote}\n${mark}`
+  const told = `${mark}\n${contract}\n${mark}\n\nThe deviation: ${subject}\nThe clause: ${clause}\nHow it must read: ${position}`
   const text = await longTask(t('writingFix'), async ({ signal }) => {
     const requestId = crypto.randomUUID()
     signal.addEventListener('abort', () => void api.cancelAnswer(requestId), { once: true })
