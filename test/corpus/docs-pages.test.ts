@@ -1,6 +1,7 @@
 // The docs editor's pages in a real browser.
 
 import { afterAll, expect, test } from 'vitest'
+import { pictureParagraphXml } from '../../main/docx/write/drawing/picture'
 import { pageBrowser } from '../fakes/browser-page'
 import { docxBytes } from '../fakes/docx'
 import { linesOfPdf, testPdfium } from '../fakes/pdfium'
@@ -494,6 +495,25 @@ test('lines of contents stand as their style wants', async () => {
     }, Buffer.from(bytes).toString('base64')),
   )
   expect(places).toEqual(Array(2).fill([places[0]![0], places[0]![0]! + 48]))
+})
+
+test('a picture behind the text takes no more room than the line of its paragraph', async () => {
+  const image = { mime: 'image/png', base64: '', widthPx: 600, heightPx: 20, wrap: 'behind', posOffsetEmu: { x: 0, y: 0 } } as const
+  const picture = (lineTwips?: number): string =>
+    pictureParagraphXml({ ...image, ...(lineTwips && { paraSpacing: { afterTwips: 0, lineTwips, lineRule: 'exact' } }) }, 'rId1', 1)
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
+  const bytes = await docxBytes(`${picture(20)}${picture()}${CLAUSE}`, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="media/a.png"/></Relationships>`,
+    'word/media/a.png': Buffer.from('iVBORw0KGgo=', 'base64'),
+  })
+  const heights = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      return Array.from(editor.view.dom.querySelectorAll('.picture-block'), block => block.getBoundingClientRect().height)
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(heights).toEqual([expect.closeTo(4 / 3, 1), expect.any(Number)])
+  expect(heights[1]).toBeGreaterThan(10)
 })
 
 test('lines around a paragraph stand outside of its text, and the text of clauses begins alike behind Roman numbers', async () => {

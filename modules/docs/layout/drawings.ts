@@ -126,7 +126,9 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
   })
   // Its paragraph has a line of its own.
   if (isOverText(place.wrap)) {
+    const { lineRule, lineRawTwips } = fields.strayFormat ?? {}
     frame.style.cssText = look.text(look.styleText(null))
+    if (lineRule === 'exact' && lineRawTwips) frame.style.lineHeight = `${lineRawTwips / 20}pt`
     putOverText(picture, place)
   }
   frame.append(picture)
