@@ -210,6 +210,8 @@ export interface AppWindow {
   /** The content area; views are placed in its pixels. */
   readonly contentSize: Size
   addView(options: PageOptions): View
+  /** The next view is probably like this one: its page is loaded ahead (`PageOptions.answeredAhead`), where the computer has room for that. */
+  expectView(bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void>
   /** A page of this size in a box over the window; nothing else in it can be used until the page closes, by the program or the user. */
   openDialog(options: PageOptions, box: Size & { title: string }): View
   views(): readonly View[]

@@ -1,7 +1,7 @@
 // The contract between the shell and the editors: what every editor's host offers, and what the shell does for it.
 
 import type { EditorModule } from '../../common'
-import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
+import type { AppWindow, MenuItem, OpenDialogOptions, Page, PageOptions, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import type { TabInfo } from './channels'
 
 /**
@@ -10,6 +10,9 @@ import type { TabInfo } from './channels'
  */
 export interface EditorHost {
   readonly kind: EditorModule
+
+  /** That of a new tab. One is loaded before anybody asks for a document. */
+  page(): PageOptions
 
   /** Adds the page of a new tab to the window; it stays hidden until the tab is activated. Without a path it begins a document. */
   openView(window: AppWindow, document: DocumentStart): View

@@ -2,7 +2,7 @@
 
 import { basename } from 'node:path'
 import type { EditorModule } from '../../common'
-import type { Page, View } from '../../runtime/types'
+import type { Page, PageOptions, View } from '../../runtime/types'
 import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 
 /** When all are asked, the editors whose documents have no recovery copy come first. */
@@ -50,6 +50,9 @@ export abstract class OpenDocuments {
   begin<Opened>(_kind: EditorModule, _title: string, open: (place: PlaceOfTab) => Promise<Opened>): Promise<Opened> {
     return open({})
   }
+
+  /** The next document will probably be shown by this page. */
+  async expect(_read: () => Promise<PageOptions>): Promise<void> {}
 
   tabById(id: string): EditorTab | undefined {
     return this.tabs.find(tab => tab.id === id)

@@ -373,6 +373,13 @@ export class Shell implements EditorShell, MenuActions {
     this.#editors.host(kind).catch(() => undefined)
   }
 
+  /** The first document finds its page ready, as later ones do, if it is of the same kind as the last one of the run before. */
+  async expectDocument(): Promise<void> {
+    const [latest] = this.recent.recentPaths()
+    const kind = latest && DOCUMENT_KINDS.get(extensionOf(latest))
+    if (kind) await this.#current?.expect(async () => (await this.#editors.host(kind)).page())
+  }
+
   /** Opens the document that `prepareFor` has been told of. */
   async openFirstDocument(path: string): Promise<boolean> {
     const isOpen = await this.openDocument(path)

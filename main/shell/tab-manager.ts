@@ -2,7 +2,7 @@
 // view, laid over that page below the tab bar.
 
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
-import type { AppWindow, Page, Rectangle } from '../../runtime/types'
+import type { AppWindow, Page, PageOptions, Rectangle } from '../../runtime/types'
 import type { TabInfo } from './channels'
 import type { DocumentStart, EditorHost } from './editor-host'
 import { OpenDocuments, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
@@ -55,6 +55,10 @@ export class TabManager extends OpenDocuments {
       this.#begun.delete(id)
       if (this.#activeId === id && !this.activeTab) this.activateTab(this.tabById(before) ? before : HOME_ID)
     }
+  }
+
+  override async expect(read: () => Promise<PageOptions>): Promise<void> {
+    if (this.tabs.length === 0) await this.window.expectView(this.#boundsBelow(TAB_STRIP_HEIGHT), read)
   }
 
   openTab(host: EditorHost, document: DocumentStart, untitled: string, { id, isBehind = false }: PlaceOfTab = {}): EditorTab {
@@ -130,8 +134,11 @@ export class TabManager extends OpenDocuments {
   }
 
   #contentBounds(tab: EditorTab): Rectangle {
+    return this.#boundsBelow(tab.id === this.#fullScreenId || this.#bleeding.has(tab.view.id) ? 0 : TAB_STRIP_HEIGHT)
+  }
+
+  #boundsBelow(top: number): Rectangle {
     const { width, height } = this.window.contentSize
-    const top = tab.id === this.#fullScreenId || this.#bleeding.has(tab.view.id) ? 0 : TAB_STRIP_HEIGHT
     return { x: 0, y: top, width, height: Math.max(0, height - top) }
   }
 }

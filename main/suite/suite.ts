@@ -49,7 +49,9 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   const { offerDrafts } = await import('../hosts/docs')
   const { reopenNewDocuments } = await import('../hosts/markdown')
   await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
-  reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+  await reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+  // Now that the start is over.
+  shell.expectDocument().catch(error => console.error('[main] no page could be loaded ahead:', error))
 }
 
 /** For work on one editor: `npm run dev -- --only docs`. */

@@ -2,14 +2,14 @@
 // screen knows of such a page until it is used, and one that hangs or dies is let go.
 
 import { isDeepStrictEqual } from 'node:util'
-import type { PageOptions } from '../types'
+import type { PageOptions, Rectangle } from '../types'
 import type { LivePage, PageWindow } from './page'
 
 /** The document that was just opened comes first, and others may follow it. */
 const REST_MS = 1_000
 
 /** What the next page of a kind is to be like. The page itself may hold a document of any size, also when it has closed. */
-type Model = Pick<LivePage, 'kind' | 'window' | 'options' | 'place'>
+type Model = Pick<LivePage, 'kind' | 'window' | 'options'> & { place: { bounds?: Rectangle } }
 
 export class PagesAhead {
   #ready: readonly LivePage[] = []
@@ -31,6 +31,16 @@ export class PagesAhead {
     const page = this.#take(window, options) ?? this.newPage(window, options, false)
     if (options.answeredAhead) this.#follow(page)
     return page
+  }
+
+  /** Before the first document is there. */
+  async expect(window: PageWindow, bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void> {
+    if (this.most === 0) return
+    const options = await read()
+    // The user may have been quicker.
+    if (this.#models.length > 0 || window.isDestroyed) return
+    this.#models = [{ kind: options.kind, window, options, place: { bounds } }]
+    this.#prepare()
   }
 
   closed(window: PageWindow): void {

@@ -7,7 +7,7 @@ import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import { type Browser, type BrowserEnd, type Session, endForgotten, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
-import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
+import type { AppWindow, ContextMenuRequest, Page, PageOptions, Rectangle, WindowOptions } from '../types'
 import type { Shortcuts } from '../keys'
 import type { FromPage } from '../wire'
 import { createChannels } from './channels'
@@ -164,6 +164,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   newView(window: LiveWindow, options: PageOptions): LivePage {
     return this.#ahead.pageFor(window, options)
+  }
+
+  expectView(window: LiveWindow, bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void> {
+    return this.#ahead.expect(window, bounds, read)
   }
 
   allPages(): readonly LivePage[] {

@@ -23,6 +23,7 @@ export interface WindowHost {
   newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage
   /** For a document, loaded ahead where that has been done. */
   newView(window: LiveWindow, options: PageOptions): LivePage
+  expectView(window: LiveWindow, bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void>
   /** Of all windows, with those that are loaded ahead. */
   allPages(): readonly LivePage[]
   created(page: LivePage): void
@@ -120,6 +121,10 @@ export class LiveWindow implements KeysWindow {
 
   addView(options: PageOptions): LivePage {
     return this.#add(this.#host.newView(this, options))
+  }
+
+  expectView(bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void> {
+    return this.#host.expectView(this, bounds, read)
   }
 
   openDialog(options: PageOptions, { title, ...size }: Size & { title: string }): LivePage {

@@ -26,8 +26,9 @@ export function fakeEditor(kind: EditorModule, parts: Partial<EditorHost> = {}):
     opened: [],
     renamed: [],
     gone: [],
+    page: () => ({ kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [] }),
     openView(window, document) {
-      const view = window.addView({ kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [] }) as FakePage
+      const view = window.addView(editor.page()) as FakePage
       editor.opened.push({ view, document })
       return view
     },

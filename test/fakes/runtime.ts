@@ -105,6 +105,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
         page.destroyed.listen(() => void views.splice(views.indexOf(page), 1))
         return page
       },
+      expectView: async () => undefined,
       openDialog: (page: PageOptions) => window.addView(page),
       views: () => views,
       setTitle: () => undefined,

@@ -35,13 +35,18 @@ afterAll(() => running.end())
 
 afterEach(() => {
   heard.length = 0
+  // The window's own page stays.
+  created.splice(1)
   for (const view of window.views().slice()) view.close()
 })
 
+const bounds = { x: 0, y: 0, width: 800, height: 600 }
+const pageOf = (kind: string, options?: Partial<PageOptions>): PageOptions =>
+  testPage({ kind, channels: ['test:theme', 'test:ask', 'test:loaded', 'test:scheme'], answeredAhead: ['test:theme'], ...options })
+
 const open = (kind: string, options?: Partial<PageOptions>): View => {
-  const channels = ['test:theme', 'test:ask', 'test:loaded', 'test:scheme']
-  const view = window.addView(testPage({ kind, channels, answeredAhead: ['test:theme'], ...options }))
-  view.setBounds({ x: 0, y: 0, width: 800, height: 600 })
+  const view = window.addView(pageOf(kind, options))
+  view.setBounds(bounds)
   view.show()
   return view
 }
@@ -57,6 +62,19 @@ async function loadAhead(kind: string): Promise<Frame> {
 }
 
 const loadedAt = (frame: Frame): Promise<number> => frame.evaluate(() => performance.timeOrigin).catch(() => 0)
+
+test('the first page is ready where the program expects it', async () => {
+  await window.expectView(bounds, async () => pageOf('first'))
+  const first = await running.frameOf('first')
+  const before = await loadedAt(first)
+  expect([window.views().length, await first.evaluate(() => innerWidth)]).toEqual([0, 800])
+  open('first')
+  expect(await first.evaluate(() => bridge.ask('test:ask', 'now'))).toBe('the document')
+  expect(await loadedAt(first)).toBe(before)
+  // Somebody who has opened something tells by that what he needs next.
+  await window.expectView(bounds, async () => pageOf('late'))
+  expect(running.screen.allPages().some(({ kind }) => kind === 'late')).toBe(false)
+})
 
 test('the next page of a kind is ready in its size, and nobody knows of it before it is used', async () => {
   const next = await loadAhead('ready')

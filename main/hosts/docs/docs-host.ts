@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Turns } from '../../files'
 import { FILE_TEMPLATES } from '../../service/editors/channels'
 import type { EditorHost, EditorShell } from '../../shell'
-import { PageRecords, addEditorView } from '../shared'
+import { PageRecords, editorTab } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DOCS } from './channels'
 import { docsQueryDirty, requestDocsClose } from './closing'
@@ -28,9 +28,10 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
   return {
     kind: 'docs',
+    page: () => editorTab('docs', DOCS, FILE_TEMPLATES),
 
     openView(window, document) {
-      const page = addEditorView(window, 'docs', DOCS, FILE_TEMPLATES)
+      const page = window.addView(this.page())
       context.views.add(page, createDocsView(page, document))
       return page
     },

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { PageRecords, addEditorView, isOfEarlierRun } from '../shared'
+import { PageRecords, editorTab, isOfEarlierRun } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
@@ -29,9 +29,10 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 
   return {
     kind: 'markdown',
+    page: () => editorTab('markdown', MARKDOWN),
 
     openView(window, document) {
-      const page = addEditorView(window, 'markdown', MARKDOWN)
+      const page = window.addView(this.page())
       context.views.add(page, createMarkdownView(page, document))
       return page
     },

@@ -2,7 +2,7 @@
 
 import { getUiLang, type EditorModule } from '../../../common'
 import { channelsOf, type TableParts } from '../../../runtime/channel-table'
-import type { AppWindow, PageOptions, View } from '../../../runtime/types'
+import type { PageOptions } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
 import { SERVICE_TOOLS } from '../../service/editors/channels'
 import { CHAT } from '../../projects/channels'
@@ -22,9 +22,9 @@ const SHARED_CHANNELS: readonly string[] = [
 ]
 
 /** `tables` hold what the page may ask beyond what all editors do, first of all of its own host. */
-export function addEditorView(window: AppWindow, kind: EditorModule, ...tables: readonly TableParts[]): View {
+export function editorTab(kind: EditorModule, ...tables: readonly TableParts[]): PageOptions {
   const answeredAhead = [PAGE.requests.getLanguage, PAGE.requests.getTheme]
-  return window.addView({ ...editorPage(kind, ...tables), opensDocument: true, answeredAhead })
+  return { ...editorPage(kind, ...tables), opensDocument: true, answeredAhead }
 }
 
 /** For a window of its own. */

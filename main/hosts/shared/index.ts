@@ -1,6 +1,6 @@
 export { answerAssistantFileRequests } from './assistant-files'
 export { documentZoomMenu, editorMenu } from './editor-menu'
-export { addEditorView, editorPage } from './editor-view'
+export { editorTab, editorPage } from './editor-view'
 export { readFailureText, tFiles } from './file-texts'
 export { openMade, revealGeneratedFile, writeBeside, writeGeneratedFile } from './generated-file'
 export { answerLongTasks, longTask, tellMade, type LongTask } from './long-task'

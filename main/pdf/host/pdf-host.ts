@@ -5,7 +5,7 @@ import { join, parse } from 'node:path'
 import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument, printPdf } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, editorTab, mayClose, nameNewDocument, printPdf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { OfficeFormat } from '../convert'
@@ -40,9 +40,10 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   serveFonts(shell.runtime.schemes, context.views)
   return {
     kind: 'pdf',
+    page: () => editorTab('pdf', PDF),
 
     openView(window, { path = '' }) {
-      const page = addEditorView(window, 'pdf', PDF)
+      const page = window.addView(this.page())
       const content = pageContent(() => ({ pdf: view.bytes && forReading(view.bytes), fonts: context.fonts }))
       const view: PdfView = { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false, content }
       context.views.add(page, view)

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, editorTab } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
@@ -35,9 +35,10 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
 
   return {
     kind: 'slides',
+    page: () => editorTab('slides', SLIDES),
 
     openView(window, { path }) {
-      const page = addEditorView(window, 'slides', SLIDES)
+      const page = window.addView(this.page())
       // It may still begin while the page loads.
       const view: SlidesView = { page, startPath: path, thread: context.threads.take() }
       context.views.add(page, view)

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { Turns, extensionOf, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, editorTab, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../csv'
@@ -38,11 +38,12 @@ export function createSheetsHost(
 
   return {
     kind: 'sheets',
+    page: () => editorTab('sheets', SHEETS),
 
     openView(window, { path }) {
       // It is ready when the page is.
       context.helper.start()
-      const page = addEditorView(window, 'sheets', SHEETS)
+      const page = window.addView(this.page())
       const view = createSheetsView(page, path)
       context.views.add(page, view)
       page.destroyed.listen(() => {
