@@ -29,6 +29,7 @@ const OCR_GRAPHICS_MIN_TILES = 3
 const TEXT_LOST_MIN_CHARS = 10
 const PAGE_CLIP_TOL_PT = 0.01
 const QUARTER_TURN_RATIO = 0.9
+const MOST_TURNED_CHARS = 100
 /** Of a picture, under a region that is drawn anyway. */
 const REGION_IMAGE_COVER = 0.8
 
@@ -74,8 +75,8 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   if (cellData) uprightText(chars)
   let quality = assessQuality(chars, groupTiles(images).map(boxOfTiles), whole)
   if (text.isGraphicsScan) quality = { ...quality, scanned: true }
-  // Turned text keeps its place on a slide like any other.
-  if (isSlide && quality.degradedReason === 'vertical-text')
+  // Some turned texts keep their places on a slide like others; a table of them is better a picture.
+  if (isSlide && quality.degradedReason === 'vertical-text' && chars.filter(isTurned).length <= MOST_TURNED_CHARS)
     quality = { scanned: false, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
   let rotatedDropped = 0
   if (cellData && quality.degradedReason === 'vertical-text') {
@@ -250,6 +251,10 @@ function reachesPage({ x0, y0, x1, y1 }: Rect, { x1: width, y1: height }: Rect):
 
 function isVisibleText(char: ExtractedChar): boolean {
   return isTextChar(char) && !char.invisible
+}
+
+function isTurned(char: ExtractedChar): boolean {
+  return isTextChar(char) && !isSlantOf(char.angle, 0)
 }
 
 /** Most text of some workbooks' pages stands on its head. */
