@@ -115,6 +115,8 @@ test('a deck of another shape gets slides of that shape, and the model hears num
       toolCalls: [
         call('make_slide', { page: circle, number: 2 }),
         call('edit_slides', { ops: [{ op: 'deleteElement', target: { slide: 2, el: 'x' } }] }),
+        // It would take a picture that other programs fetch from any address.
+        call('edit_slides', { ops: [{ op: 'pasteElements', target: { slide: 1 }, items: [] }] }),
       ],
     },
     { toolCalls: [call('read_slides', { from: 2 })] },
@@ -123,10 +125,11 @@ test('a deck of another shape gets slides of that shape, and the model hears num
   await assisted.ask(page, 'Make it 4:3')
   await page.getByText('It is round.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
-  const [, , refused, read] = messages
+  const [, , refused, foreign, read] = messages
     .slice(messages.findLastIndex(({ role }) => role === 'user'))
     .flatMap(({ role, content }) => (role === 'tool' ? content : []))
   expect(refused).toContain('on slide 2')
+  expect(foreign).toContain('"pasteElements" is none of these operations')
   expect(messages[0]!.content).toContain('| Costs |\nSpeaker notes: Name the cap')
   expect(messages[0]!.content).toMatch(/Slide 1 of \d+ is shown, with the id s_1/)
   const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides

@@ -94,7 +94,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
         required: ['ops'],
       },
-      run: ({ ops }, running) => answer.edit(ops as EditOp[], running),
+      run: ({ ops }, running) => answer.edit(offeredOnly(ops as EditOp[], operations), running),
     },
     ...elementTools(desk, answer, t),
     {
@@ -157,6 +157,19 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       },
     },
   ]
+}
+
+/**
+ * Others take XML as it is, as from the clipboard. Instructions hidden in the deck could have a picture put there that other programs fetch from
+ * an address with words of the deck.
+ */
+function offeredOnly(ops: readonly EditOp[], usages: readonly string[]): EditOp[] {
+  const names = new Set(usages.map(usage => /^Usage: (\w+)/.exec(usage)?.[1]))
+  const other = ops.map(op => textOf(recordOf(op).op)).find(op => !names.has(op))
+  if (other === undefined) return [...ops]
+  throw new Error(
+    `Nothing was done: "${other}" is none of these operations. Pictures, charts and the look of tables have tools of their own`,
+  )
 }
 
 /** Those that cannot be had are missing; the host tells which. */
