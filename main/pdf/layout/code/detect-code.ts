@@ -2,7 +2,7 @@
 
 import { median, rectUnionAll, rectWidth } from '../measures'
 import type { ExtractedChar, IrLine, IrTextBlock, RawLine } from '../records'
-import { ITEM_START, analyzeTypedLine, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
+import { ITEM_START, analyzeTypedLine, groupIntoLines, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
 
 /** Numbers beside the lines and single signs may be of other fonts. */
 const TYPED_MIN_SHARE = 0.8
@@ -35,6 +35,14 @@ export function detectCode(lines: readonly RawLine[], monoFamilies: ReadonlySet<
   // Somebody typed letters and contracts as well.
   if (2 * countOf(code) <= countOf(texts.filter(({ text }) => text.length >= MIN_LINES))) return { blocks: [], claimed: new Set() }
   return { blocks: code.map(({ text }) => blockOf(text)), claimed: new Set(code.flatMap(({ run }) => run)) }
+}
+
+/** The code that a frame holds; nothing when it holds anything else. */
+export function codeInFrame(chars: readonly ExtractedChar[], monoFamilies: ReadonlySet<string>): IrTextBlock | undefined {
+  const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
+  if (lines.length < MIN_LINES || !lines.every(line => isTypedLine(line, monoFamilies))) return undefined
+  const text = typedLines(lines)
+  return isCode(text) ? blockOf(text) : undefined
 }
 
 function isTypedLine({ chars }: RawLine, monoFamilies: ReadonlySet<string>): boolean {

@@ -1,1 +1,1 @@
-export { detectCode } from './detect-code'
+export { codeInFrame, detectCode } from './detect-code'

@@ -460,6 +460,11 @@ test('code keeps its lines and blanks, what somebody wrote on a typewriter is te
     program.join(' ⏎ '),
     'Figure 1. The sum of all items',
   ])
+  const frame = [570, 710].map(y => rule(45, y, 400, y)).join('') + [45, 400].map(x => rule(x, 570, x, 710)).join('')
+  expect(await shownPage(frame + typed(690, ['do {', '  go(a, b, c)', '}']) + text(50, 540, 'Listing 1'), courier)).toEqual([
+    'table: do { ⏎   go(a, b, c) ⏎ }',
+    'Listing 1',
+  ])
   const signs = text(50, 760, 'Signs') + typed(700, ['a', 'b']) + text(90, 688, 'c', 10, 'F3')
   expect(await shownPage(signs, courier)).toEqual(['Signs', 'a ⏎ b      c'])
   const letter = [79, 78, 77].map(end => PROSE.slice(0, end)).concat('said property.')

@@ -1,8 +1,9 @@
 // Passes that take text out of the flow and into tables.
 
 import { holdsCenterOf, intersectArea, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
-import type { IrImageBlock, IrTable, ShapeStroke } from '../records'
+import type { ExtractedChar, IrImageBlock, IrTable, ShapeStroke } from '../records'
 import { detectStreamTables } from '../aligned-tables'
+import { codeInFrame } from '../code'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
 import { detectParallelTexts, rowOfTexts } from '../parallel-texts'
@@ -33,8 +34,22 @@ export function takeRuledTables(work: PageWork): void {
     const left = new Set(remainingChars)
     const inTables = work.chars.filter(char => !left.has(char))
     if (areCrowded(tables, inTables)) work.page.isDenseForm = true
+    keepCode(tables, inTables, work)
   }
   work.chars = remainingChars
+}
+
+/** Many papers have their listings in frames. Where all text of a page is typed, a cell holds what it does elsewhere. */
+function keepCode(tables: readonly IrTable[], chars: readonly ExtractedChar[], { extracted }: PageWork): void {
+  const { cellData, monoFamilies = new Set() } = extracted
+  if (cellData || monoFamilies.size === 0 || extracted.chars.every(char => char.isGenerated || monoFamilies.has(char.fontFamily))) return
+  for (const cell of tables.flatMap(({ rows }) => rows.flat()).filter(({ blocks }) => blocks.length > 0)) {
+    const code = codeInFrame(
+      chars.filter(char => holdsCenterOf(cell.box, char.box)),
+      monoFamilies,
+    )
+    if (code) cell.blocks = [code]
+  }
 }
 
 export function takeForms(work: PageWork): void {

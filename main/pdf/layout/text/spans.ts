@@ -45,9 +45,10 @@ export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number
   const blanksAfter = (end: number, { chars: [first] }: Word) => Math.max(0, Math.round((first!.originX - end) / letterPt))
   const spaced = words.map((word, index) => {
     const last = words[index - 1]?.chars.at(-1)
-    return last && word.spaceBefore ? { ...word, blanks: Math.max(1, blanksAfter(last.originX + letterPt, word)) } : word
+    return last && word.spaceBefore ? { ...word, blanks: blanksAfter(last.originX + letterPt, word) } : word
   })
-  const [first, ...others] = buildSpans(spaced)
+  // Any font of one width keeps the columns, as long as its letters stand as it has them.
+  const [first, ...others] = buildSpans(spaced).map(({ charSpacingPt: _, ...span }) => span)
   const indent = ' '.repeat(blanksAfter(left, words[0]!))
   return {
     spans: [{ ...first!, text: indent + first!.text }, ...others],
