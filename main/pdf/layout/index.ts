@@ -1,4 +1,4 @@
-export { areFigures, extractIrDocument, joinParagraphs, type ExtractDocumentOptions } from './document'
+export { areFigures, isCaption, extractIrDocument, joinParagraphs, type ExtractDocumentOptions } from './document'
 export type { OcrEngine, OcrLine, OcrResult } from './scans'
 export type {
   FontKind,

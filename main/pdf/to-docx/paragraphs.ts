@@ -11,11 +11,14 @@ import { twips } from './units'
 
 const BORDER_SIDES = { top: 't', left: 'l', bottom: 'b', around: 'tblr' } as const
 const MIN_BORDER_EIGHTHS = 2
+/** Longer listings may go on over a page. */
+const WHOLE_CODE_LINES = 30
 /** What a program puts between a rule and the text at least. */
 const BORDER_ROOM_PT = 1
 
 interface Placement {
   pageBreakBefore: boolean
+  keepNext: boolean
   spacingBeforePt: number
   numbering: ListNumbering
   heightScale: number
@@ -31,6 +34,8 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   let spacingPt = placement.spacingBeforePt
   const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
   if (pageBreakBefore) format.pageBreakBefore = true
+  if (placement.keepNext) format.keepNext = true
+  if (block.isCode && block.lines.length <= WHOLE_CODE_LINES) format.keepLines = true
   if (border?.frame) {
     Object.assign(format, frameFormat(block, border, border.frame, placement.column))
     spacingPt = Math.max(0, spacingPt - (border.frame.y1 - block.box.y1))

@@ -22,8 +22,9 @@ const HOLDER_SPACING = { afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: '
 
 export function imageToSave(
   block: IrImageBlock,
-  { column, spacingBeforePt, heightScale }: { column: ColumnEdges; spacingBeforePt: number; heightScale: number },
+  place: { column: ColumnEdges; spacingBeforePt: number; heightScale: number; keepNext: boolean },
 ): FinalBlock {
+  const { column, spacingBeforePt, heightScale, keepNext } = place
   const { widthPt, heightPt } = shownSizePt(block.box, column.rightPt - column.leftPt, heightScale)
   const beforeTwips = spacingBeforePt > 0 ? { beforeTwips: twips(spacingBeforePt) } : {}
   return {
@@ -32,6 +33,7 @@ export function imageToSave(
       ...fileOf(block),
       ...sizePx(widthPt, heightPt),
       align: imageAlign(block.box, column),
+      keepNext,
       paraSpacing: { ...beforeTwips, afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: 'atLeast' },
     },
   }

@@ -274,6 +274,7 @@ test('text in columns goes on past figures and small print, from page to page, i
     '*Figure 1. How they agree.*',
   ])
   expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([2])
+  expect(document.blocks.find(({ type }) => type === 'image')!.originalXml).toContain('<w:keepNext/>')
   expect(JSON.stringify(document.footnotes)).toContain('by those who teach.')
 })
 

@@ -1,7 +1,17 @@
 // Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
 
 import { buildAnchoredTextboxParagraphXml, type DocxSaveOptions, type FinalBlock, type ParagraphFormat } from '../../docx'
-import { rectHeight, rectWidth, sum, type FurnitureEntry, type IrColumn, type IrPage, type IrTable, type IrTextBlock } from '../layout'
+import {
+  isCaption,
+  rectHeight,
+  rectWidth,
+  sum,
+  type FurnitureEntry,
+  type IrColumn,
+  type IrPage,
+  type IrTable,
+  type IrTextBlock,
+} from '../layout'
 import { keepLineWidth, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { alignColumns } from './align-columns'
 import { Body } from './body'
@@ -173,8 +183,9 @@ function writeFlowingPage(page: IrPage, writing: Writing, apart: readonly Pinned
       meter.beginColumn(isPinned)
       const texts = column.items.filter(item => item.kind === 'text')
       const indents = indentsOf(texts, column)
-      for (const item of column.items) {
-        writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item, column) }, writing)
+      for (const [index, item] of column.items.entries()) {
+        const keepNext = staysWithNext(item, column.items[index + 1])
+        writeItem(item, { page, column, indents, budget, keepNext, spacingPt: meter.spacingBefore(item, column) }, writing)
         writePinnedAbove(item.box.y0)
       }
     }
@@ -188,11 +199,18 @@ interface Place {
   indents: Map<IrTextBlock, Indents>
   budget: PageBudget
   spacingPt: number
+  keepNext: boolean
+}
+
+/** A figure and its caption, whichever comes first. */
+function staysWithNext(item: FlowItem, next: FlowItem | undefined): boolean {
+  if (!next || item.kind === 'card' || next.kind === 'card') return false
+  return isCaption(next) ? item.kind === 'image' || (item.kind === 'text' && item.isCode === true) : isCaption(item) && next.kind !== 'text'
 }
 
 function writeItem(
   item: FlowItem,
-  { page, column, indents, budget, spacingPt }: Place,
+  { page, column, indents, budget, spacingPt, keepNext }: Place,
   { body, geo, numbering, headings, tableRests, measure, nextDrawingId }: Writing,
 ): void {
   const { heightScale, usablePt } = budget
@@ -203,7 +221,7 @@ function writeItem(
     body.writeTable(tableToSave(item, { measure, numbering }, place), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
-    body.write(imageToSave(item, { column, spacingBeforePt, heightScale }))
+    body.write(imageToSave(item, { column, spacingBeforePt, heightScale, keepNext }))
   } else if (item.kind === 'card') {
     const pageBreakBefore = body.takePageBreak()
     body.write(cardToSave(item, { page, pageBreakBefore, spacingBeforePt: spacingPt, heightScale, id: nextDrawingId() }))
@@ -225,6 +243,7 @@ function writeItem(
           heightScale,
           indents: own,
           column,
+          keepNext,
           headingLevel: headings.levels.get(item),
         }),
       )

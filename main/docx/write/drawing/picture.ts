@@ -19,6 +19,8 @@ export interface SaveImage {
   flipV?: boolean
   paraSpacing?: { beforeTwips?: number; afterTwips?: number; lineTwips?: number; lineRule?: string }
   align?: string
+  /** What follows, such as its caption, stays on its page. */
+  keepNext?: boolean
   /** Given, the picture floats. */
   wrap?: ImageWrap
   posOffsetEmu?: PositionOffset
@@ -123,7 +125,7 @@ function effectExtent({ cx, cy }: { cx: number; cy: number }, rotation: number):
   return { l: side, t: top, r: side, b: top }
 }
 
-function paragraphPropertiesXml({ align, paraSpacing = {} }: SaveImage): string {
+function paragraphPropertiesXml({ align, keepNext, paraSpacing = {} }: SaveImage): string {
   const { beforeTwips = 0, afterTwips = -1, lineTwips, lineRule } = paraSpacing
   const hasLine = Boolean(lineTwips && lineRule)
   const spacing = {
@@ -133,5 +135,5 @@ function paragraphPropertiesXml({ align, paraSpacing = {} }: SaveImage): string 
     'w:lineRule': hasLine ? lineRule : undefined,
   }
   const spacingXml = Object.values(spacing).some(value => value !== undefined) ? element('w:spacing', spacing) : ''
-  return filledElement('w:pPr', spacingXml + (align && align !== 'left' ? valued('w:jc', align) : ''))
+  return filledElement('w:pPr', (keepNext ? '<w:keepNext/>' : '') + spacingXml + (align && align !== 'left' ? valued('w:jc', align) : ''))
 }

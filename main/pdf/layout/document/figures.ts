@@ -33,7 +33,7 @@ function figuresAtStart(blocks: readonly IrBlock[]): number {
 }
 
 /** "Figure 7 shows" begins a sentence of the text. */
-function isCaption(block: IrBlock): boolean {
+export function isCaption(block: IrBlock): boolean {
   const [line] = block.kind === 'text' ? block.lines : []
   const name = line && CAPTION.exec(lineText(line))
   return Boolean(name && (name[1] !== undefined || line.spans[0]!.bold))

@@ -1,3 +1,3 @@
 export { extractIrDocument, type ExtractDocumentOptions } from './extract-ir-document'
-export { areFigures } from './figures'
+export { areFigures, isCaption } from './figures'
 export { joinParagraphs } from './stitch-pages'

@@ -48,7 +48,9 @@ export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number
     return last && word.spaceBefore ? { ...word, blanks: blanksAfter(last.originX + letterPt, word) } : word
   })
   // Any font of one width keeps the columns, as long as its letters stand as it has them.
-  const [first, ...others] = buildSpans(spaced).map(({ charSpacingPt: _, ...span }) => span)
+  const spans = buildSpans(spaced)
+  for (const span of spans) delete span.charSpacingPt
+  const [first, ...others] = spans
   const indent = ' '.repeat(blanksAfter(left, words[0]!))
   return {
     spans: [{ ...first!, text: indent + first!.text }, ...others],
