@@ -41,7 +41,7 @@ export function detectListBlocks(blocks: IrTextBlock[], fallbackBodyLeftX0?: num
 }
 
 function explodeBlock(block: IrTextBlock): ExplodedBlock {
-  if (block.dir === 'rtl') return { block, prefix: block.lines, items: [] }
+  if (block.dir === 'rtl' || block.tocEntry) return { block, prefix: block.lines, items: [] }
   const prefix: IrLine[] = []
   const items: Candidate[] = []
   for (const line of block.lines) {

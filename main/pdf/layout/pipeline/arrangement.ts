@@ -135,7 +135,8 @@ function assembleColumn(work: PageWork, column: LayoutColumn, page: BodyContext 
 
 function textBlocks(work: PageWork, lines: IrLine[], body: BodyContext, pageBodyLeft?: number): IrTextBlock[] {
   const paragraphs = groupIntoBlocks(lines, body, { pinOpenLeadedBreaks: work.isLandscape })
-  return detectTocBlocks(detectListBlocks(paragraphs, pageBodyLeft))
+  // The numbers of contents are no list.
+  return detectListBlocks(detectTocBlocks(paragraphs), pageBodyLeft)
 }
 
 /** Each of `others` goes before the first block that begins below it. */

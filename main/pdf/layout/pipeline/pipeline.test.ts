@@ -330,6 +330,10 @@ test('contents and lists lose their leaders and markers', async () => {
     text(50 + (line.startsWith(' ') ? 20 : 0), 700 - row * 14, line.trim()),
   )
   expect(await shownPage(contents.join(''))).toEqual(['toc 1 p3: 1 Definitions', 'toc 2 p4: 1.1 Parties', 'toc 1 p12: 2 Price'])
+  const numbered = ['1.1 Parties', '1.2 Term', '1.3 Price'].map((title, row) =>
+    text(50, 700 - row * 14, `${title}${' .'.repeat(40)} ${row + 4}`),
+  )
+  expect(await shownPage(numbered.join(''))).toEqual(['toc 1 p4: 1.1 Parties', 'toc 1 p5: 1.2 Term', 'toc 1 p6: 1.3 Price'])
   const bullets = ['\x95 First', '\x95 Second'].map((item, row) => text(70, 700 - row * 14, item)).join('')
   expect(await shownPage(bullets)).toEqual(['•0: First', '•0: Second'])
   expect(await shownPage(text(70, 700, '1. Alone'))).toEqual(['1. Alone'])

@@ -34,7 +34,7 @@ const SENTENCE_END = /[.:;!?؛؟]['"”»)]?\s*$/
 /** Dots or a line to fill in lead to the end of a row. */
 const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 
-/** What stands further out than its bullet is no part of an item. */
+/** What stands further out than its bullet is no part of an item, unless the line before is full: then the bullet is indented. */
 const BULLET = /^[^\p{L}\p{N}\s"'“„«([]\s/u
 
 /** How far the text around the lines reaches. */
@@ -108,7 +108,8 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   if (gapAbove(line, previous) > page.maxGap && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
-  if (BULLET.test(lineText(group[0]!.line)) && line.start < group[0]!.start - SAME_EDGE_EMS * em) return true
+  const isFurtherOut = line.start < group[0]!.start - SAME_EDGE_EMS * em
+  if (isFurtherOut && BULLET.test(lineText(group[0]!.line)) && previous.room >= roomForFirstWord(line.line, em)) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
