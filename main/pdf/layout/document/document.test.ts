@@ -26,6 +26,14 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   const led = `${content}BT /F1 10 Tf 60 486 Td [(Sum of all wages)-1500(.)-1500(.)-1500(.)] TJ ET ${text(320, 486, '>')}`
   const blocks = (await analysed([led])).irPages[0]!.blocks.map(shown)
   expect(blocks.slice(40)).toEqual(['Sum of all wages', '...'])
+  // What somebody has typed onto the form is text as well, and in the picture no more than the rest.
+  const objects = [
+    pdfStream(text(5, 5, 'Received'), '/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources 5 0 R'),
+    '<</Type/Annot/Subtype/FreeText/F 4/Rect[60 720 160 740]/AP<</N 6 0 R>>>>',
+  ]
+  const [typedOn] = (await analysed([{ content, entries: '/Annots[7 0 R]' }], { objects })).irPages
+  expect(typedOn!.blocks.map(shown)).toContain('Received')
+  expect(Buffer.from(typedOn!.bgRender!.data).equals(page!.bgRender!.data)).toBe(true)
   const [sheet] = (await analysed([content], { cellData: true })).irPages
   expect(sheet!.blocks.map(shown)[0]).toMatch(/^table: 1 \| Wages \| 1a \| Tax; 2 \| Wages \| 2a \| Tax; /)
   // Lists are no such texts.

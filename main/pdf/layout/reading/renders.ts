@@ -1,6 +1,7 @@
 // Pages as pictures.
 
 import {
+  FPDF_PAGEOBJ_FORM,
   FPDF_PAGEOBJ_TEXT,
   drawPage,
   readUtf16,
@@ -13,6 +14,7 @@ import {
 import { pngOf } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
+import { formObjects } from './page-objects'
 
 /** Pixels per point. */
 const RENDER_SCALE = 2
@@ -108,15 +110,20 @@ export function drawingParts<Result>(
 export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => {
     const textPage = pdfium.FPDFText_LoadPage(page)
-    const texts = topObjects(pdfium, page).map(object =>
+    const textOf = (object: number): string =>
       pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT
         ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(object, textPage, buffer, size))
-        : '',
-    )
+        : ''
+    const objects = topObjects(pdfium, page)
+    const texts = objects.map(textOf)
+    // What somebody has typed onto the page stands in forms of its own.
+    const forms = objects.filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_FORM)
+    const typed = forms.flatMap(form => formObjects(pdfium, form)).filter(object => WORDS.test(textOf(object)))
     const letters = texts.reduce((sum, text) => sum + text.length, 0)
     const isOnTop = letters >= LEAST_ON_TOP * pdfium.FPDFText_CountChars(textPage)
     pdfium.FPDFText_ClosePage(textPage)
     if (!isOnTop) return undefined
+    for (const object of typed) pdfium.FPDFPageObj_SetIsActive(object, 0)
     keepObjects(pdfium, page, index => !WORDS.test(texts[index]!))
     const image = renderPixels(pdfium, page, wholePage(pdfium, page), RENDER_SCALE, { hasAnnotations: true })
     return image && pngOf(image)
