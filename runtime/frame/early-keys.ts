@@ -15,6 +15,9 @@ const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
 /** Whoever has not paused for so long goes on writing, and has not seen what has come. */
 const REST_MS = 1_000
 
+/** Few people type slower in the middle of a word. */
+const PAUSE_MS = 150
+
 const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
@@ -32,11 +35,17 @@ let patience: ReturnType<typeof setTimeout> | undefined
 /** A message that has come by itself, over no other dialog. */
 let notice: HTMLDialogElement | undefined
 let writtenAt = 0
+let isComposing = false
+let keptAt = 0
+/** Pages that wait for a moment between two letters. */
+const takers: (() => void)[] = []
 
 const tell = (key: EarlyKey | undefined, isLate = false): void => {
   if (!key) return
   if (unheard) unheard.push(key)
   else void ask('keptKey', key, ++told, isLate)
+  keptAt = performance.now()
+  letTake()
 }
 
 export function startEarlyKeys(): void {
@@ -64,7 +73,19 @@ export function startEarlyKeys(): void {
     field.value = ''
   }
   field.addEventListener('input', event => (event as InputEvent).isComposing || takeWritten())
-  field.addEventListener('compositionend', takeWritten)
+  field.addEventListener('compositionstart', () => (isComposing = true))
+  field.addEventListener('blur', () => {
+    isComposing = false
+    // An accent without its letter says nothing.
+    if (field.value.length === 1) field.value = ''
+    takeWritten()
+    letTake()
+  })
+  field.addEventListener('compositionend', () => {
+    isComposing = false
+    takeWritten()
+    letTake()
+  })
   answer('keepKeys', () => {
     clearTimeout(patience)
     keepKeys()
@@ -113,10 +134,22 @@ export function keepNoLonger(): void {
   isKeeping = false
 }
 
-/** A page can take the keys that are kept. False when somebody else has the keyboard by now. */
-export function mayTakeKeys(page: HTMLElement | undefined): boolean {
+/**
+ * A page can take the keys that are kept. False when somebody else has the keyboard by now. Answers when no accent is waiting for its
+ * letter, just after a key: the page has the others before the next one then.
+ */
+export async function mayTakeKeys(page: HTMLElement | undefined): Promise<boolean> {
+  if (areKeysKept() && (isComposing || performance.now() - keptAt < PAUSE_MS))
+    await new Promise<void>(resolve => {
+      takers.push(resolve)
+      setTimeout(() => isComposing || resolve(), PAUSE_MS)
+    })
   heir = page
   return areKeysKept()
+}
+
+function letTake(): void {
+  for (const take of takers.splice(0)) take()
 }
 
 export function areKeysKept(): boolean {

@@ -2,7 +2,7 @@
 // of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
 // command that leads away. The main process presses them again where they belong.
 
-import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
+import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, RESUME, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
 import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
 
 /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
@@ -67,6 +67,17 @@ addEventListener(
     event.preventDefault()
     event.stopImmediatePropagation()
     keep(event)
+  },
+  true,
+)
+
+// Whatever was pressed before this has been kept by now, and the page gets the rest itself, with its accents.
+addEventListener(
+  'keyup',
+  event => {
+    if (!event.isTrusted || !isPressedByProgram(event) || event.code !== RESUME) return
+    event.stopImmediatePropagation()
+    globalThis.letKeysGo(event.keyCode)
   },
   true,
 )

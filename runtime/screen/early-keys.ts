@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { ignoreGone } from '../protocol'
 import type { EarlyKey } from '../presses/press'
 import type { LivePage, PageKeys, PageWindow } from './page'
-import { pressKey } from './press-key'
+import { isText, pressKey } from './press-key'
 
 /** Keys that were pressed in one place. */
 interface Typed {
@@ -326,6 +326,7 @@ export class EarlyKeys implements PageKeys {
     const turn = this.#turn
     // What is pressed from now on waits behind the others.
     if (!page.keepsKeys) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    await this.#untilTold(this.#of(page).waiting)
     const isFree = await this.#window.frame.ask('mayTakeKeys', page.id)
     if (turn !== this.#turn) return
     // Given by the frame document, the keyboard would belong to nobody on its way.
@@ -348,18 +349,17 @@ export class EarlyKeys implements PageKeys {
   async #pressAgain(page: LivePage, keys: KeysOfPage): Promise<void> {
     // The page's field has it as well then.
     await this.#window.frame.ask('pageHasKeyboard', page.id)
-    await this.#untilTold(keys.waiting)
-    let mayMoreCome = true
+    if (hasKeys(keys)) {
+      await wait(ON_THE_WAY_MS)
+      await this.#untilTold(keys.waiting)
+    }
     while (page.takesKeys) {
-      if (mayMoreCome && hasKeys(keys)) {
-        mayMoreCome = false
-        await wait(ON_THE_WAY_MS)
-        await this.#untilTold(keys.waiting)
-      }
-      const next = takeNext(keys)
+      const text = takeText(keys)
+      const next = text.length > 0 ? text : takeNext(keys)
       if (next) {
         const { command } = keys
-        await page.pressAgain(next)
+        const areLast = next === text && !hasKeys(keys)
+        await Promise.all([...[next].flat().map(key => page.pressAgain(key)), areLast && page.letKeysGoBehind()])
         const hasLedAway = keys.command !== undefined && keys.command !== command
         // It goes on when the page has the keyboard again.
         if (hasLedAway || !this.#window.hasKeyboardIn(page)) return
@@ -410,6 +410,16 @@ function hasKeys({ waiting, own }: Waiting): boolean {
 
 function takeNext({ waiting, own }: Waiting): EarlyKey | undefined {
   return [...waiting.flat(), own].find(({ keys }) => keys.length > 0)?.keys.shift()
+}
+
+/** The letters that come next. They need not wait for each other. */
+function takeText({ waiting, own }: Waiting): EarlyKey[] {
+  const text: EarlyKey[] = []
+  for (const { keys } of [...waiting.flat(), own]) {
+    while (keys.length > 0 && isText(keys[0]!)) text.push(keys.shift()!)
+    if (keys.length > 0) break
+  }
+  return text
 }
 
 function takeAll({ waiting, own }: Waiting): EarlyKey[] {

@@ -18,7 +18,7 @@ import { type FromPage, type PageStart, type ToPage, type Wire, createWire } fro
 import type { CallTable } from './channels'
 import { slowFloods } from './floods'
 import { Interruptions } from './interruptions'
-import { pressKey } from './press-key'
+import { isText, pressEnd, pressKey } from './press-key'
 
 export interface PageSetup {
   id: number
@@ -409,8 +409,8 @@ export class LivePage implements View {
     this.#does(activityOf('written' in key ? key.written : key.text))
     await this.untilTaken(async () => {
       await pressKey(this.#session!, key, command)
-      // A letter changes nothing but a text. Of other keys the page may have to tell something, which can come later than the browser's answer.
-      if (!('written' in key) && !/^.$/u.test(key.text ?? '')) await this.answerSign()
+      // It can come later than the browser's answer.
+      if (!isText(key)) await this.answerSign()
     })
   }
 
@@ -421,6 +421,11 @@ export class LivePage implements View {
   async keepKeys(): Promise<void> {
     this.keepsKeys = true
     await this.#callPresses(`keepKeys(${this.#toldOfKeys})`)
+  }
+
+  /** From the keys on that are pressed behind those which it is being given. Until it has handled these it hears nothing else. */
+  async letKeysGoBehind(): Promise<void> {
+    await this.untilTaken(() => pressEnd(this.#session!, this.#toldOfKeys))
   }
 
   /** False when more keys were pressed meanwhile. */

@@ -64,6 +64,21 @@ test('keys wait for the page that a command opens, with what an input method wri
   expect(await textOf(own)).toBe('')
 })
 
+test('a page does not take the keyboard between an accent and its letter', async () => {
+  const keyboard = await document.context().newCDPSession(document)
+  await give()
+  await document.keyboard.type('S')
+  const frame = await openedFrame()
+  await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+  await say(frame, TAKES_KEYS)
+  // Longer than others take to come.
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(await textOf(frame)).toBe('')
+  await document.keyboard.insertText('é')
+  await document.keyboard.type('nior')
+  await expect.poll(() => textOf(frame)).toBe('Sénior')
+})
+
 test('keys wait also while large bytes of the page keep its command on the way', async () => {
   await own.evaluate(() => void bridge.ask('test:ask', new Uint8Array(30_000_000)))
   await document.keyboard.type('Sen')
