@@ -163,6 +163,6 @@ test('the user is asked before a web page is read, and sees its whole address, u
     await box.getByText(spy).waitFor()
     await box.getByRole('button', { name: 'Don’t read' }).click()
   }
-  expect(await answerTo('What does the law say?', spy, refuse)).toContain('does not want it to be read')
+  expect(await answerTo('What does the law say?', spy, refuse)).toContain('the user does not want it')
   expect(await answerTo('Does court.example/rules help?', 'https://court.example/rules')).toContain('signed out')
 })
