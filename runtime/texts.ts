@@ -30,6 +30,8 @@ export interface RuntimeTexts {
   modified: string
   loading: string
   emptyFolder: string
+  /** Where a folder is to be chosen. */
+  onlyFiles: string
   noMatchingFiles: string
   noAccess: string
   noSuchFolder: string
@@ -87,6 +89,7 @@ export const ENGLISH: RuntimeTexts = {
   modified: 'Modified',
   loading: 'Loading…',
   emptyFolder: 'This folder is empty.',
+  onlyFiles: 'This folder has only files.',
   noMatchingFiles: 'This folder has no files of this type.',
   noAccess: 'You do not have permission to see this folder.',
   noSuchFolder: 'This folder does not exist.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'اسم الملف',
     fileType: 'نوع الملف',
     emptyFolder: 'هذا المجلد فارغ.',
+    onlyFiles: 'لا يحتوي هذا المجلد إلا على ملفات.',
     noMatchingFiles: 'لا توجد في هذا المجلد ملفات من هذا النوع.',
     noAccess: 'ليس لديك إذن لعرض هذا المجلد.',
     noSuchFolder: 'هذا المجلد غير موجود.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Dateiname',
     fileType: 'Dateityp',
     emptyFolder: 'Dieser Ordner ist leer.',
+    onlyFiles: 'Dieser Ordner enthält nur Dateien.',
     noMatchingFiles: 'Dieser Ordner enthält keine Dateien dieses Typs.',
     noAccess: 'Sie haben keine Berechtigung, diesen Ordner zu sehen.',
     noSuchFolder: 'Diesen Ordner gibt es nicht.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nombre de archivo',
     fileType: 'Tipo de archivo',
     emptyFolder: 'Esta carpeta está vacía.',
+    onlyFiles: 'Esta carpeta solo contiene archivos.',
     noMatchingFiles: 'Esta carpeta no contiene archivos de este tipo.',
     noAccess: 'No tiene permiso para ver esta carpeta.',
     noSuchFolder: 'Esta carpeta no existe.',

@@ -70,6 +70,7 @@ export const WORDS: HostWords = {
     fileName: 'Nom du fichier',
     fileType: 'Type de fichier',
     emptyFolder: 'Ce dossier est vide.',
+    onlyFiles: 'Ce dossier ne contient que des fichiers.',
     noMatchingFiles: 'Ce dossier ne contient aucun fichier de ce type.',
     noAccess: 'Vous n’avez pas l’autorisation de voir ce dossier.',
     noSuchFolder: 'Ce dossier n’existe pas.',

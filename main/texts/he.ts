@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'שם הקובץ',
     fileType: 'סוג הקובץ',
     emptyFolder: 'התיקייה ריקה.',
+    onlyFiles: 'בתיקייה זו יש רק קבצים.',
     noMatchingFiles: 'אין בתיקייה זו קבצים מסוג זה.',
     noAccess: 'אין לך הרשאה להציג תיקייה זו.',
     noSuchFolder: 'התיקייה אינה קיימת.',

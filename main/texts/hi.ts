@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'फ़ाइल का नाम',
     fileType: 'फ़ाइल का प्रकार',
     emptyFolder: 'यह फ़ोल्डर खाली है।',
+    onlyFiles: 'इस फ़ोल्डर में केवल फ़ाइलें हैं।',
     noMatchingFiles: 'इस फ़ोल्डर में इस प्रकार की कोई फ़ाइल नहीं है।',
     noAccess: 'आपको यह फ़ोल्डर देखने की अनुमति नहीं है।',
     noSuchFolder: 'यह फ़ोल्डर मौजूद नहीं है।',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nama file',
     fileType: 'Jenis file',
     emptyFolder: 'Folder ini kosong.',
+    onlyFiles: 'Folder ini hanya berisi file.',
     noMatchingFiles: 'Folder ini tidak berisi file jenis ini.',
     noAccess: 'Anda tidak memiliki izin untuk melihat folder ini.',
     noSuchFolder: 'Folder ini tidak ada.',

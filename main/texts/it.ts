@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nome del file',
     fileType: 'Tipo di file',
     emptyFolder: 'Questa cartella è vuota.',
+    onlyFiles: 'Questa cartella contiene solo file.',
     noMatchingFiles: 'Questa cartella non contiene file di questo tipo.',
     noAccess: 'Non hai l’autorizzazione per vedere questa cartella.',
     noSuchFolder: 'Questa cartella non esiste.',

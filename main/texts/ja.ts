@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'ファイル名',
     fileType: 'ファイルの種類',
     emptyFolder: 'このフォルダーは空です。',
+    onlyFiles: 'このフォルダーにはファイルしかありません。',
     noMatchingFiles: 'このフォルダーにはこの種類のファイルがありません。',
     noAccess: 'このフォルダーを表示する権限がありません。',
     noSuchFolder: 'このフォルダーは存在しません。',

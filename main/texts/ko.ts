@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: '파일 이름',
     fileType: '파일 형식',
     emptyFolder: '이 폴더는 비어 있습니다.',
+    onlyFiles: '이 폴더에는 파일만 있습니다.',
     noMatchingFiles: '이 폴더에는 이 형식의 파일이 없습니다.',
     noAccess: '이 폴더를 볼 수 있는 권한이 없습니다.',
     noSuchFolder: '이 폴더가 존재하지 않습니다.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nama fail',
     fileType: 'Jenis fail',
     emptyFolder: 'Folder ini kosong.',
+    onlyFiles: 'Folder ini hanya ada fail.',
     noMatchingFiles: 'Folder ini tiada fail jenis ini.',
     noAccess: 'Anda tiada kebenaran untuk melihat folder ini.',
     noSuchFolder: 'Folder ini tidak wujud.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Bestandsnaam',
     fileType: 'Bestandstype',
     emptyFolder: 'Deze map is leeg.',
+    onlyFiles: 'Deze map bevat alleen bestanden.',
     noMatchingFiles: 'Deze map bevat geen bestanden van dit type.',
     noAccess: 'U hebt geen toestemming om deze map te bekijken.',
     noSuchFolder: 'Deze map bestaat niet.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nazwa pliku',
     fileType: 'Typ pliku',
     emptyFolder: 'Ten folder jest pusty.',
+    onlyFiles: 'W tym folderze są tylko pliki.',
     noMatchingFiles: 'W tym folderze nie ma plików tego typu.',
     noAccess: 'Nie masz uprawnień do wyświetlenia tego folderu.',
     noSuchFolder: 'Ten folder nie istnieje.',

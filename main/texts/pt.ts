@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Nome do ficheiro',
     fileType: 'Tipo de ficheiro',
     emptyFolder: 'Esta pasta está vazia.',
+    onlyFiles: 'Esta pasta só tem ficheiros.',
     noMatchingFiles: 'Esta pasta não tem ficheiros deste tipo.',
     noAccess: 'Não tem permissão para ver esta pasta.',
     noSuchFolder: 'Esta pasta não existe.',

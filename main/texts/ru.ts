@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'Имя файла',
     fileType: 'Тип файла',
     emptyFolder: 'Эта папка пуста.',
+    onlyFiles: 'В этой папке есть только файлы.',
     noMatchingFiles: 'В этой папке нет файлов этого типа.',
     noAccess: 'У вас нет прав на просмотр этой папки.',
     noSuchFolder: 'Эта папка не существует.',

@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: 'ชื่อไฟล์',
     fileType: 'ชนิดไฟล์',
     emptyFolder: 'โฟลเดอร์นี้ว่างเปล่า',
+    onlyFiles: 'โฟลเดอร์นี้มีแต่ไฟล์',
     noMatchingFiles: 'โฟลเดอร์นี้ไม่มีไฟล์ชนิดนี้',
     noAccess: 'คุณไม่มีสิทธิ์ดูโฟลเดอร์นี้',
     noSuchFolder: 'ไม่มีโฟลเดอร์นี้',

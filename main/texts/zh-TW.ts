@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: '檔案名稱',
     fileType: '檔案類型',
     emptyFolder: '此資料夾是空的。',
+    onlyFiles: '此資料夾中只有檔案。',
     noMatchingFiles: '此資料夾中沒有這種類型的檔案。',
     noAccess: '您沒有檢視此資料夾的權限。',
     noSuchFolder: '此資料夾不存在。',

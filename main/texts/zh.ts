@@ -69,6 +69,7 @@ export const WORDS: HostWords = {
     fileName: '文件名',
     fileType: '文件类型',
     emptyFolder: '此文件夹为空。',
+    onlyFiles: '此文件夹中只有文件。',
     noMatchingFiles: '此文件夹中没有此类型的文件。',
     noAccess: '您没有查看此文件夹的权限。',
     noSuchFolder: '此文件夹不存在。',

@@ -101,7 +101,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     let setListed = (): void => undefined
     const isListed = new Promise<void>(resolve => (setListed = resolve))
     const showRows = (): void => {
-      const line = rows.length === 0 || kind === 'folder' ? texts.emptyFolder : texts.noMatchingFiles
+      const withoutRows = kind === 'folder' ? texts.onlyFiles : texts.noMatchingFiles
+      const line = rows.length === 0 ? texts.emptyFolder : withoutRows
       files.show(rows.filter(isShown), visits.listing.failure ? texts[visits.listing.failure] : line)
       setAccept()
     }
@@ -158,7 +159,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     async function openRows(chosen: readonly FileRow[]): Promise<void> {
       if (chosen.length === 1 && chosen[0]!.isFolder) await goTo(visits.pathOf(chosen[0]!.name))
-      else if (chosen.length > 0) await confirm()
+      // Where a folder is to be chosen, it is the one in sight.
+      else if (chosen.length > 0 || kind === 'folder') await confirm()
     }
 
     async function confirm(): Promise<void> {

@@ -134,6 +134,15 @@ test('a folder is chosen, and made where it is missing', async () => {
   expect(await picked).toEqual(inDocuments('2026'))
 })
 
+test('Enter goes into a folder, and then chooses it', async () => {
+  const picked = dialogs.open(window, { picksFolder: true })
+  await document.getByRole('option', { name: 'Cases' }).click()
+  await document.keyboard.press('Enter')
+  await document.getByText(ENGLISH.onlyFiles).waitFor()
+  await document.keyboard.press('Enter')
+  expect(await picked).toEqual(inDocuments('Cases'))
+})
+
 test('saving adds the extension and asks before it replaces a file', async () => {
   for (const [typed, isThere, saved] of [
     ['brief 2', true, 'brief 2.docx'],
