@@ -13,6 +13,7 @@ import { labelOpenTypeFonts } from './open-type-fonts'
 import { nameResources, openDocument, plainDocument } from './open-document'
 import type { PdfVerifyFailure } from './page-content'
 import { readBack } from './read-back'
+import { forgetWordsOf } from './structure-words'
 import { writeDocument } from './write-document'
 
 export interface AppliedRequest extends PdfSkips {
@@ -56,6 +57,12 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
     if (nameResources(doc)) throw new UnsoundFileError('incomplete', 'drawings have lost the fonts of their page')
     labelOpenTypeFonts(doc)
     forgetAnnotations(doc, content.deletedAnnotations)
+    const refs = doc.getPages().map(({ ref }) => ref)
+    forgetWordsOf(
+      doc,
+      (page, number) =>
+        number !== undefined && content.changed.some(({ pageIndex, numbers }) => refs[pageIndex] === page && numbers.includes(number)),
+    )
   }
   if (formValues.length > 0) {
     fillForm(doc, formValues)

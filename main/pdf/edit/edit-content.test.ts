@@ -326,6 +326,24 @@ test('a deleted comment leaves neither words nor author in the file, and its ans
   expect(['Tim', 'Too much', 'Popup', 'IRT', 'Why'].filter(word => file.includes(word))).toEqual(['Why'])
 })
 
+test('what was written over is not told by the words that stand for it in a tagged document', async () => {
+  const content = `/Span<</MCID 0/ActualText(Maria)>>BDC ${text(60, 700, 'Maria')}EMC /Span<</MCID 1>>BDC ${text(60, 600, 'Rent')}EMC`
+  const tagged = pdfBytes([content], {
+    catalog: '/StructTreeRoot<</K[<</S/P/Alt(About Maria)/ActualText(Maria)/Pg 6 0 R/K[0]>><</S/P/Alt(About rent)/Pg 6 0 R/K[1]>>]>>',
+  })
+  for (const newText of ['', 'Mia']) {
+    const { bytes } = await apply(tagged, {
+      textEdits: [{ pageIndex: 0, oldText: 'Maria', newText, rect: [60, 700, 90, 710], fontSize: 10 }],
+    })
+    const file = Buffer.from(bytes).toString('latin1')
+    expect([linesOfPdf(pdfium, bytes).join(' ').trim(), file.includes('Maria'), file.includes('(About rent)')]).toEqual([
+      `${newText} Rent`.trim(),
+      false,
+      true,
+    ])
+  }
+})
+
 function pixelsOf(bytes: Uint8Array, pageIndex: number) {
   return inDocument(bytes, ({ doc }) => {
     const page = pdfium.FPDF_LoadPage(doc, pageIndex)

@@ -2,7 +2,7 @@
 
 import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
 import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
-import type { OpenDocument, PdfVerifyFailure } from './page-content'
+import type { ChangedPieces, OpenDocument, PdfVerifyFailure } from './page-content'
 import { drawWholePage, editImages, isSamePlace, verifyImages } from './page-pictures'
 import { insertTexts, readPageText, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
 import { deleteAnnotations, recolorAnnotations } from './saved-annotations'
@@ -21,6 +21,7 @@ export interface EditedContent {
   images: readonly PdfImageEdit[]
   /** The numbers of their objects. */
   deletedAnnotations: readonly number[]
+  changed: readonly ChangedPieces[]
   skips: PdfSkips
 }
 
@@ -76,6 +77,7 @@ function editDocument(
     inserts: inserts.applied,
     images: images.applied,
     deletedAnnotations,
+    changed: [...texts.changed, ...images.changed],
     skips: {
       ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
       ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),

@@ -1,5 +1,6 @@
 export { applyEdits } from './apply-edits'
 export { EditError, refusalOf } from './edit-error'
+export { forgetWords, type ChangedPieces } from './forget-words'
 export {
   rectOf,
   removeObjects,

@@ -3,7 +3,17 @@
 import { objectMatrix, readBytes, setObjectMatrix, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
 import type { Rect } from '../../layout/measures'
 import type { PdfEditSkip, PdfImageEdit, PdfImageLayer } from '../channels'
-import { EditError, applyEdits, rectOf, removeObjects, transformObject, type EditedPage, type OpenDocument } from '../page-content'
+import {
+  EditError,
+  applyEdits,
+  forgetWords,
+  rectOf,
+  removeObjects,
+  transformObject,
+  type ChangedPieces,
+  type EditedPage,
+  type OpenDocument,
+} from '../page-content'
 import { firstTextIndex, imagesOf, matchImage, type PageImage } from './page-images'
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -17,11 +27,18 @@ const TURNS = [
   [0, 1, -1, 0],
 ] as const
 
-export function editImages(document: OpenDocument, edits: readonly PdfImageEdit[]): { applied: PdfImageEdit[]; skipped: PdfEditSkip[] } {
-  return applyEdits(document, edits, applyEdit)
+interface EditedImages {
+  applied: PdfImageEdit[]
+  skipped: PdfEditSkip[]
+  changed: ChangedPieces[]
 }
 
-function applyEdit(page: EditedPage, edit: PdfImageEdit): void {
+export function editImages(document: OpenDocument, edits: readonly PdfImageEdit[]): EditedImages {
+  const changed: ChangedPieces[] = []
+  return { ...applyEdits(document, edits, (page, edit) => applyEdit(page, edit, changed)), changed }
+}
+
+function applyEdit(page: EditedPage, edit: PdfImageEdit, changed: ChangedPieces[]): void {
   const { pdfium } = page
   if (edit.kind === 'insertImage') {
     const image = createImage(page, edit.image)
@@ -31,6 +48,7 @@ function applyEdit(page: EditedPage, edit: PdfImageEdit): void {
   }
   const found = matchImage(page, edit.oldRect)
   if (!found) throw new Error('the image could not be located on the page')
+  if (edit.kind !== 'transformImage') changed.push(forgetWords(page, [found]))
   if (edit.kind === 'deleteImage') {
     removeObjects(page, [found.obj])
     return

@@ -2,7 +2,16 @@
 
 import { withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
-import { refusalOf, removeObjects, transformObject, visitPages, writePageContent, type OpenDocument } from '../page-content'
+import {
+  forgetWords,
+  refusalOf,
+  removeObjects,
+  transformObject,
+  visitPages,
+  writePageContent,
+  type ChangedPieces,
+  type OpenDocument,
+} from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -13,18 +22,16 @@ import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
 import type { PageTextObject } from './text-objects'
 
-interface Applied<Edit, Skip> {
-  applied: Edit[]
-  skipped: Skip[]
+interface ReplacedTexts {
+  applied: PdfTextEdit[]
+  skipped: PdfTextEditSkip[]
+  changed: ChangedPieces[]
 }
 
-export function replaceTexts(
-  document: OpenDocument,
-  fonts: PageFonts,
-  edits: readonly PdfTextEdit[],
-): Applied<PdfTextEdit, PdfTextEditSkip> {
+export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: readonly PdfTextEdit[]): ReplacedTexts {
   const applied: PdfTextEdit[] = []
   const skipped: PdfTextEditSkip[] = []
+  const changed: ChangedPieces[] = []
   const skip = ({ pageIndex, oldText }: PdfTextEdit, refusal: PdfRefusal): [] => {
     skipped.push({ pageIndex, oldText, ...refusal })
     return []
@@ -38,6 +45,7 @@ export function replaceTexts(
         const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
         for (const { edit, match } of planned) {
           try {
+            if (!edit.translate) changed.push(forgetWords(page, match.matches))
             applyEdit(texts, fonts, edit, match)
             applied.push(edit)
           } catch (error) {
@@ -48,7 +56,7 @@ export function replaceTexts(
       })
     },
   })
-  return { applied, skipped }
+  return { applied, skipped, changed }
 }
 
 interface PlannedEdit {

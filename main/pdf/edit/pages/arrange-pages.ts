@@ -1,6 +1,7 @@
-import { PDFName, PDFNumber, type PDFDocument, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
+import { PDFName, PDFNumber, type PDFDocument, type PDFObject, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
 import type { PdfSaveRequest } from '../channels'
-import { dropBookmarks } from './bookmarks'
+import { forgetWordsOf } from '../structure-words'
+import { dropBookmarks, dropNames } from './bookmarks'
 import { annotationsOf, dropLostFields } from './form-tree'
 import { keepInherited } from './page-source'
 
@@ -44,7 +45,10 @@ export function placeOf(arranged: readonly PDFPage[], page: PDFPage | undefined)
 function forget(doc: PDFDocument, deleted: readonly PDFPage[], left: readonly PDFPage[]): void {
   if (deleted.length === 0) return
   const kept = new Set(left.flatMap(annotationsOf))
-  dropBookmarks(doc, new Set(deleted.map(({ ref }) => ref)))
+  const refs = new Set<PDFObject>(deleted.map(({ ref }) => ref))
+  dropBookmarks(doc, refs)
+  dropNames(doc, refs)
+  forgetWordsOf(doc, page => refs.has(page))
   // Links and the form still lead there.
   for (const page of deleted) {
     for (const annotation of annotationsOf(page)) if (!kept.has(annotation)) doc.context.delete(annotation)

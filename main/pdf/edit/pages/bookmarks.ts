@@ -19,6 +19,9 @@ const NEXT = PDFName.of('Next')
 const PREV = PDFName.of('Prev')
 const PARENT = PDFName.of('Parent')
 const COUNT = PDFName.of('Count')
+const NAMES = PDFName.of('Names')
+const DESTS = PDFName.of('Dests')
+const KIDS = PDFName.of('Kids')
 /** An outline may lead back to itself. */
 const MOST_LEVELS = 30
 
@@ -87,29 +90,53 @@ export function placesOf(doc: PDFDocument): (entry: PDFDict) => PDFArray | undef
     const wanted = entry.lookup(PDFName.of('Dest')) ?? (isJump ? action.lookup(PDFName.of('D')) : undefined)
     if (wanted instanceof PDFArray || !wanted) return wanted
     names ??= readNames(doc)
-    const named = names.get(wanted instanceof PDFName ? wanted.decodeText() : readText(wanted))
-    const place = named instanceof PDFDict ? named.lookup(PDFName.of('D')) : named
-    return place instanceof PDFArray ? place : undefined
+    return placeIn(names.get(wanted instanceof PDFName ? wanted.decodeText() : readText(wanted)))
   }
+}
+
+/** Names of places on these pages: many programs make them of headings. */
+export function dropNames({ catalog, context }: PDFDocument, pages: ReadonlySet<PDFObject>): void {
+  const leadsThere = (place: PDFObject | undefined): boolean => pages.has(placeIn(context.lookup(place))?.get(0) ?? PDFNull)
+  const old = catalog.lookup(DESTS)
+  if (old instanceof PDFDict) for (const [name, place] of old.entries()) if (leadsThere(place)) old.delete(name)
+  const names = catalog.lookup(NAMES)
+  if (!(names instanceof PDFDict) || !names.has(DESTS)) return
+  const all = namedPlaces(names.lookup(DESTS))
+  const left = all.filter(([, place]) => !leadsThere(place))
+  // Each branch repeats its first and last name.
+  if (left.length < all.length) names.set(DESTS, context.obj({ Names: left.flat() }))
 }
 
 function readNames({ catalog, context }: PDFDocument): Map<string, PDFObject> {
   const found = new Map<string, PDFObject>()
-  const old = catalog.lookup(PDFName.of('Dests'))
+  const old = catalog.lookup(DESTS)
   if (old instanceof PDFDict) for (const [name, place] of old.entries()) found.set(name.decodeText(), context.lookup(place) ?? PDFNull)
-  const names = catalog.lookup(PDFName.of('Names'))
-  const left = names instanceof PDFDict ? [names.lookup(PDFName.of('Dests'))] : []
+  const names = catalog.lookup(NAMES)
+  const named = names instanceof PDFDict ? namedPlaces(names.lookup(DESTS)) : []
+  for (const [name, place] of named) found.set(readText(context.lookup(name)), context.lookup(place) ?? PDFNull)
+  return found
+}
+
+/** In the order of the tree, which is that of the names. */
+function namedPlaces(tree: PDFObject | undefined): [name: PDFObject, place: PDFObject][] {
+  const found: [PDFObject, PDFObject][] = []
+  const left = [tree]
   const seen = new Set<PDFObject>()
   while (left.length > 0) {
     const branch = left.pop()
     if (!(branch instanceof PDFDict) || seen.has(branch)) continue
     seen.add(branch)
-    const [kids, leaves] = [branch.lookup(PDFName.of('Kids')), branch.lookup(PDFName.of('Names'))]
-    if (kids instanceof PDFArray) for (const kid of kids.asArray()) left.push(context.lookup(kid))
+    const [kids, leaves] = [branch.lookup(KIDS), branch.lookup(NAMES)]
+    if (kids instanceof PDFArray) for (const kid of kids.asArray().toReversed()) left.push(branch.context.lookup(kid))
     if (!(leaves instanceof PDFArray)) continue
-    for (let at = 0; at + 1 < leaves.size(); at += 2) found.set(readText(leaves.lookup(at)), leaves.lookup(at + 1) ?? PDFNull)
+    for (let at = 0; at + 1 < leaves.size(); at += 2) found.push([leaves.get(at), leaves.get(at + 1)])
   }
   return found
+}
+
+function placeIn(named: PDFObject | undefined): PDFArray | undefined {
+  const place = named instanceof PDFDict ? named.lookup(PDFName.of('D')) : named
+  return place instanceof PDFArray ? place : undefined
 }
 
 function entriesOf(parent: PDFDict, seen = new Set<PDFRef>()): PDFRef[] {

@@ -47,7 +47,7 @@ test('pages from several places are replaced by one block, and what was on them 
   await expect(replacePages(pdfium, FIVE, OTHER, [7])).rejects.toMatchObject({ code: 'no-pages' })
 })
 
-/** Two pages with a field on each, a link from the first to the second, and a bookmark for each. */
+/** Two pages with a field and a described picture on each, a link from the first to the second, and a bookmark for each. */
 const BOUND = pdfBytes(
   [
     { content: text(60, 700, 'A'), entries: '/Annots[6 0 R 8 0 R]' },
@@ -63,7 +63,9 @@ const BOUND = pdfBytes(
       '<</Title(One)/Parent 10 0 R/Dest[13 0 R/Fit]/Next 12 0 R>>',
       '<</Title(Two)/Parent 10 0 R/Dest(there)/Prev 11 0 R>>',
     ],
-    catalog: '/AcroForm<</Fields[9 0 R]>>/Outlines 10 0 R/Names<</Dests<</Names[(there)[15 0 R/Fit]]>>>>',
+    catalog:
+      '/AcroForm<</Fields[9 0 R]>>/Outlines 10 0 R/Names<</Dests<</Kids[<</Names[(secret)[15 0 R/Fit](there)[15 0 R/Fit]]>>]>>>>' +
+      '/StructTreeRoot<</K[<</S/Figure/Alt(seal)/Pg 13 0 R/K 0>><</S/Figure/Alt(secret)/K<</S/Span/Pg 15 0 R/K[0]>>>>]>>',
   },
 )
 /** Bookmarks with their pages, those of lower levels in brackets. */
@@ -100,6 +102,7 @@ test('nothing of other pages is in a file that got some of them, or that lost th
     const file = new TextDecoder('latin1').decode(bytes)
     expect([file.includes('secret'), file.includes('(B)'), file.split('/Type /Page\n').length]).toEqual([false, false, 2])
   }
+  expect(new TextDecoder('latin1').decode(left)).toContain('(seal)')
   // The pictures of scans are no part of what the page says itself.
   const scan = pdfBytes([text(60, 700, 'A'), { content: '/I Do', entries: '/Resources<</XObject<</I 6 0 R>>>>' }], {
     objects: [pdfStream('secret', '/Subtype/Image')],
