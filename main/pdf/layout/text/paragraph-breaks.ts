@@ -34,7 +34,7 @@ const SENTENCE_END = /[.:;!?؛؟]['"”»)]?\s*$/
 /** Dots or a line to fill in lead to the end of a row. */
 const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 
-/** What stands further out than its bullet is no part of an item, unless the line before is full: then the bullet is indented. */
+/** What stands further out than its bullet is no part of an item, unless that is full and none hangs: then the bullets are indented. */
 const BULLET = /^[^\p{L}\p{N}\s"'“„«([]\s/u
 
 /** How far the text around the lines reaches. */
@@ -109,7 +109,8 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   const isFurtherOut = line.start < group[0]!.start - SAME_EDGE_EMS * em
-  if (isFurtherOut && BULLET.test(lineText(group[0]!.line)) && previous.room >= roomForFirstWord(line.line, em)) return true
+  if (isFurtherOut && BULLET.test(lineText(group[0]!.line)) && (previous.room >= roomForFirstWord(line.line, em) || hasHangingItem(page)))
+    return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
@@ -135,6 +136,10 @@ function isLoose(page: Page, index: number, em: number): boolean {
     !ITEM_START.test(lineText(line.line)) &&
     !endedEarly(page, index, em)
   )
+}
+
+function hasHangingItem({ text }: Page): boolean {
+  return text.slice(1).some((line, index) => BULLET.test(lineText(text[index]!.line)) && isIndent(line.start - text[index]!.start, line.em))
 }
 
 /** No line wraps to where the one before has not been, nor from the middle of the page to its edge. */
