@@ -72,8 +72,9 @@ function spreadLeader(block: IrTextBlock): IrTextBlock {
     .replaceAll(/\s/g, '')
   if (others.length > 0 || dots.length < 2 || dots !== '.'.repeat(dots.length)) return block
   const [span] = line!.spans
-  const charSpacingPt = rectWidth(block.box) / (dots.length - 1) - DOT_EMS * span!.fontSize
-  return { ...block, lines: [{ ...line!, spans: [{ ...span!, text: dots, box: block.box, charSpacingPt }] }] }
+  // A blank is as wide as a dot.
+  const charSpacingPt = rectWidth(block.box) / (dots.length - 1) / 2 - DOT_EMS * span!.fontSize
+  return { ...block, lines: [{ ...line!, spans: [{ ...span!, text: Array.from(dots).join(' '), box: block.box, charSpacingPt }] }] }
 }
 
 function blocksOf({ chars }: TextUnit): IrTextBlock[] {

@@ -25,7 +25,7 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   // Dots that lead to a field are drawn with its label; a sign by itself is a part of the picture.
   const led = `${content}BT /F1 10 Tf 60 486 Td [(Sum of all wages)-1500(.)-1500(.)-1500(.)] TJ ET ${text(320, 486, '>')}`
   const blocks = (await analysed([led])).irPages[0]!.blocks.map(shown)
-  expect(blocks.slice(40)).toEqual(['Sum of all wages', '...'])
+  expect(blocks.slice(40)).toEqual(['Sum of all wages', '. . .'])
   // What somebody has typed onto the form is text as well, and in the picture no more than the rest.
   const objects = [
     pdfStream(text(5, 5, 'Received'), '/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources 5 0 R'),
