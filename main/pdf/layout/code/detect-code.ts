@@ -39,10 +39,23 @@ export function detectCode(lines: readonly RawLine[], monoFamilies: ReadonlySet<
 
 /** The code that a frame holds; nothing when it holds anything else. */
 export function codeInFrame(chars: readonly ExtractedChar[], monoFamilies: ReadonlySet<string>): IrTextBlock | undefined {
-  const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
+  const lines = wholeLines(groupIntoLines(chars))
   if (lines.length < MIN_LINES || !lines.every(line => isTypedLine(line, monoFamilies))) return undefined
   const text = typedLines(lines)
   return isCode(text) ? blockOf(text) : undefined
+}
+
+/** From the top. Numbers beside the lines are often drawn before or after all of them. */
+function wholeLines(pieces: readonly RawLine[]): RawLine[] {
+  const lines: RawLine[] = []
+  for (const piece of pieces.toSorted((a, b) => b.baseline - a.baseline)) {
+    const last = lines.at(-1)
+    if (last && last.baseline - piece.baseline <= sizeOf(piece) / 2) {
+      const chars = [...last.chars, ...piece.chars].toSorted((a, b) => a.originX - b.originX)
+      lines[lines.length - 1] = { ...last, chars, box: rectUnionAll([last.box, piece.box]) }
+    } else lines.push(piece)
+  }
+  return lines
 }
 
 function isTypedLine({ chars }: RawLine, monoFamilies: ReadonlySet<string>): boolean {
@@ -52,9 +65,13 @@ function isTypedLine({ chars }: RawLine, monoFamilies: ReadonlySet<string>): boo
 }
 
 function isNextLine(above: RawLine, below: RawLine): boolean {
-  const [size, other] = [above, below].map(({ chars }) => median(chars.filter(isLetter).map(char => char.fontSize))) as [number, number]
+  const [size, other] = [sizeOf(above), sizeOf(below)]
   const pitch = above.baseline - below.baseline
   return Math.max(size, other) <= SAME_SIZE_TOL * Math.min(size, other) && pitch > size / 2 && pitch <= MAX_PITCH_EMS * size
+}
+
+function sizeOf({ chars }: RawLine): number {
+  return median(chars.filter(isLetter).map(char => char.fontSize))
 }
 
 /** With their blanks, and with the empty lines between them. */

@@ -469,6 +469,12 @@ test('code keeps its lines and blanks, what somebody wrote on a typewriter is te
     'table: do { ⏎   go(a, b, c) ⏎ }',
     'Listing 1',
   ])
+  const column = (x: number, rows: readonly string[]) => rows.map((row, at) => text(x, 690 - 12 * at, row, 10, 'F3')).join('')
+  const numbered = column(50, ['1', '2', '3']) + column(62, ['do {', '  go(a, b, c)', '}'])
+  expect(await shownPage(frame + numbered + text(50, 540, 'Listing 2'), courier)).toEqual([
+    'table: 1 do { ⏎ 2   go(a, b, c) ⏎ 3 }',
+    'Listing 2',
+  ])
   const signs = text(50, 760, 'Signs') + typed(700, ['a', 'b']) + text(90, 688, 'c', 10, 'F3')
   expect(await shownPage(signs, courier)).toEqual(['Signs', 'a ⏎ b      c'])
   const letter = [79, 78, 77].map(end => PROSE.slice(0, end)).concat('said property.')
