@@ -8,6 +8,7 @@ import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 /** When all are asked, the editors whose documents have no recovery copy come first. */
 const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
 
+/** Of the first document's tab, which is shown before there is one. */
 export const FIRST_ID = 't1'
 
 export interface EditorTab {

@@ -66,6 +66,16 @@ test('a tab that opens behind has its room, and leaves the screen and the keyboa
   expect([titles().slice(1), (behind.view as FakePage).isVisible, bounds(behind)]).toEqual([['[a.docx]', 'b.docx'], false, bounds(a)])
 })
 
+test('when a document does not come, the one that was on its way before is in front again', async () => {
+  let come = (): void => undefined
+  const isLoaded = new Promise<void>(resolve => (come = resolve))
+  const first = tabs.begin('docs', 'a.docx', async place => isLoaded.then(() => tabs.openTab(docs, { path: 'a.docx' }, '', place)))
+  await expect(tabs.begin('pdf', 'b.pdf', () => Promise.reject(new Error('damaged')))).rejects.toThrow('damaged')
+  expect(titles().slice(1)).toEqual(['[a.docx]'])
+  come()
+  expect(((await first).view as FakePage).isVisible).toBe(true)
+})
+
 test('a page in full screen or in a slide show covers the tab bar while it is active', () => {
   const [a, b] = [open('a.docx'), open('b.docx')]
   const fullScreen = b.view.fullScreenChanged as Emitter<boolean>

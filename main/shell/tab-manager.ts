@@ -53,7 +53,7 @@ export class TabManager extends OpenDocuments {
       return await opening
     } finally {
       this.#begun.delete(id)
-      if (this.#activeId === id && !this.activeTab) this.activateTab(this.tabById(before) ? before : HOME_ID)
+      if (this.#activeId === id && !this.activeTab) this.activateTab(this.tabById(before) || this.#begun.has(before) ? before : HOME_ID)
     }
   }
 
