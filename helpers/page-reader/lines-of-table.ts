@@ -1,5 +1,6 @@
 // The table that Tesseract writes: a row for each page, block, paragraph, line and word, in pixels from the upper-left corner.
 
+import { groupedBy } from '../../common'
 import type { HelperBox, HelperLine } from '../../main/pdf/recognition/helper-output'
 
 interface Row {
@@ -23,7 +24,7 @@ const DEEP = /[gjpqyçQруфцщд()[\]{}|,;]/
 const TALL_EMS = 0.68
 const SMALL_EMS = 0.45
 const DEEP_EMS = 0.21
-/** Nobody mixes sizes that are nearly the same, but measures are. */
+/** Nobody mixes sizes that are nearly the same: they were measured a little wrong. */
 const SAME_SIZE = 0.15
 /** Other programs tell boxes that are higher than the letters: in font sizes, how far they reach above the baseline and below it. */
 const BOX_ABOVE_EMS = 0.95
@@ -38,11 +39,10 @@ export function linesOfTable(table: string): HelperLine[] {
   if (!page) return []
   const words = rows.filter(row => row.level === WORD && row.text.trim() !== '').map(row => ({ ...row, ink: inkOf(row) }))
   const usual = usualSize(words)
-  return together(words, ({ paragraph }) => paragraph).flatMap(paragraph => {
-    const size = usualSize(paragraph)
-    return together(paragraph, ({ line }) => line).map(line =>
-      lineOf(line, page, Math.abs(size - usual) <= SAME_SIZE * usual ? usual : size),
-    )
+  return [...groupedBy(words, ({ paragraph }) => paragraph).values()].flatMap(paragraph => {
+    const measured = usualSize(paragraph)
+    const size = Math.abs(measured - usual) <= SAME_SIZE * usual ? usual : measured
+    return Array.from(groupedBy(paragraph, ({ line }) => line).values(), line => lineOf(line, page, size))
   })
 }
 
@@ -84,12 +84,6 @@ function usualSize(words: readonly Word[]): number {
 
 function median(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
-}
-
-function together(words: readonly Word[], whole: (word: Word) => string): Word[][] {
-  const groups = new Map<string, Word[]>()
-  for (const word of words) groups.set(whole(word), [...(groups.get(whole(word)) ?? []), word])
-  return [...groups.values()]
 }
 
 /** Each letter gets the box of its word's share, so that words keep their places. */

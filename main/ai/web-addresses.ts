@@ -59,7 +59,8 @@ export class WebAddresses {
     return this.#inTurn(async () => {
       const url = webUrl(address)
       if (!url) return undefined
-      const isKnown = ['', this.#known.get(keyOf(url))].includes(url.hash) && this.#known.has(keyOf(url))
+      const place = this.#known.get(keyOf(url))
+      const isKnown = place !== undefined && (url.hash === '' || url.hash === place)
       const { open, cancel } = SHARED_WORDS[getUiLang()]
       return isKnown || isOfService(url) || (await this.#ask(page, url, 'askOpenPage', [open, cancel])) ? url.href : undefined
     })

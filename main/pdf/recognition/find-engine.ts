@@ -1,4 +1,5 @@
-// The programs that read the text of scanned pages: the system's own letters are known best to the one that uses its text recognition.
+// The program that reads the text of scanned pages: one for the text recognition of the system, which knows the scripts of its users, where it
+// comes with this program; else the one that works everywhere.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'

@@ -1,5 +1,6 @@
 // The columns of one document all stand at the same places. A single line that reaches out of them must not make a section of its own.
 
+import { groupedBy } from '../../../common'
 import { median, type IrPage, type IrSection } from '../layout'
 
 /** Of a column's width. */
@@ -7,14 +8,11 @@ const SAME_EDGE_RATIO = 0.08
 
 /** Changes the boxes of the columns. */
 export function alignColumns(pages: readonly IrPage[]): void {
-  const groups = new Map<string, IrSection[]>()
-  for (const { widthPt, sections = [] } of pages) {
-    for (const section of sections.filter(({ columns }) => columns.length > 1)) {
-      const key = [Math.round(widthPt), section.columns.length, section.dir].join()
-      groups.set(key, [...(groups.get(key) ?? []), section])
-    }
-  }
-  for (const sections of groups.values()) alignAlike(sections)
+  const inColumns = pages.flatMap(({ widthPt, sections = [] }) =>
+    sections.flatMap(section => (section.columns.length > 1 ? { widthPt, section } : [])),
+  )
+  const alike = groupedBy(inColumns, ({ widthPt, section: { columns, dir } }) => [Math.round(widthPt), columns.length, dir].join())
+  for (const group of alike.values()) alignAlike(group.map(({ section }) => section))
 }
 
 function alignAlike(sections: readonly IrSection[]): void {

@@ -1,5 +1,6 @@
 // Passes over characters.
 
+import { groupedBy } from '../../../../common'
 import {
   analyzeChars,
   calibrateFontSizes,
@@ -20,8 +21,8 @@ import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
 import { withoutLineNumbers } from '../line-numbers'
-import { approxEq, holdsCenterOf, rectArea, rectCenterX, type Rect } from '../measures'
-import type { ExtractedChar, IrTextBlock } from '../records'
+import { approxEq, holdsCenterOf, rectArea, rectCenterX } from '../measures'
+import type { IrTextBlock } from '../records'
 import type { PageWork } from './page-work'
 
 /** Of the page: a larger one is its ground. */
@@ -78,17 +79,15 @@ export function takeTurnedText(work: PageWork): void {
 export function takeShapeTexts(work: PageWork): void {
   const { outlines = [] } = work.page
   const { widthPt, heightPt } = work.extracted
-  const shapes = outlines.filter(({ box }) => rectArea(box) <= SHAPE_MAX_SHARE * widthPt * heightPt).map(({ box }) => box)
+  const shapes = outlines.map(({ box }) => box).filter(box => rectArea(box) <= SHAPE_MAX_SHARE * widthPt * heightPt)
   if (shapes.length === 0) return
-  const texts = new Map<Rect, ExtractedChar[]>()
-  work.chars = work.chars.filter(char => {
-    const around = shapes.filter(box => holdsCenterOf(box, char.box)).toSorted((a, b) => rectArea(a) - rectArea(b))[0]
-    if (around) texts.set(around, [...(texts.get(around) ?? []), char])
-    return !around
-  })
-  for (const [box, chars] of texts) {
-    const blocks = groupIntoBlocks(analyzeChars(chars), { bodyLeft: box.x0, bodyRight: box.x1 })
-    work.textsApart.push(...centered(blocks, rectCenterX(box)))
+  const smallestFirst = shapes.toSorted((a, b) => rectArea(a) - rectArea(b))
+  const texts = groupedBy(work.chars, ({ box }) => smallestFirst.find(shape => holdsCenterOf(shape, box)))
+  work.chars = texts.get(undefined) ?? []
+  for (const [shape, chars] of texts) {
+    if (!shape) continue
+    const blocks = groupIntoBlocks(analyzeChars(chars), { bodyLeft: shape.x0, bodyRight: shape.x1 })
+    work.textsApart.push(...centered(blocks, rectCenterX(shape)))
   }
 }
 

@@ -292,8 +292,6 @@ export interface IrFootnote {
   id: string
   /** The number as printed. */
   marker: string
-  /** Of a bullet that looks other than its text. */
-  look?: { color: string; sizeRatio: number }
   blocks: IrTextBlock[]
 }
 
