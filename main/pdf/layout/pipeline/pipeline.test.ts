@@ -373,6 +373,24 @@ test('rules and areas beside text become its looks', async () => {
   ])
 })
 
+test('what is struck out or underlined in a table stays so, and its rules are none of that', async () => {
+  // As tight as worksheets: the rule below "1,234.50" is hardly longer than the amount.
+  const words = text(54, 686, 'Old rent') + text(141, 683, '1,234.50', 9) + text(54, 666, 'New rent') + text(142, 666, 'none')
+  const struck = rule(54, 689.5, 92.5, 689.5)
+  // One line for each part of the text.
+  const underlined = rule(54, 664.6, 74, 664.6) + rule(74, 664.6, 96.5, 664.6)
+  const { irPages } = await analysed([grid([50, 140, 180], [700, 680, 660]) + words + struck + underlined])
+  const [table] = irPages[0]!.blocks
+  const blocks = table?.kind === 'table' ? table.rows.flat().flatMap(cell => cell.blocks) : []
+  const spans = blocks.flatMap(block => (block.kind === 'text' ? block.lines.flatMap(line => line.spans) : []))
+  expect(spans.map(({ text: word, strike, underline }) => [word, strike, underline])).toEqual([
+    ['Old rent', true, undefined],
+    ['1,234.50', undefined, undefined],
+    ['New rent', undefined, true],
+    ['none', undefined, undefined],
+  ])
+})
+
 test('white text on a dark panel becomes a card, the colour of a page does not', async () => {
   const card = `${area(50, 600, 300, 80, '0 0 0.5')}1 g ${lines(60, 660, ['White words on', 'a dark ground'])}0 g\n`
   const { irPages } = await analysed([card + text(50, 500, PROSE)])
