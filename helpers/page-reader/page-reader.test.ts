@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
@@ -7,7 +8,9 @@ import { linesOfTable } from './lines-of-table'
 
 const PROGRAM = fileURLToPath(new URL('main.ts', import.meta.url))
 
-const run = (input: Uint8Array) => spawnSync(process.execPath, ['--import', 'tsx', PROGRAM], { input })
+const COMMAND = ['--import', 'tsx', PROGRAM]
+
+const run = (input: Uint8Array) => spawnSync(process.execPath, COMMAND, { input })
 const read = (png: Uint8Array): HelperOutput => JSON.parse(run(png).stdout.toString()) as HelperOutput
 
 function picture(lines: readonly string[], isUpsideDown = false): Uint8Array {
@@ -21,6 +24,18 @@ function picture(lines: readonly string[], isUpsideDown = false): Uint8Array {
   pen.fillStyle = 'black'
   pen.font = '40px Liberation Serif'
   for (const [index, line] of lines.entries()) pen.fillText(line, 120, 100 + 70 * index)
+  return canvas.toBuffer('image/png')
+}
+
+/** It takes a minute. */
+function smallPrint(): Uint8Array {
+  const canvas = createCanvas(2400, 3400)
+  const pen = canvas.getContext('2d')
+  pen.fillStyle = 'white'
+  pen.fillRect(0, 0, 2400, 3400)
+  pen.fillStyle = 'black'
+  pen.font = '14px Liberation Serif'
+  for (let y = 20; y < 3400; y += 16) pen.fillText('The tenant pays the rent. '.repeat(20), 20, y)
   return canvas.toBuffer('image/png')
 }
 
@@ -38,6 +53,15 @@ test('scans are read in Portuguese and English, also when they stand on their he
 
 test('what is no picture is not read', () => {
   expect(run(Buffer.from('no picture')).status).toBe(1)
+})
+
+test('a page that takes long is given up when nobody waits for it any more', async () => {
+  const reader = spawn(process.execPath, COMMAND)
+  const ended = once(reader, 'exit')
+  // As the system closes it for a program that has been killed.
+  reader.stdout.destroy()
+  reader.stdin.end(smallPrint())
+  expect(await ended).toEqual([null, 'SIGKILL'])
 })
 
 const PAGE_ROW = '1\t1\t0\t0\t0\t0\t0\t0\t100\t200\t-1\t'
