@@ -56,7 +56,7 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
     },
     message: async (
       window,
-      { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1, until },
+      { type, title, message, detail, buttons = [texts().ok], defaultButton = 0, cancelButton = buttons.length - 1, until, leadsAway },
     ) => {
       const frame = screen.frameOf(window)
       const passing = until && ++lastPassing
@@ -67,8 +67,11 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
       })
       await screen.untilRest(window)
       if (isOver) return cancelButton
-      const asked: MessageBox = { type, title, message, detail, buttons, defaultButton, cancelButton, passing }
-      return show(window, 'dialogs.message', asked, cancelButton)
+      const leading = leadsAway?.button
+      const asked: MessageBox = { type, title, message, detail, buttons, defaultButton, cancelButton, passing, leading }
+      const answer = await show(window, 'dialogs.message', asked, cancelButton)
+      if (leadsAway && answer === leading) await screen.lead(window, leadsAway.run)
+      return answer
     },
     print: (window, options) => show<PrintDialog, PrintOrder | undefined>(window, 'dialogs.print', options, undefined),
     isOpen: window => open.has(screen.frameOf(window)),

@@ -358,6 +358,8 @@ export interface MessageOptions {
    * whoever writes on writes there.
    */
   until?: Promise<unknown>
+  /** This button opens another page: what is typed behind it is for that. It has run when the answer comes. */
+  leadsAway?: { button: number; run: () => Promise<unknown> }
 }
 
 /** Modal to the given window, else to the focused one, else to any. */

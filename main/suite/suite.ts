@@ -46,12 +46,18 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   if (!isFirst) process.exit()
   void services.then(({ usage }) => usage.programStarted())
   await wait(DRAFTS_AFTER_MS)
-  const { offerDrafts } = await import('../hosts/docs')
-  const { reopenNewDocuments } = await import('../hosts/markdown')
-  await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
-  await reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+  await offerUnsavedWork(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
   // Now that the start is over.
   shell.expectDocument().catch(error => console.error('[main] no page could be loaded ahead:', error))
+}
+
+/** Of the run before. */
+async function offerUnsavedWork(shell: Shell): Promise<void> {
+  const { leftDrafts } = await import('../hosts/docs')
+  const { leftNotes } = await import('../hosts/markdown')
+  const { offerLeftWork, workLeftInFiles } = await import('../hosts/shared')
+  const left = await Promise.all([leftDrafts(shell), leftNotes(shell), workLeftInFiles(shell)])
+  await offerLeftWork(shell, left.flat())
 }
 
 /** For work on one editor: `npm run dev -- --only docs`. */

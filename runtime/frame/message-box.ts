@@ -14,6 +14,8 @@ export interface MessageBox {
   cancelButton: number
   /** The number of one that may be over before it is answered. */
   passing?: number
+  /** The index of a button that opens another page. */
+  leading?: number
 }
 
 const SIGNS: Record<MessageBox['type'], string> = {
@@ -29,11 +31,21 @@ const REST_MS = 500
 const passingBoxes = new Map<number, () => void>()
 
 /** Answers the index of the button. */
-export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton, passing }: MessageBox): Promise<number> {
+export function showMessage({
+  type,
+  title,
+  message,
+  detail,
+  buttons,
+  defaultButton,
+  cancelButton,
+  passing,
+  leading,
+}: MessageBox): Promise<number> {
   return new Promise(resolve => {
     const answer = (index: number): void => {
       if (passing !== undefined) passingBoxes.delete(passing)
-      void modal.close().then(() => resolve(index))
+      void modal.close(index === leading).then(() => resolve(index))
     }
     const modal = createModal({
       title: title ?? message,

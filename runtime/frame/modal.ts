@@ -2,7 +2,7 @@
 
 import './tokens.css'
 import './dialogs.css'
-import { areKeysKept, dialogAsks, dialogCloses, keyboardHolder, keysForDialog, keysForPageBelow } from './early-keys'
+import { areKeysKept, dialogAsks, dialogCloses, keepKeysAfter, keyboardHolder, keysForDialog, keysForPageBelow } from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
 import { giveFocus } from '../focus'
@@ -25,8 +25,8 @@ export interface Modal {
   readonly box: HTMLDialogElement
   /** Shows it with the keyboard on this element. What was typed before it came waits until it is ready. */
   show(first: { focus(): void }, whenReady?: Promise<unknown>): void
-  /** Resolves when the keyboard is back. */
-  close(): Promise<void>
+  /** Resolves when the keyboard is back. `leadsAway`: it is for a page that comes. */
+  close(leadsAway?: boolean): Promise<void>
 }
 
 let lastId = 0
@@ -79,11 +79,12 @@ export function createModal({
       else dialogAsks()
       window.addEventListener('blur', keepKeyboardLater)
     },
-    close: () => {
+    close: async leadsAway => {
       window.removeEventListener('blur', keepKeyboardLater)
       dialogCloses()
       box.remove()
-      return giveFocus(holderBefore())
+      if (leadsAway) keepKeysAfter(holderBefore())
+      else await giveFocus(holderBefore())
     },
   }
 }

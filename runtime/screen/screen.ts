@@ -122,8 +122,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return found as LiveWindow
   }
 
-  lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown> {
-    return (window as LiveWindow).earlyKeys.lead(run, from as LivePage | undefined)
+  lead(window: AppWindow | undefined, run: () => unknown, from?: Page): Promise<unknown> {
+    return this.#windowFor(window).earlyKeys.lead(run, from as LivePage | undefined)
   }
 
   carryOut(page: Page, run: () => void, from?: Page): void {

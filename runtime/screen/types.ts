@@ -35,7 +35,7 @@ export interface Screen {
   readonly shortcutPressed: Signal<{ window: AppWindow; shortcut: string; page?: Page }>
 
   /** Runs a command that opens another page or a dialog: keys wait for that until it has ended. `from` is the page where it was given. */
-  lead(window: AppWindow, run: () => unknown, from?: Page): Promise<unknown>
+  lead(window: AppWindow | undefined, run: () => unknown, from?: Page): Promise<unknown>
   /** Runs a command of the menus that this page carries out: keys wait until it shows what has come of it. `from` as above. */
   carryOut(page: Page, run: () => void, from?: Page): void
 

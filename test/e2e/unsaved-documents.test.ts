@@ -36,38 +36,30 @@ async function keep(page: Frame, file: string | null, text: string): Promise<voi
   expect(reply).toEqual({ ok: true })
 }
 
-async function restore(): Promise<void> {
-  const button = program.window.getByRole('button', { name: 'Restore' })
-  await button.click()
-  await button.waitFor({ state: 'detached' })
-}
-
-test('a new note opens by itself, with its text', async () => {
-  await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newMarkdown())
-  const text = (await program.page('markdown')).getByRole('textbox', { name: 'Text' })
-  await text.click()
-  await program.type('Never saved')
-  const kept = (): string[] => program.keptFiles('markdown-unsaved').map(file => readFileSync(file, 'utf8'))
-  await expect.poll(kept).toEqual([expect.stringContaining('Never saved')])
-  await program.stop()
-
-  program = await start()
-  await (await program.page('markdown')).getByRole('textbox', { name: 'Text' }).getByText('Never saved').waitFor()
-})
-
-test('a document with changes and a new one are offered and open as they were', async () => {
+test('one question brings back new documents and changed ones, and what is typed behind the answer is there', async () => {
   await program.open(path)
   await keep(await shows(1, 'As it was saved'), path, 'Changed since')
-  await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newDoc())
-  await keep(await shows(2, ''), null, 'Never saved')
+  const home = await program.page('shell')
+  await home.evaluate(() => globalThis.ruVadaze.newMarkdown())
+  await (await program.page('markdown')).getByRole('textbox', { name: 'Text' }).click()
+  await program.type('Never saved')
+  const notes = (): string[] => program.keptFiles('markdown-unsaved').map(file => readFileSync(file, 'utf8'))
+  await expect.poll(notes).toEqual([expect.stringContaining('Never saved')])
+  await home.evaluate(() => globalThis.ruVadaze.newDoc())
+  await keep(await shows(2, ''), null, 'the rent')
   await program.stop()
 
   program = await start()
-  await restore()
-  await shows(1, 'Never saved')
-  await program.open(path)
-  await restore()
+  const question = program.window.getByRole('alertdialog')
+  await question.getByText(/^Untitled Document\nUntitled Markdown\nbrief\.docx\n/).waitFor()
+  await program.press('Enter')
+  await program.type('The tenant does not owe ')
+  await shows(1, 'The tenant does not owe the rent')
+  await (await program.page('markdown')).getByRole('textbox', { name: 'Text' }).getByText('Never saved').waitFor()
   const page = await shows(2, 'Changed since')
+  expect(await question.count()).toBe(0)
+
+  await program.open(path)
   // In a narrow window the assistant lies over the document, but not over what is said of it.
   await program.window.setViewportSize({ width: 800, height: 600 })
   await page.getByRole('button', { name: 'Assistant', exact: true }).click()

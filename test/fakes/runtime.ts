@@ -212,7 +212,9 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       },
       message: async (_, options) => {
         runtime.shown.message.push(options)
-        return nextAnswer(runtime.answers.message, options.message)
+        const answer = nextAnswer(runtime.answers.message, options.message)
+        if (answer === options.leadsAway?.button) await options.leadsAway.run()
+        return answer
       },
     },
     clipboard: { write: async () => undefined, readText: async () => '' },

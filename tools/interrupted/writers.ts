@@ -6,10 +6,11 @@ import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { docxToText } from '../../main/docx'
 import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../../main/files'
-import { offerDrafts } from '../../main/hosts/docs'
+import { leftDrafts } from '../../main/hosts/docs'
 import { DOCS } from '../../main/hosts/docs/channels'
-import { reopenNewDocuments } from '../../main/hosts/markdown'
+import { leftNotes } from '../../main/hosts/markdown'
 import { MARKDOWN } from '../../main/hosts/markdown/channels'
+import { offerLeftWork } from '../../main/hosts/shared'
 import type { PdfSaveRequest } from '../../main/pdf/edit/channels'
 import { PDF, type PdfFile } from '../../main/pdf/host/channels'
 import { HOME } from '../../main/shell/channels'
@@ -349,7 +350,7 @@ async function findDocs(desk: Desk): Promise<unknown> {
   }
   const questions = runtime.shown.message.length
   const before = new Set(runtime.windows.pages())
-  await offerDrafts(shell, () => true)
+  await offerLeftWork(shell, await leftDrafts(shell, () => true))
   for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
     const work = (await runtime.ask(page, DOCS.requests.keptWork)) as { document: Uint8Array } | null
     shown.push(`new: ${work && (await docxToText(work.document)).trim()}`)
@@ -395,7 +396,7 @@ async function findNotes(desk: Desk): Promise<unknown> {
   })
   const notes = await Promise.all(found)
   const before = new Set(desk.runtime.windows.pages())
-  await reopenNewDocuments(desk.shell, () => true)
+  await offerLeftWork(desk.shell, await leftNotes(desk.shell, () => true))
   const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
   return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Turns } from '../../files'
 import { FILE_TEMPLATES } from '../../service/editors/channels'
 import type { EditorHost, EditorShell } from '../../shell'
-import { PageRecords, editorTab } from '../shared'
+import { PageRecords, editorTab, recoveryCopiesOf } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DOCS } from './channels'
 import { docsQueryDirty, requestDocsClose } from './closing'
@@ -12,14 +12,14 @@ import type { DocsContext } from './context'
 import { createDocsView } from './docs-view'
 import { buildDocsMenu } from './menu'
 import { Originals } from './originals'
-import { forgetUnsavedWork, recoveryCopiesOf } from './recovery'
+import { forgetUnsavedWork } from './recovery'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 
 export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
   const { folders } = shell.runtime.program
   const context: DocsContext = {
     shell,
-    recovery: recoveryCopiesOf(shell),
+    recovery: recoveryCopiesOf(shell, 'docs'),
     originals: new Originals(join(folders.userData, 'originals')),
     saves: new Turns(),
     views: new PageRecords(),

@@ -1,5 +1,5 @@
 export { createAiDocument } from './ai-documents'
 export { compareFiles, openComparison } from './comparison'
 export { createDocsHost } from './docs-host'
-export { offerDrafts } from './recovery'
+export { leftDrafts } from './recovery'
 export type { DocsHostParts } from './requests'

@@ -1,1 +1,1 @@
-export { createMarkdownHost, reopenNewDocuments } from './markdown-host'
+export { createMarkdownHost, leftNotes } from './markdown-host'

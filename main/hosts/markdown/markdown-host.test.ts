@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, s
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMarkdownHost, reopenNewDocuments } from '.'
+import { createMarkdownHost, leftNotes } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import type { MenuItem } from '../../../runtime/types'
@@ -108,10 +108,9 @@ test('what was not saved when the program was killed is there again, and does no
   await save(later, 'changed')
   expect(await ask(later, 'getDocument')).toEqual({ path, text: 'changed' })
 
-  await reopenNewDocuments(shell)
-  expect(runtime.windows.pages().at(-1)).toBe(later)
-  await reopenNewDocuments(shell, () => true)
-  expect(shell.tabs().find(({ active }) => active)?.title).toBe('notes.md')
+  expect(await leftNotes(shell)).toEqual([])
+  const [note] = await leftNotes(shell, () => true)
+  await note!.restore({})
   const reopened = runtime.windows.pages().at(-1) as FakePage
   expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })
   await save(reopened, 'new', { suggestedName: 'New' })

@@ -1,8 +1,8 @@
 // The host of the Markdown editor, as the shell sees it.
 
 import { join } from 'node:path'
-import type { EditorHost, EditorShell } from '../../shell'
-import { PageRecords, editorTab, isOfEarlierRun } from '../shared'
+import { tm, type EditorHost, type EditorShell } from '../../shell'
+import { PageRecords, editorTab, isOfEarlierRun, recoveryCopiesOf, type LeftWork } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
@@ -63,18 +63,18 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 }
 
 /** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
-export async function reopenNewDocuments(shell: EditorShell, isWanted = isOfEarlierRun): Promise<void> {
-  const documents = (await unsavedTextsOf(shell).newDocuments()).filter(isWanted)
-  if (documents.length === 0) return
-  const shown = shell.tabs().find(({ active, closable }) => active && closable)
-  for (const keptAs of documents) {
+export async function leftNotes(shell: EditorShell, isWanted = isOfEarlierRun): Promise<LeftWork[]> {
+  const unsaved = unsavedTextsOf(shell)
+  return (await unsaved.newDocuments()).filter(isWanted).map(keptAs => {
     const content: NewDocument = { keptAs }
-    await shell.openTab('markdown', { content })
-  }
-  // The program was started with a document, which the user wants to see.
-  if (shown) shell.activateTab(shown.id)
+    return {
+      name: tm('untitledMarkdown'),
+      restore: place => shell.openTab('markdown', { content }, place),
+      discard: () => unsaved.forget(keptAs),
+    }
+  })
 }
 
-function unsavedTextsOf({ runtime }: EditorShell): UnsavedTexts {
-  return new UnsavedTexts(join(runtime.program.folders.userData, 'markdown-unsaved'))
+function unsavedTextsOf(shell: EditorShell): UnsavedTexts {
+  return new UnsavedTexts(recoveryCopiesOf(shell, 'markdown'))
 }

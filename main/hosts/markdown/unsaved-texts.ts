@@ -3,7 +3,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { parseRecord } from '../../../common'
-import { RecoveryCopies, type DiskState } from '../shared'
+import type { DiskState, RecoveryCopies } from '../shared'
 
 export interface UnsavedText {
   text: string
@@ -18,37 +18,33 @@ const OWNER = 1
 
 /** A document is named as in the recovery copies. */
 export class UnsavedTexts {
-  readonly #copies: RecoveryCopies
-
-  constructor(folder: string) {
-    this.#copies = new RecoveryCopies(folder, 'json')
-  }
+  constructor(private readonly copies: RecoveryCopies) {}
 
   keep(document: string, { text, diskState, savedAs }: UnsavedText): Promise<boolean> {
     const { drive: _, ...lasting } = diskState ?? {}
     const kept = Buffer.from(JSON.stringify({ text, ...(diskState && { diskState: lasting }), savedAs }))
-    return this.#copies.write(document, async () => kept, OWNER)
+    return this.copies.write(document, async () => kept, OWNER)
   }
 
   async find(document: string): Promise<UnsavedText | undefined> {
-    const copy = await this.#copies.read(document)
+    const copy = await this.copies.read(document)
     return copy && readText(copy.bytes)
   }
 
   /** Of every document, open or not. */
   async texts(): Promise<string[]> {
-    return (await this.#copies.readAll()).flatMap(copy => readText(copy)?.text ?? [])
+    return (await this.copies.readAll()).flatMap(copy => readText(copy)?.text ?? [])
   }
 
   /** The document has been saved since, or its changes were given up. */
   forget(document: string): Promise<void> {
-    return this.#copies.clearRecoveryCopy(document)
+    return this.copies.clearRecoveryCopy(document)
   }
 
   /** The names of those without a file. One that was saved just before the program ended has one. */
   async newDocuments(): Promise<string[]> {
     const unsaved: string[] = []
-    for (const name of await this.#copies.drafts()) {
+    for (const name of await this.copies.drafts()) {
       const { savedAs, text } = (await this.find(name)) ?? {}
       const file = savedAs === undefined ? undefined : await readFile(savedAs, 'utf8').catch(() => undefined)
       if (file === undefined || file !== text) unsaved.push(name)
@@ -59,7 +55,7 @@ export class UnsavedTexts {
 
   /** Resolves when everything that was asked for is on disk. */
   end(): Promise<void> {
-    return this.#copies.end()
+    return this.copies.end()
   }
 }
 

@@ -8,7 +8,19 @@ export { mayClose, saveThroughPage } from './may-close'
 export { SEPARATOR, pageCommands, tidyMenu } from './menu-items'
 export { PageRecords } from './page-records'
 export { pasteAfterPress } from './paste'
-export { RecoveryCopies, askToRestore, isOfEarlierRun, newDraftName, offerCopy, soundPackage, titleOfDraft } from './recovery'
+export {
+  RecoveryCopies,
+  askToRestore,
+  isOfEarlierRun,
+  newDraftName,
+  offerCopy,
+  offerLeftWork,
+  recoveryCopiesOf,
+  soundPackage,
+  titleOfDraft,
+  workLeftInFiles,
+  type LeftWork,
+} from './recovery'
 export { printPdf, choosePdfPlace, savePdf, writePdf } from './save-pdf'
 export { nameNewDocument } from './name-new-document'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'

@@ -5,7 +5,7 @@ import { join, parse } from 'node:path'
 import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, editorTab, mayClose, nameNewDocument, printPdf } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, editorTab, mayClose, nameNewDocument, printPdf, recoveryCopiesOf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { OfficeFormat } from '../convert'
@@ -30,7 +30,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     ...parts,
     shell,
     views: new PageRecords(),
-    recovery: new RecoveryCopies(join(userData, 'pdf-autosave'), 'json'),
+    recovery: recoveryCopiesOf(shell, 'pdf'),
     earlier: new RecoveryCopies(join(userData, 'pdf-autosave'), 'pdf'),
     saves: new Turns(),
     untitled: new Set(),

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, editorTab } from '../../hosts/shared'
+import { PageRecords, editorTab, recoveryCopiesOf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
@@ -21,7 +21,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     ...parts,
     shell,
     templates: new StyleTemplates(join(shell.runtime.program.folders.userData, 'style-templates'), shell.runtime.dialogs),
-    recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'slides-autosave'), 'pptx'),
+    recovery: recoveryCopiesOf(shell, 'slides'),
     saves: new Turns(),
     views: new PageRecords(),
     sessions: new Set(),

@@ -1,8 +1,8 @@
 // The host of the workbook editor, as the shell sees it.
 
 import { join } from 'node:path'
-import { Turns, extensionOf, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, editorTab, mayClose } from '../../hosts/shared'
+import { Turns, writeFileAtomic } from '../../files'
+import { PageRecords, editorTab, mayClose, recoveryCopiesOf } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../csv'
@@ -27,9 +27,7 @@ export function createSheetsHost(
     author,
     helper: new XlsxSidecarClient(helperPath),
     copies: new PrivateCopies(shell.runtime.program.folders.temporary),
-    recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'sheets-autosave'), 'xlsx', path =>
-      extensionOf(path) === 'csv' ? 'csv' : 'xlsx',
-    ),
+    recovery: recoveryCopiesOf(shell, 'sheets'),
     saves: new Turns(),
     views: new PageRecords(),
     untitled: new Set(),

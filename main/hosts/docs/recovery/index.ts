@@ -1,3 +1,3 @@
-export { offerDrafts } from './offer-drafts'
+export { leftDrafts } from './left-drafts'
 export { recoverDocBytes } from './recover-document'
-export { forgetUnsavedWork, recoveryCopiesOf, writeRecoveryCopy } from './unsaved-work'
+export { forgetUnsavedWork, writeRecoveryCopy } from './unsaved-work'

@@ -5,7 +5,8 @@ import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fake
 import type { FakePage } from '../../../../test/fakes/runtime'
 import { encryptAgile } from '../../../files/office-encryption/agile-document'
 import { writeContainer } from '../../../files/office-encryption/container'
-import { offerDrafts } from '.'
+import { offerLeftWork, recoveryCopiesOf, workLeftInFiles } from '../../shared'
+import { leftDrafts } from '.'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -16,6 +17,9 @@ const [RESTORE, DISCARD, DISMISSED] = [0, 1, 2]
 /** Made quickly: the key takes one round instead of 100,000. */
 const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryptAgile(bytes, password, 1))
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
+
+/** As the next start does. */
+const offerDrafts = async () => offerLeftWork(desk.shell, await leftDrafts(desk.shell, () => true))
 
 async function openFile(name: string) {
   const path = desk.file(name, await documentWith('first'))
@@ -86,7 +90,7 @@ test('a question that is closed without an answer destroys nothing, and comes ag
   await desk.restart()
 
   desk.runtime.answers.message.push(DISMISSED, DISMISSED)
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).not.toHaveProperty('recovered')
   // What the user does now is kept beside it, saved and forgotten.
@@ -124,12 +128,12 @@ test('a new document that was never saved comes back when the program starts', a
 
   await desk.restart()
   desk.runtime.answers.message.push(0)
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Untitled Document\n/)
   // It stays when its tab is closed before the page has loaded.
   await desk.shell.closeTab(desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).id)
   desk.runtime.answers.message.push(0)
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
   expect(await again.ask('keptWork')).toEqual({ document: new Uint8Array(first!) })
@@ -140,10 +144,45 @@ test('a new document that was never saved comes back when the program starts', a
   const reply = await saving
   expect(reply).toMatchObject(SAVED)
   await desk.restart()
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   desk.runtime.answers.message.push(0)
   const saved = await desk.openTab(reply.ok ? reply.path : undefined)
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
+})
+
+test('one question names all that was left, in files and without one, and no restored file asks again', async () => {
+  const unsaved = new Uint8Array(await documentWith('unsaved'))
+  const keepUnsaved = async (name: string, secondsLater: number): Promise<string> => {
+    const { path, tab } = await openFile(name)
+    await tab.ask('writeRecovery', path, unsaved)
+    const time = statSync(path).mtimeMs / 1000 + secondsLater
+    utimesSync(recoveryCopiesOf(desk.shell, 'docs').recoveryPathFor(path), time, time)
+    return path
+  }
+  await openFile('saved.docx')
+  const changed = await keepUnsaved('changed.docx', 10)
+  const changedByOthers = await keepUnsaved('changed by others.docx', -10)
+  const fresh = await desk.openTab()
+  await fresh.ask('newBlank')
+  await fresh.ask('writeRecovery', null, unsaved)
+  await desk.restart()
+
+  desk.runtime.answers.message.push(RESTORE)
+  await offerLeftWork(desk.shell, [...(await leftDrafts(desk.shell, () => true)), ...(await workLeftInFiles(desk.shell))])
+  expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual([
+    'Untitled Document\nchanged.docx\n\nThere are unsaved changes from your last session. Restore the autosaved version?',
+  ])
+  expect(desk.shell.tabs().map(({ title, active }) => [title, active])).toEqual([
+    [expect.any(String), false],
+    ['Untitled Document', true],
+    ['changed.docx', false],
+  ])
+  const restored = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
+  expect(await restored.ask('pendingOpen')).toMatchObject({ path: changed, data: unsaved, recovered: true })
+  expect(desk.runtime.shown.message).toEqual([])
+
+  desk.runtime.answers.message.push(DISCARD)
+  expect(await (await desk.openTab(changedByOthers)).ask('pendingOpen')).not.toHaveProperty('recovered')
 })
 
 test('a document that was made with a title comes back under it', async () => {
@@ -155,7 +194,7 @@ test('a document that was made with a title comes back under it', async () => {
 
   await desk.restart()
   desk.runtime.answers.message.push(RESTORE)
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Notes_ the lease\n/)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect(await again.ask('keptWork')).toEqual({ title: 'Notes_ the lease', document: note })
@@ -190,7 +229,7 @@ test('two tabs of one file each keep their own work', async () => {
 
   await desk.restart()
   desk.runtime.answers.message.push(0, 0)
-  await offerDrafts(desk.shell, () => true)
+  await offerDrafts()
   expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual({
     title: 'a',
     document: new Uint8Array(other!),

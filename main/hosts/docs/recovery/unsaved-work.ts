@@ -1,18 +1,11 @@
 // What a page has not saved yet is kept in the program's own folder, until it is saved or given up.
 
-import { join } from 'node:path'
 import { encryptOfficeFile } from '../../../files/office-encryption'
-import type { EditorShell } from '../../../shell'
-import { RecoveryCopies } from '../../shared'
 import type { Ok } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocPasswords } from '../doc-passwords'
 import { canDocWrite, isClosed, type DocsView } from '../docs-view'
 import { isSoundDocx } from '../sound-docx'
-
-export function recoveryCopiesOf({ runtime }: EditorShell): RecoveryCopies {
-  return new RecoveryCopies(join(runtime.program.folders.userData, 'docs-autosave'), 'docx')
-}
 
 /** Without a path: of the document that has no file yet. */
 export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: string | null, bytes: Uint8Array): Promise<Ok> {

@@ -9,11 +9,14 @@ const ANSWERS = ['restore', 'discard'] as const
 /** "later": the box was closed without a button, so nothing is decided. */
 export type RestoreAnswer = (typeof ANSWERS)[number] | 'later'
 
-/** Several documents may ask at the start, so each says its name: `document` is its path, or what it is called before its first save. */
+/**
+ * Several documents may ask at the start, so each says its name: `document` is its path, or what it is called before its first save.
+ * `restore` opens them: what is typed behind the answer is for the one in front.
+ */
 export async function askToRestore(
   dialogs: Dialogs,
   window: AppWindow | undefined,
-  { document, isFileNewer = false }: { document: string; isFileNewer?: boolean },
+  { document, isFileNewer = false, restore }: { document: string; isFileNewer?: boolean; restore?: () => Promise<unknown> },
 ): Promise<RestoreAnswer> {
   const body = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
   const answer = await dialogs.message(window, {
@@ -23,6 +26,7 @@ export async function askToRestore(
     buttons: [tFiles('autosaveRestore'), tFiles('autosaveDiscard')],
     defaultButton: 0,
     cancelButton: ANSWERS.length,
+    ...(restore && { leadsAway: { button: 0, run: restore } }),
   })
   return ANSWERS[answer] ?? 'later'
 }

@@ -1,10 +1,19 @@
 // Offers what an earlier session, or a crashed page, has left unsaved of a document.
 
 import type { RestoreAnswer } from './ask-to-restore'
-import type { RecoveryCopies } from './recovery-copies'
+import { SAME_TIME_MS, type RecoveryCopies } from './recovery-copies'
 
-/** Times of one moment differ by less after they have gone through the system's own numbers. */
-const SAME_TIME_MS = 1
+/** By the places of the copies: what this run has offered, and whether the user has said already that he wants it back. */
+const offered = new Map<string, { isAgreed: boolean }>()
+
+export function isOffered(copy: string): boolean {
+  return offered.has(copy)
+}
+
+/** The user has agreed before the document is opened. */
+export function restoreUnasked(copy: string): void {
+  offered.set(copy, { isAgreed: true })
+}
 
 export interface Offer<Work> {
   /** The name of the copy. */
@@ -26,6 +35,9 @@ export async function offerCopy<Work>(
   const copy = await copies.read(document)
   if (!copy) return undefined
   copies.handTo(owner, document)
+  const place = copies.recoveryPathFor(document)
+  const isAgreed = offered.get(place)?.isAgreed === true
+  offered.set(place, { isAgreed: false })
   const ageMs = fileTimeMs === undefined ? undefined : fileTimeMs - copy.mtimeMs
   // The program ended between the replacement of the file and the removal of the copy.
   if (ageMs !== undefined && Math.abs(ageMs) < SAME_TIME_MS) {
@@ -33,7 +45,8 @@ export async function offerCopy<Work>(
     return undefined
   }
   const work = await read(copy.bytes)
-  const answer = work && (await ask(ageMs !== undefined && ageMs > 0, copy.mtimeMs))
+  const isFileNewer = ageMs !== undefined && ageMs > 0
+  const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer, copy.mtimeMs))
   if (answer === 'restore') return work
   if (answer === 'discard') await copies.clearRecoveryCopy(document)
   else copies.putOff(document)

@@ -10,6 +10,9 @@ import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { isDraftName } from './draft-names'
 
+/** Times of one moment differ by less after they have gone through the system's own numbers. */
+export const SAME_TIME_MS = 1
+
 /** Work of one owner up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface OwnWork {
   /** The owner's number. */
@@ -110,6 +113,12 @@ export class RecoveryCopies {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
     }
+  }
+
+  /** False also when there is none. */
+  async isNewerThan(path: string): Promise<boolean> {
+    const [copy, file] = await Promise.allSettled([stat(this.recoveryPathFor(path)), stat(path)])
+    return copy.status === 'fulfilled' && file.status === 'fulfilled' && copy.value.mtimeMs - file.value.mtimeMs >= SAME_TIME_MS
   }
 
   /** Steps tell what was asked for first. A save takes its own before it begins: work that comes later is spared by `clear…`. */
@@ -213,7 +222,7 @@ export class RecoveryCopies {
     try {
       const path = await readFile(this.#firstFileNote(draft), 'utf8')
       const [copy, file] = await Promise.all([stat(this.recoveryPathFor(draft)), stat(path)])
-      return Math.abs(copy.mtimeMs - file.mtimeMs) < 1
+      return Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS
     } catch {
       // Without the note, or without the file, the copy is all there is.
       return false

@@ -1,0 +1,18 @@
+// New documents that an earlier session has left unsaved have no file by which they could be opened again.
+
+import { tm, type EditorShell } from '../../../shell'
+import { isOfEarlierRun, recoveryCopiesOf, titleOfDraft, type LeftWork } from '../../shared'
+import type { NewDocument } from '../docs-view'
+
+export async function leftDrafts(shell: EditorShell, isWanted = isOfEarlierRun): Promise<LeftWork[]> {
+  const copies = recoveryCopiesOf(shell, 'docs')
+  return (await copies.drafts()).filter(isWanted).map(draftName => {
+    const title = titleOfDraft(draftName)
+    const content: NewDocument = { draftName }
+    return {
+      name: title ?? tm('untitledDoc'),
+      restore: place => shell.openTab('docs', { title, content }, place),
+      discard: () => copies.clearRecoveryCopy(draftName),
+    }
+  })
+}

@@ -1,0 +1,48 @@
+// What an earlier run has left unsaved, in documents of every kind: the user is asked about all of it at once when the program starts.
+
+import { basename } from 'node:path'
+import { extensionOf } from '../../../files'
+import { DOCUMENT_KINDS } from '../../../shell/channels'
+import type { EditorShell, TabPlace } from '../../../shell'
+import { askToRestore } from './ask-to-restore'
+import { recoveryCopiesOf } from './copies-of-kind'
+import { isOffered, restoreUnasked } from './offer-copy'
+
+export interface LeftWork {
+  /** What the user calls the document. */
+  name: string
+  restore: (place: TabPlace) => Promise<unknown>
+  discard: () => Promise<void>
+}
+
+/** Who closes the question is asked again: when he opens the file, or at the next start. */
+export async function offerLeftWork(shell: EditorShell, left: readonly LeftWork[]): Promise<void> {
+  if (left.length === 0) return
+  const names = new Set(left.map(({ name }) => name))
+  const restore = async (): Promise<void> => {
+    for (const [index, work] of left.entries()) await work.restore({ isBehind: index > 0 })
+  }
+  const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: [...names].join('\n'), restore })
+  if (answer === 'discard') for (const work of left) await work.discard()
+}
+
+/** Of the files that the program remembers. One that somebody has changed since is asked about when it is opened. */
+export async function workLeftInFiles(shell: EditorShell): Promise<LeftWork[]> {
+  const left = (await shell.recentFiles()).map(async (path): Promise<LeftWork[]> => {
+    const kind = DOCUMENT_KINDS.get(extensionOf(path))
+    const copies = kind && recoveryCopiesOf(shell, kind)
+    const copy = copies?.recoveryPathFor(path)
+    if (!copies || !copy || isOffered(copy) || !(await copies.isNewerThan(path))) return []
+    return [
+      {
+        name: basename(path),
+        restore(place) {
+          restoreUnasked(copy)
+          return shell.openGenerated(path, place)
+        },
+        discard: () => copies.clearRecoveryCopy(path),
+      },
+    ]
+  })
+  return (await Promise.all(left)).flat()
+}
