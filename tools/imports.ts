@@ -105,9 +105,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/installed-pdfium',
   ],
   'main/pdf/drawn-pages': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
-  'main/pdf/recognition': [SYSTEM, 'main/pdf/layout'],
-  // What the programs print that it starts.
-  'main/pdf/recognition/helper-output': [],
+  'main/pdf/recognition': [SYSTEM, 'main/files', 'main/pdf/layout'],
   'main/pdf/convert': [
     SYSTEM,
     'main/files',
@@ -199,7 +197,6 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/files/compound',
     'main/files/zip',
     'main/office-graphics',
-    'main/pdf/recognition/helper-output',
     'main/xlsx/chart-info',
     'main/xlsx/contract',
     'main/xlsx/features',

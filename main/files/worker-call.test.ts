@@ -1,3 +1,6 @@
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CountingJobs } from '../../test/fakes/counting.worker'
 import type { HostileJobs } from '../../test/fakes/hostile.worker'
@@ -51,4 +54,21 @@ test('a process takes its end, and all memory, with it', async () => {
     expect(apart('crash')).rejects.toMatchObject({ code: 'damaged' }),
     expect(apart('fillOutside')).rejects.toMatchObject({ code: 'too-large' }),
   ])
+})
+
+test('a process ends with the thread that has started it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'worker-call-test-'))
+  const path = join(folder, 'written')
+  const stop = new AbortController()
+  const work = caller({ signal: stop.signal })('writeApart', path)
+  await expect.poll(() => existsSync(path), { timeout: 20_000 }).toBe(true)
+  stop.abort()
+  await expect(work).rejects.toThrow()
+  const goesOn = async (): Promise<boolean> => {
+    const before = statSync(path).mtimeMs
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return statSync(path).mtimeMs > before
+  }
+  await expect.poll(goesOn, { timeout: 10_000 }).toBe(false)
+  rmSync(folder, { recursive: true })
 })

@@ -1,6 +1,7 @@
 // Work as a hostile file makes it: without an end, or without a bound.
 
-import { answerWorkerCall, reportProgress } from '../../main/files'
+import { writeFileSync } from 'node:fs'
+import { answerWorkerCall, processCaller, reportProgress } from '../../main/files'
 
 const jobs = {
   spin(): never {
@@ -18,6 +19,12 @@ const jobs = {
     while (all.length < 1e6) all.push(new Uint8Array(1e6).fill(1))
     return all.length
   },
+  /** The file tells that it goes on. */
+  write(path: string): never {
+    for (;;) writeFileSync(path, 'on')
+  },
+  writeApart: (path: string): Promise<never> =>
+    processCaller<HostileJobs>(import.meta.url, 'hostile', { timeoutMs: 60_000, megabytes: 600 })('write', path),
   crash: (): boolean => process.kill(process.pid, 'SIGKILL'),
 }
 

@@ -2,17 +2,37 @@
 // comes with this program; else the one that works everywhere.
 
 import { existsSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
+import pLimit from 'p-limit'
+import { processCaller } from '../../files'
 import type { OcrEngine } from '../layout'
-import { createHelperOcrEngine } from './helper'
+import { readByHelper } from './helper'
+import type { PageReaderJobs } from './page-reader.worker'
 
 const HELPERS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'vision-ocr', win32: 'win-ocr.exe' }
 
-/** `resources` is the folder of the program's own files. */
+/** A page full of small print takes ten seconds where nothing else runs, and many times as long on a busy computer. */
+const PATIENCE_MS = 120_000
+
+/** Whoever asks may be ended while a page is read, which ends its process as well. */
+const apart = processCaller<PageReaderJobs>(import.meta.url, 'page-reader', { timeoutMs: PATIENCE_MS, megabytes: 2048 })
+
+/** Each takes a core for seconds. */
+const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
+
+/** It gives nothing when the program fails in any way. `resources` is the folder of the program's own files. */
 export function findOcrEngine(resources: string): OcrEngine {
   const name = HELPERS[process.platform]
   const path = name && join(resources, 'ocr', name)
-  return path && existsSync(path)
-    ? createHelperOcrEngine(path)
-    : createHelperOcrEngine(process.execPath, join(resources, 'native/page-reader.js'))
+  const read = path && existsSync(path) ? (picture: Uint8Array) => readByHelper(path, picture, PATIENCE_MS) : readApart
+  return picture =>
+    inTurns(read, picture).catch((error: unknown) => {
+      console.warn('[pdf] the letters of a scan cannot be read:', error)
+      return undefined
+    })
+}
+
+function readApart(picture: Uint8Array) {
+  return apart('readPicture', picture)
 }

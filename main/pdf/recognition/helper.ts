@@ -1,29 +1,29 @@
 // Our own programs: a PNG on their standard input, lines of text as JSON on their output.
 
 import { execFile } from 'node:child_process'
-import { availableParallelism } from 'node:os'
-import pLimit from 'p-limit'
-import type { OcrEngine, OcrLine, OcrResult } from '../layout'
-import type { HelperBox, HelperOutput } from './helper-output'
+import type { OcrLine, OcrResult } from '../layout'
 
 const MOST_OUTPUT = 64 * 1024 * 1024
-/** A page full of small print takes ten seconds where nothing else runs, and many times as long on a busy computer. */
-const PATIENCE_MS = 120_000
 
-/** Each takes a core for seconds. */
-const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
+/** Left, bottom, right and top, as fractions of the page from its lower-left corner. */
+type Box = [number, number, number, number]
 
-/** It gives nothing when the program fails in any way. */
-export function createHelperOcrEngine(program: string, ...args: string[]): OcrEngine {
-  const options = { maxBuffer: MOST_OUTPUT, timeout: PATIENCE_MS, windowsHide: true }
-  const run = (picture: Uint8Array): Promise<OcrResult | undefined> =>
-    new Promise(resolve => {
-      const { stdin } = execFile(program, args, options, (error, output) => resolve(error ? undefined : readHelperOutput(output)))
-      // It has ended before it has read all: its end tells enough.
-      stdin!.on('error', () => undefined)
-      stdin!.end(picture)
+interface HelperOutput {
+  lines: { t: string; c: number; b: Box; chars?: { t: string; b: Box }[] }[]
+  /** The share of the page that is plain paper. */
+  paper?: number
+}
+
+export function readByHelper(program: string, picture: Uint8Array, timeout: number): Promise<OcrResult | undefined> {
+  return new Promise((resolve, reject) => {
+    const { stdin } = execFile(program, { maxBuffer: MOST_OUTPUT, timeout, windowsHide: true }, (error, output) => {
+      if (error) reject(error)
+      else resolve(readHelperOutput(output))
     })
-  return picture => inTurns(run, picture)
+    // It has ended before it has read all: its end tells enough.
+    stdin!.on('error', () => undefined)
+    stdin!.end(picture)
+  })
 }
 
 export function readHelperOutput(text: string): OcrResult | undefined {
@@ -35,11 +35,7 @@ export function readHelperOutput(text: string): OcrResult | undefined {
     box: rectOf(b),
     ...(chars && { chars: chars.map(char => ({ text: char.t, box: rectOf(char.b) })) }),
   }))
-  return {
-    lines,
-    ...(typeof output.paper === 'number' && { paperShare: output.paper }),
-    ...(output.isUpsideDown === true && { isUpsideDown: true }),
-  }
+  return { lines, ...(typeof output.paper === 'number' && { paperShare: output.paper }) }
 }
 
 function parsed(text: string): Partial<HelperOutput> | null {
@@ -50,6 +46,6 @@ function parsed(text: string): Partial<HelperOutput> | null {
   }
 }
 
-function rectOf([x0, y0, x1, y1]: HelperBox): OcrLine['box'] {
+function rectOf([x0, y0, x1, y1]: Box): OcrLine['box'] {
   return { x0, y0, x1, y1 }
 }

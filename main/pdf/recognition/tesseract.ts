@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import type { HelperLine, HelperOutput } from '../../main/pdf/recognition/helper-output'
+import type { OcrLine, OcrResult } from '../layout'
 import { linesOfTable } from './lines-of-table'
 
 const LANGUAGES = ['por', 'eng']
@@ -34,7 +34,7 @@ interface Tesseract {
 
 const packages = createRequire(import.meta.url)
 
-export async function readPicture(png: Uint8Array): Promise<HelperOutput> {
+export async function readPicture(png: Uint8Array): Promise<OcrResult> {
   const load = packages('tesseract.js-core/tesseract-core-simd-lstm.js') as (options: object) => Promise<Tesseract>
   // Its remarks on the picture are for its own developers.
   const { FS, TessBaseAPI } = await load({ printErr: () => undefined })
@@ -44,7 +44,7 @@ export async function readPicture(png: Uint8Array): Promise<HelperOutput> {
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
   // Else it takes columns for one.
   reader.SetVariable('tessedit_pageseg_mode', WHOLE_PAGE)
-  const read = (orientation: number): HelperLine[] => {
+  const read = (orientation: number): OcrLine[] => {
     if (reader.SetImageFile(orientation, 0) !== 0 || reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
     return linesOfTable(reader.GetTSVText(0))
   }
@@ -59,6 +59,6 @@ function knowledgeOf(language: string): Uint8Array {
   return gunzipSync(readFileSync(join(folder, '4.0.0_best_int', `${language}.traineddata.gz`)))
 }
 
-function confidenceOf(lines: readonly HelperLine[]): number {
-  return lines.reduce((sum, { c }) => sum + c, 0) / Math.max(1, lines.length)
+function confidenceOf(lines: readonly OcrLine[]): number {
+  return lines.reduce((sum, { confidence }) => sum + confidence, 0) / Math.max(1, lines.length)
 }

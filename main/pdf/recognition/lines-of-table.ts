@@ -1,7 +1,7 @@
 // The table that Tesseract writes: a row for each page, block, paragraph, line and word, in pixels from the upper-left corner.
 
-import { groupedBy } from '../../common'
-import type { HelperBox, HelperLine } from '../../main/pdf/recognition/helper-output'
+import { groupedBy } from '../../../common'
+import type { OcrLine } from '../layout'
 
 interface Row {
   level: number
@@ -33,7 +33,7 @@ const BOX_BELOW_EMS = 0.44
 const PAGE = 1
 const WORD = 5
 
-export function linesOfTable(table: string): HelperLine[] {
+export function linesOfTable(table: string): OcrLine[] {
   const rows = table.split('\n').map(readRow)
   const page = rows.find(row => row.level === PAGE)
   if (!page) return []
@@ -87,18 +87,18 @@ function median(values: readonly number[]): number {
 }
 
 /** Each letter gets the box of its word's share, so that words keep their places. */
-function lineOf(words: readonly Word[], page: Row, size: number): HelperLine {
-  const boxOf = (left: number, right: number, { top, height }: Pick<Row, 'top' | 'height'>): HelperBox => [
-    left / page.width,
-    1 - (top + height) / page.height,
-    right / page.width,
-    1 - top / page.height,
-  ]
+function lineOf(words: readonly Word[], page: Row, size: number): OcrLine {
+  const boxOf = (left: number, right: number, { top, height }: Pick<Row, 'top' | 'height'>): OcrLine['box'] => ({
+    x0: left / page.width,
+    y0: 1 - (top + height) / page.height,
+    x1: right / page.width,
+    y1: 1 - top / page.height,
+  })
   const chars = words.flatMap((word, index) => {
     const letters = Array.from(word.text)
     const width = word.width / letters.length
-    const placed = letters.map((t, at) => ({ t, b: boxOf(word.left + at * width, word.left + (at + 1) * width, word) }))
-    return index === 0 ? placed : [{ t: ' ', b: boxOf(word.left, word.left, word) }, ...placed]
+    const placed = letters.map((text, at) => ({ text, box: boxOf(word.left + at * width, word.left + (at + 1) * width, word) }))
+    return index === 0 ? placed : [{ text: ' ', box: boxOf(word.left, word.left, word) }, ...placed]
   })
   const baselines = words.flatMap(({ ink }) => ink?.baseline ?? [])
   const baseline = median(baselines)
@@ -106,9 +106,9 @@ function lineOf(words: readonly Word[], page: Row, size: number): HelperLine {
   const bottom = baselines.length > 0 ? baseline + BOX_BELOW_EMS * size : Math.max(...words.map(word => word.top + word.height))
   const last = words.at(-1)!
   return {
-    t: words.map(word => word.text).join(' '),
-    c: words.reduce((sum, word) => sum + word.confidence, 0) / words.length / 100,
-    b: boxOf(words[0]!.left, last.left + last.width, { top, height: bottom - top }),
+    text: words.map(word => word.text).join(' '),
+    confidence: words.reduce((sum, word) => sum + word.confidence, 0) / words.length / 100,
+    box: boxOf(words[0]!.left, last.left + last.width, { top, height: bottom - top }),
     chars,
   }
 }

@@ -1,0 +1,68 @@
+import { createCanvas } from '@napi-rs/canvas'
+import { expect, test, vi } from 'vitest'
+import { findOcrEngine } from './find-engine'
+import { linesOfTable } from './lines-of-table'
+
+const read = (png: Uint8Array) => findOcrEngine('')(png, { index: 0, widthPt: 600, heightPt: 300 })
+
+function picture(lines: readonly string[], isUpsideDown = false): Uint8Array {
+  const canvas = createCanvas(1200, 600)
+  const pen = canvas.getContext('2d')
+  // Paper is never quite white, which makes files large.
+  const paper = pen.createImageData(1200, 600)
+  for (let at = 0; at < paper.data.length; at++) paper.data[at] = at % 4 === 3 ? 255 : 245 + ((at * at) % 11)
+  pen.putImageData(paper, 0, 0)
+  if (isUpsideDown) pen.setTransform(-1, 0, 0, -1, 1200, 600)
+  pen.fillStyle = 'black'
+  pen.font = '40px Liberation Serif'
+  for (const [index, line] of lines.entries()) pen.fillText(line, 120, 100 + 70 * index)
+  return canvas.toBuffer('image/png')
+}
+
+test('scans are read in Portuguese and English, also when they stand on their heads', async () => {
+  const lines = ['O inquilino paga a renda até ao dia 8 de março.', 'The tenant pays the rent by the 8th of March.']
+  const [upright, turned] = await Promise.all([false, true].map(isUpsideDown => read(picture(lines, isUpsideDown))))
+  expect(upright!.lines.map(({ text }) => text)).toEqual(lines)
+  expect(upright!.isUpsideDown).toBeUndefined()
+  expect([turned!.isUpsideDown, ...turned!.lines.map(({ text }) => text)]).toEqual([true, ...lines])
+  // As the page is when it has been turned.
+  expect(turned!.lines[0]!.box.x0).toBeCloseTo(upright!.lines[0]!.box.x0, 1)
+  expect(turned!.lines[0]!.box.y0).toBeCloseTo(upright!.lines[0]!.box.y0, 1)
+})
+
+test('what is no picture is not read, and the log says why', async () => {
+  const log = vi.spyOn(console, 'warn').mockReturnValue()
+  expect(await read(Buffer.from('no picture'))).toBeUndefined()
+  expect(String(log.mock.calls[0])).toContain('this picture cannot be read')
+  log.mockRestore()
+})
+
+const PAGE_ROW = '1\t1\t0\t0\t0\t0\t0\t0\t100\t200\t-1\t'
+
+test('words come in lines, with a place for each letter', () => {
+  const word = (line: number, left: number, top: number, width: number, height: number, confidence: number, text: string): string =>
+    [5, 1, 1, 1, line, 1, left, top, width, height, confidence, text].join('\t')
+  const table = [PAGE_ROW, word(1, 10, 20, 20, 20, 96, 'To'), word(1, 40, 22, 10, 18, 94, 'a'), word(2, 10, 60, 30, 20, 90, 'let')]
+  const found = linesOfTable(table.join('\n'))
+  expect(found.map(({ text, confidence }) => [text, confidence])).toEqual([
+    ['To a', 0.95],
+    ['let', 0.9],
+  ])
+  expect(found[0]!.chars!.map(({ text, box: { x0, x1 } }) => [text, x0, x1])).toEqual([
+    ['T', 0.1, 0.2],
+    ['o', 0.2, 0.3],
+    [' ', 0.4, 0.4],
+    ['a', 0.4, 0.5],
+  ])
+})
+
+test('lines of one size are equally high, whatever letters they have', () => {
+  const word = (paragraph: number, line: number, top: number, height: number, text: string): string =>
+    [5, 1, 1, paragraph, line, 1, 10, top, 50, height, 90, text].join('\t')
+  // Letters of 100 pixels: capitals are 68 high, small ones 45, and some reach 21 below the line.
+  const words = [word(1, 1, 132, 68, 'Rent'), word(1, 2, 355, 45, 'sum'), word(2, 1, 532, 89, 'May'), word(3, 1, 770, 32, 'Note')]
+  const lines = linesOfTable(['1\t1\t0\t0\t0\t0\t0\t0\t1000\t1000\t-1\t', ...words].join('\n'))
+  expect(lines.map(({ box: { y0, y1 } }) => Math.round((y1 - y0) * 1000))).toEqual([139, 139, 139, 65])
+  // As far apart as their baselines.
+  expect(lines.map(({ box: { y0 } }) => Math.round((1 - y0) * 1000))).toEqual([244, 444, 644, 823])
+})
