@@ -105,7 +105,8 @@ test('a page that is given the keyboard before it has loaded has it then', async
   await late.evaluate(() => document.addEventListener('keydown', ({ key }) => (document.title += key)))
   await expect.poll(() => late.evaluate(() => document.hasFocus())).toBe(true)
   await around.keyboard.press('k')
-  expect(await late.title()).toBe('Test pagek')
+  // While the page still keeps its keys, this one comes by way of the main process.
+  await expect.poll(() => late.title()).toBe('Test pagek')
   view.close()
 })
 
@@ -123,7 +124,7 @@ test('a page out of sight does not keep the keyboard that it takes', async () =>
   await behind.locator('textarea').evaluate(field => field.focus())
   await expect.poll(() => front.evaluate(() => document.hasFocus())).toBe(true)
   await around.keyboard.press('k')
-  expect(await front.locator('textarea').inputValue()).toBe('k')
+  await expect.poll(() => front.locator('textarea').inputValue()).toBe('k')
   for (const view of [hidden, shown]) view!.close()
 })
 
