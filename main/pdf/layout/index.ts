@@ -31,6 +31,7 @@ export type {
   ShapeStroke,
   Subpath,
 } from './records'
+export { isInFlow } from './records'
 export { isNearWhite } from './backgrounds'
 export { readLabels } from './lists'
 export { drawPages, stripTrailingStyleWords } from './reading'

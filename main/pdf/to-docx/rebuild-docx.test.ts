@@ -94,9 +94,13 @@ test('a page begins where it began, but not within a paragraph', async () => {
     14,
   )
   expect(await shown([text(60, 700, 'One.'), text(60, 700, 'Two.')])).toEqual(['One.', 'new page: Two.'])
-  const [paragraph, ...others] = await shown([full, lines(60, 760, ['goes on here.'])])
-  expect(paragraph).toMatch(/deduction goes on here\.$/)
-  expect(others).toEqual([])
+  // Nor do stamps up the margin and large words over the text part it.
+  const stamp = 'BT /F1 8 Tf 0 1 -1 0 30 100 Tm (Signed by Ana Reis) Tj ET '
+  for (const last of ['', stamp, text(150, 100, 'DRAFT', 60)]) {
+    const [paragraph, ...others] = await shown([full + last, lines(60, 760, ['goes on here.'])])
+    expect(paragraph).toMatch(/deduction goes on here\.$/)
+    expect(others).toEqual([])
+  }
 })
 
 /** Numbered paragraphs of two lines, and below the third of each page a quotation that has no number. */

@@ -2,7 +2,7 @@
 // leave the second nearly empty.
 
 import { groupedBy } from '../../../common'
-import { median, rectHeight, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
+import { isInFlow, median, rectHeight, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
 import { textBottomOf, type PageGeometry } from './page-geometry'
 import { linePitchTwips, maxFontSizePt } from './text-measures'
 import { TWIPS_PER_PT } from './units'
@@ -34,7 +34,7 @@ function isPlain({ scanned, degraded, canvas, sections = [], bgRender }: IrPage)
 
 /** Whether what comes next would have fitted: then somebody wanted a new page. */
 function hadRoom(page: IrPage, { blocks: next }: IrPage, geo: PageGeometry): boolean {
-  const ends = page.blocks.filter(takesRoom).map(block => block.box.y0)
+  const ends = page.blocks.filter(isInFlow).map(block => block.box.y0)
   if (ends.length === 0) return true
   const roomPt = Math.min(...ends) - textBottomOf(page, geo)
   const [first] = next
@@ -53,10 +53,6 @@ export function leastHeightPt([first, second]: readonly IrBlock[]): number {
   const own = spacingBeforePt + lines * linePitchPt(first)
   const isHeading = first.lines.length === 1 && second?.kind === 'text' && second.lines.length > 1
   return isHeading ? own + leastHeightPt([second]) : own
-}
-
-function takesRoom(block: IrBlock): boolean {
-  return block.kind !== 'image' || !block.float
 }
 
 function linePitchPt(block: IrTextBlock): number {

@@ -37,7 +37,7 @@ import { sideNotesToSave, takeSideNotes } from './side-notes'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
 import { TIGHT_LINE_TWIPS, leadingPt } from './text-measures'
-import { takeTurnedTexts, turnedTextToSave } from './turned-texts'
+import { takeTextsApart, turnedTextToSave } from './texts-apart'
 import { emu, twips } from './units'
 
 /** What the writers of single pages share. */
@@ -69,7 +69,7 @@ export function pagesToSaveBlocks(
   measure: Measurer,
   onBudget?: (line: string) => void,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions; geo: PageGeometry } {
-  const turned = new Map(pages.map(page => [page, takeTurnedTexts(page)]))
+  const textsApart = new Map(pages.map(page => [page, takeTextsApart(page)]))
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   const pageBorder = pageBorderOf(pages)
@@ -101,7 +101,7 @@ export function pagesToSaveBlocks(
     else if (page.canvas) writeCanvasPage(page, writing)
     else {
       const apart = [
-        ...turned.get(page)!.map(text => ({ topPt: text.box.y1, block: canvasTextToSave(text, page, writing.nextDrawingId()) })),
+        ...textsApart.get(page)!.map(text => ({ topPt: text.box.y1, block: canvasTextToSave(text, page, writing.nextDrawingId()) })),
         ...sideNotes.get(page)!.map(notes => ({ topPt: notes[0]!.box.y1, block: sideNotesToSave(notes, page, writing.nextDrawingId()) })),
       ]
       if (!page.flowsFromPrev && apart.length > 0) {

@@ -1,19 +1,13 @@
 // Lines of a page that are one rectangle, in the order in which the analysis gives the sides of one.
 
-import { approxEq, rectCenterX, rectCenterY, type Rect, type ShapeStroke } from '../layout'
+import { approxEq, rectCenterX, rectCenterY, type PageFrame, type Rect, type ShapeStroke } from '../layout'
 
 const SAME_PLACE_PT = 0.6
 const SIDES = ['h', 'h', 'v', 'v'] as const
 
-export interface Frame {
-  /** Along the middle of its lines. */
-  box: Rect
-  color: string
-  widthPt: number
-}
-
-export function takeFrames(rules: readonly ShapeStroke[]): { frames: Frame[]; lines: ShapeStroke[] } {
-  const frames: Frame[] = []
+/** Their boxes lie along the middle of their lines. */
+export function takeFrames(rules: readonly ShapeStroke[]): { frames: PageFrame[]; lines: ShapeStroke[] } {
+  const frames: PageFrame[] = []
   const lines: ShapeStroke[] = []
   for (let index = 0; index < rules.length;) {
     const frame = frameOf(rules.slice(index, index + SIDES.length))
@@ -24,7 +18,7 @@ export function takeFrames(rules: readonly ShapeStroke[]): { frames: Frame[]; li
   return { frames, lines }
 }
 
-function frameOf(sides: readonly ShapeStroke[]): Frame | undefined {
+function frameOf(sides: readonly ShapeStroke[]): PageFrame | undefined {
   const [top, bottom, left, right] = sides
   const isAlike = sides.length === SIDES.length && sides.every((side, at) => side.orientation === SIDES[at] && side.color === top!.color)
   if (!isAlike) return undefined
@@ -35,7 +29,7 @@ function frameOf(sides: readonly ShapeStroke[]): Frame | undefined {
   return isClosed && box.x1 > box.x0 && box.y1 > box.y0 ? { box, color: top!.color, widthPt: top!.widthPt } : undefined
 }
 
-export function isAround({ box }: Frame, area: Rect): boolean {
+export function isAround({ box }: PageFrame, area: Rect): boolean {
   return isNear(box.x0, area.x0) && isNear(box.x1, area.x1) && isNear(box.y0, area.y0) && isNear(box.y1, area.y1)
 }
 

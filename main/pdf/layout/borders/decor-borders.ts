@@ -1,7 +1,7 @@
 // Rules above, below and beside text become borders of its blocks.
 
 import { rectCenterX, rectCenterY, rectHeight, rectHolds, rectUnion, rectWidth, type Rect } from '../measures'
-import type { IrBorder, IrColumn, IrSection, IrTextBlock, ShapeStroke } from '../records'
+import { isInFlow, type IrBorder, type IrColumn, type IrSection, type IrTextBlock, type ShapeStroke } from '../records'
 
 const DECOR_MAX_THICK_PT = 3
 const DECOR_MIN_LEN_PT = 30
@@ -152,7 +152,7 @@ function placeRuleBlock(stroke: ShapeStroke, sections: readonly IrSection[]): bo
     .reduce<IrColumn | undefined>((best, next) => (best && distance(best) <= distance(next) ? best : next), undefined)
   const section = column && sections.find(({ columns }) => columns.includes(column))
   if (!column || !section) return false
-  const flow = column.blocks.filter(block => block.kind !== 'image' || !block.float)
+  const flow = column.blocks.filter(isInFlow)
   const crossesBlock = flow.some(block => block.box.y0 < box.y1 + 1 && block.box.y1 > box.y0 - 1)
   const isAboveAll = !flow.some(block => block.box.y1 >= box.y1)
   if (crossesBlock || (isAboveAll && section !== sections[0])) return false

@@ -1,7 +1,7 @@
 // A paragraph that a page break cut in two becomes one again.
 
 import { rectHeight, rectUnionAll, rectWidth } from '../measures'
-import type { IrBlock, IrLine, IrPage, IrTextBlock } from '../records'
+import { isInFlow, type IrBlock, type IrLine, type IrPage, type IrTextBlock } from '../records'
 import { areSentences, roomForFirstWord } from '../text'
 import { textAboveFigures, textBelowFigures } from './figures'
 
@@ -41,7 +41,7 @@ interface NextPlace {
  * then.
  */
 export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: readonly IrBlock[], place: NextPlace): boolean {
-  const [own, next] = [above.filter(takesRoom), below.filter(takesRoom)]
+  const [own, next] = [above.filter(isInFlow), below.filter(isInFlow)]
   const [before, after] = [textAboveFigures(own), textBelowFigures(next)]
   const tail = stitchableText(before)
   const head = stitchableText(after)
@@ -55,10 +55,6 @@ export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: r
   page.blocks = page.blocks.filter(block => block !== head)
   for (const column of page.sections!.flatMap(section => section.columns)) column.blocks = column.blocks.filter(block => block !== head)
   return true
-}
-
-function takesRoom(block: IrBlock): boolean {
-  return block.kind !== 'image' || !block.float
 }
 
 function isSingleColumn({ scanned, degraded, canvas, sections = [] }: IrPage): boolean {

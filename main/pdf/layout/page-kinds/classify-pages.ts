@@ -1,8 +1,8 @@
 // Slides and posters are rebuilt with everything at its place. Most pages hold text that flows.
 
 import { rectHeight, rectWidth, sum } from '../measures'
-import type { IrPage } from '../records'
-import { allTextBlocksOf, canvasPoints, isFloat, pageCharCount, spansOf, textBlocksOf, textLineCount } from './page-measures'
+import { isInFlow, type IrPage } from '../records'
+import { allTextBlocksOf, canvasPoints, pageCharCount, spansOf, textBlocksOf, textLineCount } from './page-measures'
 import { isBeamerSized, isSlideAspect, isSlideProducer, isSlideSized, isTexProducer, type DocMetadata } from './page-sizes'
 
 const VETO_MAX_CHARS = 1000
@@ -98,8 +98,7 @@ function isScattered({ sections = [], blocks: all, heightPt }: IrPage): boolean 
   if (all.some(block => block.kind === 'table' && rectHeight(block.box) > SCATTERED_MAX_TABLE * heightPt)) return false
   const overlaps = sections.flatMap(section =>
     section.columns.flatMap(({ blocks }) => {
-      // Stamps in the margin stand beside everything.
-      const flowing = blocks.filter(block => !isFloat(block) && !(block.kind === 'text' && (block.turn || block.isOverlaid)))
+      const flowing = blocks.filter(isInFlow)
       return flowing.slice(1).map((block, index) => Math.max(0, block.box.y1 - flowing[index]!.box.y0))
     }),
   )
@@ -124,7 +123,7 @@ function isNewsletterPage(page: IrPage): boolean {
 function isStrongNewsletterPage(page: IrPage): boolean {
   const { sections = [], heightPt } = page
   const goesBack = sections.slice(1).some((section, index) => {
-    const first = section.columns[0]?.blocks.find(block => !isFloat(block))
+    const first = section.columns[0]?.blocks.find(isInFlow)
     return first !== undefined && first.box.y1 - sections[index]!.box.y0 >= NEWSLETTER_CROSS_RATIO * heightPt
   })
   return goesBack && sections.some(section => section.columns.length >= 2) && isNewsletterPage(page)

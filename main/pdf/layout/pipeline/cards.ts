@@ -1,7 +1,7 @@
 // Coloured panels whose text belongs to them alone become cards.
 
 import { overlapRatio, rectArea } from '../measures'
-import type { IrBlock, IrCard, IrTextBlock } from '../records'
+import { isInFlow, type IrBlock, type IrCard, type IrTextBlock } from '../records'
 import { hexLuminance } from '../backgrounds'
 import type { CardCandidate, PageWork } from './page-work'
 
@@ -33,7 +33,7 @@ export function findCards({ page, cardCandidates, isLandscape }: PageWork): void
 
 /** Nothing when the panel is no card. */
 function membersOf(blocks: readonly IrBlock[], { picture, color }: CardCandidate): IrTextBlock[] | undefined {
-  const flow = blocks.filter(block => block.kind !== 'image' || !block.float)
+  const flow = blocks.filter(isInFlow)
   const inside = (block: IrBlock) => overlapRatio(block.box, picture.box)
   const isMember = (block: IrTextBlock) => block.cardId === undefined && inside(block) >= CARD_MEMBER_COVER_MIN
   const members = flow.filter(block => block.kind === 'text').filter(isMember)

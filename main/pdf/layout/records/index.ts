@@ -1,3 +1,4 @@
+export { isInFlow } from './in-flow'
 export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from './extracted-page'
 export type {
   DegradedReason,

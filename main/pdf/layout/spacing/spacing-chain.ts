@@ -1,6 +1,6 @@
 // How far each block stands below the one above it.
 
-import type { IrBlock, IrSection, IrTextBlock } from '../records'
+import { isInFlow, type IrBlock, type IrSection, type IrTextBlock } from '../records'
 
 /** Smaller gaps are those between lines. */
 const EMIT_MIN_PT = 2
@@ -34,8 +34,7 @@ export function spaceTexts(blocks: readonly IrTextBlock[]): void {
 }
 
 function takesRoom(block: IrBlock): boolean {
-  if (block.kind === 'image') return !block.float
-  if (block.kind === 'text' && (block.turn || block.isOverlaid)) return false
+  if (!isInFlow(block)) return false
   const isMicroText =
     block.kind === 'text' &&
     block.lines.length > 0 &&

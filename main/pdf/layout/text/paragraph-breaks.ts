@@ -34,7 +34,6 @@ const SENTENCE_END = /[.:;!?؛؟]['"”»)]?\s*$/
 /** Dots or a line to fill in lead to the end of a row. */
 const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 
-/** What stands further out than its bullet is no part of an item, unless that is full and none hangs: then the bullets are indented. */
 const BULLET = /^[^\p{L}\p{N}\s"'“„«([]\s/u
 
 /** How far the text around the lines reaches. */
@@ -108,13 +107,18 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   if (gapAbove(line, previous) > page.maxGap && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
-  const isFurtherOut = line.start < group[0]!.start - SAME_EDGE_EMS * em
-  if (isFurtherOut && BULLET.test(lineText(group[0]!.line)) && (previous.room >= roomForFirstWord(line.line, em) || hasHangingItem(page)))
-    return true
+  if (isOutsideItem(page, index, group[0]!, em)) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
   return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+}
+
+/** What stands further out than its bullet is no part of an item, unless that is full and none hangs: then the bullets are indented. */
+function isOutsideItem(page: Page, index: number, first: Line, em: number): boolean {
+  const line = page.text[index]!
+  if (line.start >= first.start - SAME_EDGE_EMS * em || !BULLET.test(lineText(first.line))) return false
+  return page.text[index - 1]!.room >= roomForFirstWord(line.line, em) || hasHangingItem(page)
 }
 
 /** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */

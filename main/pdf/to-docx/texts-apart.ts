@@ -1,7 +1,8 @@
-// Text that runs up or down the page, such as the signature lines of a court: text boxes in the margin, out of the way of the text.
+// Text that runs up or down the page, such as the signature lines of a court, or lies over others, such as word art: text boxes at its
+// place, out of the way of the text.
 
 import { buildAnchoredTextboxParagraphXml, type FinalBlock } from '../../docx'
-import { rectHeight, rectWidth, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
+import { isInFlow, rectHeight, rectWidth, type IrBlock, type IrPage, type IrTextBlock } from '../layout'
 import { markedRuns } from './cards'
 import { blockFormat } from './paragraphs'
 import { TIGHT_LINE_TWIPS } from './text-measures'
@@ -12,14 +13,14 @@ const LENGTH_ROOM = 1.05
 const LINE_ROOM_PT = 4
 
 /** Takes them out of their page. */
-export function takeTurnedTexts(page: IrPage): IrTextBlock[] {
+export function takeTextsApart(page: IrPage): IrTextBlock[] {
   if (page.scanned || page.degraded || page.canvas) return []
-  const turned = page.blocks.filter(block => block.kind === 'text').filter(({ turn, isOverlaid }) => turn || isOverlaid)
-  if (turned.length === 0) return []
-  const isLeft = (block: IrBlock): boolean => !turned.includes(block as IrTextBlock)
+  const apart = page.blocks.filter(block => block.kind === 'text').filter(text => !isInFlow(text))
+  if (apart.length === 0) return []
+  const isLeft = (block: IrBlock): boolean => !apart.includes(block as IrTextBlock)
   page.blocks = page.blocks.filter(isLeft)
   for (const { columns } of page.sections ?? []) for (const column of columns) column.blocks = column.blocks.filter(isLeft)
-  return turned
+  return apart
 }
 
 export function turnedTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: number): FinalBlock {
