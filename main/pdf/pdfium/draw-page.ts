@@ -16,7 +16,7 @@ export interface PageDrawing {
   /** Else the paper is white. */
   isTransparent?: boolean
   hasAnnotations?: boolean
-  /** What forms were filled in with, buttons and visible signatures; only on a page that is not turned. */
+  /** What forms were filled in with, buttons and visible signatures; only without `turns`. */
   hasFields?: boolean
 }
 

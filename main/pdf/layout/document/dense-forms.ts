@@ -13,13 +13,15 @@ const CONFIDENCE = 0.9
 const LINE_EMS = 1.25
 /** How far the pen goes for a dot, in most fonts. */
 const DOT_EMS = 0.28
-const EMPTY_BOXES = /[☐○]/u
+const FIELD_MARKS = /[☐○☒◉]/u
+const LETTERS = /[\p{L}\p{N}]/u
 /** And ticks. */
 const WORDS = /[\p{L}\p{N}☒◉]/u
 
 /** Hardly more than names of what is to be filled in. */
 export function isMostlyFields({ fieldCount = 0, chars }: ExtractedPage): boolean {
-  return fieldCount >= LEAST_FIELDS && chars.filter(char => WORDS.test(char.text)).length <= LETTERS_PER_FIELD * fieldCount
+  const letters = chars.filter(({ text }) => LETTERS.test(text)).length
+  return fieldCount >= (letters === 0 ? 1 : LEAST_FIELDS) && letters <= LETTERS_PER_FIELD * fieldCount
 }
 
 /** `ground` is the page without its words. */
@@ -45,10 +47,10 @@ export function placedForm(
   )
 }
 
-/** The picture shows all that is drawn without words, such as arrows, and the boxes to tick, but not what was ticked. */
+/** The picture shows all that is drawn without words: arrows, and boxes to tick with their ticks, which have no text object. */
 function isOutsideGround(chars: readonly ExtractedChar[]): (char: ExtractedChar) => boolean {
-  const spelled = new Set(chars.flatMap(({ text, textObjId }) => (WORDS.test(text) ? textObjId : [])))
-  return ({ text, textObjId }) => !EMPTY_BOXES.test(text) && (textObjId === undefined || spelled.has(textObjId))
+  const spelled = new Set(chars.flatMap(({ text, textObjId }) => (LETTERS.test(text) ? textObjId : [])))
+  return ({ text, textObjId }) => (textObjId === undefined ? !FIELD_MARKS.test(text) : spelled.has(textObjId))
 }
 
 /** The dots that lead from a label to its field are one text. */

@@ -45,6 +45,35 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   expect((await analysed([list])).irPages[0]!.blocks.map(({ kind }) => kind)).toEqual(['table'])
 })
 
+test('a page of fields keeps their boxes, buttons and lists, and what was written into them is text', async () => {
+  const box = '0.5 0.5 99 19 re S '
+  const field = (at: number, entries: string): string =>
+    `<</Type/Annot/Subtype/Widget/F 4/Rect[100 ${600 - 40 * at} 200 ${620 - 40 * at}]${entries}>>`
+  const form = (value: string, last: string) => {
+    const look = (content: string): string => pdfStream(content, '/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources 5 0 R')
+    const objects = [
+      look(box),
+      look(`${box}0 0 1 rg 0 0 50 20 re f`),
+      look(box + text(5, 5, value)),
+      field(0, `/FT/Tx/T(a)/V(${value})/AP<</N 8 0 R>>`),
+      field(1, '/FT/Tx/T(b)/AP<</N 6 0 R>>'),
+      field(2, '/FT/Ch/T(c)/Opt[(One)]/V(One)/AP<</N 7 0 R>>'),
+      field(3, last),
+    ]
+    const fields = '[9 0 R 10 0 R 11 0 R 12 0 R]'
+    return analysed([{ content: text(100, 700, 'Who signs'), entries: `/Annots${fields}` }], {
+      objects,
+      catalog: `/AcroForm<</Fields${fields}>>`,
+    })
+  }
+  const button = '/FT/Btn/Ff 32768/T(d)/AS/Off/AP<</N<</Off 6 0 R/On 7 0 R>>>>'
+  const [empty, filled, without] = await Promise.all([form('', button), form('Ana', button), form('', '/FT/Tx/T(d)')])
+  expect(filled.irPages[0]!.blocks.map(shown)).toEqual(['Who signs', 'Ana'])
+  const picture = ({ irPages: [page] }: typeof empty) => Buffer.from(page!.bgRender!.data)
+  expect(picture(filled).equals(picture(empty))).toBe(true)
+  expect(picture(without).equals(picture(empty))).toBe(false)
+})
+
 test('what stands on nearly all pages becomes a header or footer, the rest stays where it is', async () => {
   for (const [what, document, headers, firstPage] of [
     [

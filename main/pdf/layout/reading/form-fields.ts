@@ -7,14 +7,18 @@ import {
   FPDF_FORMFIELD_RADIOBUTTON,
   FPDF_FORMFIELD_TEXTFIELD,
   readUtf16,
+  topObjects,
   withAlloc,
   withText,
   type Pdfium,
 } from '../../pdfium'
 import { rectCenterX, rectCenterY, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
+import { textObjects } from './page-objects'
 import { isTextChar } from './quality'
 
+/** Hidden everywhere, or on screens. */
+const UNSEEN = 2 | 32
 const WIDGET_BOX_MIN_PT = 4
 const WIDGET_BOX_MAX_PT = 24
 const WIDGET_SNAP_MAX_GAP_PT = 24
@@ -48,43 +52,57 @@ export interface PageFields {
 /** In the page's own coordinates. */
 export function readFields(pdfium: Pdfium, doc: number, page: number): PageFields {
   const fields: PageFields = { count: 0, marks: [], texts: [] }
+  eachWidget(pdfium, doc, page, (form, annotation) => readWidget(pdfium, form, annotation, fields))
+  return fields
+}
+
+/** Takes out what was written into fields; their boxes become a part of the page. Changes the document in PDFium's memory. */
+export function emptyFields(pdfium: Pdfium, doc: number, page: number): void {
+  eachWidget(pdfium, doc, page, (form, annotation) => {
+    const isHidden = (pdfium.FPDFAnnot_GetFlags(annotation) & UNSEEN) !== 0
+    if (isHidden || !WRITTEN_FIELDS.includes(pdfium.FPDFAnnot_GetFormFieldType(form, annotation))) return
+    const before = new Set(topObjects(pdfium, page))
+    pdfium.EPDFAnnot_Flatten(page, annotation)
+    const added = topObjects(pdfium, page).filter(object => !before.has(object))
+    for (const text of textObjects(pdfium, added)) pdfium.FPDFPageObj_SetIsActive(text, 0)
+  })
+}
+
+/** `use` may take fields from the page. */
+function eachWidget(pdfium: Pdfium, doc: number, page: number, use: (form: number, annotation: number) => void): void {
   const count = pdfium.FPDFPage_GetAnnotCount(page)
-  if (count <= 0) return fields
+  if (count <= 0) return
   const formInfo = pdfium.PDFiumExt_OpenFormFillInfo()
   const form = formInfo === 0 ? 0 : pdfium.PDFiumExt_InitFormFillEnvironment(doc, formInfo)
+  const annotations = Array.from({ length: form === 0 ? 0 : count }, (_, index) => pdfium.FPDFPage_GetAnnot(page, index))
   try {
-    if (form !== 0) for (let index = 0; index < count; index++) readWidget(pdfium, form, page, index, fields)
-    return fields
+    for (const annotation of annotations) {
+      if (annotation !== 0 && pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET) use(form, annotation)
+    }
   } finally {
+    for (const annotation of annotations) if (annotation !== 0) pdfium.FPDFPage_CloseAnnot(annotation)
     if (form !== 0) pdfium.PDFiumExt_ExitFormFillEnvironment(form)
     if (formInfo !== 0) pdfium.PDFiumExt_CloseFormFillInfo(formInfo)
   }
 }
 
-function readWidget(pdfium: Pdfium, form: number, page: number, index: number, fields: PageFields): void {
-  const annotation = pdfium.FPDFPage_GetAnnot(page, index)
-  if (annotation === 0) return
-  try {
-    if (pdfium.FPDFAnnot_GetSubtype(annotation) !== FPDF_ANNOT_WIDGET) return
-    fields.count++
-    const type = pdfium.FPDFAnnot_GetFormFieldType(form, annotation)
-    const marks = MARKS[type as keyof typeof MARKS]
-    const box = annotationBox(pdfium, annotation)
-    if (!box) return
-    if (WRITTEN_FIELDS.includes(type)) {
-      const value = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size))
-      if (value.trim() !== '') fields.texts.push(valueChars(value, box))
-    }
-    const side = Math.max(rectWidth(box), rectHeight(box))
-    if (!marks || side < WIDGET_BOX_MIN_PT || side > WIDGET_BOX_MAX_PT) return
-    const state = annotationText(pdfium, annotation, 'AS')
-    const isChecked = pdfium.FPDFAnnot_IsChecked(form, annotation) === 1 || (state !== '' && state !== 'Off')
-    fields.marks.push(
-      signChar(isChecked ? marks.checked : marks.unchecked, box, Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, side)), 'Segoe UI Symbol'),
-    )
-  } finally {
-    pdfium.FPDFPage_CloseAnnot(annotation)
+function readWidget(pdfium: Pdfium, form: number, annotation: number, fields: PageFields): void {
+  fields.count++
+  const type = pdfium.FPDFAnnot_GetFormFieldType(form, annotation)
+  const box = annotationBox(pdfium, annotation)
+  if (!box) return
+  if (WRITTEN_FIELDS.includes(type)) {
+    const value = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size))
+    if (value.trim() !== '') fields.texts.push(valueChars(value, box))
   }
+  const marks = MARKS[type as keyof typeof MARKS]
+  const side = Math.max(rectWidth(box), rectHeight(box))
+  if (!marks || side < WIDGET_BOX_MIN_PT || side > WIDGET_BOX_MAX_PT) return
+  const state = annotationText(pdfium, annotation, 'AS')
+  const isChecked = pdfium.FPDFAnnot_IsChecked(form, annotation) === 1 || (state !== '' && state !== 'Off')
+  fields.marks.push(
+    signChar(isChecked ? marks.checked : marks.unchecked, box, Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, side)), 'Segoe UI Symbol'),
+  )
 }
 
 /** Letters are spread evenly: where a field has them is known only to those who draw it. */

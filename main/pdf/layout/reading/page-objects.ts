@@ -4,6 +4,7 @@ import {
   FPDF_PAGEOBJ_FORM,
   FPDF_PAGEOBJ_IMAGE,
   FPDF_PAGEOBJ_PATH,
+  FPDF_PAGEOBJ_TEXT,
   fillColor,
   objectMatrix,
   topObjects,
@@ -50,6 +51,15 @@ export function holdsMoreObjects(pdfium: Pdfium, page: number, most: number): bo
 
 export function formObjects(pdfium: Pdfium, form: number): number[] {
   return Array.from({ length: Math.max(0, pdfium.FPDFFormObj_CountObjects(form)) }, (_, index) => pdfium.FPDFFormObj_GetObject(form, index))
+}
+
+/** Those in forms among them. */
+export function textObjects(pdfium: Pdfium, objects: readonly number[], depth = 0): number[] {
+  return objects.flatMap(object => {
+    const type = pdfium.FPDFPageObj_GetType(object)
+    if (type === FPDF_PAGEOBJ_FORM && depth < FORM_RECURSION_MAX) return textObjects(pdfium, formObjects(pdfium, object), depth + 1)
+    return type === FPDF_PAGEOBJ_TEXT ? object : []
+  })
 }
 
 const FOLLOWED = [FPDF_PAGEOBJ_PATH, FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_FORM]

@@ -1,26 +1,17 @@
 // Pages as pictures.
 
-import {
-  FPDF_PAGEOBJ_FORM,
-  FPDF_PAGEOBJ_TEXT,
-  drawPage,
-  readUtf16,
-  topObjects,
-  withPdfDocument,
-  type PageDrawing,
-  type Pdfium,
-  type RgbaImage,
-} from '../../pdfium'
+import { drawPage, readUtf16, topObjects, withPdfDocument, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
 import { pngOf } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
-import { formObjects } from './page-objects'
+import { emptyFields } from './form-fields'
+import { textObjects } from './page-objects'
 
 /** Pixels per point. */
 const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
 /** Of the characters that PDFium counts, which has spaces of its own. */
-const LEAST_ON_TOP = 0.6
+const LEAST_FOUND = 0.6
 /** All channels from here on are near white. */
 export const WHITE_MIN = 242
 const PIXEL_SAMPLE_STEP = 4
@@ -55,8 +46,10 @@ export function renderPixels(
   return drawPage(pdfium, page, { width, height, place, ...look })
 }
 
+/** As a person sees it, with marks and fields. */
 export function renderPagePng(pdfium: Pdfium, page: number, scale = RENDER_SCALE): PageRender | undefined {
-  return renderRegionPng(pdfium, page, wholePage(pdfium, page), scale)
+  const image = renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasAnnotations: true, hasFields: true })
+  return image && pngOf(image)
 }
 
 export function renderRegionPng(pdfium: Pdfium, page: number, region: Rect, scale = RENDER_SCALE): PageRender | undefined {
@@ -106,26 +99,20 @@ export function drawingParts<Result>(
   }
 }
 
-/** With what was filled in. Nothing when words stand deeper inside the page, where they cannot be taken out. */
+/** With its fields, but without what was written into them, which is gone from then on. Nothing when words cannot be taken out. */
 export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => {
     const textPage = pdfium.FPDFText_LoadPage(page)
     const textOf = (object: number): string =>
-      pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT
-        ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(object, textPage, buffer, size))
-        : ''
-    const objects = topObjects(pdfium, page)
-    const texts = objects.map(textOf)
-    // What somebody has typed onto the page stands in forms of its own.
-    const forms = objects.filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_FORM)
-    const typed = forms.flatMap(form => formObjects(pdfium, form)).filter(object => WORDS.test(textOf(object)))
-    const letters = texts.reduce((sum, text) => sum + text.length, 0)
-    const isOnTop = letters >= LEAST_ON_TOP * pdfium.FPDFText_CountChars(textPage)
+      readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(object, textPage, buffer, size))
+    const texts = textObjects(pdfium, topObjects(pdfium, page)).map(object => ({ object, text: textOf(object) }))
+    const letters = texts.reduce((sum, { text }) => sum + text.length, 0)
+    const isFound = letters >= LEAST_FOUND * pdfium.FPDFText_CountChars(textPage)
     pdfium.FPDFText_ClosePage(textPage)
-    if (!isOnTop) return undefined
-    for (const object of typed) pdfium.FPDFPageObj_SetIsActive(object, 0)
-    keepObjects(pdfium, page, index => !WORDS.test(texts[index]!))
-    const image = renderPixels(pdfium, page, wholePage(pdfium, page), RENDER_SCALE, { hasAnnotations: true })
+    if (!isFound) return undefined
+    for (const { object, text } of texts) if (WORDS.test(text)) pdfium.FPDFPageObj_SetIsActive(object, 0)
+    emptyFields(pdfium, doc, page)
+    const image = renderPixels(pdfium, page, wholePage(pdfium, page), RENDER_SCALE, { hasAnnotations: true, hasFields: true })
     return image && pngOf(image)
   })
 }
