@@ -1,5 +1,6 @@
 // The formulas that use certain cells, or others that do. Where those cells are not known to be right, neither are these.
 
+import { groupedBy } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { overlaps, parseFormula } from '../../../main/xlsx/package'
 import { cellAt, keyOf } from './places'
@@ -26,8 +27,7 @@ export function usersOf(cells: ReadonlySet<string>, formulas: Iterable<PlacedFor
   })
   let left = Array.from(formulas, ({ formula = '', ...place }) => ({ ...place, uses: placesIn(formula, place.sheet, numbers) }))
   while (found.length > 0) {
-    const bySheet = new Map<number, Place[]>()
-    for (const place of found) bySheet.set(place.sheet, [...(bySheet.get(place.sheet) ?? []), place])
+    const bySheet = groupedBy(found, ({ sheet }) => sheet)
     const isFound = ({ sheet, area }: Place): boolean => bySheet.get(sheet)?.some(one => overlaps(one.area, area)) ?? false
     const next = left.filter(({ uses }) => uses.some(isFound))
     const isNext = new Set(next)

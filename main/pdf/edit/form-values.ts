@@ -15,6 +15,7 @@ import {
   type PDFForm,
   type PDFWidgetAnnotation,
 } from '@pdfme/pdf-lib'
+import { groupedBy } from '../../../common'
 import type { PdfFormValue } from './channels'
 import { embedEntryFont } from './entry-font'
 import type { PageFonts } from './page-texts'
@@ -42,8 +43,7 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
 
 /** Some programs write each button or box of a group as a field of its own, and give all one name. Fails for one that is not there. */
 function fieldsByName(form: PDFForm): (name: string) => readonly PDFField[] {
-  const fields = new Map<string, PDFField[]>()
-  for (const field of form.getFields()) fields.set(field.getName(), [...(fields.get(field.getName()) ?? []), field])
+  const fields = groupedBy(form.getFields(), field => field.getName())
   return name => fields.get(name) ?? [form.getField(name)]
 }
 

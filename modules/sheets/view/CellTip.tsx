@@ -51,7 +51,9 @@ function useAddress({ editor }: Desk, place: Place, isAsked: boolean): string {
   const formula = linkFormulaAt(book, sheet, place)
   useEffect(() => {
     if (formula === undefined || !isAsked) return
-    void calculation.ask({ sheetId: sheet.id, row: place.row, formula }).then(result => setAddress(String(result ?? '')))
+    let isWanted = true
+    void calculation.ask({ sheetId: sheet.id, row: place.row, formula }).then(result => isWanted && setAddress(String(result ?? '')))
+    return () => void (isWanted = false)
   }, [calculation, sheet.id, place.row, formula, isAsked])
   return address
 }

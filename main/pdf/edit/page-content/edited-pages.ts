@@ -1,5 +1,6 @@
 // Edits of what is drawn on pages go page by page, because PDFium has a page's objects only while it is open.
 
+import { groupedBy } from '../../../../common'
 import type { Rect } from '../../layout/measures'
 import type { Pdfium } from '../../pdfium'
 import type { PdfRect } from '../channels'
@@ -36,12 +37,9 @@ export function visitPages<Item extends { pageIndex: number }>(
   { visit, missing, unreadable }: Visits<Item>,
 ): void {
   const count = pdfium.FPDF_GetPageCount(doc)
-  const byPage = new Map<number, Item[]>()
-  for (const item of items) {
-    if (!Number.isInteger(item.pageIndex) || item.pageIndex < 0 || item.pageIndex >= count) missing?.(item)
-    else byPage.set(item.pageIndex, [...(byPage.get(item.pageIndex) ?? []), item])
-  }
-  for (const [pageIndex, onPage] of byPage) {
+  const isThere = ({ pageIndex }: Item): boolean => Number.isInteger(pageIndex) && pageIndex >= 0 && pageIndex < count
+  for (const item of items) if (!isThere(item)) missing?.(item)
+  for (const [pageIndex, onPage] of groupedBy(items.filter(isThere), item => item.pageIndex)) {
     const page = pdfium.FPDF_LoadPage(doc, pageIndex)
     if (page === 0) {
       const reason = `could not load page ${pageIndex + 1}`

@@ -1,5 +1,6 @@
 // Objects of a drawing, moved, resized or removed. What only a removed chart or picture needed leaves the package with it.
 
+import { groupedBy } from '../../../../common'
 import {
   ElementFinder,
   childEntries,
@@ -41,9 +42,7 @@ const CHART_RELATIONSHIPS = [
 const CHART_FOLDERS = /^xl\/(?:charts|media|embeddings|theme|drawings|externalLinks|oleObjects)\//
 
 export async function applyVisualEdits(editor: PackageEditor, edits: readonly WorkbookVisualEdit[]): Promise<void> {
-  const byDrawing = new Map<string, WorkbookVisualEdit[]>()
-  for (const edit of edits) byDrawing.set(edit.drawingPath, [...(byDrawing.get(edit.drawingPath) ?? []), edit])
-  for (const [path, ofDrawing] of byDrawing) await editDrawing(editor, path, ofDrawing)
+  for (const [path, ofDrawing] of groupedBy(edits, ({ drawingPath }) => drawingPath)) await editDrawing(editor, path, ofDrawing)
 }
 
 async function editDrawing(editor: PackageEditor, path: string, edits: readonly WorkbookVisualEdit[]): Promise<void> {
