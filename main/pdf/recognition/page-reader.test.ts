@@ -5,7 +5,8 @@ import { linesOfTable } from './lines-of-table'
 
 const read = (png: Uint8Array) => findOcrEngine('')(png, { index: 0, widthPt: 600, heightPt: 300 })
 
-function picture(lines: readonly string[], isUpsideDown = false): Uint8Array {
+/** What stands behind a tab begins further right. */
+function picture(lines: readonly string[], { isUpsideDown = false, tab = 0 } = {}): Uint8Array {
   const canvas = createCanvas(1200, 600)
   const pen = canvas.getContext('2d')
   // Paper is never quite white, which makes files large.
@@ -15,19 +16,37 @@ function picture(lines: readonly string[], isUpsideDown = false): Uint8Array {
   if (isUpsideDown) pen.setTransform(-1, 0, 0, -1, 1200, 600)
   pen.fillStyle = 'black'
   pen.font = '40px Liberation Serif'
-  for (const [index, line] of lines.entries()) pen.fillText(line, 120, 100 + 70 * index)
+  for (const [index, line] of lines.entries()) {
+    for (const [column, words] of line.split('\t').entries()) pen.fillText(words, 120 + tab * column, 100 + 70 * index)
+  }
   return canvas.toBuffer('image/png')
 }
 
 test('scans are read in Portuguese and English, also when they stand on their heads', async () => {
   const lines = ['O inquilino paga a renda até ao dia 8 de março.', 'The tenant pays the rent by the 8th of March.']
-  const [upright, turned] = await Promise.all([false, true].map(isUpsideDown => read(picture(lines, isUpsideDown))))
+  const [upright, turned] = await Promise.all([false, true].map(isUpsideDown => read(picture(lines, { isUpsideDown }))))
   expect(upright!.lines.map(({ text }) => text)).toEqual(lines)
   expect(upright!.isUpsideDown).toBeUndefined()
   expect([turned!.isUpsideDown, ...turned!.lines.map(({ text }) => text)]).toEqual([true, ...lines])
   // As the page is when it has been turned.
   expect(turned!.lines[0]!.box.x0).toBeCloseTo(upright!.lines[0]!.box.x0, 1)
   expect(turned!.lines[0]!.box.y0).toBeCloseTo(upright!.lines[0]!.box.y0, 1)
+})
+
+test('the numbers of clauses are read with their texts, and columns each for itself', async () => {
+  const clauses = ['5.\tAssignment', '5.1.\tThe tenant may not assign the lease', '6.\tTermination', '6.1.\tThe lease ends in June 2031']
+  const numbered = await read(picture(clauses, { tab: 110 }))
+  expect(numbered!.lines.map(({ text }) => text).toSorted()).toEqual(clauses.flatMap(clause => clause.split('\t')).toSorted())
+  const rows = [
+    'The landlord lets\tThe rent is paid',
+    'the flat to the\tin advance by the',
+    'tenant, who has\tthird day of each',
+    'seen it and takes\tmonth. Whoever',
+    'it as it stands on\tpays late owes the',
+    'the first of May\tusual interest',
+  ]
+  const columns = await read(picture(rows, { tab: 420 }))
+  expect(columns!.lines.map(({ text }) => text)).toEqual([0, 1].flatMap(column => rows.map(row => row.split('\t')[column]!)))
 })
 
 test('what is no picture is not read, and the log says why', async () => {

@@ -5,6 +5,7 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import type { OcrLine, OcrResult } from '../layout'
+import { areInColumns, withLabels } from './labels'
 import { linesOfTable } from './lines-of-table'
 
 const LANGUAGES = ['por', 'eng']
@@ -19,6 +20,7 @@ const DOUBTFUL = 0.7
 const NEURAL = 1
 /** Columns, pictures and all. */
 const WHOLE_PAGE = '3'
+const ONE_BLOCK = '6'
 
 interface Tesseract {
   FS: { writeFile(path: string, bytes: Uint8Array): void }
@@ -42,16 +44,18 @@ export async function readPicture(png: Uint8Array): Promise<OcrResult> {
   FS.writeFile(PICTURE, png)
   const reader = new TessBaseAPI()
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
-  // Else it takes columns for one.
-  reader.SetVariable('tessedit_pageseg_mode', WHOLE_PAGE)
-  const read = (orientation: number): OcrLine[] => {
+  const readAs = (layout: string, orientation: number): OcrLine[] => {
+    reader.SetVariable('tessedit_pageseg_mode', layout)
     if (reader.SetImageFile(orientation, 0) !== 0 || reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
     return linesOfTable(reader.GetTSVText(0))
   }
-  const lines = read(UPRIGHT)
-  if (lines.length === 0 || confidenceOf(lines) >= DOUBTFUL) return { lines }
-  const turned = read(UPSIDE_DOWN)
-  return confidenceOf(turned) > confidenceOf(lines) ? { lines: turned, isUpsideDown: true } : { lines }
+  const labelled = (lines: OcrLine[], orientation: number): OcrLine[] =>
+    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation))
+  const lines = readAs(WHOLE_PAGE, UPRIGHT)
+  if (lines.length === 0) return { lines }
+  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN) : []
+  const isUpsideDown = confidenceOf(turned) > confidenceOf(lines)
+  return isUpsideDown ? { lines: labelled(turned, UPSIDE_DOWN), isUpsideDown } : { lines: labelled(lines, UPRIGHT) }
 }
 
 function knowledgeOf(language: string): Uint8Array {
