@@ -57,13 +57,14 @@ test('a document is printed as it stands: no script runs, nothing is fetched', a
     const [usual, own, wide, numbered] = await Promise.all([
       printing.toPdf(html, { margin: 0.6 }),
       printing.toPdf('<style>@page { size: 200px 100px }</style>'),
-      printing.toPdf('', { paper: { width: 11, height: 8.5 } }),
+      printing.toPdf('', { paper: { width: 11, height: 8.5 }, title: 'Fees "2026"' }),
       printing.toPdf('', { paper: { width: 8.5, height: 11 }, isLandscape: true, margin, footer }),
     ])
     expect(Buffer.from(usual!).toString('latin1')).toContain('/Creator (Test Office)')
     expect(await firstPageOf(usual!)).toEqual({ size: [595, 841], text: 'Straßeж' })
     expect((await firstPageOf(own!)).size).toEqual([150, 75])
     expect((await firstPageOf(wide!)).size).toEqual([792, 612])
+    expect(Buffer.from(wide!).toString('latin1')).toContain('/Title (Fees "2026")')
     expect(await firstPageOf(numbered!)).toEqual({ size: [792, 612], text: '1of1' })
     expect(asked).toEqual([])
   } finally {

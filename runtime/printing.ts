@@ -135,7 +135,7 @@ async function print(browser: Session, html: string, options: PdfOptions): Promi
 }
 
 async function printIn(browser: Session, targetId: string, html: string, options: PdfOptions): Promise<Uint8Array> {
-  const { paper, isLandscape, margin = 0, scale, header, footer, isTagged = true } = options
+  const { title, paper, isLandscape, margin = 0, scale, header, footer, isTagged = true } = options
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   const page = browser.child(sessionId)
   await page.send('Page.enable')
@@ -145,6 +145,7 @@ async function printIn(browser: Session, targetId: string, html: string, options
   for (const piece of piecesOf(html)) await page.send('Runtime.evaluate', { expression: `document.write(${JSON.stringify(piece)})` })
   await page.send('Runtime.evaluate', { expression: 'document.close()' })
   await loaded
+  if (title !== undefined) await page.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
   const { width, height } = paper ?? A4
   const { top, bottom, left, right } = typeof margin === 'number' ? { top: margin, bottom: margin, left: margin, right: margin } : margin
   const { stream } = await page.send('Page.printToPDF', {

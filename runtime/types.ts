@@ -382,6 +382,8 @@ export interface Clipboard {
 }
 
 export interface PdfOptions {
+  /** Readers show it in the place of the file's name. What the HTML says when not given. */
+  title?: string
   /** Inches. When not given: what the document's own style says, else A4 upright. */
   paper?: Size
   isLandscape?: boolean

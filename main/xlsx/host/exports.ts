@@ -43,8 +43,9 @@ export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, r
 }
 
 function pdfOf({ runtime }: EditorShell, request: WorkbookExportPdfRequest, { signal }: LongTask): Promise<Uint8Array> {
-  const { html, pageSize, landscape, margins, scale, headerTemplate, footerTemplate } = request
+  const { html, fileName, pageSize, landscape, margins, scale, headerTemplate, footerTemplate } = request
   return runtime.printing.toPdf(html, {
+    title: fileName,
     paper: typeof pageSize === 'string' ? PAPERS[pageSize] : pageSize,
     isLandscape: landscape,
     margin: margins,

@@ -57,7 +57,7 @@ async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePage
 
 async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions, task: LongTask): Promise<Uint8Array> {
   const { html, paper } = await sessionOf(view).thread.slidePages(options, task)
-  return context.shell.runtime.printing.toPdf(html, { paper, signal: task.signal })
+  return context.shell.runtime.printing.toPdf(html, { title: nameOf(view), paper, signal: task.signal })
 }
 
 function nameOf(view: SlidesView): string {
