@@ -1,11 +1,10 @@
 // Names of people taken out of a package, for documents that ask for it: authors, initials, document properties, the list of
-// people. Dates and texts stay.
+// people, and the place of the template, which lies in the folder of whoever made the document. Dates and texts stay.
 
 import type { ZipArchive } from '../../../files/zip'
-import { W15_NS } from '../../../office-graphics/package'
+import { W15_NS, relationshipKind, removeRelationships } from '../../../office-graphics/package'
 import { applySplices, cutOut, type Splice } from '../../../office-graphics/xml'
-import { TagCursor, findElements } from '../../../office-graphics/markup'
-import { tableOf } from '../../model'
+import { TagCursor, findElements, withoutElements } from '../../../office-graphics/markup'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'
 
 const REPLACEMENTS: Record<string, string> = { author: 'Author', initials: 'A' }
@@ -17,32 +16,40 @@ const EXTENDED_PROPERTIES_NAMESPACES = [
   'http://purl.oclc.org/ooxml/officeDocument/extendedProperties',
 ]
 
-/** By part, the elements whose content goes. */
-const EMPTIED = tableOf<[namespaces: string[], name: string][]>({
-  'docProps/core.xml': [
-    [[DUBLIN_CORE_NS], 'creator'],
-    [[CORE_NS], 'lastModifiedBy'],
-  ],
-  'docProps/app.xml': [
-    [EXTENDED_PROPERTIES_NAMESPACES, 'Manager'],
-    [EXTENDED_PROPERTIES_NAMESPACES, 'Company'],
-  ],
-})
+/** Elements whose content goes, in whichever part they stand: some programs give the properties a place of their own. */
+const EMPTIED: [namespaces: string[], name: string][] = [
+  [[DUBLIN_CORE_NS], 'creator'],
+  [[CORE_NS], 'lastModifiedBy'],
+  [EXTENDED_PROPERTIES_NAMESPACES, 'Manager'],
+  [EXTENDED_PROPERTIES_NAMESPACES, 'Company'],
+]
 
+const TEMPLATE = 'attachedTemplate'
+const PARTS = /\.(?:xml|psmdcp|rels)$/i
 /** Data of the user's own, in which a name is no metadata. */
 const OWN_DATA = /^(?:customXml\/|docProps\/custom\.xml$)/
 
 export async function scrubPersonalMetadata(zip: ZipArchive): Promise<void> {
   for (const { path, isFolder } of zip.entries()) {
-    if (isFolder || !/\.xml$/i.test(path) || OWN_DATA.test(path)) continue
+    if (isFolder || !PARTS.test(path) || OWN_DATA.test(path)) continue
     const xml = (await zip.text(path))!
-    const emptied = (EMPTIED[path] ?? []).reduce(
-      (text, [namespaces, name]) => clearQualifiedElements(text, namespaces, name),
-      scrubWordprocessingMetadata(xml),
-    )
-    const scrubbed = path === 'word/people.xml' ? scrubPeopleMetadata(emptied) : emptied
+    const scrubbed = /\.rels$/i.test(path)
+      ? removeRelationships(xml, ({ type }) => relationshipKind(type) === TEMPLATE)
+      : scrubPart(path, xml)
     if (scrubbed !== xml) zip.set(path, scrubbed)
   }
+}
+
+function scrubPart(path: string, xml: string): string {
+  const emptied = EMPTIED.reduce(
+    (text, [namespaces, name]) => clearQualifiedElements(text, namespaces, name),
+    scrubWordprocessingMetadata(xml),
+  )
+  const unrelated = withoutElements(
+    emptied,
+    wordPrefixesOf(emptied).map(prefix => (prefix ? `${prefix}:${TEMPLATE}` : TEMPLATE)),
+  )
+  return path === 'word/people.xml' ? scrubPeopleMetadata(unrelated) : unrelated
 }
 
 /** Attributes of the text's own namespace, and plain ones. */
@@ -77,6 +84,7 @@ function scrubPeopleMetadata(xml: string): string {
 }
 
 function elementsOfNamespaces(xml: string, namespaces: readonly string[], name: string): ReturnType<typeof findElements> {
+  if (!namespaces.some(uri => xml.includes(uri))) return []
   const prefixes = new Set(declaredNamespaces(xml).flatMap(({ prefix, uri }) => (namespaces.includes(uri) ? [prefix] : [])))
   return Array.from(prefixes).flatMap(prefix => findElements(xml, prefix ? `${prefix}:${name}` : name))
 }

@@ -546,21 +546,29 @@ test('names of people go when the document asks for it, texts and dates stay', a
     '<cp:coreProperties xmlns:cp="http://schemas.openxmlformats.org/package/2006/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/">' +
     `<dc:creator>${name}</dc:creator><cp:revision>${revision}</cp:revision><dcterms:modified x="1">${time}</dcterms:modified></cp:coreProperties>`
   const parts = {
-    'word/settings.xml': `<w:settings ${W}><w:removePersonalInformation/></w:settings>`,
+    'word/settings.xml': `<w:settings ${W}><w:removePersonalInformation/><w:attachedTemplate r:id="rId1"/></w:settings>`,
+    'word/_rels/settings.xml.rels': rels(rel('rId1', 'attachedTemplate', 'file:///C:/Users/Ann/Letter.dotm')),
     'word/people.xml': `${people}<w15:person w15:author="Ann"><w15:presenceInfo/></w15:person></w15:people>`,
     'docProps/core.xml': core('Ann', 41, '2020'),
+    'package/services/metadata/core-properties/1.psmdcp': core('Ann', 1, '2020'),
     'word/comments.xml': `<w:comments ${W}><w:comment w:id="1" w:author='Ann' w:initials="AB" w:date="D"><w:p/></w:comment></w:comments>`,
     'customXml/item1.xml': `<x ${W} author="Ann"/>`,
   }
   const body = `<w:p><w:ins w:id="1" w:author="Ann" w:date="D"><w:r><w:t>author="Ann"</w:t></w:r></w:ins></w:p>`
-  const { main, text } = await save(body, parts, {})
+  const { main, text, zip } = await save(body, parts, {})
   expect(main).toContain(body.replace('w:author="Ann"', 'w:author="Author"'))
   expect(await text('word/comments.xml')).toContain(`w:author='Author' w:initials="A" w:date="D"`)
   expect(await text('word/people.xml')).toBe(`${people}</w15:people>`)
   expect(await text('docProps/core.xml')).toBe(core('', 42, '2024-05-01T12:34:56Z'))
-  expect(await text('customXml/item1.xml')).toContain('Ann')
+  // What the user has written.
+  const texts = await Promise.all(zip.entries().map(async ({ path }) => [path, await text(path)] as const))
+  expect(texts.flatMap(([path, content]) => (content?.includes('Ann') ? path : []))).toEqual(['word/document.xml', 'customXml/item1.xml'])
+  expect(await text('word/settings.xml')).toBe(`<w:settings ${W}><w:removePersonalInformation/></w:settings>`)
   const kept = await save(body, parts, { removePersonalInfo: false })
-  expect([kept.main.includes('w:author="Ann"'), await kept.text('word/settings.xml')]).toEqual([true, `<w:settings ${W}></w:settings>`])
+  expect([kept.main.includes('w:author="Ann"'), await kept.text('word/settings.xml')]).toEqual([
+    true,
+    parts['word/settings.xml'].replace('<w:removePersonalInformation/>', ''),
+  ])
 })
 
 test('given parts replace those that the save does not write itself', async () => {
