@@ -10,6 +10,7 @@ import { charsOfLine, type OcrLine } from './letters'
 import { picturesBeside } from './pictures'
 import { brightnessOfPaper, cutOut, inkOf, turned } from './pixels'
 import { takeRules, type Rule } from './rules'
+import { straightened } from './straighten'
 
 const OCR_MIN_CHARS = 8
 const OCR_MIN_MEAN_CONFIDENCE = 0.55
@@ -36,10 +37,11 @@ export interface OcrResult {
 /** Nothing when too little was recognised to do without the whole picture. */
 export async function recogniseScan(
   extracted: ExtractedPage,
-  picture: RgbaImage,
+  asScanned: RgbaImage,
   read: OcrEngine,
 ): Promise<{ page: IrPage; confidence: number } | undefined> {
   const { index, widthPt, heightPt, cellData } = extracted
+  const picture = straightened(asScanned)
   const ink = inkOf(picture)
   const bare = { ...picture, rgba: picture.rgba.slice() }
   const rules = takeRules(bare, ink, picture.width / widthPt)

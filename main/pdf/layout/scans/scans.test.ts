@@ -18,10 +18,10 @@ const PAGE: ExtractedPage = {
   vectorRegions: [],
 }
 
-/** Draws a page on grey paper, twice as fine as points, and has its texts read as they were written. */
+/** Draws a page on grey paper, twice as fine as points, and has its texts read as they were written: as if it lay straight. */
 async function scanOf(
   draw: (pen: SKRSContext2D, write: (words: string, x: number, y: number, confidence?: number) => void) => void,
-  isUpsideDown = false,
+  { isUpsideDown = false, tilt = 0 } = {},
 ) {
   const canvas = createCanvas(2 * WIDTH, 2 * HEIGHT)
   const pen = canvas.getContext('2d')
@@ -29,6 +29,9 @@ async function scanOf(
   pen.fillRect(0, 0, canvas.width, canvas.height)
   if (isUpsideDown) pen.setTransform(-2, 0, 0, -2, canvas.width, canvas.height)
   else pen.scale(2, 2)
+  pen.translate(WIDTH / 2, HEIGHT / 2)
+  pen.rotate(tilt)
+  pen.translate(-WIDTH / 2, -HEIGHT / 2)
   pen.fillStyle = 'black'
   pen.font = '12px Liberation Serif'
   const lines: OcrLine[] = []
@@ -51,29 +54,41 @@ function sign(pen: SKRSContext2D, x: number, y: number): void {
   pen.stroke()
 }
 
-test('a table of a scan has its rules, and its words are not read through them', async () => {
-  const found = await scanOf((pen, write) => {
-    write('The rent of the year', 60, 100)
-    for (const [row, cells] of [
-      ['Month', 'Rent', 'Paid'],
-      ['May', '850,00', '425,00'],
-    ].entries()) {
-      for (const [column, cell] of cells.entries()) {
-        pen.strokeRect(60 + 120 * column, 150 + 24 * row, 120, 24)
-        write(cell, 68 + 120 * column, 166 + 24 * row)
-      }
-    }
-  })
-  expect(found!.page.blocks.map(shown)).toEqual(['The rent of the year', 'table: Month | Rent | Paid; May | 850,00 | 425,00'])
+test('a table of a scan has its rules, also when it lay askew, and its words are not read through them', async () => {
+  for (const tilt of [0, 0.012, -0.03]) {
+    const found = await scanOf(
+      (pen, write) => {
+        write('The rent of the year', 60, 100)
+        for (const [row, cells] of [
+          ['Month', 'Rent', 'Paid'],
+          ['May', '850,00', '425,00'],
+          ['June', '850,00', ''],
+        ].entries()) {
+          for (const [column, cell] of cells.entries()) {
+            pen.strokeRect(60 + 150 * column, 150 + 16 * row, 150, 16)
+            write(cell, 68 + 150 * column, 162 + 16 * row)
+          }
+        }
+      },
+      { tilt },
+    )
+    expect(found!.page.blocks.map(shown)).toEqual([
+      'The rent of the year',
+      'table: Month | Rent | Paid; May | 850,00 | 425,00; June | 850,00 | ',
+    ])
+  }
 })
 
 test('signatures and stamps stay in their places, also when they were taken for letters, and when the page stands on its head', async () => {
   for (const isUpsideDown of [false, true]) {
-    const found = await scanOf((pen, write) => {
-      write('The tenant has read and signed this', 60, 100)
-      sign(pen, 80, 300)
-      write('VIANA', 400, 600, 0.4)
-    }, isUpsideDown)
+    const found = await scanOf(
+      (pen, write) => {
+        write('The tenant has read and signed this', 60, 100)
+        sign(pen, 80, 300)
+        write('VIANA', 400, 600, 0.4)
+      },
+      { isUpsideDown },
+    )
     const pictures = found!.page.blocks.flatMap(block => (block.kind === 'image' ? [block.box] : []))
     const texts = found!.page.blocks.flatMap(block => (block.kind === 'text' ? [shown(block)] : []))
     expect(texts).toEqual(['The tenant has read and signed this'])
