@@ -1,6 +1,7 @@
 // A Word document after each of the small changes that people make in the editor's page, as the program saves it.
 
 import { ZipArchive } from '../../main/files/zip'
+import { dropOutdatedPreview } from '../../main/office-graphics/package'
 import type { PageBrowser } from './browser-page'
 import type { ChangedDocument, ChangeName } from './docs-changes'
 
@@ -31,23 +32,30 @@ export function changedWordDocuments(browser: PageBrowser, bytes: Uint8Array): P
       ] as const)
       if (!changed) continue
       const saved = Buffer.from(changed.base64, 'base64')
-      const problems = problemsOf(change, bytes, saved, changed)
+      const problems = await problemsOf(change, bytes, saved, changed)
       documents.push({ change, bytes: saved, problems, otherText: (before, after) => otherText(change, before, after, changed) })
     }
     return documents
   }, 'test/fakes/docs-changes.ts')
 }
 
-function problemsOf(change: ChangeName, before: Uint8Array, saved: Buffer, { missing, isNameless }: ChangedDocument): string[] {
+async function problemsOf(
+  change: ChangeName,
+  before: Uint8Array,
+  saved: Buffer,
+  { missing, isNameless }: ChangedDocument,
+): Promise<string[]> {
   const problems = missing === undefined ? [] : [`words on the page are not in the file: ${missing}`]
   if (change === 'nothing' && !saved.equals(before)) problems.push('a save that changes nothing changes the file')
-  const others = change === 'word' && !isNameless ? otherParts(before, saved) : []
+  const others = change === 'word' && !isNameless ? await otherParts(before, saved) : []
   return others.length === 0 ? problems : [...problems, `other parts change: ${others.join(' ')}`]
 }
 
 /** What a new word in the text should have left as it was, byte for byte. */
-function otherParts(before: Uint8Array, after: Uint8Array): string[] {
-  const [old, now] = [before, after].map(
+async function otherParts(before: Uint8Array, after: Uint8Array): Promise<string[]> {
+  const opened = ZipArchive.open(before)
+  await dropOutdatedPreview(opened)
+  const [old, now] = [await opened.write(), after].map(
     bytes =>
       new Map(
         ZipArchive.open(bytes)

@@ -4,7 +4,7 @@
 import { readFile } from 'node:fs/promises'
 import { removeInterruptedWrites, writeFileAtomic } from '../../../files'
 import { ZipArchive } from '../../../files/zip'
-import { applyPlan, archiveSource, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
+import { applyPlan, archiveSource, dropOutdatedPreview, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
@@ -24,12 +24,13 @@ const PACKING_LEVEL = 4
 
 export async function writeWorkbook({ sourcePath, targetPath, changes }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const archive = ZipArchive.open(await readFile(sourcePath))
-  const plans: PackagePlan[] = []
+  const plans: WorkbookSaveOutcome[] = []
   for (const step of changes) {
     const plan = await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES)
     applyPlan(archive, plan)
     plans.push(plan)
   }
+  plans.push({ touchedEntries: await dropOutdatedPreview(archive), removedEntries: [], addedEntries: [] })
   await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))
   await removeInterruptedWrites(targetPath)
   const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
