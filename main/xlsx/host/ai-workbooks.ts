@@ -10,7 +10,7 @@ import { markedUtf8 } from '../csv'
 import { inCsvWorker } from './in-csv-worker'
 
 /** Other programs calculate them as they open the file, and some start whatever they name. */
-const FORMULA_IN_CSV = /(?:^|[\n\r,;\t])"?(?:=|[-+@][^\n\r,;\t]*\|)/
+const FORMULA_IN_CSV = /(?:^|[\n\r,;\t])"? *(?:=|[-+@][^\n\r,;\t]*(?:\||[a-z]\())/i
 
 export async function createAiWorkbook(
   shell: EditorShell,

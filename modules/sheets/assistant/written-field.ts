@@ -10,8 +10,13 @@ const YEAR_FIRST = /^(\d{4})[/.-](\d\d?)[/.-](\d\d?)$/
 const OTHER_NUMBER =
   /^[-+(]?\s*(?:[A-Z]{0,3}[€$£¥]|EUR|USD|GBP|BRL)?\s*\d{1,3}(?:(?:[.,' \u00a0\u202f]\d{3})+(?:[.,]\d+)?|,\d+|\.\d+)?\s*(?:€|£|EUR|USD|GBP|BRL|%)?\)?$/i
 
-/** Of the web, another workbook or another program: whoever opens the file elsewhere would send them the words of its cells. */
-const ASKS_OUTSIDE = /\b(?:WEBSERVICE|IMAGE|RTD)\s*\(|\[[^[\]]+\][^[\]!]*!|\|/i
+/**
+ * Of the web, another workbook or another program: whoever opens the file elsewhere would send them the words of its cells. A function may
+ * be given to another one that calls it.
+ */
+const ASKS_OUTSIDE = /\b(?:WEBSERVICE|IMAGE|RTD|DDE|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*[(),]|\[[^[\]]+\][^[\]!]*!|\|/i
+/** Names of sheets may hold the marks of texts. */
+const TEXT_OR_NAME = /"[^"]*"|'[^']*'/g
 
 /** As it is typed: an apostrophe keeps a text from becoming anything else. */
 export function writtenField(field: string): string {
@@ -19,7 +24,7 @@ export function writtenField(field: string): string {
   if (text === '' || field.startsWith("'")) return field
   const [day] = /^\d{4}-\d\d-\d\d(?=$|[ T])/.exec(text) ?? []
   if (day && !isDay(day)) throw new Error(`The calendar has no ${day}`)
-  if (text.startsWith('=') && ASKS_OUTSIDE.test(text.replaceAll(/"[^"]*"/g, '""'))) {
+  if (text.startsWith('=') && ASKS_OUTSIDE.test(text.replaceAll(TEXT_OR_NAME, part => (part.startsWith('"') ? '""' : part)))) {
     throw new Error(`"${text}" would ask somebody outside of this workbook. Write what it gives`)
   }
   if (PLAIN.test(text)) return text.replace(/^(\d{4}-\d\d-\d\d)T/, '$1 ')
