@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { PAGE_MARK } from '../../../../common'
 import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
 import { analysed, shown } from '../../../../test/fakes/pdf-layout'
 import type { IrDocument } from '../records'
-import type { OcrResult } from '../scans'
+import type { OcrEngine, OcrResult } from '../scans'
 
 const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
 
@@ -259,6 +260,18 @@ test('a scanned page is a picture until its text is recognised', async () => {
     expect([found.pageResults[0]!.status, pageTexts(found)[0], found.warnings[0]]).toEqual([status, texts, warning])
     expect(found.irPages[0]!.render === undefined).toBe(status === 'ocr')
   }
+})
+
+test('heads and page numbers of a scanned document are no part of its text', async () => {
+  const line = (words: string, y: number) => ({ text: words, confidence: 0.9, box: { x0: 0.1, y0: y, x1: 0.5, y1: y + 0.02 } })
+  const texts = ['The tenant pays the rent.', 'The landlord repairs the roof.', 'The lease ends in May.']
+  const ocr: OcrEngine = async (_, { index }) => ({
+    // The text follows the head so closely that they look like one paragraph.
+    lines: [line('Lease of the flat', 0.95), line(texts[index]!, 0.93), line(`Page ${index + 1}`, 0.03)],
+  })
+  const found = await analysed([SCAN, SCAN, SCAN], { ...picture, ocr })
+  expect(found.furnitureHf.map(({ text: words }) => words)).toEqual(['Lease of the flat', `Page ${PAGE_MARK}`])
+  expect(pageTexts(found)).toEqual(texts.map(words => [words]))
 })
 
 test('a signature, a stamp and a typed-in text are found on the page, a hidden one is not', async () => {

@@ -17,8 +17,17 @@ import {
   renderWithoutWords,
 } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
-import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
-import { recogniseScan, type OcrEngine } from '../scans'
+import {
+  EDGE_TEXT_DEPTH_PT,
+  bandLinesOf,
+  entriesOf,
+  findRunningLines,
+  removeFromScan,
+  removeRunningLines,
+  type BandLine,
+  type RunningLine,
+} from '../running-lines'
+import { recogniseScan, type OcrEngine, type RecognisedScan } from '../scans'
 import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'
@@ -80,6 +89,11 @@ async function extractDocument(doc: number, open: OpenPages, options: ExtractDoc
     return page
   })
   const irPages = pages.map(({ page }) => page)
+  // Elsewhere the text tells: a bundle with a few scans has the heads of several documents.
+  if (!options.areSlides && irPages.every(page => page.ocrRecovered || page.scanned)) {
+    running.push(...findRunningLines(pages.map(({ edgeLines }) => edgeLines)))
+    for (const page of irPages) removeFromScan(page, running)
+  }
   joinNotes(irPages, { staysOnPage: options.areSlides })
   classifyPages(irPages, readDocMetadata(pdfium, doc))
   setLinePitches(irPages)
@@ -125,6 +139,8 @@ function runningLinesOf(open: OpenPages, count: number, keepsUnemitted = false):
 
 interface ReadPage {
   page: IrPage
+  /** Of a scan that was recognised. */
+  edgeLines: BandLine[] | undefined
   warnings: string[]
   result: PageResult
 }
@@ -154,6 +170,7 @@ async function readPage(
   const confidence = recognised.confidence ?? page.confidence
   return {
     page,
+    edgeLines: recognised.edgeLines,
     warnings: [...(recognised.failure ? [recognised.failure] : []), ...warningsOf(extracted, page, confidence)].map(
       text => `page ${index + 1}: ${text}`,
     ),
@@ -173,9 +190,7 @@ function statusOf({ ocrRecovered, scanned, degraded }: IrPage): PageResult['stat
   return degraded ? 'degraded' : 'ok'
 }
 
-interface Recognised {
-  page?: IrPage
-  confidence?: number
+interface Recognised extends Partial<RecognisedScan> {
   failure?: string
 }
 

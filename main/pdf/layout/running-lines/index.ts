@@ -1,2 +1,3 @@
-export { EDGE_TEXT_DEPTH_PT, bandLinesOf } from './band-lines'
+export { EDGE_TEXT_DEPTH_PT, bandLinesOf, type BandLine } from './band-lines'
 export { entriesOf, findRunningLines, removeRunningLines, type RunningLine } from './running-lines'
+export { removeFromScan } from './scanned-pages'

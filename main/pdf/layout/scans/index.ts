@@ -1,2 +1,2 @@
-export { recogniseScan, type OcrEngine, type OcrResult } from './recognise-scan'
+export { recogniseScan, type OcrEngine, type RecognisedScan, type OcrResult } from './recognise-scan'
 export type { OcrLine } from './letters'

@@ -5,6 +5,7 @@ import { pngOf } from '../../png'
 import { holdsCenterOf, rectArea, sum, type Rect } from '../measures'
 import { analyzePage } from '../pipeline'
 import type { ExtractedImage, ExtractedPage, ExtractedPath, IrPage } from '../records'
+import { bandLinesOf, type BandLine } from '../running-lines'
 import { setBoldWords } from './bold-words'
 import { charsOfLine, type OcrLine } from './letters'
 import { picturesBeside } from './pictures'
@@ -34,12 +35,14 @@ export interface OcrResult {
   paperShare?: number
 }
 
+export interface RecognisedScan {
+  page: IrPage
+  confidence: number
+  edgeLines: BandLine[]
+}
+
 /** Nothing when too little was recognised to do without the whole picture. */
-export async function recogniseScan(
-  extracted: ExtractedPage,
-  asScanned: RgbaImage,
-  read: OcrEngine,
-): Promise<{ page: IrPage; confidence: number } | undefined> {
+export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaImage, read: OcrEngine): Promise<RecognisedScan | undefined> {
   const { index, widthPt, heightPt, cellData } = extracted
   const picture = straightened(asScanned)
   const ink = inkOf(picture)
@@ -75,7 +78,8 @@ export async function recogniseScan(
     vectorRegions: [],
     ...(cellData && { cellData }),
   }
-  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence }
+  const edgeLines = bandLinesOf(text, index)
+  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence, edgeLines }
 }
 
 interface Scan {
