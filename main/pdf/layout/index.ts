@@ -33,7 +33,7 @@ export type {
 } from './records'
 export { isInFlow } from './records'
 export { isNearWhite } from './backgrounds'
-export { readLabels } from './lists'
+export { readLabels } from './text'
 export { drawPages, stripTrailingStyleWords } from './reading'
 export {
   approxEq,

@@ -2,7 +2,7 @@
 
 import { approxEq, median, rectUnionAll } from '../measures'
 import type { IrLine, IrListInfo, IrTextBlock } from '../records'
-import { firstStrongDir, lineFontSize, withoutBreak } from '../text'
+import { countsOn, firstStrongDir, lineFontSize, withoutBreak } from '../text'
 import { parseListMarker, stripMarker, type ListMarker } from './list-marker'
 
 const LEVEL_X_TOL_EMS = 0.6
@@ -126,21 +126,12 @@ function acceptSequences(items: readonly Candidate[], levelOf: (item: Candidate)
   const runs: Candidate[][] = []
   for (const item of items) {
     const run = runs.at(-1)
-    if (run && isNextNumber(run.at(-1)!.marker, item.marker)) run.push(item)
+    if (run && countsOn(run.at(-1)!.marker.labels, item.marker.labels)) run.push(item)
     else runs.push([item])
   }
   for (const item of runs.filter(({ length }) => length >= 2).flat()) {
     accepted.set(item, { kind: 'ordered', level: levelOf(item), marker: item.marker.text })
   }
-}
-
-function isNextNumber(previous: ListMarker, next: ListMarker): boolean {
-  return next.labels.some(({ style, values }) =>
-    previous.labels.some(
-      before =>
-        before.style === style && values.every((value, index) => value === before.values[index]! + (index === values.length - 1 ? 1 : 0)),
-    ),
-  )
 }
 
 function rebuild({ block, prefix, items }: ExplodedBlock, accepted: Accepted): IrTextBlock[] {

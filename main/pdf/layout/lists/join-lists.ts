@@ -2,8 +2,7 @@
 // below them, the paragraphs of a judgment. Those of one page are known by then, but for letters and for an item that was alone there.
 
 import type { IrListInfo, IrListLevel, IrPage, IrTextBlock } from '../records'
-import { lineFontSize, lineText } from '../text'
-import { readLabels, styleOf, type Label } from './labels'
+import { labelStyleOf, lineFontSize, lineText, readLabels, type Label } from '../text'
 import { parseListMarker, stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */
@@ -212,7 +211,7 @@ function levelOf(label: Label, level: number, start: number): Level {
     format,
     text: `${before}${numbers.join('.')}${after}`,
     start,
-    style: styleOf(label),
+    style: labelStyleOf(label),
     x0: 0,
     isProven: false,
     isBare: after === '' && values.length === 1,

@@ -48,7 +48,7 @@ export interface PageWork {
   /** Entries of a table of contents. */
   contentsRows: IrTextBlock[]
   code: IrTextBlock[]
-  /** Turned, or in a shape. */
+  /** Out of the flow: turned, in a shape, or over other text. */
   textsApart: IrTextBlock[]
   floats: IrImageBlock[]
   inlineImages: IrImageBlock[]

@@ -11,6 +11,7 @@ export {
   normalizeRegionalFontArtifacts,
 } from './clean-characters'
 export { isItemLabel, ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+export { countsOn, labelStyleOf, readLabels, standsApart, type Label } from './labels'
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'

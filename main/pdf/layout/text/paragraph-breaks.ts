@@ -2,6 +2,7 @@
 
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
+import { countsOn, readLabels } from './labels'
 import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
@@ -107,7 +108,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   if (gapAbove(line, previous) > page.maxGap && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
-  if (isOutsideItem(page, index, group[0]!, em)) return true
+  if (isOutsideItem(page, index, group[0]!, em) || hasNextLabel(line, previous, group[0]!)) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
@@ -119,6 +120,11 @@ function isOutsideItem(page: Page, index: number, first: Line, em: number): bool
   const line = page.text[index]!
   if (line.start >= first.start - SAME_EDGE_EMS * em || !BULLET.test(lineText(first.line))) return false
   return page.text[index - 1]!.room >= roomForFirstWord(line.line, em) || hasHangingItem(page)
+}
+
+/** "2." comes after a sentence of "1.", also where that ends in a full line. */
+function hasNextLabel({ line }: Line, previous: Line, first: Line): boolean {
+  return SENTENCE_END.test(lineText(previous.line)) && countsOn(readLabels(lineText(first.line)), readLabels(lineText(line)))
 }
 
 /** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */

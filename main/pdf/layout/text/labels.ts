@@ -35,7 +35,7 @@ export function readLabels(line: string): Label[] {
   if (!standsApart(line, text) && !FULL.test(line)) return []
   const label = (format: NumberFormat, values: number[]): Label => {
     const shown = { format, values, before, after }
-    return { ...shown, text, style: styleOf(shown) }
+    return { ...shown, text, style: labelStyleOf(shown) }
   }
   if (digits !== undefined) return [label('decimal', digits.split('.').map(Number))]
   if (letters === undefined || after === '') return []
@@ -47,13 +47,23 @@ export function readLabels(line: string): Label[] {
   ]
 }
 
+/** Whether one may come right after the other: "2.2" after "2.1", and "b)" after "a)". */
+export function countsOn(before: readonly Label[], next: readonly Label[]): boolean {
+  return next.some(({ style, values }) =>
+    before.some(
+      other =>
+        other.style === style && values.every((value, index) => value === other.values[index]! + (index === values.length - 1 ? 1 : 0)),
+    ),
+  )
+}
+
 /** Before an ideograph no label needs a space. */
 export function standsApart(line: string, label: string): boolean {
   const next = line.codePointAt(label.length)
   return /\s$/.test(label) || (next !== undefined && isEastAsianScript(scriptOf(next)))
 }
 
-export function styleOf({ format, values, before, after }: Omit<Label, 'text' | 'style'>): string {
+export function labelStyleOf({ format, values, before, after }: Omit<Label, 'text' | 'style'>): string {
   return [format, values.length, before, after].join()
 }
 
