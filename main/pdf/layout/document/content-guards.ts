@@ -46,6 +46,6 @@ function isNearWhiteHex(color: string): boolean {
 }
 
 /** What the analysis kept of it. */
-function emittedInkBoxes({ blocks, bgPanels = [] }: IrPage): Rect[] {
-  return [...blocks, ...bgPanels].map(block => block.box)
+function emittedInkBoxes({ blocks, bgPanels = [], decorImages = [] }: IrPage): Rect[] {
+  return [...blocks, ...bgPanels, ...decorImages].map(block => block.box)
 }

@@ -3,7 +3,7 @@
 
 import { median, rectUnionAll, rectWidth } from '../measures'
 import type { ExtractedChar, ExtractedPage, IrPage, IrTable, IrTableCell, IrTextBlock, PageRender, TextUnit } from '../records'
-import { analyzeChars, groupIntoBlocks, groupIntoLines, partTurnedText, turnedBlocks } from '../text'
+import { analyzeChars, groupIntoBlocks, groupIntoLines, isWritten, partTurnedText, turnedBlocks } from '../text'
 import { clusterUnitRows, makeUnit, splitIntoUnits } from '../units'
 
 const SAME_COLUMN_PT = 4
@@ -49,7 +49,7 @@ export function placedForm(
 
 /** The picture shows all that is drawn without words: arrows, and boxes to tick with their ticks, which have no text object. */
 function isOutsideGround(chars: readonly ExtractedChar[]): (char: ExtractedChar) => boolean {
-  const spelled = new Set(chars.flatMap(({ text, textObjId }) => (LETTERS.test(text) ? textObjId : [])))
+  const spelled = new Set(chars.flatMap(({ text, textObjId }) => (isWritten(text) ? textObjId : [])))
   return ({ text, textObjId }) => (textObjId === undefined ? !FIELD_MARKS.test(text) : spelled.has(textObjId))
 }
 

@@ -75,6 +75,23 @@ test('a page of fields keeps their boxes, buttons and lists, and what was writte
   expect(picture(without).equals(picture(empty))).toBe(false)
 })
 
+test('nothing that a page draws is lost: a plot keeps its words at their places, a text has drawings behind it', async () => {
+  const curve = (x: number, y: number) => `2 w ${x} ${y} m ${x + 20} ${y + 200} ${x + 180} ${y + 150} ${x + 200} ${y} c S\n`
+  const cells = Array.from({ length: 900 }, (_, at) =>
+    area(100 + (at % 30) * 13, 200 + Math.floor(at / 30) * 13, 13, 13, `1 ${at / 900} 0`),
+  )
+  const names = text(60, 300, 'Low') + text(60, 500, 'High')
+  for (const plot of [cells.join(''), curve(100, 300) + curve(250, 350)]) {
+    const [page] = (await analysed([plot + names])).irPages
+    expect([page!.canvas, page!.bgRender !== undefined, ...page!.blocks.map(shown)]).toEqual([true, true, 'Low', 'High'])
+  }
+  const prose = lines(50, 700, Array(12).fill(PROSE))
+  const { irPages: written, warnings } = await analysed([prose + curve(300, 300)])
+  expect([written[0]!.canvas, written[0]!.blocks.length, written[0]!.decorImages?.length, warnings]).toEqual([undefined, 1, 1, []])
+  const [empty] = (await analysed([''])).irPages
+  expect([empty!.bgRender, empty!.canvas]).toEqual([undefined, undefined])
+})
+
 test('what stands on nearly all pages becomes a header or footer, the rest stays where it is', async () => {
   for (const [what, document, headers, firstPage] of [
     [
@@ -307,12 +324,12 @@ test('what a court stamps onto a page keeps no scan from being one, and changes 
   expect(pageTexts({ irPages } as never)[0]).toContain('The court orders that / the rent is to be paid.')
 })
 
-test('a page whose drawings got lost is given as a picture', async () => {
+test('a page of a workbook whose drawings got lost is given as a picture', async () => {
   const slanted = Array.from(
     { length: 5 },
     (_, index) => `0.2 0.4 0.6 rg ${index * 120} 0 m ${index * 120 + 110} 20 l ${index * 120 + 110} 800 l f\n`,
   )
-  const { irPages, pageResults, warnings } = await analysed([slanted.join('') + text(50, 790, 'few')])
+  const { irPages, pageResults, warnings } = await analysed([slanted.join('') + text(50, 790, 'few')], { cellData: true })
   const [page] = irPages
   expect([pageResults[0]!.status, page!.blocks, page!.sections, page!.render !== undefined]).toEqual(['degraded', [], undefined, true])
   expect(warnings[0]).toMatch(/^page 1: .*exported as full-page image$/)

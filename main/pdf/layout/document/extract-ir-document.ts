@@ -9,6 +9,7 @@ import { analyzePage } from '../pipeline'
 import {
   OpenPages,
   drawAnnotations,
+  drawCurves,
   extractPage,
   readDocMetadata,
   readEdgeText,
@@ -32,6 +33,7 @@ import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'
 import { joinNotes } from './join-notes'
+import { addLostDrawings, isMostlyDrawn } from './lost-drawings'
 import { settleHyphens } from './settle-hyphens'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
@@ -157,10 +159,15 @@ async function readPage(
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? await recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)
-  const isForm = analysed.isDenseForm || (!analysed.scanned && !analysed.degraded && isMostlyFields(extracted))
-  const form = isForm && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index))
-  const page = form || analysed
-  const reason = page.scanned || page.degraded ? undefined : degradedReasonOf(extracted, page)
+  const isRead = !analysed.scanned && !analysed.degraded
+  const isPlaced = analysed.isDenseForm || (isRead && (isMostlyFields(extracted) || isMostlyDrawn(extracted, analysed)))
+  const placed = isPlaced && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index, extracted.vectorRegions))
+  const page = placed || analysed
+  // What is placed over a picture of the page lacks nothing.
+  const isWhole = !isRead || (placed && !cellData)
+  if (!isWhole && !cellData && !options.areSlides)
+    addLostDrawings(extracted, page, isWanted => open.use(index, one => drawCurves(one, extracted.paths, isWanted)))
+  const reason = isWhole ? undefined : degradedReasonOf(extracted, page)
   if (reason) {
     const render = renderPageByIndex(pdfium, doc, index, renderScale)
     Object.assign(page, { degraded: true, degradedReason: reason, blocks: [], ...(render && { render }) })

@@ -1,1 +1,2 @@
 export { analyzePage } from './analyze-page'
+export { floatBehind, imageBlock } from './pictures'

@@ -2,9 +2,10 @@
 // no plain shapes become pictures.
 
 import { rectAround, rectUnionAll, touches, touchingGroups, type Rect } from '../measures'
-import type { ExtractedPath } from '../records'
+import type { ExtractedImage, ExtractedPath } from '../records'
 import { normalizeShapes } from '../shapes'
-import type { PlacedShading } from './shadings'
+import type { OpenPage } from './open-pages'
+import { drawShadings, type PlacedShading } from './shadings'
 
 /** Lines are wider than their path. */
 const ROOM_PT = 1
@@ -38,6 +39,14 @@ export function takeDrawings(
     return runs.map(run => ({ box: rectUnionAll(run.map(({ box }) => box)), objects: run.map(({ z }) => z) }))
   })
   return { drawings, rest: paths.filter(({ z }) => !places.has(z!)) }
+}
+
+/** Those that `isWanted` by their place, as transparent pictures. */
+export function drawCurves(open: OpenPage, paths: readonly ExtractedPath[], isWanted: (box: Rect) => boolean): ExtractedImage[] {
+  return drawShadings(
+    open,
+    takeDrawings(paths, []).drawings.filter(({ box }) => isWanted(box)),
+  )
 }
 
 interface Piece {

@@ -1,6 +1,7 @@
 export { drawAnnotations } from './draw-annotations'
 export { stripTrailingStyleWords } from './font-names'
 export { OpenPages } from './open-pages'
+export { drawCurves } from './drawings'
 export { extractPage, readEdgeText, type ExtractOptions } from './extract-page'
 export { readDocMetadata } from './metadata'
 export { drawPages, renderPageByIndex, renderPagePixels, renderWithoutWords } from './renders'

@@ -1,7 +1,7 @@
 // The characters of a page's text layer, as PDFium finds them.
 
 import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readUtf8, topObjects, withAlloc, type Pdfium } from '../../pdfium'
-import { overlapRatio, scriptOf, type Rect } from '../measures'
+import { overlapRatio, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
 import type { FontKinds, OpenPage } from './open-pages'
@@ -18,6 +18,9 @@ const ITALIC_LEAN = 0.1
 const SHADOW_MIN_OVERLAP = 0.8
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
+const SPACE = 0x20
+const SIGNS = /[!-/:-@[-`{-~]/
+const INKLESS_EMS = 0.002
 
 /** Symbol fonts have codes of their own. These are the bullets, ticks and arrows that word processors take from them. */
 const SYMBOLS = new Map(
@@ -117,7 +120,7 @@ function readAll(
     const hasOrigin = FPDFText_GetCharOrigin(textPage, index, buffer + ORIGIN, buffer + ORIGIN + 8)
     if (isWanted && !isWanted(memory.HEAPF64[originAt]!, memory.HEAPF64[originAt + 1]!)) continue
     const unicode = FPDFText_GetUnicode(textPage, index) >>> 0
-    const code = unicode > LAST_CODE_POINT ? REPLACEMENT : (SYMBOLS.get(unicode) ?? unicode)
+    const named = unicode > LAST_CODE_POINT ? REPLACEMENT : (SYMBOLS.get(unicode) ?? unicode)
     // Left, right, bottom, top.
     if (!FPDFText_GetCharBox(textPage, index, buffer, buffer + 8, buffer + 16, buffer + 24)) continue
     const hasLooseBox = FPDFText_GetLooseCharBox(textPage, index, buffer + LOOSE_BOX)
@@ -133,6 +136,7 @@ function readAll(
     }
     const { HEAPF64, HEAPF32 } = memory
     const box: Rect = { x0: HEAPF64[boxAt]!, y0: HEAPF64[boxAt + 2]!, x1: HEAPF64[boxAt + 1]!, y1: HEAPF64[boxAt + 3]! }
+    const code = isBlank(named, box, object.fontSize) ? SPACE : named
     const char: ExtractedChar = {
       code,
       text: code === 0 ? '' : String.fromCodePoint(code),
@@ -160,6 +164,11 @@ function readAll(
     chars.push(char)
   }
   return { chars, textObjects: [...objects.keys()] }
+}
+
+/** Some fonts give their space the code of a sign, such as "#". PDFium makes the box of a glyph without ink as thin as it can. */
+function isBlank(code: number, box: Rect, fontSize: number): boolean {
+  return SIGNS.test(String.fromCodePoint(code)) && Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize
 }
 
 /** Told by its first character. */

@@ -23,6 +23,18 @@ function placeOf(letter: string, page: ReturnType<typeof read>): number[] {
   return [originX, originY, Math.abs(angle)].map(value => Math.round(value))
 }
 
+test('a sign without ink is the space of its font', () => {
+  const font =
+    '<</Type/Font/Subtype/Type3/FontBBox[0 0 1000 1000]/FontMatrix[0.001 0 0 0.001 0 0]/FirstChar 35/LastChar 36/Widths[500 500]' +
+    '/Encoding<</Differences[35/numbersign/dollar]>>/CharProcs<</numbersign 7 0 R/dollar 8 0 R>>>>'
+  const content = pdfStream(
+    'BT /T 10 Tf 50 700 Td ($#$) Tj ET',
+    '/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<</Font<</T 6 0 R>>>>',
+  )
+  const objects = [font, pdfStream('500 0 0 0 0 0 d1'), pdfStream('500 0 0 0 400 700 d1 0 0 400 700 re f'), content]
+  expect(wordsOf(read('/X Do', { objects, resources: '/XObject<</X 9 0 R>>' }))).toBe('$ $')
+})
+
 test('characters lie where the page shows them, whatever its boxes and its rotation', () => {
   const upright = text(300, 400, 'A')
   const crop = '/MediaBox[0 0 600 800]/CropBox[200 300 500 500]'

@@ -1,21 +1,21 @@
 // Pages as pictures.
 
-import { drawPage, readUtf16, topObjects, withPdfDocument, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
+import { drawPage, topObjects, withAlloc, withPdfDocument, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
 import { pngOf } from '../../png'
-import { rectHeight, rectWidth, type Rect } from '../measures'
+import { mapPoint, rectHeight, rectHolds, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
+import { isWritten } from '../text'
 import { emptyFields } from './form-fields'
 import { textObjects } from './page-objects'
+import { turnToDisplay } from './page-space'
 
 /** Pixels per point. */
 const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
-/** Of the characters that PDFium counts, which has spaces of its own. */
-const LEAST_FOUND = 0.6
 /** All channels from here on are near white. */
 export const WHITE_MIN = 242
 const PIXEL_SAMPLE_STEP = 4
-const WORDS = /[\p{L}\p{N}]/u
+const LAST_CODE_POINT = 0x10ffff
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
   return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
@@ -76,7 +76,7 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
   }
 }
 
-/** `use` gets a function that draws the page as if it had only some of its own objects. */
+/** `use` gets a function that draws the page as if it had only some of its own objects, without the words in them. */
 export function drawingParts<Result>(
   pdfium: Pdfium,
   page: number,
@@ -85,7 +85,9 @@ export function drawingParts<Result>(
   const show = (objects: readonly number[], isShown: boolean): void => {
     for (const object of objects) pdfium.FPDFPageObj_SetIsActive(object, Number(isShown))
   }
-  const all = topObjects(pdfium, page)
+  const objects = topObjects(pdfium, page)
+  // Those within forms stay hidden.
+  const all = [...objects, ...textObjects(pdfium, objects)]
   show(all, false)
   try {
     return use((objects, draw) => {
@@ -99,22 +101,38 @@ export function drawingParts<Result>(
   }
 }
 
-/** With its fields, but without what was written into them, which is gone from then on. Nothing when words cannot be taken out. */
-export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {
+/**
+ * With its fields, but without what was written into them, which is gone from then on. In the regions that are `drawn` words stay. Nothing
+ * when nothing else is on the page.
+ */
+export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number, drawn: readonly Rect[]): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => {
-    const textPage = pdfium.FPDFText_LoadPage(page)
-    const textOf = (object: number): string =>
-      readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(object, textPage, buffer, size))
-    const texts = textObjects(pdfium, topObjects(pdfium, page)).map(object => ({ object, text: textOf(object) }))
-    const letters = texts.reduce((sum, { text }) => sum + text.length, 0)
-    const isFound = letters >= LEAST_FOUND * pdfium.FPDFText_CountChars(textPage)
-    pdfium.FPDFText_ClosePage(textPage)
-    if (!isFound) return undefined
-    for (const { object, text } of texts) if (WORDS.test(text)) pdfium.FPDFPageObj_SetIsActive(object, 0)
+    for (const object of wordsOutside(pdfium, page, drawn)) pdfium.FPDFPageObj_SetIsActive(object, 0)
     emptyFields(pdfium, doc, page)
     const image = renderPixels(pdfium, page, wholePage(pdfium, page), RENDER_SCALE, { hasAnnotations: true, hasFields: true })
-    return image && pngOf(image)
+    return image && !isNearWhiteImage(image) ? pngOf(image) : undefined
   })
+}
+
+function wordsOutside(pdfium: Pdfium, page: number, regions: readonly Rect[]): Set<number> {
+  const { matrix } = turnToDisplay(pdfium, page)
+  const textPage = pdfium.FPDFText_LoadPage(page)
+  const objects = new Set<number>()
+  withAlloc(pdfium, 16, origin => {
+    for (let at = 0; at < pdfium.FPDFText_CountChars(textPage); at++) {
+      const object = pdfium.FPDFText_GetTextObject(textPage, at)
+      if (object === 0 || objects.has(object) || !isWord(pdfium.FPDFText_GetUnicode(textPage, at))) continue
+      pdfium.FPDFText_GetCharOrigin(textPage, at, origin, origin + 8)
+      const { x, y } = mapPoint(matrix, { x: pdfium.memory.HEAPF64[origin / 8]!, y: pdfium.memory.HEAPF64[origin / 8 + 1]! })
+      if (!regions.some(region => rectHolds(region, x, y))) objects.add(object)
+    }
+  })
+  pdfium.FPDFText_ClosePage(textPage)
+  return objects
+}
+
+function isWord(code: number): boolean {
+  return code > 0 && code <= LAST_CODE_POINT && isWritten(String.fromCodePoint(code))
 }
 
 export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number, scale?: number): PageRender | undefined {

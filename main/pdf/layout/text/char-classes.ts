@@ -1,5 +1,7 @@
 // Classes of code points in a page's text.
 
+const WRITTEN = /[\p{L}\p{N}±×÷−%()[\]]/u
+
 /** PDFium gives it for a hyphen at the end of a line. */
 export const HYPHEN_MARKER = 2
 
@@ -26,4 +28,9 @@ const LETTER_BULLET = 'o'
 /** Whether what begins with these letters is marked by the first; their fonts tell a letter that serves as a bullet. */
 export function isBullet(mark: string, font: string, nextFont: string | undefined): boolean {
   return (mark !== '' && BULLETS.includes(mark)) || (mark === LETTER_BULLET && nextFont !== undefined && nextFont !== font)
+}
+
+/** Letters, digits and the signs that are set among them. Others may be arrows or the points of a plot. */
+export function isWritten(text: string): boolean {
+  return WRITTEN.test(text)
 }
