@@ -23,6 +23,11 @@ const IMAGE_OPAQUE_ALPHA = 250
 export const ALPHA_OPAQUE_MIN = 250
 /** Clips that cut less leave the picture whole. */
 const CLIP_SHRINK_MIN_PT = 1
+const MASK_PIXELS_PER_PT = 4
+/** Of its pixels to those that are seen. */
+const COARSE_RATIO = 16
+/** Of the pixels under a mask; a clip may cut the edge. */
+const LEAST_CLEAR = 0.05
 const RENDER_MAX_SIDE_PX = 4096
 const RENDER_MAX_TOTAL_PX = 24_000_000
 /** PDFium's colour spaces whose JPEG files look the same everywhere: grey and RGB, plain, calibrated or with a profile. */
@@ -61,7 +66,11 @@ export function drawImage(pdfium: Pdfium, doc: number, page: number, placed: Pla
     if (jpeg && natural) return { box, data: jpeg, mime: 'image/jpeg', pixelWidth: natural.width, pixelHeight: natural.height, z }
   }
   const size = natural ?? { width: rectWidth(wholeBox), height: rectHeight(wholeBox) }
-  const pixels = renderImageObject(pdfium, doc, page, object, size)
+  // A colour may be a picture of a single pixel, whose mask tells the shape.
+  const fine = { width: MASK_PIXELS_PER_PT * Math.hypot(matrix.a, matrix.b), height: MASK_PIXELS_PER_PT * Math.hypot(matrix.c, matrix.d) }
+  const isCoarse = isWhole && size.width * size.height * COARSE_RATIO < fine.width * fine.height
+  const masked = isCoarse ? renderImageObject(pdfium, doc, page, object, fine) : undefined
+  const pixels = masked && clearShare(masked) >= LEAST_CLEAR ? masked : renderImageObject(pdfium, doc, page, object, size)
   const seen = pixels && cropTo(orient(pixels, matrix), wholeBox, box)
   if (!seen) return undefined
   if (alpha < IMAGE_OPAQUE_ALPHA) for (let at = 3; at < seen.rgba.length; at += 4) seen.rgba[at] = (seen.rgba[at]! * alpha + 127) >> 8
@@ -92,6 +101,12 @@ export function renderImageObject(pdfium: Pdfium, doc: number, page: number, obj
 function hasTransparency({ rgba }: RgbaImage): boolean {
   for (let at = 3; at < rgba.length; at += 4) if (rgba[at]! < ALPHA_OPAQUE_MIN) return true
   return false
+}
+
+function clearShare({ rgba }: RgbaImage): number {
+  let clear = 0
+  for (let at = 3; at < rgba.length; at += 4) if (rgba[at]! < ALPHA_OPAQUE_MIN) clear++
+  return (4 * clear) / rgba.length
 }
 
 function withinLimits({ width, height }: Size): Size {

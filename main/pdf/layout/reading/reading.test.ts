@@ -85,6 +85,14 @@ function pixelsOf({ data, pixelWidth, pixelHeight }: ExtractedImage): string[] {
   )
 }
 
+test('a picture of one colour has the shape of its mask', () => {
+  const picture = (width: number, colors: string, bytes: string, entries = '') =>
+    pdfStream(bytes, `/Subtype/Image/Width ${width}/Height 1/BitsPerComponent 8/ColorSpace/${colors}${entries}`)
+  const objects = [picture(1, 'DeviceRGB', '\xff\x00\x00', '/SMask 7 0 R'), picture(2, 'DeviceGray', '\xff\x00')]
+  const [image] = read('2 0 0 1 100 200 cm /I Do', { objects, resources: '/XObject<</I 6 0 R>>' }).images
+  expect(pixelsOf(image!)).toEqual(Array(4).fill('RRRR....'))
+})
+
 test('pictures are turned and mirrored as the page shows them', () => {
   for (const [matrix, entries, box, pixels] of [
     ['80 0 0 40 100 200', '', [100, 200, 180, 240], ['RB']],
