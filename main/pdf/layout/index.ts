@@ -40,6 +40,7 @@ export {
   isEastAsianScript,
   isNoSpaceScript,
   median,
+  overlapRatio,
   rectCenterX,
   rectCenterY,
   rectHeight,

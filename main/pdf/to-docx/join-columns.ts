@@ -3,6 +3,7 @@
 import {
   areFigures,
   joinParagraphs,
+  overlapRatio,
   rectWidth,
   type IrBlock,
   type IrColumn,
@@ -16,6 +17,7 @@ import { maxFontSizePt } from './text-measures'
 
 /** Less than a few lines: the next paragraph did not fit. */
 const REST_MAX_PT = 36
+const ON_PANEL_RATIO = 0.9
 /** Of its letters, against those of the text. */
 const FOOT_SIZE_RATIO = 0.9
 
@@ -27,7 +29,7 @@ export function joinColumns(pages: readonly IrPage[], geo: PageGeometry): Readon
       for (const [at, column] of section.columns.entries()) if (isFullColumn(page, section, at, geo)) full.add(column)
       // From the end, so that a paragraph may go on over several columns.
       for (let at = section.columns.length - 1; at > 0; at--) {
-        if (full.has(section.columns[at - 1]!) || isBalanced(section, at - 1)) joinInto(page, section, at - 1, page, section, at)
+        if (full.has(section.columns[at - 1]!) || isBalanced(page, section, at - 1)) joinInto(page, section, at - 1, page, section, at)
       }
     }
   }
@@ -56,14 +58,23 @@ function isFullColumn(
   next: readonly IrBlock[] = section.columns[at + 1]?.blocks ?? [],
 ): boolean {
   const { blocks } = section.columns[at]!
+  if (next === section.columns[at + 1]?.blocks && isOnPanel(page, section.columns[at + 1]!, section.columns[at]!)) return false
   const bottom = Math.min(...blocks.map(block => block.box.y0))
   // Columns above other text end alike by themselves, those at the end of a page do not.
   const lowest = section === page.sections?.at(-1) ? textBottomOf(page, geo) : section.box.y0
   return blocks.length > 0 && bottom - lowest <= Math.max(REST_MAX_PT, leastHeightPt(next))
 }
 
+/** A column on a ground of its own is a text of its own. */
+function isOnPanel({ bgPanels = [], decorImages = [] }: IrPage, { box }: IrColumn, before: IrColumn): boolean {
+  return [...bgPanels, ...decorImages].some(
+    panel => overlapRatio(box, panel.box) >= ON_PANEL_RATIO && overlapRatio(before.box, panel.box) <= 1 - ON_PANEL_RATIO,
+  )
+}
+
 /** At the end of a text programs make its columns equally long. */
-function isBalanced({ columns }: IrSection, at: number): boolean {
+function isBalanced(page: IrPage, { columns }: IrSection, at: number): boolean {
+  if (isOnPanel(page, columns[at + 1]!, columns[at]!)) return false
   const bottoms = columns.map(({ blocks }) => Math.min(...blocks.map(block => block.box.y0)))
   return bottoms[at]! - Math.min(...bottoms) <= REST_MAX_PT
 }

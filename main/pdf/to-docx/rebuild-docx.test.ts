@@ -257,6 +257,9 @@ test('columns are columns, and a paragraph goes on from one to the next', async 
   const document = await converted([column(50, 50) + column(320, 20)])
   expect(document.blocks.flatMap(block => shownBlock(block) || [])).toEqual([Array.from({ length: 70 }, () => HALF).join(' ')])
   expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([2])
+  // A side panel is a text of its own.
+  const beside = await shown([area(305, 0, 295, 800, '0.9 0.9 1') + column(50, 50) + column(320, 20)])
+  expect(beside.filter(block => block.includes(HALF))).toEqual([50, 20].map(count => Array(count).fill(HALF).join(' ')))
 })
 
 test('text in columns goes on past figures and small print, from page to page, in columns that all pages share', async () => {

@@ -285,7 +285,7 @@ function drawVectorArt(
     const places = extracted.paths.flatMap(({ subpaths, z }) =>
       subpaths.every(({ points }) => holdsCenterOf(box, rectAround(points)!)) ? (z ?? []) : [],
     )
-    return render ? { box, ...render, ...(extracted.isSlide && places.length > 0 && { z: Math.max(...places) }) } : []
+    return render ? { box, ...render, ...(places.length > 0 && { z: Math.max(...places) }) } : []
   })
   if (drawn.length === 0) return []
   extracted.vectorRegions = drawn.map(image => image.box)
