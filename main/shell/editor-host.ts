@@ -65,7 +65,7 @@ export interface EditorShell {
   readonly runtime: Runtime
 
   /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
-  openDocument(path: string): Promise<boolean>
+  openDocument(path: string, place?: TabPlace): Promise<boolean>
   /** Like `openDocument`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
   openGenerated(path: string, place?: TabPlace): Promise<boolean>
   /** Opens a tab even when another shows the same file; nothing when there is no window. */
@@ -77,6 +77,8 @@ export interface EditorShell {
   /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */
   placeAfter(page: Page): TabPlace
   tabs(): TabInfo[]
+  /** Some tab shows this file, or is going to. */
+  isOpen(path: string): boolean
   activateTab(id: string): void
   /** After its question, if there is something to ask. */
   closeActiveTab(): Promise<void>

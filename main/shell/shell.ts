@@ -293,6 +293,10 @@ export class Shell implements EditorShell, MenuActions {
     if (active) await this.closeTab(active.id)
   }
 
+  isOpen(path: string): boolean {
+    return this.#coming.has(path) || (this.#current?.tabsOfFile(path).length ?? 0) > 0
+  }
+
   async closeDocument(path: string): Promise<boolean> {
     const tabs = this.#current
     const active = tabs?.activeTab

@@ -161,9 +161,8 @@ test('a program that ends without a word leaves the file as it was, and the work
   expect(readFileSync(path).equals(before)).toBe(true)
 
   program = await start()
-  const opening = program.open(path)
   await program.window.getByRole('button', { name: 'Restore' }).click()
-  const restored = await opening
+  const restored = await program.page('slides')
   await expect.poll(() => shownWords(restored)).toBe('Our offer to settle now')
   await restored.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
   await program.save()

@@ -1,6 +1,6 @@
 import { readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
 import type { FakePage } from '../../../../test/fakes/runtime'
 import { encryptAgile } from '../../../files/office-encryption/agile-document'
@@ -183,6 +183,40 @@ test('one question names all that was left, in files and without one, and no res
 
   desk.runtime.answers.message.push(DISCARD)
   expect(await (await desk.openTab(changedByOthers)).ask('pendingOpen')).not.toHaveProperty('recovered')
+})
+
+test('whoever opens a changed file by himself is asked once, however late the question of the start comes', async () => {
+  const unsaved = new Uint8Array(await documentWith('unsaved'))
+  const paths: string[] = []
+  for (const name of ['opened before.docx', 'opened meanwhile.docx', 'left alone.docx']) {
+    const { path, tab } = await openFile(name)
+    await tab.ask('writeRecovery', path, unsaved)
+    const later = statSync(path).mtimeMs / 1000 + 10
+    utimesSync(recoveryCopiesOf(desk.shell, 'docs').recoveryPathFor(path), later, later)
+    paths.push(path)
+  }
+  await desk.restart()
+
+  const before = await desk.openTab(paths[0])
+  let agree!: () => void
+  const agreed = new Promise<void>(resolve => (agree = resolve))
+  vi.spyOn(desk.runtime.dialogs, 'message').mockImplementationOnce(async (_, options) => {
+    desk.runtime.shown.message.push(options)
+    await agreed
+    await options.leadsAway!.run()
+    return RESTORE
+  })
+  const offering = offerLeftWork(desk.shell, await workLeftInFiles(desk.shell))
+  const meanwhile = (await desk.openTab(paths[1])).ask('pendingOpen')
+  agree()
+  expect(await meanwhile).toMatchObject({ path: paths[1], data: unsaved, recovered: true })
+  await offering
+  expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail!.split('\n\n')[0])).toEqual([
+    'left alone.docx\nopened meanwhile.docx',
+  ])
+
+  desk.runtime.answers.message.push(DISCARD)
+  expect(await before.ask('pendingOpen')).not.toHaveProperty('recovered')
 })
 
 test('a document that was made with a title comes back under it', async () => {

@@ -6,24 +6,34 @@ import { DOCUMENT_KINDS } from '../../../shell/channels'
 import type { EditorShell, TabPlace } from '../../../shell'
 import { askToRestore } from './ask-to-restore'
 import { recoveryCopiesOf } from './copies-of-kind'
-import { isOffered, restoreUnasked } from './offer-copy'
+import { askTogether, isOffered } from './offer-copy'
 
 export interface LeftWork {
   /** What the user calls the document. */
   name: string
+  /** The user may open it by himself. */
+  file?: { path: string; copy: string }
   restore: (place: TabPlace) => Promise<unknown>
   discard: () => Promise<void>
 }
 
 /** Who closes the question is asked again: when he opens the file, or at the next start. */
-export async function offerLeftWork(shell: EditorShell, left: readonly LeftWork[]): Promise<void> {
+export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork[]): Promise<void> {
+  // What he has opened since the start asks by itself.
+  const left = found.filter(({ file }) => !file || !(shell.isOpen(file.path) || isOffered(file.copy)))
   if (left.length === 0) return
   const names = new Set(left.map(({ name }) => name))
+  const tellAnswer = askTogether(left.flatMap(({ file }) => file?.copy ?? []))
   const restore = async (): Promise<void> => {
+    tellAnswer(true)
     for (const [index, work] of left.entries()) await work.restore({ isBehind: index > 0 })
   }
-  const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: [...names].join('\n'), restore })
-  if (answer === 'discard') for (const work of left) await work.discard()
+  try {
+    const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: [...names].join('\n'), restore })
+    if (answer === 'discard') for (const work of left) await work.discard()
+  } finally {
+    tellAnswer(false)
+  }
 }
 
 /** Of the files that the program remembers. One that somebody has changed since is asked about when it is opened. */
@@ -32,14 +42,12 @@ export async function workLeftInFiles(shell: EditorShell): Promise<LeftWork[]> {
     const kind = DOCUMENT_KINDS.get(extensionOf(path))
     const copies = kind && recoveryCopiesOf(shell, kind)
     const copy = copies?.recoveryPathFor(path)
-    if (!copies || !copy || isOffered(copy) || !(await copies.isNewerThan(path))) return []
+    if (!copies || !copy || !(await copies.isNewerThan(path))) return []
     return [
       {
         name: basename(path),
-        restore(place) {
-          restoreUnasked(copy)
-          return shell.openGenerated(path, place)
-        },
+        file: { path, copy },
+        restore: place => shell.openDocument(path, place),
         discard: () => copies.clearRecoveryCopy(path),
       },
     ]
