@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { ignoreGone } from '../protocol'
 import type { EarlyKey } from '../presses/press'
 import type { LivePage, PageKeys, PageWindow } from './page'
-import { isText, pressKey } from './press-key'
+import { isText, isVisible, pressKey } from './press-key'
 
 /** Keys that were pressed in one place. */
 interface Typed {
@@ -353,13 +353,18 @@ export class EarlyKeys implements PageKeys {
       await wait(ON_THE_WAY_MS)
       await this.#untilTold(keys.waiting)
     }
+    let isWriting = false
     while (page.takesKeys) {
-      const text = takeText(keys)
-      const next = text.length > 0 ? text : takeNext(keys)
-      if (next) {
+      const text = isWriting ? takeText(keys) : []
+      const next: EarlyKey[] = text.length > 0 ? text : [takeNext(keys) ?? []].flat()
+      if (next.length > 0) {
         const { command } = keys
-        const areLast = next === text && !hasKeys(keys)
-        await Promise.all([...[next].flat().map(key => page.pressAgain(key)), areLast && page.letKeysGoBehind()])
+        const isTyped = next.every(isText)
+        const areLast = isTyped && !hasKeys(keys)
+        await Promise.all([...next.map(key => page.pressAgain(key)), areLast && page.letKeysGoBehind()])
+        // The first letter may open the field for itself and all others. The page has said so by then, and these wait.
+        if (isTyped && !isWriting) await page.answerSign()
+        isWriting = isTyped && (isWriting || next.some(isVisible))
         const hasLedAway = keys.command !== undefined && keys.command !== command
         // It goes on when the page has the keyboard again.
         if (hasLedAway || !this.#window.hasKeyboardIn(page)) return

@@ -1,7 +1,7 @@
 // Presses a key as the user would, in whatever the session shows.
 
 import type { Session } from '../protocol'
-import { RESUME } from '../page-keys'
+import { RESUME, activityOf } from '../page-keys'
 import type { EarlyKey } from '../presses/press'
 
 /** Long ago: pages tell by it that the program has pressed the key, which is nobody's consent (`isPressedByProgram`). */
@@ -10,6 +10,10 @@ const NO_TIME = 1
 /** The page has nothing to tell of such a key: it changes nothing but a text. */
 export function isText(key: EarlyKey): boolean {
   return 'written' in key || /^.$/u.test(key.text ?? '')
+}
+
+export function isVisible(key: EarlyKey): boolean {
+  return activityOf('written' in key ? key.written : key.text) === 'writes'
 }
 
 /** The browser carries out `command`, an editing command, where the page has no use of its own for the key. */

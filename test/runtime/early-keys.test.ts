@@ -145,26 +145,33 @@ test('a command that opens nothing gives the keyboard back, and what was typed a
   await expect.poll(() => textOf(own)).toBe('a')
 })
 
-test('a key that means something that is not there yet is pressed again when that has come', async () => {
+test.each([
+  ['key', 'End', 'First. Last.'],
+  // It opens the field for all that follow.
+  ['letter', 'L', 'Last.First. '],
+])('a %s that means something that is not there yet is pressed again when that has come', async (_, first, text) => {
   await give()
   const frame = await openedFrame()
-  await frame.evaluate(keeps => {
-    const field = globalThis.document.querySelector('textarea')!
-    const wait = (event: KeyboardEvent): void => {
-      if (event.key !== 'End') return
-      removeEventListener('keydown', wait)
-      event.preventDefault()
-      dispatchEvent(new Event(keeps))
-      setTimeout(() => {
-        field.value = 'First. '
-        field.setSelectionRange(0, 0)
-        dispatchEvent(new Event('takes-keys'))
-      }, 300)
-    }
-    addEventListener('keydown', wait)
-  }, KEEPS_KEYS)
-  await document.keyboard.press('End')
+  await frame.evaluate(
+    ([keeps, awaited]) => {
+      const field = globalThis.document.querySelector('textarea')!
+      const wait = (event: KeyboardEvent): void => {
+        if (event.key !== awaited) return
+        removeEventListener('keydown', wait)
+        event.preventDefault()
+        dispatchEvent(new Event(keeps))
+        setTimeout(() => {
+          field.value = 'First. '
+          field.setSelectionRange(0, 0)
+          dispatchEvent(new Event('takes-keys'))
+        }, 300)
+      }
+      addEventListener('keydown', wait)
+    },
+    [KEEPS_KEYS, first] as const,
+  )
+  if (first === 'End') await document.keyboard.press('End')
   await document.keyboard.type('Last.')
   await say(frame, TAKES_KEYS)
-  await expect.poll(() => textOf(frame)).toBe('First. Last.')
+  await expect.poll(() => textOf(frame)).toBe(text)
 })
