@@ -77,7 +77,7 @@ const type = (name: string, value: string): void => void fireEvent.change(screen
 /** The form is there a little later. */
 async function beginNew(): Promise<void> {
   await press('New playbook')
-  await screen.findByRole('textbox', { name: 'Name' })
+  expect(document.activeElement).toBe(await screen.findByRole('textbox', { name: 'Name' }))
 }
 
 async function fillNew(title: string): Promise<void> {

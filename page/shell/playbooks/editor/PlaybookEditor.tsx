@@ -34,7 +34,7 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
     <PageView
       title={t(draft.id === null ? 'ktPbNewTitle' : 'ktPbEditTitle')}
       subtitle={t('ktPbEditSubtitle')}
-      takesFocus
+      takesFocus={draft.id !== null}
       isBusy={isSaving}
       notices={
         issue && (
@@ -95,7 +95,16 @@ function HeadFields({ draft, onChange }: { draft: PlaybookDraft; onChange: (chan
   return (
     <div className="playbook-fields">
       <FormField label={t('ktPbFieldTitle')} error={tooLong(title.trim(), MAX.title)}>
-        {control => <TextField {...control} aria-required value={title} onChange={event => onChange({ title: event.target.value })} />}
+        {control => (
+          <TextField
+            {...control}
+            aria-required
+            // Whoever begins a playbook types its name first.
+            autoFocus={id === null}
+            value={title}
+            onChange={event => onChange({ title: event.target.value })}
+          />
+        )}
       </FormField>
       <FormField label={t('ktPbFieldContractType')}>
         {control => (
