@@ -51,4 +51,5 @@ export {
   type Script,
 } from './measures'
 export { rowBoundaries } from './panels'
+export { framePicture } from './pipeline'
 export { detectCellHAlign } from './ruled-tables'

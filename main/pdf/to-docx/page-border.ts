@@ -1,7 +1,7 @@
 // A line around the pages is a property of their sections.
 
 import type { SectionSettings } from '../../docx'
-import type { IrPage, PageFrame } from '../layout'
+import { framePicture, type IrPage, type PageFrame } from '../layout'
 
 /** From the edge of the page, as far as programs put it. */
 const MOST_SPACE_PT = 31
@@ -21,6 +21,11 @@ export function pageBorderOf([first, ...others]: readonly IrPage[]): Pick<Sectio
       color: frame.color,
     },
   }
+}
+
+/** Where they are no border of the whole document. */
+export function drawFrames(pages: readonly IrPage[]): void {
+  for (const page of pages) if (page.frame) page.bgPanels = [...(page.bgPanels ?? []), framePicture(page.frame)]
 }
 
 function spaceOf({ box }: PageFrame, { widthPt, heightPt }: IrPage): number {

@@ -324,6 +324,10 @@ test('a frame around a text grows with it, and one around the first page is a bo
   expect(settings.pageBorderProps).toMatchObject({ display: 'firstPage', spacePt: 20, widthPt: 1 })
   const framed = document.blocks.filter(block => block.type === 'paragraph' && block.format?.borders === 'tblr')
   expect(framed.map(shownBlock)).toEqual([expect.stringContaining('This is a text box')])
+  const thick = `6 w 0 0 600 800 re S ${text(60, 700, FULL)}`
+  expect((await shown([thick, thick, text(60, 700, FULL)])).filter(block => block.startsWith('picture'))).toEqual(
+    Array(2).fill('picture behind'),
+  )
 })
 
 test('running lines become a header and a footer that count the pages', async () => {

@@ -29,7 +29,7 @@ import { notesToSave } from './notes'
 import { DEFAULT_PAGE, computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
 import { blockFormat, borderFormat, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
-import { pageBorderOf } from './page-border'
+import { drawFrames, pageBorderOf } from './page-border'
 import { runOnPages } from './run-on-pages'
 import { runningLinesToSave } from './running-lines'
 import { signatureOf, singleColumnSig } from './sections'
@@ -73,6 +73,7 @@ export function pagesToSaveBlocks(
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   const pageBorder = pageBorderOf(pages)
+  if (!pageBorder.pageBorder) drawFrames(pages)
   alignColumns(pages)
   const fullColumns = joinColumns(pages, plain)
   runOnPages(pages, plain)

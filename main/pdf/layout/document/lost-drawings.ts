@@ -69,7 +69,8 @@ function isSame(a: Rect, b: Rect): boolean {
 }
 
 function holdsText(page: IrPage): boolean {
-  const inTables = pageCharCount({ ...page, blocks: page.blocks.filter(block => block.kind === 'table') })
+  const tables = page.blocks.filter(block => block.kind === 'table' && block.rows.flat().length > 1)
+  const inTables = pageCharCount({ ...page, blocks: tables })
   return inTables > MOST_IN_TABLES * pageCharCount(page) || page.blocks.some(block => block.kind === 'text' && isProse(block))
 }
 

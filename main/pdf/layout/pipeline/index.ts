@@ -1,2 +1,2 @@
 export { analyzePage } from './analyze-page'
-export { floatBehind, imageBlock } from './pictures'
+export { floatBehind, framePicture, imageBlock } from './pictures'

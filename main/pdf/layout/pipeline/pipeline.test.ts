@@ -411,6 +411,15 @@ test('white text on a dark panel becomes a card, the colour of a page does not',
   expect(coloured.irPages[0]!.cards).toBeUndefined()
 })
 
+test('a line from one box to another makes them no table', async () => {
+  const boxes = [100, 300].map(x => `${x} 600 100 40 re S ${text(x + 10, 615, 'Owner')}`).join('')
+  expect(await shownPage(`${boxes}200 630 m 250 630 l 250 610 l 300 610 l S\n${text(50, 400, PROSE)}`)).toEqual([
+    'table: Owner',
+    'table: Owner',
+    PROSE,
+  ])
+})
+
 test('texts on both sides of a short rule are two cells, tables in neighbouring frames are one', async () => {
   const head = lines(60, 700, ['Republic of', 'Elsewhere']) + lines(330, 700, ['Ministry', 'of Justice']) + rule(300, 680, 300, 730)
   expect(await shownPage(head + text(50, 500, PROSE))).toEqual(['table: Republic of ¶ Elsewhere | Ministry ¶ of Justice', PROSE])

@@ -30,10 +30,12 @@ export function takeFrames(strokes: ShapeStroke[], isTaken: (box: Rect) => boole
 function isClosed(group: readonly ShapeStroke[]): boolean {
   if (group.length !== 4 || group.filter(stroke => stroke.orientation === 'h').length !== 2) return false
   const box = boxOf(group)
+  // A thick line ends in the middle of the next.
+  const tolerance = FRAME_EDGE_TOL_PT + Math.max(...group.map(stroke => stroke.widthPt)) / 2
   const reachesCorners = ({ orientation, box: side }: ShapeStroke) =>
     orientation === 'h'
-      ? side.x0 <= box.x0 + FRAME_EDGE_TOL_PT && side.x1 >= box.x1 - FRAME_EDGE_TOL_PT
-      : side.y0 <= box.y0 + FRAME_EDGE_TOL_PT && side.y1 >= box.y1 - FRAME_EDGE_TOL_PT
+      ? side.x0 <= box.x0 + tolerance && side.x1 >= box.x1 - tolerance
+      : side.y0 <= box.y0 + tolerance && side.y1 >= box.y1 - tolerance
   return rectWidth(box) >= FRAME_MIN_W_PT && rectHeight(box) >= FRAME_MIN_H_PT && group.every(reachesCorners)
 }
 

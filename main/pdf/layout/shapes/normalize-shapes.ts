@@ -1,6 +1,6 @@
 // A page's paths become lines and areas. Slanted lines and curves are left out and counted.
 
-import { intersectRects, rectArea, rectAround, rectHeight, rectWidth, type Rect } from '../measures'
+import { intersectRects, rectArea, rectAround, rectHeight, rectWidth, type Point, type Rect } from '../measures'
 import type { ExtractedPath, PageShapes, ShapeFill, ShapeStroke, Subpath } from '../records'
 import { AXIS_TOL, isNear, rectOfSubpath } from './rectangles'
 
@@ -88,9 +88,26 @@ function addPolygon(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, i
     shapes.ignoredPaths.push(whole)
   }
   if (!path.stroked) return
+  if (isConnector(subpath)) {
+    shapes.ignoredPaths.push(whole)
+    return
+  }
   const segments = segmentsOf(subpath)
   shapes.strokes.push(...segments.flatMap(([a, b]) => strokeOfSegment(a, b, path) ?? []))
   if (segments.some(([a, b]) => !isNear(a.x, b.x) && !isNear(a.y, b.y))) shapes.ignoredPaths.push(whole)
+}
+
+/** From one shape to another: a line that turns and goes on in its old direction, which no table has. */
+function isConnector({ points: [a, b, c, d, ...others], closed }: Subpath): boolean {
+  if (!d || closed || others.length > 0) return false
+  const [first, last] = [a!, c!].map((from, index) => ({ x: [b!, d][index]!.x - from.x, y: [b!, d][index]!.y - from.y })) as [Point, Point]
+  const isUpright = (way: Point) => Math.abs(way.x) <= AXIS_TOL
+  const isLevel = (way: Point) => Math.abs(way.y) <= AXIS_TOL
+  const turn = { x: c!.x - b!.x, y: c!.y - b!.y }
+  return (
+    (isLevel(first) && isUpright(turn) && !isLevel(turn) && isLevel(last) && first.x * last.x > 0) ||
+    (isUpright(first) && isLevel(turn) && !isUpright(turn) && isUpright(last) && first.y * last.y > 0)
+  )
 }
 
 type Segment = readonly [Subpath['points'][number], Subpath['points'][number]]
