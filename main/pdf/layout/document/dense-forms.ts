@@ -20,8 +20,10 @@ const WORDS = /[\p{L}\p{N}☒◉]/u
 
 /** Hardly more than names of what is to be filled in. */
 export function isMostlyFields({ fieldCount = 0, chars }: ExtractedPage): boolean {
-  const letters = chars.filter(({ text }) => LETTERS.test(text)).length
-  return fieldCount >= (letters === 0 ? 1 : LEAST_FIELDS) && letters <= LETTERS_PER_FIELD * fieldCount
+  const letters = chars.filter(({ text }) => LETTERS.test(text))
+  // What was written into fields has no text object.
+  const isText = letters.some(({ textObjId }) => textObjId !== undefined)
+  return fieldCount >= (isText ? LEAST_FIELDS : 1) && letters.length <= LETTERS_PER_FIELD * fieldCount
 }
 
 /** `ground` is the page without its words. */

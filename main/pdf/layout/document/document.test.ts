@@ -50,8 +50,8 @@ test('a page of fields keeps their boxes, buttons and lists, and what was writte
   const box = '0.5 0.5 99 19 re S '
   const field = (at: number, entries: string): string =>
     `<</Type/Annot/Subtype/Widget/F 4/Rect[100 ${600 - 40 * at} 200 ${620 - 40 * at}]${entries}>>`
+  const look = (content: string): string => pdfStream(content, '/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources 5 0 R')
   const form = (value: string, last: string) => {
-    const look = (content: string): string => pdfStream(content, '/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources 5 0 R')
     const objects = [
       look(box),
       look(`${box}0 0 1 rg 0 0 50 20 re f`),
@@ -73,6 +73,11 @@ test('a page of fields keeps their boxes, buttons and lists, and what was writte
   const picture = ({ irPages: [page] }: typeof empty) => Buffer.from(page!.bgRender!.data)
   expect(picture(filled).equals(picture(empty))).toBe(true)
   expect(picture(without).equals(picture(empty))).toBe(false)
+  // Where nothing else is on the page, a single field is enough.
+  const objects = [look(box), field(0, '/FT/Tx/T(a)/V(Ana)/AP<</N 6 0 R>>')]
+  const [alone] = (await analysed([{ content: '', entries: '/Annots[7 0 R]' }], { objects, catalog: '/AcroForm<</Fields[7 0 R]>>' }))
+    .irPages
+  expect([alone!.bgRender !== undefined, ...alone!.blocks.map(shown)]).toEqual([true, 'Ana'])
 })
 
 test('nothing that a page draws is lost: a plot keeps its words at their places, a text has drawings behind it', async () => {
