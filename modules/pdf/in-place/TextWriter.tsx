@@ -1,6 +1,7 @@
 // The field in which a paragraph of the page is written, over the place where it stands.
 
 import { useStrings } from '../../../page/strings'
+import { whenLeft } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
@@ -45,12 +46,15 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
         textAlign: fullTo === undefined ? undefined : 'justify',
       }}
       onBlur={event => {
-        const { value } = event.target
-        const change = value === newText ? text : rewritten(desk, text, value)
+        const { target: field, relatedTarget } = event
+        const change = field.value === newText ? text : rewritten(desk, text, field.value)
         if (change !== text) keepText(desk, change)
-        const { editing } = view.snapshot
-        if (editing?.kind === 'text' && editing.text.id === text.id)
-          view.change({ editing: { kind: 'text', text: change, isWriting: false } })
+        const go = (isWriting: boolean): void => {
+          const { editing } = view.snapshot
+          if (editing?.kind === 'text' && editing.text.id === text.id) view.change({ editing: { kind: 'text', text: change, isWriting } })
+        }
+        go(true)
+        whenLeft(field, relatedTarget, () => go(false))
       }}
       onKeyDown={event => {
         if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return

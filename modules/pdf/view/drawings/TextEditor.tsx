@@ -3,6 +3,7 @@
 import { inverse, mapPoint, turnedView } from '../../engine/places'
 import { TEXT_LEADING, type Drawing } from '../../marking/drawings'
 import { useStrings } from '../../../../page/strings'
+import { whenLeft } from '../../../shared'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
 import { cssColor } from '../css-color'
@@ -38,9 +39,12 @@ export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: Tex
       }}
       value={text}
       onChange={event => marking.changeDrawing(id, laidText(drawing, { text: event.target.value }, shape), 'write')}
-      onBlur={() => {
-        if (text.trim() === '') marking.remove(id)
-        if (view.snapshot.writing === id) view.change({ writing: undefined })
+      onBlur={event => {
+        const { target: field, relatedTarget } = event
+        whenLeft(field, relatedTarget, () => {
+          if (field.value.trim() === '') marking.remove(id)
+          if (view.snapshot.writing === id) view.change({ writing: undefined })
+        })
       }}
       onKeyDown={event => {
         if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
