@@ -310,6 +310,8 @@ test('a statement over several pages is one table with its head on each, in the 
     }).join('')
   const found = (await converted([page(1, 43), page(44, 4)])).blocks.filter(block => block.type === 'table').map(block => block.table!)
   expect(found.map(({ rows, repeatHeaderRows }) => [rows.length, repeatHeaderRows?.[0]])).toEqual([[48, true]])
+  // Nobody sees where the pages of the statement ended.
+  expect(found[0]!.rowHeightsTwips!.slice(0, -1).every(height => height === 16 * 20)).toBe(true)
   expect([0, 1, 45].map(at => found[0]!.rows[at]!.map(cell => cell.paras.join()).join(' | '))).toEqual([
     'Date | Details | Paid out | Paid in | Balance',
     '02/01/2026 | Entry 1 | 700 |  | 1000',

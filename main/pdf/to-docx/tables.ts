@@ -8,7 +8,7 @@ import {
   type TableCellModel,
   type TableModel,
 } from '../../docx'
-import { detectCellHAlign, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
+import { detectCellHAlign, median, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
 import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
 import type { TableRest } from './join-tables'
@@ -70,7 +70,7 @@ export function tableToSave(
     const look = { rowScale, padding, measure, numbering, colWidthsPt, amountEnds }
     return {
       rows: part.rows.map(row => cellsOf(part, row, look)),
-      heights: tableRowHeightsPt(part).map(height =>
+      heights: (part === pieces.at(-1) ? tableRowHeightsPt(part) : evenedHeightsPt(part)).map(height =>
         height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
       ),
     }
@@ -91,7 +91,7 @@ export function tableToSave(
 
 /** As measured; nothing for a row that does not tell. */
 export function tableRowHeightsPt(table: IrTable): (number | undefined)[] {
-  const heights = table.rows.map(rowHeightPt)
+  const heights = rowPitchesPt(table) ?? table.rows.map(rowHeightPt)
   if (!heights.includes(undefined)) return heights
   const edges = rowBoundaries(table)
   if (edges?.length !== table.rows.length + 1) return heights
@@ -99,6 +99,24 @@ export function tableRowHeightsPt(table: IrTable): (number | undefined)[] {
   const tableHeight = rectHeight(table.box)
   const isWhole = Math.abs(sum(between) - tableHeight) <= Math.max(BOUNDARY_TOL_PT, HEIGHT_TOL_RATIO * tableHeight)
   return isWhole ? heights.map((height, index) => height ?? between[index]) : heights
+}
+
+/** The last row of a page is as high as its text. */
+function evenedHeightsPt(table: IrTable): (number | undefined)[] {
+  const heights = tableRowHeightsPt(table)
+  if (isRuled(table)) return heights
+  const usual = median(heights.slice(0, -1).flatMap(height => height ?? []))
+  return [...heights.slice(0, -1), Math.max(usual, heights.at(-1) ?? 0)]
+}
+
+/** Without lines nobody sees where a row ends, but how far its text is from the next: text begins at the top of its row. */
+function rowPitchesPt(table: IrTable): (number | undefined)[] | undefined {
+  if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill || cell.vMerge))) return undefined
+  const baselines = table.rows.map(row =>
+    Math.max(...row.flatMap(({ blocks: [first] }) => (first?.kind === 'text' ? first.lines[0]!.baseline : []))),
+  )
+  const pitches = baselines.slice(1).map((baseline, index) => baselines[index]! - baseline)
+  return pitches.every(pitch => Number.isFinite(pitch) && pitch > 0) ? [...pitches, rowHeightPt(table.rows.at(-1)!)] : undefined
 }
 
 /** Cells of several rows say nothing about one. */
