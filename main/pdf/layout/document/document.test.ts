@@ -93,6 +93,8 @@ test('nothing that a page draws is lost: a plot keeps its words at their places,
   const prose = lines(50, 700, Array(12).fill(PROSE))
   const { irPages: written, warnings } = await analysed([prose + curve(300, 300)])
   expect([written[0]!.canvas, written[0]!.blocks.length, written[0]!.decorImages?.length, warnings]).toEqual([undefined, 1, 1, []])
+  const pen = Array.from({ length: 400 }, (_, at) => `${300 + at / 4} ${300 + 20 * Math.sin(at / 60)} ${at === 0 ? 'm' : 'l'}`).join(' ')
+  expect((await analysed([`${prose}${pen} S`])).irPages[0]!.decorImages).toHaveLength(1)
   const [empty] = (await analysed([''])).irPages
   expect([empty!.bgRender, empty!.canvas]).toEqual([undefined, undefined])
 })

@@ -88,13 +88,20 @@ function addPolygon(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, i
     shapes.ignoredPaths.push(whole)
   }
   if (!path.stroked) return
-  if (isConnector(subpath)) {
+  if (isConnector(subpath) || isFreehand(subpath, whole)) {
     shapes.ignoredPaths.push(whole)
     return
   }
   const segments = segmentsOf(subpath)
   shapes.strokes.push(...segments.flatMap(([a, b]) => strokeOfSegment(a, b, path) ?? []))
   if (segments.some(([a, b]) => !isNear(a.x, b.x) && !isNear(a.y, b.y))) shapes.ignoredPaths.push(whole)
+}
+
+/** A signature, say: its pen moved in steps too short to have a direction. */
+function isFreehand(subpath: Subpath, box: Rect): boolean {
+  const segments = segmentsOf(subpath)
+  const short = segments.filter(([a, b]) => isNear(a.x, b.x) && isNear(a.y, b.y))
+  return 2 * short.length > segments.length && Math.min(rectWidth(box), rectHeight(box)) > 2 * AXIS_TOL
 }
 
 /** From one shape to another: a line that turns and goes on in its old direction, which no table has. */
