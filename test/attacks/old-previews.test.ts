@@ -46,7 +46,7 @@ test.each<[string, () => Promise<Uint8Array>, (opened: Uint8Array) => Promise<Ui
     async opened => {
       const [sourcePath, targetPath] = [join(folder, 'old.xlsx'), join(folder, 'new.xlsx')]
       writeFileSync(sourcePath, opened)
-      const { touchedEntries } = await writeWorkbook({ sourcePath, targetPath, changes: [] })
+      const { touchedEntries } = await writeWorkbook({ sourcePath, targetPath, changes: [], isForUser: true })
       expect(touchedEntries).toContain(PREVIEW)
       return readFileSync(targetPath)
     },

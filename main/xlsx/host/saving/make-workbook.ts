@@ -17,11 +17,16 @@ export interface MadeWorkbook {
   changedEntries: string[]
 }
 
-/** Fails with a `RefusedError`, or as files do. */
-export async function makeWorkbook(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<MadeWorkbook> {
+/** `isForUser`: his file is made of it. Fails with a `RefusedError`, or as files do. */
+export async function makeWorkbook(
+  context: SheetsContext,
+  view: SheetsView,
+  request: PackedRequest,
+  isForUser = false,
+): Promise<MadeWorkbook> {
   const { snapshotPath: sourcePath, sheetNames } = sessionOf(view, request.sessionId)
   const snapshotPath = context.copies.newPlace()
-  const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context) }
+  const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context), isForUser }
   const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order).catch(refuse)
   return { snapshotPath, touchedEntries, changedEntries: [...touchedEntries, ...addedEntries, ...removedEntries] }
 }

@@ -76,7 +76,7 @@ async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView,
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
   const { request, workbook, chosenPath, askedAt } = saving
-  const { snapshotPath, touchedEntries, changedEntries } = await makeWorkbook(context, view, request)
+  const { snapshotPath, touchedEntries, changedEntries } = await makeWorkbook(context, view, request, true)
   const bytes = await readFile(snapshotPath)
   const isText = chosenPath === undefined && workbook.csv !== undefined
   // While the helper opens it.

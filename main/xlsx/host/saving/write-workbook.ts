@@ -7,6 +7,7 @@ import { ZipArchive } from '../../../files/zip'
 import { applyPlan, archiveSource, dropOutdatedPreview, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
+import { forgetLostTexts } from './lost-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
 
 export interface WorkbookSaveOrder {
@@ -15,6 +16,8 @@ export interface WorkbookSaveOrder {
   targetPath: string
   /** Each counts in the workbook as the one before leaves it. */
   changes: readonly WorkbookChanges[]
+  /** The user's file is made of it: nothing that was deleted may be left in there. */
+  isForUser?: boolean
 }
 
 export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedEntries' | 'addedEntries'>
@@ -22,18 +25,23 @@ export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedE
 /** Packs a large sheet three times as fast as the usual level, 6, and a tenth larger. */
 const PACKING_LEVEL = 4
 
-export async function writeWorkbook({ sourcePath, targetPath, changes }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
-  const archive = ZipArchive.open(await readFile(sourcePath))
+export async function writeWorkbook({ sourcePath, targetPath, changes, isForUser }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
+  const source = await readFile(sourcePath)
+  const archive = ZipArchive.open(source)
   const plans: WorkbookSaveOutcome[] = []
   for (const step of changes) {
     const plan = await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES)
     applyPlan(archive, plan)
     plans.push(plan)
   }
-  plans.push({ touchedEntries: await dropOutdatedPreview(archive), removedEntries: [], addedEntries: [] })
+  const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
+  if (isForUser) {
+    const changed = [...all('touchedEntries'), ...all('removedEntries')]
+    const touchedEntries = [...(await dropOutdatedPreview(archive)), ...(await forgetLostTexts(ZipArchive.open(source), archive, changed))]
+    plans.push({ touchedEntries, removedEntries: [], addedEntries: [] })
+  }
   await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))
   await removeInterruptedWrites(targetPath)
-  const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
   return { touchedEntries: all('touchedEntries'), removedEntries: all('removedEntries'), addedEntries: all('addedEntries') }
 }
 
