@@ -104,9 +104,9 @@ export function tableRowHeightsPt(table: IrTable): (number | undefined)[] {
 /** The last row of a page is as high as its text. */
 function evenedHeightsPt(table: IrTable): (number | undefined)[] {
   const heights = tableRowHeightsPt(table)
-  if (isRuled(table)) return heights
-  const usual = median(heights.slice(0, -1).flatMap(height => height ?? []))
-  return [...heights.slice(0, -1), Math.max(usual, heights.at(-1) ?? 0)]
+  const others = heights.slice(0, -1)
+  const known = others.flatMap(height => height ?? [])
+  return isRuled(table) || known.length === 0 ? heights : [...others, Math.max(median(known), heights.at(-1) ?? 0)]
 }
 
 /** Without lines nobody sees where a row ends, but how far its text is from the next: text begins at the top of its row. */
