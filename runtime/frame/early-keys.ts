@@ -96,6 +96,7 @@ export function startEarlyKeys(): void {
     if (known === told) isForDialog = false
     return !isForDialog
   })
+  answer('hasNobodyKeyboard', hasNobodyKeyboard)
   // A key may have closed it.
   answer('isForDialog', async () => {
     await work

@@ -245,6 +245,16 @@ export class EarlyKeys implements PageKeys {
     this.#check(page)
   }
 
+  /** The frame document has the keyboard. What it keeps from now on follows what the page has kept. */
+  lost(): void {
+    const page = this.#wanted
+    const keys = page && this.#of(page)
+    if (!keys || keys.command || !(keys.isGiving || hasKeys(keys))) return
+    keys.waiting.push([keys.own, this.#takeWindow()])
+    keys.own = { keys: [], page }
+    if (!keys.isGiving) this.#takeFromNobody().catch(ignoreGone)
+  }
+
   #end(isMeant: (command: Command) => boolean): void {
     for (const command of this.#commands) if (isMeant(command)) command.end?.()
   }
@@ -355,6 +365,8 @@ export class EarlyKeys implements PageKeys {
     }
     let isWriting = false
     while (page.takesKeys) {
+      // It goes on when the page has it again.
+      if (!this.#window.hasKeyboardIn(page)) return this.#takeFromNobody()
       const text = isWriting ? takeText(keys) : []
       const next: EarlyKey[] = text.length > 0 ? text : [takeNext(keys) ?? []].flat()
       if (next.length > 0) {
@@ -366,14 +378,18 @@ export class EarlyKeys implements PageKeys {
         if (isTyped && !isWriting) await page.answerSign()
         isWriting = isTyped && (isWriting || next.some(isVisible))
         const hasLedAway = keys.command !== undefined && keys.command !== command
-        // It goes on when the page has the keyboard again.
-        if (hasLedAway || !this.#window.hasKeyboardIn(page)) return
+        if (hasLedAway) return
       } else if ((await page.letKeysGo()) && !page.keepsKeys) {
         if (!hasKeys(keys)) return this.#hasGot(page, keys)
         // It was still on its way.
         await page.keepKeys()
       }
     }
+  }
+
+  /** Where the browser leaves it now and then, as when another page loads. */
+  async #takeFromNobody(): Promise<void> {
+    if (await this.#window.frame.ask('hasNobodyKeyboard')) this.#goOn([])
   }
 
   #hasGot(page: LivePage, keys: KeysOfPage): void {

@@ -243,7 +243,7 @@ export class LiveWindow implements KeysWindow {
       // A busy page may tell of it when the user has long gone on to another, and get no more keys.
       if (page.place.isVisible) this.lastPage = page
       this.earlyKeys.gained(page)
-    }
+    } else if (hasFocus) this.earlyKeys.lost()
     if (hasFocus && !this.hasKeyboard) {
       this.hasKeyboard = true
       this.focused.emit()

@@ -98,6 +98,21 @@ test('keys reach the page in sight when the browser has left the keyboard with n
   await expect.poll(() => textOf(own)).toBe('all')
 })
 
+test('the others follow when the browser has taken the keyboard from the page between two of them', async () => {
+  await give()
+  const frame = await openedFrame()
+  await frame.evaluate(() =>
+    addEventListener('keydown', ({ key }) => {
+      if (key === 'F9') globalThis.parent.focus()
+    }),
+  )
+  await document.keyboard.type('Dear')
+  await document.keyboard.press('F9')
+  await document.keyboard.type(' Sir')
+  await say(frame, TAKES_KEYS)
+  await expect.poll(() => textOf(frame)).toBe('Dear Sir')
+})
+
 test('what stands in the place of the document hears none of them', async () => {
   await give()
   await document.keyboard.type('Dear')
