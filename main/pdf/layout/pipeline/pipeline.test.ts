@@ -433,6 +433,17 @@ test('texts on both sides of a short rule are two cells, tables in neighbouring 
   expect(irPages[0]!.blocks.map(block => block.kind === 'table' && block.rows.map(row => row.length))).toEqual([[5, 5]])
 })
 
+test('rows between lines are a table on a slide too, a single box is none', async () => {
+  const slide = { entries: '/MediaBox[0 0 720 540]' }
+  const words = text(55, 486, 'Name') + text(55, 466, 'Mary Smith')
+  const head = area(50, 480, 300, 20, '0 0 0.6')
+  const { irPages } = await analysed([{ ...slide, content: head + grid([50, 350], [500, 480, 460]) + words }])
+  const [table, ...others] = irPages[0]!.blocks
+  expect(others).toEqual([])
+  expect(table?.kind === 'table' && table.rows.map(row => row.map(cell => cell.fill))).toEqual([['000099'], [undefined]])
+  expect(await shownPage({ ...slide, content: grid([50, 350], [500, 460]) + words })).not.toContainEqual(expect.stringContaining('table'))
+})
+
 test('on a slide a table is found beside text', async () => {
   const rows = ['2023', '2024', '2025', '2026'].map((year, row) =>
     [year, `${row + 3}.5`, `${row * 7 + 10} %`].map((cell, column) => text(420 + column * 80, 400 - row * 20, cell)).join(''),

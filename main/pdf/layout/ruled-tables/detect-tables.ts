@@ -55,10 +55,13 @@ function isTextBox(
 
 /** Around a notice or a page: whatever stands in it, it is no table. */
 export function isFrame(grid: LatticeGrid, pageHeightPt: number, pageWidthPt: number): boolean {
-  // Lines between several cells leave no doubt.
-  const leastHeight = Math.max(rowCount(grid), columnCount(grid)) > 1 ? 0 : BOX_MIN_H_PT
   const height = rectHeight(grid.box)
-  return grid.lowRank === true && (pageWidthPt > pageHeightPt || height > BOX_MAX_PAGE_SHARE * pageHeightPt || height < leastHeight)
+  // Lines between several cells leave no doubt.
+  const isBox = Math.max(rowCount(grid), columnCount(grid)) === 1
+  return (
+    grid.lowRank === true &&
+    (height > BOX_MAX_PAGE_SHARE * pageHeightPt || (isBox && (pageWidthPt > pageHeightPt || height < BOX_MIN_H_PT)))
+  )
 }
 
 /** Each character goes to the smallest grid around it. */
