@@ -23,7 +23,7 @@ const PITCH_MAD_RATIO = 0.2
 const EVIDENCE_SPAN_MIN = 0.5
 export const STREAM_CONF_MIN = 0.5
 
-/** Averages over all entries. */
+/** Averages. How full columns are is told by the wide ones: one with nothing but "yes" is always full. */
 interface EntryStats {
   fill: number
   widthEms: number
@@ -39,17 +39,21 @@ function entryStats(candidate: Candidate): EntryStats {
       const width = rectWidth(entry.box)
       const { lo, hi } = columns[column]!
       const words = entry.units.reduce((sum, unit) => sum + wordCountOf(unit), 0)
-      return { fill: width / Math.max(1, hi - lo), widthEms: width / Math.max(1, fontSize), words }
+      const isWide = hi - lo >= PROSE_WIDTH_EMS * fontSize
+      return { fill: width / Math.max(1, hi - lo), widthEms: width / Math.max(1, fontSize), words, isWide }
     }),
   )
-  const mean = (valueOf: (entry: (typeof present)[number]) => number) =>
-    present.reduce((sum, entry) => sum + valueOf(entry), 0) / Math.max(1, present.length)
+  const wide = present.filter(entry => entry.isWide)
   return {
-    fill: mean(entry => entry.fill),
-    widthEms: mean(entry => entry.widthEms),
-    words: mean(entry => entry.words),
-    fullShare: mean(entry => (entry.fill >= PARA_FILL_MIN ? 1 : 0)),
+    fill: mean(wide.map(entry => entry.fill)),
+    widthEms: mean(present.map(entry => entry.widthEms)),
+    words: mean(present.map(entry => entry.words)),
+    fullShare: mean(wide.map(entry => (entry.fill >= PARA_FILL_MIN ? 1 : 0))),
   }
+}
+
+function mean(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length)
 }
 
 /** Whether the columns stand too near to each other for the text in them. */

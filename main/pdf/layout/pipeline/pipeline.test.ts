@@ -82,6 +82,18 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(lines(50, 700, column) + lines(320, 700, column))).toHaveLength(2)
 })
 
+test('questions beside the answers to choose from are rows, however wide they are', async () => {
+  const questions = [
+    'Did you receive a copy of the contract and of the plans before you signed them in the office?',
+    'Did anybody explain its terms to you on the day of the signature?',
+    'Did you pay the whole price when the keys were handed over?',
+    'Have you or your family been there since that day?',
+  ]
+  const row = (question: string, y: number) => text(50, y, question) + text(480, y, 'yes') + text(505, y, 'no')
+  const content = lines(50, 600, Array(6).fill(PROSE)) + questions.map((question, index) => row(question, 700 - index * 12)).join('')
+  expect(await shownPage(content)).toContain(`table: ${questions.map(question => `${question} | yes | no`).join('; ')}`)
+})
+
 test('the cells of a worksheet stay apart however close they stand, also below a text that runs over them', async () => {
   const row = (y: number, ...cells: readonly [x: number, value: string][]): string => cells.map(([x, value]) => text(x, y, value)).join('')
   const sheet = [
