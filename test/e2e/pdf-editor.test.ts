@@ -42,6 +42,13 @@ async function annotations(): Promise<string[][]> {
     return Array.from({ length: list?.size() ?? 0 }, (_, at) => String((list!.lookup(at) as typeof node).get(PDFName.of('Subtype'))))
   })
 }
+/** The user looks something up in another tab, and comes back to go on. */
+async function lookElsewhere(page: Frame): Promise<void> {
+  await program.press('Control+Shift+Tab')
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false)
+  await new Promise(resolve => setTimeout(resolve, 300))
+  await program.press('Control+Tab')
+}
 /** Two clicks on a word of the first line take the word. */
 async function selectWord(page: Frame): Promise<void> {
   const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
@@ -321,14 +328,26 @@ test('the usual key makes a new document, in which one writes at once', async ()
   const page = await program.page('pdf', 2)
   const field = page.getByRole('textbox', { name: 'Text', exact: true })
   await expect.poll(() => field.inputValue()).toBe('Received on Monday.')
-
-  // He looks something up in another tab, and goes on.
-  await program.press('Control+Shift+Tab')
-  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false)
-  await new Promise(resolve => setTimeout(resolve, 300))
-  await program.press('Control+Tab')
+  await lookElsewhere(page)
   await program.type(' By post.')
   await expect.poll(() => field.inputValue()).toBe('Received on Monday. By post.')
   await program.press('Escape')
   await page.getByRole('img', { name: 'Received on Monday. By post.' }).waitFor()
+})
+
+test('whoever looks something up in another tab goes on with his note, and with his answer', async () => {
+  const page = await program.page('pdf', 2)
+  await program.press('Shift+F2')
+  await page.locator('.pdf-sheet').first().click()
+  await page.getByPlaceholder('Write a note').waitFor()
+  await program.type('Which')
+  await lookElsewhere(page)
+  await program.type(' post?')
+  await program.press('Control+Enter')
+  await page.getByRole('button', { name: 'Reply' }).click()
+  await program.type('The')
+  await lookElsewhere(page)
+  await program.type(' second')
+  await program.press('Control+Enter')
+  await expect.poll(() => page.locator('.pdf-note, .pdf-reply p').allTextContents()).toEqual(['Which post?', 'The second'])
 })

@@ -4,7 +4,7 @@ import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Button, IconButton, TextArea } from '../../../../page/ui'
-import { WrittenAt, useStore } from '../../../shared'
+import { WrittenAt, useStore, whenLeft } from '../../../shared'
 import type { SavedNote } from '../../engine/messages'
 import type { Reply } from '../../marking/answers'
 import { notesOfThread, type Thread } from '../../marking/threads'
@@ -58,12 +58,14 @@ export function NewNote({ desk, note, onText, onReplies }: NewNoteProps) {
         <NoteField
           label={t('writeNote')}
           text={text}
+          onKeep={written => {
+            // Without its text, an answered note or one that stands alone would be nothing.
+            if (written === '' && (replies.length > 0 || excerpt === '')) return
+            if (written !== text) onText(written)
+          }}
           onDone={written => {
-            view.change({ writing: undefined })
-            // Others have answered it.
-            if (written === '' && replies.length > 0) return
-            if (written === '' && excerpt === '') marking.remove(id)
-            else if (written !== text) onText(written)
+            if (view.snapshot.writing === id) view.change({ writing: undefined })
+            if (written === '' && replies.length === 0 && excerpt === '') marking.remove(id)
           }}
         />
       ) : (
@@ -121,7 +123,10 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
         canAnswer={!pdf.isProtected}
         isFirst={note.contents === '' && left.length === 0}
         isAnswering={isWriting}
-        onAnswering={isAnswering => view.change({ writing: isAnswering ? note.key : undefined })}
+        onAnswering={isAnswering => {
+          if (isAnswering) view.change({ writing: note.key })
+          else if (view.snapshot.writing === note.key) view.change({ writing: undefined })
+        }}
         onReplies={written => beforeChange(desk, () => marking.changeNote(note, { replies: written }))}
       />
     </article>
@@ -157,10 +162,9 @@ function SavedText({ desk, note }: { desk: PdfDesk; note: SavedNote }) {
     )
   }
   const keep = (written: string): void => {
-    setWriting(false)
     if (written !== '' && written !== text) beforeChange(desk, () => marking.changeNote(note, { contents: written }))
   }
-  return <NoteField label={t('writeNote')} text={text} onDone={keep} />
+  return <NoteField label={t('writeNote')} text={text} onKeep={keep} onDone={() => setWriting(false)} />
 }
 
 interface AnswersProps {
@@ -178,14 +182,21 @@ interface AnswersProps {
 
 function Answers({ author, replies, canAnswer, isFirst = false, isAnswering, onAnswering, onReplies }: AnswersProps) {
   const t = useStrings(PDF_STRINGS)
-  const isNote = isFirst && replies.length === 0
-  const answer = (text: string): void => {
+  /** Of the answer that is being written: it may have been kept already. */
+  const [ownId, setOwnId] = useState(() => crypto.randomUUID())
+  const others = replies.filter(({ id }) => id !== ownId)
+  const isNote = isFirst && others.length === 0
+  const keep = (text: string): void => {
+    if (text === (replies.find(({ id }) => id === ownId)?.text ?? '')) return
+    onReplies(text === '' ? others : [...others, { id: ownId, text, author, createdMs: Date.now() }])
+  }
+  const end = (): void => {
+    setOwnId(crypto.randomUUID())
     onAnswering(false)
-    if (text !== '') onReplies([...replies, { id: crypto.randomUUID(), text, author, createdMs: Date.now() }])
   }
   return (
     <>
-      {replies.map(reply => (
+      {others.map(reply => (
         <div key={reply.id} className="pdf-reply">
           <header>
             <Head author={reply.author} writtenMs={reply.createdMs} />
@@ -200,7 +211,7 @@ function Answers({ author, replies, canAnswer, isFirst = false, isAnswering, onA
         </div>
       ))}
       {isAnswering ? (
-        <NoteField label={t(isNote ? 'writeNote' : 'writeReply')} text="" onDone={answer} />
+        <NoteField label={t(isNote ? 'writeNote' : 'writeReply')} text="" onKeep={keep} onDone={end} />
       ) : (
         canAnswer && (
           <Button look="quiet" size="small" onClick={() => onAnswering(true)}>
@@ -235,30 +246,50 @@ function Head({ author, writtenMs, excerpt, onShow }: HeadProps) {
 /** A note that is being written counts as it stands when the document is saved or printed. */
 export function finishNote(): void {
   const field = document.activeElement
-  if (field instanceof HTMLTextAreaElement && field.closest('.pdf-comments')) field.blur()
+  if (field instanceof HTMLTextAreaElement && field.closest('.pdf-comments')) finish(field)
+}
+
+let isFinishing = false
+
+/** At once, while a field that only loses the keyboard may get it back. */
+function finish(field: HTMLTextAreaElement): void {
+  isFinishing = true
+  field.blur()
+  isFinishing = false
 }
 
 interface NoteFieldProps {
   label: string
   text: string
-  /** Gets the text without blanks around it, on Ctrl+Enter and on a click elsewhere. */
+  /** Gets the text without blanks around it whenever the field loses the keyboard: whoever is in another tab may close this one. */
+  onKeep: (text: string) => void
+  /** After that, on Ctrl+Enter and on a click elsewhere on the page. */
   onDone: (text: string) => void
 }
 
-function NoteField({ label, text, onDone }: NoteFieldProps) {
+function NoteField({ label, text, onKeep, onDone }: NoteFieldProps) {
   return (
     <TextArea
+      ref={caretToEnd}
       autoFocus
       rows={3}
       aria-label={label}
       placeholder={label}
       defaultValue={text}
-      // Whoever takes up a note again goes on with it.
-      onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
-      onBlur={event => onDone(event.target.value.trim())}
+      onBlur={({ target: field, relatedTarget }) => {
+        onKeep(field.value.trim())
+        const end = (): void => onDone(field.value.trim())
+        if (isFinishing) end()
+        else whenLeft(field, relatedTarget, end)
+      }}
       onKeyDown={event => {
-        if (event.key === 'Escape' || (event.key === 'Enter' && event.ctrlKey)) event.currentTarget.blur()
+        if (event.key === 'Escape' || (event.key === 'Enter' && event.ctrlKey)) finish(event.currentTarget)
       }}
     />
   )
+}
+
+/** Whoever takes up a note again goes on with it. */
+function caretToEnd(field: HTMLTextAreaElement | null): void {
+  field?.setSelectionRange(field.value.length, field.value.length)
 }
