@@ -33,7 +33,13 @@ test('a company is looked up and checked, and its report goes into a project', a
   await page.getByRole('button', { name: 'Counterparties' }).click()
   await page.getByRole('button', { name: 'Sign in to Tarvon' }).first().click()
 
-  await page.getByRole('textbox', { name: 'Company or sole trader' }).fill('NIF 509 123 473')
+  const field = page.getByRole('textbox', { name: 'Company or sole trader' })
+  await field.waitFor()
+  await page.getByRole('button', { name: 'Library' }).click()
+  // He types as soon as he has chosen the section.
+  await page.getByRole('button', { name: 'Counterparties' }).click()
+  await program.type('NIF 509 123 473')
+  await expect.poll(() => field.inputValue()).toBe('NIF 509 123 473')
   await page.getByRole('button', { name: 'Find' }).click()
   await page.getByRole('button', { name: 'Check', exact: true }).click()
   await page.getByRole('heading', { name: 'Lusitânia Têxteis, S.A.', level: 1 }).waitFor()

@@ -8,7 +8,7 @@ import type { RegistryCapabilities, RegistrySubject } from '../../../main/servic
 import { useI18n } from '../strings'
 import { Button } from '../../ui'
 import { useAccount } from '../account/account'
-import { Bars, Card, EmptyBlock, PageView, SignedOutView } from '../patterns'
+import { EmptyBlock, PageView, SignedOutView } from '../patterns'
 import { AddSubject } from './adding/AddSubject'
 import { Dossier } from './dossier/Dossier'
 import { SubjectHistory } from './history/SubjectHistory'
@@ -72,11 +72,6 @@ function Registry() {
       actions={offer.kind === 'on' && <QuotaLine limits={offer.capabilities.limits} />}
       notices={offer.kind === 'error' && <ProblemNotice problem={offer.problem} />}
     >
-      {offer.kind === 'loading' && (
-        <Card title={t('ktRgAddTitle')}>
-          <Bars lines={4} />
-        </Card>
-      )}
       {offer.kind === 'error' && (
         <div>
           <Button onClick={ask}>{t('ktRgRetry')}</Button>
@@ -91,11 +86,16 @@ function Registry() {
           </div>
         </EmptyBlock>
       )}
+      {(offer.kind === 'loading' || offer.kind === 'on') && (
+        <AddSubject
+          capabilities={offer.kind === 'on' ? offer.capabilities : undefined}
+          takesFocus={lastId === undefined}
+          onOpen={openSubject}
+          onLimits={setLimits}
+        />
+      )}
       {offer.kind === 'on' && (
-        <>
-          <AddSubject capabilities={offer.capabilities} onOpen={openSubject} onLimits={setLimits} />
-          <SubjectHistory kinds={offer.capabilities.subjectKinds} version={deletions} focusedId={lastId} onOpen={openSubject} />
-        </>
+        <SubjectHistory kinds={offer.capabilities.subjectKinds} version={deletions} focusedId={lastId} onOpen={openSubject} />
       )}
     </PageView>
   )

@@ -1,7 +1,13 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { RegistryFlag, RegistryList, RegistryResult, RegistrySubject } from '../../../main/service/records/registry'
+import type {
+  RegistryCapabilities,
+  RegistryFlag,
+  RegistryList,
+  RegistryResult,
+  RegistrySubject,
+} from '../../../main/service/records/registry'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { AccountProvider } from '../account/account'
@@ -79,6 +85,26 @@ test('further pages come from the query on show, and an answer that a newer one 
   act(() => answers[1]!(found({ items: [subjectOf('Late')], total: 3 })))
   expect(screen.queryByText('Late')).toBeNull()
   expect(screen.queryByText('Alfa')).toBeNull()
+})
+
+test('a number is typed before the service has said what it offers; whoever picks another kind keeps the keyboard there', async () => {
+  let answer: (answer: RegistryResult<RegistryCapabilities>) => void = () => undefined
+  kestroRegistry.capabilities = () => new Promise(resolve => (answer = resolve))
+  const shown = showView()
+  const field = await screen.findByRole('textbox')
+  expect(document.activeElement).toBe(field)
+  fireEvent.change(field, { target: { value: '509442013' } })
+  const find = screen.getByRole('button', { name: 'Find' })
+  expect(find.getAttribute('aria-disabled')).toBe('true')
+  await act(async () => answer(found({ subjectKinds: ['organization', 'person'], searchByName: false, limits: LIMITS })))
+  await shown
+  expect([document.activeElement, screen.getByDisplayValue('509442013')]).toEqual([field, field])
+  expect(find.getAttribute('aria-disabled')).toBe('false')
+  const [company, person] = within(screen.getByRole('radiogroup')).getAllByRole('radio')
+  fireEvent.click(person!)
+  company!.focus()
+  fireEvent.click(company!)
+  expect(document.activeElement).toBe(company)
 })
 
 test('a deletion that answers late closes no other dossier, and the list is read anew', async () => {

@@ -16,11 +16,13 @@ import { useCreation, type AddingProps } from './use-creation'
 
 export interface CompanyLookupProps extends AddingProps {
   kind: CounterpartySubjectKind
+  canFind: boolean
   canSearchNames: boolean
   isCheckLeft: boolean
+  takesFocus: boolean
 }
 
-export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: CompanyLookupProps) {
+export function CompanyLookup({ kind, canFind, canSearchNames, isCheckLeft, takesFocus, ...adds }: CompanyLookupProps) {
   const { t } = useI18n()
   const lang = useRegistryLang()
   const [text, setText] = useState('')
@@ -29,7 +31,7 @@ export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: Co
   const { problem, setProblem, create } = useCreation(adds)
   const [isFinding, setFinding] = useState(false)
   const [adding, setAdding] = useState<RegistryLookupItem>()
-  const isReady = !isFinding && text.trim().length >= KESTRO_INPUT_MAX.registryQueryMin
+  const isReady = canFind && !isFinding && text.trim().length >= KESTRO_INPUT_MAX.registryQueryMin
 
   const find = async (event: FormEvent): Promise<void> => {
     event.preventDefault()
@@ -66,6 +68,7 @@ export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: Co
           placeholder={t(placeholderOf(lang, canSearchNames))}
           maxLength={KESTRO_INPUT_MAX.registryQuery}
           autoComplete="off"
+          autoFocus={takesFocus}
           value={text}
           onChange={event => {
             setText(event.target.value)
