@@ -383,6 +383,8 @@ test('rules and areas beside text become its looks', async () => {
     [undefined, true, undefined],
     [undefined, undefined, 'bottom'],
   ])
+  // Drawn by hand, not quite level.
+  expect(await shownPage(text(50, 600, PROSE) + rule(50, 590.4, 560, 589.6))).toEqual([`border bottom: ${PROSE}`])
 })
 
 test('what is struck out or underlined in a table stays so, and its rules are none of that', async () => {

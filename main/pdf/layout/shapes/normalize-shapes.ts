@@ -17,6 +17,8 @@ const ROUNDED_MIN_SIDE_PT = 8
 const ROUNDED_MIN_POINTS = 8
 /** A line on the edge of its clip is seen. */
 const CLIP_STROKE_TOL = 0.5
+/** Of its length: nobody sees that a long line drawn by hand is not quite level. */
+const MOST_SLANT = 0.002
 
 /** With `roundedRectEdges`, outlines with round corners become the four lines of a box. */
 export function normalizeShapes(paths: readonly ExtractedPath[], { roundedRectEdges = false } = {}): PageShapes {
@@ -94,7 +96,7 @@ function addPolygon(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, i
   }
   const segments = segmentsOf(subpath)
   shapes.strokes.push(...segments.flatMap(([a, b]) => strokeOfSegment(a, b, path) ?? []))
-  if (segments.some(([a, b]) => !isNear(a.x, b.x) && !isNear(a.y, b.y))) shapes.ignoredPaths.push(whole)
+  if (segments.some(([a, b]) => !areLevel(a, b) && !areLevel(turned(a), turned(b)))) shapes.ignoredPaths.push(whole)
 }
 
 /** A signature, say: its pen moved in steps too short to have a direction. */
@@ -131,8 +133,16 @@ function isAxisAligned(subpath: Subpath): boolean {
 }
 
 function strokeOfSegment(a: Segment[0], b: Segment[1], path: ExtractedPath): ShapeStroke | undefined {
-  if (isNear(a.y, b.y)) return Math.abs(a.x - b.x) > AXIS_TOL ? horizontal(a.x, b.x, (a.y + b.y) / 2, path) : undefined
-  return isNear(a.x, b.x) ? vertical(a.y, b.y, (a.x + b.x) / 2, path) : undefined
+  if (areLevel(a, b)) return Math.abs(a.x - b.x) > AXIS_TOL ? horizontal(a.x, b.x, (a.y + b.y) / 2, path) : undefined
+  return areLevel(turned(a), turned(b)) ? vertical(a.y, b.y, (a.x + b.x) / 2, path) : undefined
+}
+
+function areLevel(a: Point, b: Point): boolean {
+  return isNear(a.y, b.y) || Math.abs(a.y - b.y) <= MOST_SLANT * Math.abs(a.x - b.x)
+}
+
+function turned({ x, y }: Point): Point {
+  return { x: y, y: x }
 }
 
 /** Nothing for a rectangle that is no line. */
