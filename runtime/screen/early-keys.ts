@@ -365,8 +365,11 @@ export class EarlyKeys implements PageKeys {
     }
     let isWriting = false
     while (page.takesKeys) {
-      // It goes on when the page has it again.
-      if (!this.#window.hasKeyboardIn(page)) return this.#takeFromNobody()
+      if (hasKeys(keys) && !this.#window.hasKeyboardIn(page)) {
+        // It goes on when the page has it again, which may be at once: nothing is to be awaited here.
+        this.#takeFromNobody().catch(ignoreGone)
+        return
+      }
       const text = isWriting ? takeText(keys) : []
       const next: EarlyKey[] = text.length > 0 ? text : [takeNext(keys) ?? []].flat()
       if (next.length > 0) {
