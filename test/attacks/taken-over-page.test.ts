@@ -10,7 +10,6 @@ import { pdfBytes, text } from '../fakes/pdf'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { buildXlsx } from '../fakes/xlsx'
-import { DOCS } from '../../main/hosts/docs/channels'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { SLIDES } from '../../main/slides/host/channels'
 import { connectParts } from '../../main/suite'
@@ -141,20 +140,15 @@ test('a page of a workbook does not hold the program up with what breaks the con
   writeFileSync(ownPlace('bulky.xlsx'), await DOCUMENTS.xlsx!('own'))
   const page = await openDocument(ownPlace('bulky.xlsx'))
   const manyFields = Object.fromEntries(Array.from({ length: 200_000 }, (_, index) => [`field ${index}`, 1]))
-  const before = process.cpuUsage()
-  for (const request of [new Uint8Array(3_000_000), { themeState: manyFields }, { edits: Array(200_000).fill({ kind: 'none' }) }])
-    await expect(runtime.ask(page, SHEETS.requests.openDraft, request)).rejects.toThrow()
-  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(3)
-})
-
-test('a page does not hold the program up with names of millions of letters', async () => {
-  writeFileSync(ownPlace('named.docx'), await DOCUMENTS.docx!('own'))
-  const page = await openDocument(ownPlace('named.docx'))
-  const name = '<a '.repeat(5_000_000)
-  const before = process.cpuUsage()
-  await runtime.ask(page, DOCS.requests.saveAsNew, name, await DOCUMENTS.docx!('own'))
-  await runtime.ask(page, DOCS.requests.fontMetrics, name)
-  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(2)
+  const complaint = vi.mocked(console.error).mockClear()
+  const open = (request: unknown): Promise<unknown> => runtime.ask(page, SHEETS.requests.openDraft, request)
+  for (const tooMuch of [new Uint8Array(3_000_000), { themeState: manyFields }])
+    await expect(open(tooMuch)).rejects.toThrow('records were expected')
+  expect(complaint).not.toHaveBeenCalled()
+  // What is wrong 200,000 times is looked at and told once.
+  await expect(open({ edits: Array(200_000).fill({ kind: 'none' }) })).rejects.toThrow()
+  const [, { issues }] = complaint.mock.lastCall as [string, { issues: { path: string[] }[] }]
+  expect(issues.filter(({ path }) => path[0] === 'edits')).toHaveLength(1)
 })
 
 test('a page does not fill the memory with tabs that nobody wants', async () => {

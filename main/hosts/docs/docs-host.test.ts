@@ -102,3 +102,13 @@ test('the page learns who writes, and how new documents look', async () => {
     await known.dispose()
   }
 })
+
+test('a name of millions of letters ends where nobody would read on: what looks it up would be busy for seconds', async () => {
+  const lookedUp: string[] = []
+  await desk.dispose()
+  desk = await openDocsDesk({ familyVerticalMetrics: family => (lookedUp.push(family), null) })
+  const tab = await desk.openTab()
+  await tab.ask('fontMetrics', 'Garamond')
+  await tab.ask('fontMetrics', '<a '.repeat(5_000_000))
+  expect(lookedUp.map(family => family.length)).toEqual(['Garamond'.length, 4_000])
+})
