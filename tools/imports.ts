@@ -59,7 +59,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/slides/render': ['main/charts', 'main/pptx', 'main/fonts/text-metrics', 'main/office-graphics', 'main/slides/texts'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
-  'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
+  'main/pdf/ocr': ['main/pdf/layout/measures'],
+  'main/pdf/layout': ['main/pdf/ocr', 'main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   // Entered by itself, because edits of pages measure with it too.
   'main/pdf/layout/measures': [],
   // Entered by itself, because whoever opens a file needs nothing else of what edits them.
@@ -105,13 +106,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/installed-pdfium',
   ],
   'main/pdf/drawn-pages': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
-  'main/pdf/recognition': [SYSTEM, 'main/files', 'main/pdf/layout'],
+  'main/pdf/recognition': [SYSTEM, 'main/files', 'main/pdf/ocr'],
   'main/pdf/convert': [
     SYSTEM,
     'main/files',
     'main/fonts/system',
     'main/pdf/installed-pdfium',
     'main/pdf/layout',
+    'main/pdf/ocr',
     'main/pdf/recognition',
     'main/pdf/to-docx',
     'main/pdf/to-pptx',
@@ -167,6 +169,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/edit',
     'main/pdf/saved-fills',
     'main/pdf/convert',
+    'main/pdf/ocr',
     'main/pdf/recognition',
   ],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],

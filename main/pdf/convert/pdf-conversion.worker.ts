@@ -4,8 +4,9 @@ import { CodedError, errorText } from '../../../common'
 import { answerWorkerCall, reportProgress } from '../../files'
 import { installedFonts, type FontPlaces, type SystemFonts } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { extractIrDocument, type IrDocument, type OcrEngine, type PageResult } from '../layout'
-import { engineOfTexts, findOcrEngine, isLegible } from '../recognition'
+import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
+import { isLegible, type OcrEngine } from '../ocr'
+import { engineOfTexts, findOcrEngine } from '../recognition'
 import { rebuildDocx } from '../to-docx'
 import { rebuildPptx } from '../to-pptx'
 import { rebuildXlsx } from '../to-xlsx'
@@ -43,7 +44,7 @@ function scanReader(resources: string, texts: readonly string[] = []): OcrEngine
   const known = engineOfTexts(texts)
   return async (picture, page) => {
     const result = await read(picture, page)
-    return result && isLegible(result) ? result : ((await known(picture, page)) ?? result)
+    return result && isLegible(result.lines) ? result : ((await known(picture, page)) ?? result)
   }
 }
 

@@ -2,7 +2,8 @@
 
 import { bytes, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
-import { findOcrEngine, isLegible } from '../recognition'
+import { isLegible } from '../ocr'
+import { findOcrEngine } from '../recognition'
 import type { ScanText } from './channels'
 import type { PdfView } from './context'
 import { textOfScan } from './scan-text'
@@ -21,6 +22,6 @@ export function answerScans(resources: string) {
   const read = findOcrEngine(resources)
   return checked([picture], async (_view: PdfView, png: Uint8Array): Promise<ScanText | undefined> => {
     const result = await read(png, { index: 0, widthPt: 0, heightPt: 0 })
-    return result && { ...textOfScan(result), ...(!isLegible(result) && { isDoubtful: true }) }
+    return result && { ...textOfScan(result), ...(!isLegible(result.lines) && { isDoubtful: true }) }
   })
 }

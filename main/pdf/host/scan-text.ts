@@ -1,6 +1,6 @@
 // What was read on the picture of a page, told letter by letter as the text of other pages is.
 
-import type { OcrResult } from '../recognition'
+import type { OcrResult } from '../ocr'
 import type { ScanText } from './channels'
 
 /** Smudges are read as letters too. */

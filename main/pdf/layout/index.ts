@@ -1,5 +1,4 @@
 export { areFigures, isCaption, extractIrDocument, joinParagraphs, type ExtractDocumentOptions } from './document'
-export type { OcrEngine, OcrLine, OcrResult } from './scans'
 export type {
   FontKind,
   FurnitureEntry,

@@ -6,7 +6,7 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import { processCaller } from '../../files'
-import type { OcrEngine } from '../layout'
+import type { OcrEngine } from '../ocr'
 import { readByHelper } from './helper'
 import type { PageReaderJobs } from './page-reader.worker'
 

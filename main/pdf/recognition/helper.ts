@@ -1,7 +1,7 @@
 // Our own programs: a PNG on their standard input, lines of text as JSON on their output.
 
 import { execFile } from 'node:child_process'
-import type { OcrLine, OcrResult } from '../layout'
+import type { OcrLine, OcrResult } from '../ocr'
 
 const MOST_OUTPUT = 64 * 1024 * 1024
 

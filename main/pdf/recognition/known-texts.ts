@@ -1,6 +1,6 @@
 // Scans whose words are known already, but not where they stand: their lines are spread from the top of the page to its end.
 
-import type { OcrEngine, OcrLine } from '../layout'
+import type { OcrEngine, OcrLine } from '../ocr'
 
 const MARGIN_PT = 72
 const SIZE_PT = 11

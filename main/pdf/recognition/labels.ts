@@ -1,7 +1,7 @@
 // The numbers of clauses. They stand alone before their texts, so whoever looks for columns and pictures takes them for neither, or for
 // other letters. Read as one block, a page has them, but junk as well where pictures are.
 
-import type { OcrLine } from '../layout'
+import type { OcrLine } from '../ocr'
 
 /** "5.", "5.1", "(a)" or "iv)", and what is easily taken for them. */
 const LABEL = /^(?:\d+(?:\.\d+)+\.?|\d{1,4}[.,:;)]|[([](?:\d{1,3}|\p{L}|[ivxl]+)[)\]]|(?:\p{Ll}|[ivxl]+)\))$/u

@@ -1,7 +1,7 @@
 // The table that Tesseract writes: a row for each page, block, paragraph, line and word, in pixels from the upper-left corner.
 
 import { groupedBy } from '../../../common'
-import type { OcrLine } from '../layout'
+import type { OcrLine } from '../ocr'
 
 interface Row {
   level: number

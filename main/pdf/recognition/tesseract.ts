@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import type { OcrLine, OcrResult } from '../layout'
+import { confidenceOf, type OcrLine, type OcrResult } from '../ocr'
 import { areInColumns, withLabels } from './labels'
 import { linesOfTable } from './lines-of-table'
 
@@ -61,8 +61,4 @@ export async function readPicture(png: Uint8Array): Promise<OcrResult> {
 function knowledgeOf(language: string): Uint8Array {
   const folder = dirname(packages.resolve(`@tesseract.js-data/${language}/package.json`))
   return gunzipSync(readFileSync(join(folder, '4.0.0_best_int', `${language}.traineddata.gz`)))
-}
-
-function confidenceOf(lines: readonly OcrLine[]): number {
-  return lines.reduce((sum, { confidence }) => sum + confidence, 0) / Math.max(1, lines.length)
 }

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { PAGE_MARK } from '../../../../common'
 import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
 import { analysed, shown } from '../../../../test/fakes/pdf-layout'
+import type { OcrEngine, OcrResult } from '../../ocr'
 import type { IrDocument } from '../records'
-import type { OcrEngine, OcrResult } from '../scans'
 
 const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
 

@@ -2,6 +2,7 @@
 
 import pLimit from 'p-limit'
 import { errorText } from '../../../../common'
+import type { OcrEngine } from '../../ocr'
 import { PdfFile, PdfLoadError, type Pdfium } from '../../pdfium'
 import { joinLists } from '../lists'
 import { classifyPages } from '../page-kinds'
@@ -28,7 +29,7 @@ import {
   type BandLine,
   type RunningLine,
 } from '../running-lines'
-import { recogniseScan, type OcrEngine, type RecognisedScan } from '../scans'
+import { recogniseScan, type RecognisedScan } from '../scans'
 import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'

@@ -1,2 +1,1 @@
-export { recogniseScan, type OcrEngine, type RecognisedScan, type OcrResult } from './recognise-scan'
-export type { OcrLine } from './letters'
+export { recogniseScan, type RecognisedScan } from './recognise-scan'

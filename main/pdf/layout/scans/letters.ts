@@ -1,5 +1,6 @@
 // The letters of a scan, where a program for text recognition has seen them.
 
+import type { OcrChar, OcrLine } from '../../ocr'
 import { isEastAsianScript, rectHeight, rectWidth, scriptOf, sum, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
 
@@ -14,17 +15,6 @@ const INK_ASCENT = 0.72
 const LOOSE_DESCENT = 0.25
 const LOOSE_ASCENT = 0.95
 const MIN_WORD_WIDTH = 0.2
-
-/** Boxes are fractions of the page, from its lower-left corner. */
-export interface OcrLine extends OcrChar {
-  confidence: number
-  chars?: OcrChar[]
-}
-
-interface OcrChar {
-  text: string
-  box: Rect
-}
 
 export function charsOfLine(line: OcrLine, widthPt: number, heightPt: number): ExtractedChar[] {
   const toPage = ({ x0, y0, x1, y1 }: Rect): Rect => ({ x0: x0 * widthPt, y0: y0 * heightPt, x1: x1 * widthPt, y1: y1 * heightPt })

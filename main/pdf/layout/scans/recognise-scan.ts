@@ -1,5 +1,6 @@
 // A scanned page becomes one of text, as a program for text recognition reads it, with the rules and pictures beside its letters.
 
+import { confidenceOf, isLegible, type OcrEngine } from '../../ocr'
 import type { RgbaImage } from '../../pdfium'
 import { pngOf } from '../../png'
 import { holdsCenterOf, rectArea, sum, type Rect } from '../measures'
@@ -7,14 +8,13 @@ import { analyzePage } from '../pipeline'
 import type { ExtractedImage, ExtractedPage, ExtractedPath, IrPage } from '../records'
 import { bandLinesOf, type BandLine } from '../running-lines'
 import { setBoldWords } from './bold-words'
-import { charsOfLine, type OcrLine } from './letters'
+import { charsOfLine } from './letters'
 import { picturesBeside } from './pictures'
 import { brightnessOfPaper, cutOut, inkOf, turned } from './pixels'
 import { takeRules, type Rule } from './rules'
 import { straightened } from './straighten'
 
 const OCR_MIN_CHARS = 8
-const OCR_MIN_MEAN_CONFIDENCE = 0.55
 const OCR_LINE_MIN_CONFIDENCE = 0.3
 /** Below that, signatures and stamps are taken for letters. Such a line stays a picture. */
 const LETTERS_MIN_CONFIDENCE = 0.6
@@ -23,17 +23,6 @@ const LETTER = /[\p{L}\p{N}]/u
 const OCR_MIN_PAPER_SHARE = 0.45
 /** Of the page under text. */
 const OCR_MIN_TEXT_COVERAGE = 0.004
-
-/** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
-export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => Promise<OcrResult | undefined>
-
-export interface OcrResult {
-  lines: OcrLine[]
-  /** The picture is: places are those of the page when it is turned. */
-  isUpsideDown?: true
-  /** The share of the page that is plain paper. */
-  paperShare?: number
-}
 
 export interface RecognisedScan {
   page: IrPage
@@ -52,8 +41,7 @@ export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaIma
   if (!result || (result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
   const lines = result.lines.filter(line => line.confidence >= OCR_LINE_MIN_CONFIDENCE && line.text.trim() !== '')
   const covered = sum(lines.map(line => rectArea(line.box)))
-  const confidence = sum(lines.map(line => line.confidence)) / Math.max(1, lines.length)
-  if (covered < OCR_MIN_TEXT_COVERAGE || confidence < OCR_MIN_MEAN_CONFIDENCE) return undefined
+  if (covered < OCR_MIN_TEXT_COVERAGE || !isLegible(lines)) return undefined
   const written = lines.filter(line => line.confidence >= LETTERS_MIN_CONFIDENCE && LETTER.test(line.text))
   const chars = written.flatMap(line => charsOfLine(line, widthPt, heightPt))
   if (chars.filter(char => char.text.trim() !== '').length < OCR_MIN_CHARS) return undefined
@@ -79,7 +67,7 @@ export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaIma
     ...(cellData && { cellData }),
   }
   const edgeLines = bandLinesOf(text, index)
-  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence, edgeLines }
+  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence: confidenceOf(lines), edgeLines }
 }
 
 interface Scan {

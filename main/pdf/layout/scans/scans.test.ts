@@ -1,8 +1,9 @@
 import { createCanvas, type SKRSContext2D } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { shown } from '../../../../test/fakes/pdf-layout'
+import type { OcrLine } from '../../ocr'
 import type { ExtractedPage } from '../records'
-import { recogniseScan, type OcrLine } from '.'
+import { recogniseScan } from '.'
 
 const [WIDTH, HEIGHT] = [600, 800]
 const PAGE: ExtractedPage = {

@@ -1,0 +1,37 @@
+// What a program for text recognition answers about the picture of a page.
+
+import { sum, type Rect } from './layout/measures'
+
+/** Below that, it has read handwriting or foreign letters. */
+const LEGIBLE_MIN_CONFIDENCE = 0.55
+
+/** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
+export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => Promise<OcrResult | undefined>
+
+export interface OcrResult {
+  lines: OcrLine[]
+  /** The picture is: places are those of the page when it is turned. */
+  isUpsideDown?: true
+  /** The share of the page that is plain paper. */
+  paperShare?: number
+}
+
+/** Boxes are fractions of the page, from its lower-left corner. */
+export interface OcrLine extends OcrChar {
+  confidence: number
+  chars?: OcrChar[]
+}
+
+export interface OcrChar {
+  text: string
+  box: Rect
+}
+
+/** Whether nobody else need be asked for the words. A page without letters has nothing more to tell. */
+export function isLegible(lines: readonly OcrLine[]): boolean {
+  return lines.length === 0 || confidenceOf(lines) >= LEGIBLE_MIN_CONFIDENCE
+}
+
+export function confidenceOf(lines: readonly OcrLine[]): number {
+  return sum(lines.map(({ confidence }) => confidence)) / Math.max(1, lines.length)
+}
