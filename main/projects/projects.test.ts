@@ -296,7 +296,10 @@ test('a page gets and changes the chat of its own document, whatever it asks', a
   const runtime = fakeRuntime()
   const [page, other] = [await runtime.openPage(), await runtime.openPage()]
   const given = new GivenFiles()
-  answerChatRequests(runtime, store, given, ({ id }) => (id === page.id ? '/a.docx' : undefined))
+  answerChatRequests(runtime, store, given, {
+    pathOf: ({ id }) => (id === page.id ? '/a.docx' : undefined),
+    countStored: () => undefined,
+  })
   const theirs = store.resolveChatForFile('/a.docx')
   say(theirs, 'Secret.')
   const { loadChat, appendChat, clearChat } = CHAT.requests

@@ -17,15 +17,19 @@ const newChatRecord = record<NewChatRecord>({
 /** Years of questions; the page draws the last of them. */
 const MOST_SHOWN = 10_000
 
-/**
- * `pathOf` tells the file of the document that a page shows, so no page reads or adds to the chats of others. Files that go with a question
- * are given to its page again when it is read later, so only those are kept that the user has given.
- */
+export interface ChatPages {
+  /** The file of the document that a page shows: so no page reads or adds to the chats of others. */
+  pathOf: (page: Page) => string | undefined
+  /** Fails when the page has stored too much. */
+  countStored: (page: Page, bytes: number) => void
+}
+
+/** Files that go with a question are given to its page again when it is read later, so only those are kept that the user has given. */
 export function answerChatRequests(
   { channels }: Runtime,
   store: ProjectStore,
   given: GivenFiles,
-  pathOf: (page: Page) => string | undefined,
+  { pathOf, countStored }: ChatPages,
 ): void {
   const chats = { of: (page: Page) => ({ page, chat: store.chatOfPage(page.id, pathOf(page)) }) }
   answerPages(channels, CHAT, chats, {
@@ -38,6 +42,7 @@ export function answerChatRequests(
       return loaded
     },
     appendChat: checked([newChatRecord], ({ page, chat }, { attachments, ...said }) => {
+      countStored(page, JSON.stringify(said).length)
       const own = listOf(attachments).filter(({ path }) => given.has(page, textOf(path)))
       store.appendChatMessage(chat, { ...said, ...(own.length > 0 && { attachments: own }) })
     }),

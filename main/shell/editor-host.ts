@@ -72,6 +72,11 @@ export interface EditorShell {
   openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
   /** Asked before a tab that a page wants. False when it has got many without a press of the user. */
   mayOpenTabFor(page: Page): Promise<boolean>
+  /**
+   * Asked before something is written that a page wants stored and the user has not been asked about. Fails with a sentence for him when
+   * the page has stored too much.
+   */
+  countStored(page: Page, bytes: number): void
   /** The user sees this page, which may be the home screen. */
   isInFront(page: Page): boolean
   /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */

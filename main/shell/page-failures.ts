@@ -1,6 +1,7 @@
 // A page that hangs or dies takes nothing else with it: the user may wait, load it again, or close its tab. On a busy machine pages
 // out of sight get little time, so only the one in sight is asked about for not answering.
 
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MessageOptions, Page, Runtime } from '../../runtime/types'
 import { writeFileAtomic } from '../files'
@@ -14,6 +15,9 @@ export interface WatchedPage {
   /** Missing for the shell's own page, which cannot go. */
   close?: () => void
 }
+
+const DIAGNOSTICS = 'freeze-diagnostics-'
+const MOST_DIAGNOSTICS = 20
 
 type Failure = 'hung' | 'crashed'
 
@@ -75,13 +79,16 @@ export function watchForFailures(runtime: Runtime, { page, name, isInSight, clos
   }
 }
 
-/** For whoever looks for the reason. */
+/** For whoever looks for the reason: the last of them. */
 async function keepDiagnostics({ program }: Runtime, { id, kind }: Page, document: string): Promise<void> {
   const at = new Date()
-  const path = join(program.folders.userData, `freeze-diagnostics-${at.getTime()}.json`)
+  const { userData } = program.folders
+  const path = join(userData, `${DIAGNOSTICS}${at.getTime()}.json`)
   try {
     const record = { at: at.toISOString(), pageId: id, kind, document, ...(await program.diagnose()) }
     await writeFileAtomic(path, JSON.stringify(record, null, 2))
+    const kept = (await readdir(userData)).filter(name => name.startsWith(DIAGNOSTICS)).toSorted()
+    for (const name of kept.slice(0, -MOST_DIAGNOSTICS)) await rm(join(userData, name))
   } catch (error) {
     console.warn('[shell] nothing could be written about a page that hangs:', error)
   }

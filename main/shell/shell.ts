@@ -20,6 +20,7 @@ import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
 import { FIRST_ID, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
 import { OwnWindows } from './own-windows'
+import { PageStores } from './page-stores'
 import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
 import { runtimeTexts, tm } from './texts'
@@ -84,6 +85,7 @@ export class Shell implements EditorShell, MenuActions {
   #menuTurn = 0
   readonly #watches = new WeakMap<EditorTab, PageWatch>()
   readonly #askedTabs = new AskedTabs()
+  readonly #pageStores = new PageStores()
   /** With which the program starts. The home screen is not to come before it. */
   #firstTab?: TabInfo
   /** Files that are getting a tab, which a double click asks for twice. */
@@ -354,6 +356,10 @@ export class Shell implements EditorShell, MenuActions {
 
   mayOpenTabFor(page: Page): Promise<boolean> {
     return this.#askedTabs.take(page)
+  }
+
+  countStored(page: Page, bytes: number): void {
+    this.#pageStores.count(page, bytes)
   }
 
   async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {

@@ -100,7 +100,10 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
   const given = new GivenFiles()
-  answerChatRequests(runtime, projects, given, page => shell.tabOfView(page)?.filePath)
+  answerChatRequests(runtime, projects, given, {
+    pathOf: page => shell.tabOfView(page)?.filePath,
+    countStored: (page, bytes) => shell.countStored(page, bytes),
+  })
   const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))
   shell.events.on('comparisonWanted', paths => void compareFiles(shell, paths))

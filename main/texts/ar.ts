@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'اسم الملف غير صالح',
     errNameTooLong: 'هذا الاسم طويل جدًا',
     errMissing: 'لم يتم العثور على الملف',
+    errStoredTooMuch: 'حُفظت بيانات كثيرة جدًا لهذا المستند منذ فتحه. احفظه وأغلقه ثم افتحه من جديد',
     errExists: 'يوجد ملف بهذا الاسم بالفعل',
     copySuffix: 'نسخة',
     errNotTrashed: 'تعذر نقل هذه الملفات إلى سلة المهملات: {names}',

@@ -25,6 +25,8 @@ export const WORDS: HostWords = {
     errBadName: 'Ungültiger Dateiname',
     errNameTooLong: 'Dieser Name ist zu lang',
     errMissing: 'Datei nicht gefunden',
+    errStoredTooMuch:
+      'Für dieses Dokument wurde seit dem Öffnen zu viel gespeichert. Speichern Sie es, schließen Sie es und öffnen Sie es wieder',
     errExists: 'Eine Datei mit diesem Namen existiert bereits',
     copySuffix: 'Kopie',
     errNotTrashed: 'Diese Dateien konnten nicht in den Papierkorb gelegt werden: {names}',

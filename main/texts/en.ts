@@ -35,6 +35,7 @@ export const WORDS = {
     errBadName: 'Invalid file name',
     errNameTooLong: 'This name is too long',
     errMissing: 'File not found',
+    errStoredTooMuch: 'Too much has been stored for this document since it was opened. Save it, close it and open it again',
     errExists: 'A file with that name already exists',
     copySuffix: 'copy',
     errNotTrashed: 'These files could not be moved to the trash: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nombre de archivo no válido',
     errNameTooLong: 'Este nombre es demasiado largo',
     errMissing: 'No se encontró el archivo',
+    errStoredTooMuch: 'Se han guardado demasiados datos para este documento desde que se abrió. Guárdelo, ciérrelo y vuelva a abrirlo',
     errExists: 'Ya existe un archivo con ese nombre',
     copySuffix: 'copia',
     errNotTrashed: 'No se pudieron mover a la papelera estos archivos: {names}',

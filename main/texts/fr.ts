@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nom de fichier non valide',
     errNameTooLong: 'Ce nom est trop long',
     errMissing: 'Fichier introuvable',
+    errStoredTooMuch: 'Trop de données ont été enregistrées pour ce document depuis son ouverture. Enregistrez-le, fermez-le et rouvrez-le',
     errExists: 'Un fichier portant ce nom existe déjà',
     copySuffix: 'copie',
     errNotTrashed: 'Impossible de placer ces fichiers dans la corbeille : {names}',

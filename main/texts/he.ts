@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'שם קובץ לא חוקי',
     errNameTooLong: 'השם הזה ארוך מדי',
     errMissing: 'הקובץ לא נמצא',
+    errStoredTooMuch: 'נשמרו יותר מדי נתונים עבור מסמך זה מאז שנפתח. יש לשמור אותו, לסגור אותו ולפתוח אותו מחדש',
     errExists: 'כבר קיים קובץ בשם זה',
     copySuffix: 'עותק',
     errNotTrashed: 'לא ניתן להעביר לאשפה את הקבצים: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'अमान्य फ़ाइल नाम',
     errNameTooLong: 'यह नाम बहुत लंबा है',
     errMissing: 'फ़ाइल नहीं मिली',
+    errStoredTooMuch: 'खोले जाने के बाद से इस दस्तावेज़ के लिए बहुत अधिक डेटा सहेजा गया है। इसे सहेजें, बंद करें और फिर से खोलें',
     errExists: 'इस नाम की फ़ाइल पहले से मौजूद है',
     copySuffix: 'प्रति',
     errNotTrashed: 'ये फ़ाइलें ट्रैश में नहीं भेजी जा सकीं: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nama file tidak valid',
     errNameTooLong: 'Nama ini terlalu panjang',
     errMissing: 'File tidak ditemukan',
+    errStoredTooMuch: 'Terlalu banyak data disimpan untuk dokumen ini sejak dibuka. Simpan, tutup, lalu buka kembali',
     errExists: 'File dengan nama itu sudah ada',
     copySuffix: 'salinan',
     errNotTrashed: 'File berikut tidak dapat dipindahkan ke tempat sampah: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nome file non valido',
     errNameTooLong: 'Questo nome è troppo lungo',
     errMissing: 'File non trovato',
+    errStoredTooMuch: 'Da quando è stato aperto, per questo documento sono stati salvati troppi dati. Salvalo, chiudilo e riaprilo',
     errExists: 'Esiste già un file con questo nome',
     copySuffix: 'copia',
     errNotTrashed: 'Impossibile spostare nel cestino questi file: {names}',

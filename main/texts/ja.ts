@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'ファイル名が無効です',
     errNameTooLong: '名前が長すぎます',
     errMissing: 'ファイルが見つかりません',
+    errStoredTooMuch: 'このドキュメントを開いてから保存されたデータが多すぎます。保存して閉じ、もう一度開いてください',
     errExists: '同じ名前のファイルが既に存在します',
     copySuffix: 'コピー',
     errNotTrashed: '次のファイルをゴミ箱に移動できませんでした: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: '잘못된 파일 이름입니다',
     errNameTooLong: '이름이 너무 깁니다',
     errMissing: '파일을 찾을 수 없습니다',
+    errStoredTooMuch: '이 문서를 연 뒤로 저장된 데이터가 너무 많습니다. 문서를 저장하고 닫은 다음 다시 여세요',
     errExists: '같은 이름의 파일이 이미 있습니다',
     copySuffix: '복사본',
     errNotTrashed: '다음 파일을 휴지통으로 옮기지 못했습니다: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nama fail tidak sah',
     errNameTooLong: 'Nama ini terlalu panjang',
     errMissing: 'Fail tidak ditemui',
+    errStoredTooMuch: 'Terlalu banyak data disimpan untuk dokumen ini sejak dibuka. Simpan, tutup dan buka semula',
     errExists: 'Fail dengan nama itu sudah wujud',
     copySuffix: 'salinan',
     errNotTrashed: 'Fail berikut tidak dapat dialihkan ke tong sampah: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Ongeldige bestandsnaam',
     errNameTooLong: 'Deze naam is te lang',
     errMissing: 'Bestand niet gevonden',
+    errStoredTooMuch: 'Sinds het openen is er te veel voor dit document opgeslagen. Sla het op, sluit het en open het opnieuw',
     errExists: 'Er bestaat al een bestand met die naam',
     copySuffix: 'kopie',
     errNotTrashed: 'Deze bestanden konden niet naar de prullenbak worden verplaatst: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nieprawidłowa nazwa pliku',
     errNameTooLong: 'Ta nazwa jest za długa',
     errMissing: 'Nie znaleziono pliku',
+    errStoredTooMuch: 'Od otwarcia tego dokumentu zapisano dla niego zbyt wiele danych. Zapisz go, zamknij i otwórz ponownie',
     errExists: 'Plik o tej nazwie już istnieje',
     copySuffix: 'kopia',
     errNotTrashed: 'Nie udało się przenieść do kosza: {names}',

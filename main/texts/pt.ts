@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Nome de ficheiro inválido',
     errNameTooLong: 'Este nome é demasiado longo',
     errMissing: 'Ficheiro não encontrado',
+    errStoredTooMuch: 'Foram guardados demasiados dados para este documento desde que foi aberto. Guarde-o, feche-o e volte a abri-lo',
     errExists: 'Já existe um ficheiro com esse nome',
     copySuffix: 'cópia',
     errNotTrashed: 'Não foi possível mover estes ficheiros para o lixo: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'Недопустимое имя файла',
     errNameTooLong: 'Это имя слишком длинное',
     errMissing: 'Файл не найден',
+    errStoredTooMuch: 'С момента открытия для этого документа сохранено слишком много данных. Сохраните его, закройте и откройте снова',
     errExists: 'Файл с таким именем уже существует',
     copySuffix: 'копия',
     errNotTrashed: 'Не удалось переместить в корзину: {names}',

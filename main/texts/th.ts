@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: 'ชื่อไฟล์ไม่ถูกต้อง',
     errNameTooLong: 'ชื่อนี้ยาวเกินไป',
     errMissing: 'ไม่พบไฟล์',
+    errStoredTooMuch: 'มีการจัดเก็บข้อมูลสำหรับเอกสารนี้มากเกินไปตั้งแต่เปิด โปรดบันทึก ปิด แล้วเปิดอีกครั้ง',
     errExists: 'มีไฟล์ชื่อนี้อยู่แล้ว',
     copySuffix: 'สำเนา',
     errNotTrashed: 'ย้ายไฟล์ต่อไปนี้ไปที่ถังขยะไม่ได้: {names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: '檔案名稱無效',
     errNameTooLong: '名稱過長',
     errMissing: '找不到檔案',
+    errStoredTooMuch: '自開啟以來，為此文件儲存的資料過多。請儲存並關閉文件，然後重新開啟',
     errExists: '已有同名的檔案',
     copySuffix: '副本',
     errNotTrashed: '無法將下列檔案移到垃圾桶：{names}',

@@ -25,6 +25,7 @@ export const WORDS: HostWords = {
     errBadName: '文件名无效',
     errNameTooLong: '名称过长',
     errMissing: '找不到文件',
+    errStoredTooMuch: '自打开以来，为此文档存储的数据过多。请保存并关闭文档，然后重新打开',
     errExists: '已存在同名文件',
     copySuffix: '副本',
     errNotTrashed: '无法将以下文件移到废纸篓：{names}',

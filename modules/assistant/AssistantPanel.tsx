@@ -37,7 +37,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
   const conversation = useConversation(api, document)
   const attached = useAttachedFiles(api, conversation.unsent.attachments)
   useEffect(() => conversation.keepUnsent({ attachments: attached.files }), [conversation, attached.files])
-  const { messages, isWriting, readiness, isIncomplete } = useStore(conversation.store, snapshot => snapshot)
+  const { messages, isWriting, readiness, isIncomplete, notKept } = useStore(conversation.store, snapshot => snapshot)
   const [isClearing, setClearing] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
   /** For buttons that go with the answer: the user can write on at once. */
@@ -87,6 +87,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
           )
         }
       >
+        {notKept && <p className="assistant-note">{notKept}</p>}
         {/* A failure of this kind gives the reason itself. */}
         {!isReady && !isWriting && messages.at(-1)?.failure?.code !== 'not-set-up' && (
           <div className="assistant-card">

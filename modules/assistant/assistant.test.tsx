@@ -2,6 +2,7 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { AssistantApi } from '../../bridge'
+import { ToldError } from '../../common'
 import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, LoadedChat } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
@@ -498,6 +499,16 @@ test('a conversation whose beginning cannot be read says so, and gets it back', 
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText('One.')
   expect(screen.getByRole('log').textContent.replaceAll('\n', '')).toBe('One?One.Two?Two.')
+})
+
+test('whoever goes on with a conversation that is no longer kept is told why', async () => {
+  const { api } = program([[say('Two.'), DONE]])
+  const reason = 'Too much has been stored'
+  vi.spyOn(api, 'appendChat').mockRejectedValue(new ToldError(reason))
+  show(api)
+  await ask('Two?')
+  await screen.findByText('Two.')
+  await screen.findByText(reason)
 })
 
 test('a question that was left without an answer can be asked again', async () => {

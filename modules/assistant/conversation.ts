@@ -2,7 +2,7 @@
 
 import { failureText } from '../../page/strings'
 import type { AssistantApi } from '../../bridge'
-import { type Lang } from '../../common'
+import { toldText, type Lang } from '../../common'
 import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
@@ -31,6 +31,8 @@ export interface ConversationState {
   readiness?: AiReadiness
   /** What was said earlier cannot be read now. */
   isIncomplete: boolean
+  /** Why what is said now is not kept, in a sentence for the user. */
+  notKept?: string | undefined
 }
 
 /** What the conversation is about, and the language it is held in; both may change. */
@@ -287,6 +289,7 @@ export class Conversation {
       })
     } catch (error) {
       console.error('The conversation could not be kept.', error)
+      this.#change({ notKept: toldText(error) })
     }
   }
 

@@ -10,7 +10,11 @@ import { pdfBytes, text } from '../fakes/pdf'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { buildXlsx } from '../fakes/xlsx'
+import { DOCS } from '../../main/hosts/docs/channels'
+import { MARKDOWN } from '../../main/hosts/markdown/channels'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
+import { CHAT } from '../../main/projects/channels'
+import { tm, type Shell } from '../../main/shell'
 import { SLIDES } from '../../main/slides/host/channels'
 import { connectParts } from '../../main/suite'
 import { SHEETS } from '../../main/xlsx/host/channels'
@@ -20,6 +24,7 @@ const PATIENCE_MS = 1_000
 const MOST_ARGUMENTS = 3
 
 let runtime: FakeRuntime
+let shell: Shell
 let openDocument: (path: string) => Promise<FakePage>
 
 beforeAll(async () => {
@@ -31,7 +36,8 @@ beforeAll(async () => {
   runtime.dialogs.save = async () => undefined
   runtime.dialogs.message = async (_, { buttons = ['OK'], cancelButton = buttons.length - 1 }) => cancelButton
   symlinkSync(dirname(await buildWorkbookHelper()), join(runtime.program.folders.resources, 'native'))
-  const { shell, services } = connectParts(runtime)
+  const { services, ...parts } = connectParts(runtime)
+  shell = parts.shell
   await services
   await shell.createShellWindow()
   openDocument = async path => {
@@ -166,4 +172,42 @@ test('a page does not fill the memory with tabs that nobody wants', async () => 
   await runtime.ask(page, ASSISTANT_FILES.requests.createDocument, { type: 'docx', title: 'a', content: '<p>wanted</p>' })
   page.isPressed = false
   expect(await flood()).toBe(19)
+})
+
+test('a page does not fill the disk with what nobody is asked about', async () => {
+  const writtenNow = (): string[] => readdirSync(runtime.program.folders.temporary, { recursive: true }).map(String)
+  const folder = ownPlace('hoard')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'hoard.md'), 'own')
+  const page = await openDocument(join(folder, 'hoard.md'))
+  const bytes = new Uint8Array(1_000)
+  const stored: [channel: string, ...args: unknown[]][] = [
+    [MARKDOWN.requests.saveImage, bytes, 'png'],
+    [MARKDOWN.requests.exportDocx, { bytes, suggestedName: 'a', mode: 'openInDocs' }],
+    [CHAT.requests.appendChat, { role: 'assistant', text: 'a' }],
+    [ASSISTANT_FILES.requests.addPastedImage, bytes, 'png'],
+    [ASSISTANT_FILES.requests.createDocument, { type: 'md', title: 'a', content: 'a' }],
+  ]
+  const told = (): Promise<string[]> =>
+    Promise.all(stored.map(([channel, ...args]) => runtime.ask(page, channel, ...args).then(answer => JSON.stringify(answer), String)))
+  const tooMuch = tm('errStoredTooMuch')
+  expect((await told()).join()).not.toContain(tooMuch)
+  shell.countStored(page, 1_999_740_000)
+  const before = [readdirSync(folder, { recursive: true }), writtenNow()]
+  for (const answer of await told()) expect(answer).toContain(tooMuch)
+  expect([readdirSync(folder, { recursive: true }), writtenNow()]).toEqual(before)
+})
+
+test.each([
+  ['docx', DOCS.requests.saveAsNew, async () => ['many.docx', await DOCUMENTS.docx!('mine')]],
+  ['md', MARKDOWN.requests.save, async () => [{ text: 'mine', mode: 'save', suggestedName: 'many' }]],
+] as const)('a new %s becomes one file, however often its page asks', async (extension, channel, makeArguments) => {
+  await shell.newDocument(extension === 'md' ? 'markdown' : 'docs')
+  const page = runtime.windows.pages().at(-1) as FakePage
+  const args = await makeArguments()
+  const answers = await Promise.all(Array.from({ length: 20 }, () => runtime.ask(page, channel, ...args)))
+  expect(answers).toEqual(Array(20).fill(expect.objectContaining({ ok: true, path: expect.stringContaining(`many.${extension}`) })))
+  expect(readdirSync(await shell.defaultSaveDir()).filter(name => name.startsWith('many') && name.endsWith(extension))).toEqual([
+    `many.${extension}`,
+  ])
 })

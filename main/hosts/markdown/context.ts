@@ -1,6 +1,7 @@
 // What the parts of the host share.
 
 import type { View } from '../../../runtime/types'
+import type { Turns } from '../../files'
 import type { DocumentStart, EditorShell } from '../../shell'
 import { newDraftName, type DiskState, type PageRecords } from '../shared'
 import type { DiscardedImages } from './assets'
@@ -13,6 +14,8 @@ export interface MarkdownContext {
   readonly discarded: DiscardedImages
   readonly unsaved: UnsavedTexts
   readonly views: PageRecords<MarkdownView>
+  /** However often a page asks before it has a file, it gets one. */
+  readonly firstSaves: Turns
   /** Where links lead in the files that they name, by the path, until the page has gone there. */
   readonly linkedPlaces: Map<string, string>
 }

@@ -19,6 +19,7 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
   return reported(async () => {
     if (mode === 'openInDocs') {
       if (!(await shell.mayOpenTabFor(view.page))) return undefined
+      shell.countStored(view.page, bytes.length)
       // It is a new document, which gets a place of the user's own with its first save.
       const path = await conversions.write(`${name}.docx`, bytes)
       await shell.openTab('docs', { title: name, source: path })

@@ -1,6 +1,7 @@
 // The host of the Markdown editor, as the shell sees it.
 
 import { join } from 'node:path'
+import { Turns } from '../../files'
 import { tm, type EditorHost, type EditorShell } from '../../shell'
 import { PageRecords, editorTab, isOfEarlierRun, recoveryCopiesOf, type LeftWork } from '../shared'
 import { DOCUMENT } from '../shared/channels'
@@ -22,6 +23,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
     discarded: new DiscardedImages(join(userData, 'markdown-discarded')),
     unsaved: unsavedTextsOf(shell),
     views: new PageRecords(),
+    firstSaves: new Turns(),
     linkedPlaces: new Map(),
   }
   answerMarkdownRequests(context)

@@ -25,9 +25,15 @@ export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownVi
   return image === undefined ? null : copyImageIntoOwnedAssets(path, image).catch(tellWriteFailure)
 }
 
-export async function saveImage({ path }: MarkdownView, bytes: Uint8Array, extension: string): Promise<string | null> {
+export async function saveImage(
+  { shell }: MarkdownContext,
+  { page, path }: MarkdownView,
+  bytes: Uint8Array,
+  extension: string,
+): Promise<string | null> {
   const type = extension.toLowerCase()
   if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
+  shell.countStored(page, bytes.length)
   return writeImageIntoOwnedAssets(path, `image.${type}`, bytes).catch(tellWriteFailure)
 }
 

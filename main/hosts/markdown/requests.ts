@@ -24,7 +24,7 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
     readChanges,
     save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
     pickImage: view => pickImage(context, view),
-    saveImage: checked([bytes, text], (view, image, extension) => saveImage(view, image, extension)),
+    saveImage: checked([bytes, text], (view, image, extension) => saveImage(context, view, image, extension)),
     readPicture: checked([text], (view, source) => readImage(view, source)),
     exportDocx: checked([docxExport], (view, request) => exportDocx(context, view, request)),
     exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),

@@ -29,7 +29,9 @@ export async function saveMarkdown(
     if (mode === 'save') {
       if (view.path !== undefined) return await writeAt(view.path)
       const name = nameFromTitle(suggestedName)
-      if (name) return await withNewFile(await shell.defaultSaveDir(), `${name}.md`, writeAt, 1)
+      const writeNew = async (): Promise<MarkdownSaveResult> =>
+        view.path === undefined ? withNewFile(await shell.defaultSaveDir(), `${name}.md`, writeAt, 1) : writeAt(view.path)
+      if (name) return await context.firstSaves.take(`page ${view.page.id}`, writeNew)
     }
     const startPath = view.path ?? `${tMarkdown('untitledFile')}.md`
     const filters = [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }]

@@ -140,8 +140,9 @@ test('the first save applies the password that was asked for', async () => {
 test('what a page has sent before it dies is written, and what the user gives up is not', async () => {
   const { path, tab } = await openFile('a.docx')
   const last = await documentWith('last')
-  const dying = [tab.ask('save', path, last, true), tab.ask('saveAsNew', 'New.docx', last)]
-  tab.page.end()
+  const fresh = await desk.openTab()
+  const dying = [tab.ask('save', path, last, true), fresh.ask('saveAsNew', 'New.docx', last)]
+  for (const { page } of [tab, fresh]) page.end()
   await Promise.all(dying)
   const folder = await desk.shell.defaultSaveDir()
   expect([readFileSync(path), readFileSync(join(folder, 'New.docx'))].every(bytes => bytes.equals(last))).toBe(true)

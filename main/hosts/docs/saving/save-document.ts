@@ -79,7 +79,13 @@ export async function saveDocumentAsNew(
   if (isClosed(view)) return { ok: false }
   if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
-  try {
+  const save = async (): Promise<SaveAsReply> => {
+    // However often a page asks, its document gets one file.
+    const { path: known } = view
+    if (known !== undefined) {
+      const reply = await saveDocument(context, view, known, content, false)
+      return reply.ok ? { ...reply, path: known } : reply
+    }
     const folder = await context.shell.defaultSaveDir()
     // Under another ending the system might run what a page has made.
     const name = /\.docx$/i.test(suggestedName) ? suggestedName : `${suggestedName}.docx`
@@ -89,9 +95,8 @@ export async function saveDocumentAsNew(
       if (isClosed(view)) await rm(path, { force: true })
       return reply
     })
-  } catch (error) {
-    return failedSave(error)
   }
+  return context.saves.take(view.draftName, save).catch(failedSave)
 }
 
 interface NewFile extends WrittenDocument {

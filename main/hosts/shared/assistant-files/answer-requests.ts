@@ -7,7 +7,14 @@ import type { Page } from '../../../../runtime/types'
 import type { GivenFiles } from '../../../files'
 import { tm, type EditorShell, writeFailureText } from '../../../shell'
 import { tFiles } from '../file-texts'
-import { ATTACHMENT_EXTS, AttachmentTexts, collectAttachments, readAttachedImage, type ParseFileToText } from './attachments'
+import {
+  ATTACHMENT_EXTS,
+  ATTACHMENT_IMAGE_MAX_BYTES,
+  AttachmentTexts,
+  collectAttachments,
+  readAttachedImage,
+  type ParseFileToText,
+} from './attachments'
 import { ASSISTANT_FILES, type AiDocumentRequest } from './channels'
 import { PastedImages } from './pasted-images'
 
@@ -69,7 +76,9 @@ export function answerAssistantFileRequests(
       return { accepted, rejected: [...rejected, ...paths.filter(path => !page.wasGiven(path)).map(refusal)] }
     }),
     addPastedImage: checked([bytes, shortText], async (page, image, extension) => {
+      if (image.length > ATTACHMENT_IMAGE_MAX_BYTES) return { accepted: [], rejected: [tFiles('errImageTooLarge')] }
       try {
+        shell.countStored(page, image.length)
         const path = await pastedImages.savePastedImage(image, extension)
         return path ? await accept(page, [path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
       } catch (error) {
@@ -80,8 +89,10 @@ export function answerAssistantFileRequests(
       given.has(page, path) ? texts.read(path, offset, maxChars) : refused(path),
     ),
     readImage: checked([text], (page, path) => (given.has(page, path) ? readAttachedImage(path) : refused(path))),
-    createDocument: checked([documentRequest], async (page, request) =>
-      (await shell.mayOpenTabFor(page)) ? createDocument(request, page) : { ok: false, error: ENOUGH },
-    ),
+    createDocument: checked([documentRequest], async (page, request) => {
+      if (!(await shell.mayOpenTabFor(page))) return { ok: false, error: ENOUGH }
+      shell.countStored(page, request.content.length)
+      return createDocument(request, page)
+    }),
   })
 }

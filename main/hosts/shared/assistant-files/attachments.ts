@@ -14,7 +14,7 @@ export type ParseFileToText = (path: string) => Promise<{ ok: boolean; kind: str
 const MIB = 1024 * 1024
 const ATTACHMENT_MAX_MIB = 50
 const ATTACHMENT_MAX_BYTES = ATTACHMENT_MAX_MIB * MIB
-const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
+export const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
 
 const TEXT_EXTS = 'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' ')
 export const ATTACHMENT_IMAGE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif', 'webp']

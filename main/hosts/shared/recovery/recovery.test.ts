@@ -68,3 +68,19 @@ test('work that goes on after the question was put off is kept too, and what was
     rmSync(folder, { recursive: true, force: true })
   }
 })
+
+test('a page that loads again and again does not fill the disk with work that is put off', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  try {
+    const copies = new RecoveryCopies(folder, 'docx')
+    const write = (): Promise<boolean> => copies.write('/lease.docx', async () => new Uint8Array([1]), 1)
+    for (let round = 0; round < 21; round++) {
+      await write()
+      copies.putOff('/lease.docx')
+    }
+    await expect(write()).rejects.toThrow()
+    expect(readdirSync(folder)).toHaveLength(21)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})

@@ -25,9 +25,12 @@ export async function makeWorkbook(
   isForUser = false,
 ): Promise<MadeWorkbook> {
   const { snapshotPath: sourcePath, sheetNames } = sessionOf(view, request.sessionId)
-  const snapshotPath = context.copies.newPlace()
+  const snapshotPath = context.copies.newPlace(view.page.id)
   const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context), isForUser }
-  const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order).catch(refuse)
+  const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order).catch(async (error: unknown) => {
+    await context.copies.remove(snapshotPath)
+    return refuse(error)
+  })
   return { snapshotPath, touchedEntries, changedEntries: [...touchedEntries, ...addedEntries, ...removedEntries] }
 }
 

@@ -21,7 +21,6 @@ import { tSheets } from '../texts'
 
 interface Source {
   format: OpenWorkbook['format']
-  snapshotPath: string
   /** SHA-256 of the copy. */
   digest: string | Promise<string>
   isRestored?: boolean
@@ -57,8 +56,12 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
 }
 
 async function openSource(context: SheetsContext, view: SheetsView): Promise<Source & Awaited<ReturnType<typeof openSession>>> {
-  const source = await readSource(context, view)
-  return { ...source, ...(await openSession(context, view, source.snapshotPath, source.digest)) }
+  const snapshotPath = context.copies.newPlace(view.page.id)
+  const source = await readSource(context, view, snapshotPath).catch(async (error: unknown) => {
+    await context.copies.remove(snapshotPath)
+    throw error
+  })
+  return { ...source, ...(await openSession(context, view, snapshotPath, source.digest)) }
 }
 
 function openFailureText(error: unknown, path = ''): string {
@@ -105,14 +108,13 @@ export function describeWorkbook({ path, workbook }: SheetsView, file: WorkbookF
   }
 }
 
-async function readSource(context: SheetsContext, view: SheetsView): Promise<Source> {
+async function readSource(context: SheetsContext, view: SheetsView, snapshotPath: string): Promise<Source> {
   const { path } = view
-  const snapshotPath = context.copies.newPlace()
   const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
   if (path === undefined) {
     const blank = await blankXlsxBuffer(tSheets('firstSheet'))
     await keep(blank)
-    return { format: 'workbook', snapshotPath, digest: sha256Hex(blank) }
+    return { format: 'workbook', digest: sha256Hex(blank) }
   }
 
   const status = await readFileStatus(path)
@@ -139,7 +141,6 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
     await Promise.all([keep(workbook), fileHash])
     return {
       format: 'csv',
-      snapshotPath,
       digest: sha256Hex(workbook),
       isRestored,
       restoredText: restored,
@@ -148,22 +149,21 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
-    const [warnings] = await Promise.all([convertOldWorkbook(context, path, bytes, snapshotPath), fileHash])
-    return { format, snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
+    const [warnings] = await Promise.all([convertOldWorkbook(context, view, { path, bytes, targetPath: snapshotPath }), fileHash])
+    return { format, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
   const decrypted = !restored && isEncryptedOfficeFile(bytes) ? await decryptOpenWorkbook(bytes) : undefined
   const other = restored ?? decrypted
   await keep(other ?? bytes)
-  if (!other) return { format, snapshotPath, digest: fileHash }
+  if (!other) return { format, digest: fileHash }
   await fileHash
-  return { format, snapshotPath, digest: sha256Hex(other), isRestored }
+  return { format, digest: sha256Hex(other), isRestored }
 }
 
 async function convertOldWorkbook(
   { helper, copies }: SheetsContext,
-  path: string,
-  bytes: Uint8Array,
-  targetPath: string,
+  { page }: SheetsView,
+  { path, bytes, targetPath }: { path: string; bytes: Uint8Array; targetPath: string },
 ): Promise<readonly WorkbookWarning[]> {
   const convert = async (from: string): Promise<readonly WorkbookWarning[]> =>
     (await convertWorkbook(helper.binaryPath, { path: from, targetPath })).warnings
@@ -172,7 +172,7 @@ async function convertOldWorkbook(
   } catch (error) {
     const decrypted = errorCode(error) === 'password' ? await decryptOpenWorkbook(bytes) : undefined
     if (!decrypted) throw error
-    const copy = copies.newPlace()
+    const copy = copies.newPlace(page.id)
     try {
       await writeFile(copy, decrypted, { mode: 0o600, flag: 'wx' })
       return await convert(copy)

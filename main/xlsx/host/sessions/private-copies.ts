@@ -8,18 +8,22 @@ import { ownTemporaryFolder, removeOldFiles } from '../../../files'
 const FOLDER = 'dovetrail-sheets-sessions'
 /** What a killed program has left. Nobody has a workbook open for so long. */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
+/** Of one page, which has a workbook and a draft of it, and others for as long as it saves. */
+const MOST_COPIES = 30
 
 export class PrivateCopies {
-  readonly #paths = new Set<string>()
+  /** With the pages for which they are. */
+  readonly #paths = new Map<string, number>()
 
   constructor(private readonly temporaryFolder: string) {
     void removeOldFiles(ownTemporaryFolder(temporaryFolder, FOLDER), MAX_AGE_MS)
   }
 
-  /** Where the next one may be written. */
-  newPlace(): string {
+  /** Where the next one may be written. Fails when the page forgets to close what it opens. */
+  newPlace(pageId: number): string {
+    if ([...this.#paths.values()].filter(id => id === pageId).length >= MOST_COPIES) throw new Error('Too many open workbooks.')
     const path = join(ownTemporaryFolder(this.temporaryFolder, FOLDER), `${randomUUID()}.xlsx`)
-    this.#paths.add(path)
+    this.#paths.set(path, pageId)
     return path
   }
 
@@ -30,6 +34,6 @@ export class PrivateCopies {
   }
 
   async removeAll(): Promise<void> {
-    await Promise.all([...this.#paths].map(path => this.remove(path)))
+    await Promise.all([...this.#paths.keys()].map(path => this.remove(path)))
   }
 }
