@@ -8,7 +8,7 @@ import type { Beginning } from '../../runtime/begin'
 import { channelsOf } from '../../runtime/channel-table'
 import type { Runtime } from '../../runtime/types'
 import { AI_SETTINGS, CLOUD_PROJECTS } from '../ai/channels'
-import { GivenFiles, KnownFiles } from '../files'
+import { GivenFiles, KnownFiles, extensionOf } from '../files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
 import { PROJECTS } from '../projects/channels'
 import type { LegalService } from '../service'
@@ -106,6 +106,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   })
   const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))
+  shell.events.on('renamed', (oldPath, newPath) => void followOriginals(shell, oldPath, newPath))
   shell.events.on('comparisonWanted', paths => void compareFiles(shell, paths))
   installContextMenu(runtime)
   openLinksOutside(runtime)
@@ -114,6 +115,13 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   program.quitting.listen(() => void shell.stopEditors())
   program.allWindowsClosed.listen(() => void program.quit())
   return { shell, services }
+}
+
+/** Also of documents that no tab shows. */
+async function followOriginals(shell: Shell, oldPath: string, newPath: string): Promise<void> {
+  if (extensionOf(oldPath) !== 'docx') return
+  const { originalsOf } = await import('../hosts/docs')
+  originalsOf(shell).renamed(oldPath, newPath)
 }
 
 async function compareFiles(shell: Shell, paths: readonly string[]): Promise<void> {

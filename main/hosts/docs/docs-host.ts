@@ -1,6 +1,5 @@
 // The host of the editor for Word documents, as the shell sees it.
 
-import { join } from 'node:path'
 import { Turns } from '../../files'
 import { FILE_TEMPLATES } from '../../service/editors/channels'
 import type { EditorHost, EditorShell } from '../../shell'
@@ -11,16 +10,15 @@ import { docsQueryDirty, requestDocsClose } from './closing'
 import type { DocsContext } from './context'
 import { createDocsView } from './docs-view'
 import { buildDocsMenu } from './menu'
-import { Originals } from './originals'
+import { originalsOf } from './originals'
 import { forgetUnsavedWork } from './recovery'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 
 export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
-  const { folders } = shell.runtime.program
   const context: DocsContext = {
     shell,
     recovery: recoveryCopiesOf(shell, 'docs'),
-    originals: new Originals(join(folders.userData, 'originals')),
+    originals: originalsOf(shell),
     saves: new Turns(),
     views: new PageRecords(),
   }

@@ -1,5 +1,6 @@
 export { createAiDocument } from './ai-documents'
 export { compareFiles, openComparison } from './comparison'
 export { createDocsHost } from './docs-host'
+export { originalsOf } from './originals'
 export { leftDrafts } from './recovery'
 export type { DocsHostParts } from './requests'

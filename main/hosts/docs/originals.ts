@@ -1,10 +1,18 @@
-// A copy of every file as it was when it was opened, each content once. The oldest go when there are too many.
+// A copy of every file as it was when it was opened, each content once. The oldest go when there are too many, and those of a document that
+// gets a password go with it, since they could be read without that.
 
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { pathExists, writeFileAtomic } from '../../files'
+import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import { recordOf, textsOf } from '../../../common'
+import { pathExists, readStateFile, writeFileAtomic, writeStateFile } from '../../files'
+import { isEncryptedOfficeFile } from '../../files/office-encryption'
+import type { EditorShell } from '../../shell'
 
 const ORIGINALS_MAX_BYTES = 500 * 1024 * 1024
+
+export function originalsOf({ runtime }: EditorShell): Originals {
+  return new Originals(join(runtime.program.folders.userData, 'originals'))
+}
 
 export class Originals {
   #isPruning = false
@@ -15,9 +23,16 @@ export class Originals {
   ) {}
 
   /** Never fails: a full disk must not keep the user from opening the document. */
-  async archiveOriginal(hash: string, bytes: Uint8Array): Promise<void> {
+  async archiveOriginal(path: string, hash: string, bytes: Uint8Array): Promise<void> {
     const copy = join(this.folder, `${hash}.docx`)
     try {
+      const { [path]: known = [], ...others } = this.#owned()
+      if (!isEncryptedOfficeFile(bytes)) {
+        if (!known.includes(hash)) this.#setOwned({ ...others, [path]: [...known, hash] })
+      } else if (known.length > 0) {
+        // Another program has given it the password.
+        await this.forgetReadable(path)
+      }
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       if (!(await pathExists(copy))) await writeFileAtomic(copy, bytes)
     } catch (error) {
@@ -26,24 +41,72 @@ export class Originals {
     await this.pruneOriginals()
   }
 
+  /**
+   * The document has a password now. Copies of which nobody knows whose they are, as earlier versions have left them, could be its own.
+   * Never fails.
+   */
+  async forgetReadable(path: string): Promise<void> {
+    try {
+      const { [path]: _, ...others } = this.#owned()
+      this.#setOwned(others)
+      const ofOthers = new Set(Object.values(others).flat())
+      for (const { path: copy } of await this.#oldestFirst()) {
+        if (!ofOthers.has(parse(copy).name) && !isEncryptedOfficeFile(await readFile(copy))) await rm(copy)
+      }
+    } catch (error) {
+      console.error('[docs] readable copies of a document with a password may be left:', error)
+    }
+  }
+
+  /** Never fails. */
+  renamed(oldPath: string, newPath: string): void {
+    try {
+      const { [oldPath]: copies, ...owned } = this.#owned()
+      if (copies) this.#setOwned({ ...owned, [newPath]: [...(owned[newPath] ?? []), ...copies] })
+    } catch (error) {
+      console.warn('[docs] the copies of originals could not follow a document:', error)
+    }
+  }
+
   async pruneOriginals(): Promise<void> {
     if (this.#isPruning) return
     this.#isPruning = true
     try {
       const files = await this.#oldestFirst()
       let total = files.reduce((sum, { size }) => sum + size, 0)
+      if (total <= this.maxBytes) return
+      const gone = new Set<string>()
       for (const { path, size } of files) {
         if (total <= this.maxBytes) break
         await rm(path).then(
-          () => (total -= size),
+          () => {
+            total -= size
+            gone.add(parse(path).name)
+          },
           () => undefined,
         )
       }
+      const owned = Object.entries(this.#owned()).map(([path, names]) => [path, names.filter(name => !gone.has(name))] as const)
+      this.#setOwned(Object.fromEntries(owned.filter(([, names]) => names.length > 0)))
     } catch (error) {
       console.warn('[docs] the copies of originals could not be pruned:', error)
     } finally {
       this.#isPruning = false
     }
+  }
+
+  /** The copies that can be read, by the paths of their documents. */
+  #owned(): Record<string, string[]> {
+    const stored = Object.entries(recordOf(readStateFile(this.#listPath)))
+    return Object.fromEntries(stored.map(([path, names]) => [path, textsOf(names)]))
+  }
+
+  #setOwned(owned: Record<string, string[]>): void {
+    writeStateFile(this.#listPath, owned)
+  }
+
+  get #listPath(): string {
+    return `${this.folder}.json`
   }
 
   async #oldestFirst(): Promise<{ path: string; size: number; mtimeMs: number }[]> {

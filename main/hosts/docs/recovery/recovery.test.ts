@@ -118,6 +118,34 @@ test('unsaved work of a document with a password comes back after the password',
   expect(await tab.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
 })
 
+test('once a document has a password, nothing that is kept of it can be read without that', async () => {
+  const { path, tab } = await openFile('lease.docx')
+  await (await desk.openTab(desk.file('other.docx', await documentWith('other')))).ask('pendingOpen')
+  const unsaved = new Uint8Array(await documentWith('unsaved'))
+  await tab.ask('writeRecovery', path, unsaved)
+  await desk.restart()
+  const [originals, copies] = ['originals', 'docs-autosave'].map(name => join(desk.runtime.program.folders.userData, name)) as [
+    string,
+    string,
+  ]
+  // As earlier versions have left it.
+  writeFileSync(join(originals, 'unknown.docx'), unsaved)
+
+  desk.runtime.answers.message.push(DISMISSED)
+  const again = await desk.openTab(path)
+  await again.ask('pendingOpen')
+  expect(desk.kept('originals')).toHaveLength(3)
+  await again.ask('setPassword', path, 'x')
+  expect(await again.ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
+  await expect.poll(() => desk.kept('originals')).toHaveLength(1)
+  expect(desk.kept('docs-autosave').map(name => readFileSync(join(copies, name)).includes('word/document.xml'))).toEqual([false])
+
+  await desk.restart()
+  desk.runtime.answers.message.push(RESTORE)
+  const last = await desk.openTab(path)
+  expect(await last.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
+})
+
 test('a new document that was never saved comes back when the program starts', async () => {
   const tab = await desk.openTab()
   await tab.ask('newBlank')

@@ -4,7 +4,7 @@
 import { rm } from 'node:fs/promises'
 import { UnsoundFileError } from '../../../../common'
 import { withNewFile } from '../../../files'
-import { encryptOfficeFile } from '../../../files/office-encryption'
+import { decryptOfficeFile, encryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { tm, writeFailureText } from '../../../shell'
 import { askToOverwrite, readBackOfficeFile, replaceFile, tFiles, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
@@ -166,11 +166,25 @@ interface SavedFile {
 }
 
 /** The file is written; all that is known of it follows. True when another password waits for the next save. */
-async function settle({ recovery, shell }: DocsContext, view: DocsView, { path, snapshot, askedAt }: SavedFile): Promise<boolean> {
+async function settle(
+  { recovery, originals, saves, shell }: DocsContext,
+  view: DocsView,
+  { path, snapshot, askedAt }: SavedFile,
+): Promise<boolean> {
+  const oldPassword = view.passwords.docPasswordFor(path) ?? null
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
   for (const name of [path, view.draftName]) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
+  if (snapshot.password !== oldPassword) await recovery.rewrite(path, copy => withOtherPassword(copy, oldPassword, snapshot.password))
+  // Nobody waits for it but the next save.
+  if (snapshot.password !== null && oldPassword === null) void saves.take(path, () => originals.forgetReadable(path))
   if (canDocWrite(view, path)) shell.documentSaved(view.page, path)
   return isPasswordPending
+}
+
+/** Of unsaved work that is kept on: it is opened with the password of the file. */
+async function withOtherPassword(copy: Uint8Array, old: string | null, password: string | null): Promise<Uint8Array> {
+  const plain = isEncryptedOfficeFile(copy) ? await decryptOfficeFile(copy, old ?? '') : copy
+  return password === null ? plain : encryptOfficeFile(plain, password)
 }
 
 function failedSave(error: unknown): { ok: false; error: string } {

@@ -163,6 +163,22 @@ export class RecoveryCopies {
     await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
   }
 
+  /** All that is kept of the document, with what was put off. It stays as old as it is. Never fails: what cannot be changed is left. */
+  rewrite(document: string, change: (copy: Uint8Array) => Promise<ReadonlyBytes>): Promise<void> {
+    const copy = this.recoveryPathFor(document)
+    return this.#turns.take(copy, async () => {
+      for (const path of [copy, ...(await this.#asides(copy)).map(file => join(this.folder, file))]) {
+        try {
+          const { atime, mtime } = await stat(path)
+          await writeFileAtomic(path, await change(await readFile(path)))
+          await utimes(path, atime, mtime)
+        } catch (error) {
+          if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be changed:', error)
+        }
+      }
+    })
+  }
+
   /** After the document's file was renamed, or got its first name. */
   async move(oldName: string, newName: string): Promise<void> {
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
