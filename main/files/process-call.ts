@@ -4,9 +4,9 @@
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { CodedError } from '../../common'
-import { failureOf, workerFile, type Answer, type Call, type Jobs, type WorkerCaller, type Sent } from './worker-call'
+import { failureOf, workerFile, type Call, type CallWatch, type Jobs, type Message, type WorkerCaller, type Sent } from './worker-call'
 
-export interface ProcessLimits {
+export interface ProcessLimits extends CallWatch {
   timeoutMs: number
   /** All that the process takes. */
   megabytes: number
@@ -22,29 +22,40 @@ export interface ProcessCall {
 /** Like `workerCaller`. A call that ends its process fails with "damaged". */
 export function processCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string, limits: ProcessLimits): WorkerCaller<Table> {
   return <Name extends keyof Table & string>(name: Name, ...args: Sent<Parameters<Table[Name]>>) =>
-    runProcess({ callerUrl, worker, call: { name, args }, megabytes: limits.megabytes }, limits.timeoutMs) as Promise<
+    runProcess({ callerUrl, worker, call: { name, args }, megabytes: limits.megabytes }, limits) as Promise<
       Awaited<ReturnType<Table[Name]>>
     >
 }
 
-function runProcess(call: ProcessCall, timeoutMs: number): Promise<unknown> {
+function runProcess(call: ProcessCall, { timeoutMs, signal, onProgress }: ProcessLimits): Promise<unknown> {
   const file = workerFile(import.meta.url, 'worker-process')
   const [path, execArgv] = 'built' in file ? [file.built, []] : [file.source, ['--import', 'tsx']]
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
     const child = fork(fileURLToPath(path), [], { execArgv, serialization: 'advanced', stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
     const timer = setTimeout(() => {
       reject(new CodedError('timeout', `"${call.call.name}" took longer than ${timeoutMs / 1000} seconds`))
       child.kill('SIGKILL')
     }, timeoutMs)
-    child.on('message', (answer: Answer) => {
+    const cancel = () => {
+      reject(signal!.reason as Error)
+      child.kill('SIGKILL')
+    }
+    signal?.addEventListener('abort', cancel, { once: true })
+    child.on('message', (answer: Message) => {
+      if ('progress' in answer) {
+        onProgress?.(answer.progress)
+        return
+      }
       if ('value' in answer) resolve(answer.value)
       else reject(failureOf(answer))
       child.kill('SIGKILL')
     })
     child.once('error', reject)
-    child.once('exit', (code, signal) => {
+    child.once('exit', (code, killedBy) => {
       clearTimeout(timer)
-      reject(new CodedError('damaged', `the process of "${call.call.name}" ended with ${signal ?? code}`))
+      signal?.removeEventListener('abort', cancel)
+      reject(new CodedError('damaged', `the process of "${call.call.name}" ended with ${killedBy ?? code}`))
     })
     child.send(call, error => error && reject(error))
   })

@@ -16,12 +16,15 @@ test('a thread that never ends or fills the memory is ended, and the caller lear
   ])
 })
 
-test('a thread tells how far it is, and ends when it is no longer wanted', async () => {
-  const reason = new Error('not wanted')
-  const stop = new AbortController()
-  const work = caller({ signal: stop.signal, onProgress: progress => progress === 'spinning' && stop.abort(reason) })('spin')
-  await expect(work).rejects.toBe(reason)
-  await expect(caller({ signal: stop.signal })('spin')).rejects.toBe(reason)
+test('a thread or a process tells how far it is, and ends when it is no longer wanted', async () => {
+  const limits = { timeoutMs: 20_000, megabytes: 600 }
+  for (const callerWith of [caller, (watch: object) => processCaller<HostileJobs>(fakes, 'hostile', { ...limits, ...watch })]) {
+    const reason = new Error('not wanted')
+    const stop = new AbortController()
+    const work = callerWith({ signal: stop.signal, onProgress: (progress: unknown) => progress === 'spinning' && stop.abort(reason) })
+    await expect(work('spin')).rejects.toBe(reason)
+    await expect(callerWith({ signal: stop.signal })('spin')).rejects.toBe(reason)
+  }
 })
 
 test('a thread that is kept knows what it was told, until it crashes, is closed or has been idle', async () => {

@@ -21,7 +21,7 @@ export interface Call {
 }
 
 export type Answer = { value: unknown } | { failure: { message: string; code?: string; about?: string } }
-type Message = Answer | { progress: unknown }
+export type Message = Answer | { progress: unknown }
 
 /** The thread gets a copy, so bytes may be sent that the sender himself may only read. */
 export type Sent<Args extends unknown[]> = { [At in keyof Args]: Args[At] extends Uint8Array ? ReadonlyBytes : Args[At] }
@@ -33,12 +33,15 @@ export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table 
 ) => Promise<Awaited<ReturnType<Table[Name]>>>
 
 /** For work on files that nobody vouches for. Beyond a limit the call fails with the code "timeout" or "too-large". */
-export interface WorkerLimits {
+export interface WorkerLimits extends CallWatch {
   timeoutMs?: number
   heapMegabytes?: number
   /** Room for records that live for a moment; work that makes millions of them takes half as long with more of it. */
   youngMegabytes?: number
-  /** Ends the thread, and the call fails with the signal's reason. */
+}
+
+export interface CallWatch {
+  /** Ends the thread or the process, and the call fails with the signal's reason. */
   signal?: AbortSignal
   /** Gets what the job reports. */
   onProgress?: (progress: unknown) => void

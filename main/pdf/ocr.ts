@@ -6,7 +6,19 @@ import { sum, type Rect } from './layout/measures'
 const LEGIBLE_MIN_CONFIDENCE = 0.55
 
 /** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
-export type OcrEngine = (picture: Uint8Array, page: { index: number; widthPt: number; heightPt: number }) => Promise<OcrResult | undefined>
+export type OcrEngine = (
+  picture: Uint8Array,
+  page: { index: number; widthPt: number; heightPt: number },
+  watch?: OcrWatch,
+) => Promise<OcrResult | undefined>
+
+/** A page takes seconds. */
+export interface OcrWatch {
+  /** It gives nothing then. */
+  signal?: AbortSignal
+  /** How much of the page is read, from 0 to 1. */
+  onProgress?: (share: number) => void
+}
 
 export interface OcrResult {
   lines: OcrLine[]

@@ -386,6 +386,22 @@ test('an answer can be stopped', async () => {
   await screen.findByText('a time')
 })
 
+test('a document that takes long to read says so, and need not be waited for', async () => {
+  const { api, requests } = program([[DONE]])
+  const readText: AssistantDocument['readText'] = answer =>
+    new Promise(resolve => {
+      answer!.say('Reading scanned pages… 40%')
+      answer!.stopped.addEventListener('abort', () => resolve(''))
+    })
+  show(api, { readText })
+  fireEvent.change(field(), { target: { value: 'Who is the tenant?' } })
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await screen.findByText('Reading scanned pages… 40%')
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
+  await screen.findByText('You stopped this answer.')
+  expect(requests).toEqual([])
+})
+
 test('closing the panel ends neither an answer nor the question that is being written', async () => {
   const { api, requests, push } = program([[say('Once upon')]])
   const { unmount } = show(api)

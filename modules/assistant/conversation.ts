@@ -182,11 +182,10 @@ export class Conversation {
   async #writeAnswer(answer: ChatMessage): Promise<void> {
     const { document, lang, t } = this.surroundings
     const moment = { now: new Date(), place: shortTold((await document.tellPlace?.()) ?? '') }
-    const system = instructions(lang, await startOf(document.name, () => document.readText()), moment, this.#mark)
-    this.#sources.set(
-      document.name,
-      sourceOf(() => document.readText()),
-    )
+    const readText = (): string | Promise<string> => document.readText(this.#runningOf(answer))
+    const system = instructions(lang, await startOf(document.name, readText), moment, this.#mark)
+    delete answer.activity
+    this.#sources.set(document.name, sourceOf(readText))
     const messages = await this.#history.of(this.store.snapshot.messages)
     const canDraw = this.store.snapshot.readiness?.canDraw ?? false
     const tools = [
@@ -251,18 +250,23 @@ export class Conversation {
 
   async #runTools(tools: readonly AssistantTool[], calls: readonly AiToolCall[], answer: ChatMessage) {
     const results = []
-    const say = (activity: string | undefined): void => {
-      answer.activity = activity
-      this.#showSoon()
-    }
-    const running: RunningAnswer = { stopped: this.stopped, stop: () => this.stop(), say }
+    const running = this.#runningOf(answer)
     for (const call of calls) {
-      say(tools.find(({ name }) => name === call.name)?.label)
+      answer.activity = tools.find(({ name }) => name === call.name)?.label
+      this.#showSoon()
       results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, running)) })
       if (this.stopped.aborted) break
     }
     delete answer.activity
     return results
+  }
+
+  #runningOf(answer: ChatMessage): RunningAnswer {
+    const say = (activity: string): void => {
+      answer.activity = activity
+      this.#showSoon()
+    }
+    return { stopped: this.stopped, stop: () => this.stop(), say }
   }
 
   #fromRecord({ role, text, tools, attachments }: ChatRecord): ChatMessage {

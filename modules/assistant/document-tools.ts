@@ -8,7 +8,8 @@ import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
-  readText: () => string | Promise<string>
+  /** It may tell the answer that waits for it what it does. */
+  readText: (answer?: RunningAnswer) => string | Promise<string>
   /** As it reads once all changes are accepted, without what was said about it. Missing where the text holds nothing else. */
   readAgreed?: () => string | Promise<string>
   /** Where the user is and what he has selected, in words for the model: what he means by "this". */
@@ -43,11 +44,11 @@ export interface ReviewFinding {
   isGrave: boolean
 }
 
-/** The answer for which a tool works. */
+/** The answer for which a tool works, or the document is read. */
 export interface RunningAnswer {
   readonly stopped: AbortSignal
   stop(): void
-  /** In place of the tool's label, while it works. */
+  /** What the user sees meanwhile, in place of the tool's label. */
   readonly say: (activity: string) => void
 }
 

@@ -3,7 +3,7 @@
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../page/strings'
-import { Button, Checkbox, IconButton, TextField } from '../../page/ui'
+import { Button, Checkbox, IconButton, Progress, TextField } from '../../page/ui'
 import { EDITOR_STRINGS } from './strings'
 import './find-bar.css'
 
@@ -33,7 +33,15 @@ export interface FindBarProps {
   onReplaceAll?: (replacement: string) => void | Promise<number>
   onClose: () => void
   /** Of this kind of document alone. */
-  options?: readonly { label: string; isOn: boolean; onChange: (isOn: boolean) => void }[]
+  options?: readonly FindOption[]
+}
+
+interface FindOption {
+  label: string
+  isOn: boolean
+  onChange: (isOn: boolean) => void
+  /** While it takes long to do what was ticked. */
+  progress?: { done: number; total: number }
 }
 
 /** Of the page's one document. A bar that is opened again with an empty field would delete what it is to replace. */
@@ -67,6 +75,10 @@ export function FindBar(props: FindBarProps) {
   const replaceAll = async (run: NonNullable<typeof onReplaceAll>): Promise<void> => {
     field.current!.focus()
     setReplaced((await run(replacement)) ?? matches?.total)
+  }
+  const stop = (onChange: FindOption['onChange']): void => {
+    field.current!.focus()
+    onChange(false)
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     const isLeaving = event.key === 'Tab' && !event.shiftKey && event.target === field.current
@@ -124,13 +136,24 @@ export function FindBar(props: FindBarProps) {
           <Checkbox checked={query.wholeWords} onChange={event => lookFor({ wholeWords: event.target.checked })} />
           {t('wholeWords')}
         </label>
-        {options.map(({ label, isOn, onChange }) => (
-          <label key={label} className="find-bar-option">
+        {options.map(({ label, isOn, onChange }, at) => (
+          <label key={at} className="find-bar-option">
             <Checkbox checked={isOn} onChange={event => onChange(event.target.checked)} />
             {label}
           </label>
         ))}
       </div>
+      {options.map(
+        ({ label, progress, onChange }, at) =>
+          progress && (
+            <div key={at} className="find-bar-row">
+              <Progress {...progress} label={label} />
+              <Button size="small" onClick={() => stop(onChange)}>
+                {t('stop')}
+              </Button>
+            </div>
+          ),
+      )}
     </search>
   )
 }

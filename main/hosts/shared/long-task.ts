@@ -7,7 +7,7 @@ import { DOCUMENT, type TaskProgress } from './channels'
 export interface LongTask {
   /** Aborted when the user stops the work, or closes its page. */
   readonly signal: AbortSignal
-  /** Of pages, files or whatever is counted. Until it is called, nobody knows. */
+  /** Of pages, files or whatever is counted, also in part. Until it is called, nobody knows. */
   readonly tell: (done: number, total: number) => void
 }
 

@@ -42,8 +42,8 @@ const FORMATS = {
 function scanReader(resources: string, texts: readonly string[] = []): OcrEngine {
   const read = findOcrEngine(resources)
   const known = engineOfTexts(texts)
-  return async (picture, page) => {
-    const result = await read(picture, page)
+  return async (picture, page, watch) => {
+    const result = await read(picture, page, watch)
     return result && isLegible(result.lines) ? result : ((await known(picture, page)) ?? result)
   }
 }

@@ -134,16 +134,22 @@ export const PDF = channelTable('pdf', {
     /** With changes that are not saved, and why some of them cannot be. */
     drawChangedPage: form<(request: ChangedPageRequest) => ChangedPage>(),
 
-    /** What is written on the picture of a page, a PNG; nothing where this computer has no program that reads. */
-    readScan: form<(picture: Uint8Array) => ScanText | undefined>(),
+    /**
+     * What is written on the picture of a page, a PNG; nothing where this computer has no program that reads. The page numbers its readings,
+     * hears how far they are, and can stop them.
+     */
+    readScan: form<(reading: number, picture: Uint8Array) => ScanText | undefined>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportUnsaved: form<(isUnsaved: boolean) => void>(),
     /** The service has read the scans of the file: by page. Exports have their words then. */
     reportScanTexts: form<(texts: string[]) => void>(),
+    stopReading: form<(reading: number) => void>(),
   },
   events: {
     command: form<PdfCommand>(),
+    /** How much of the picture is read, from 0 to 1. */
+    scanProgress: form<{ reading: number; share: number }>(),
   },
 })

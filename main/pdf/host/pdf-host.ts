@@ -114,7 +114,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...ANSWERS_ABOUT_CONTENT,
-    readScan: answerScans(shell.runtime.program.folders.resources),
+    ...answerScans(shell.runtime.program.folders.resources),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
     reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })

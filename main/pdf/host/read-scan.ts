@@ -1,10 +1,10 @@
 // The letters on pictures of pages, as this computer reads them.
 
-import { bytes, type Check } from '../../../common'
+import { bytes, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
 import { isLegible } from '../ocr'
 import { findOcrEngine } from '../recognition'
-import type { ScanText } from './channels'
+import { PDF, type ScanText } from './channels'
 import type { PdfView } from './context'
 import { textOfScan } from './scan-text'
 
@@ -20,8 +20,23 @@ const picture: Check<Uint8Array> = value => {
 /** `resources` is the folder of the program's own files. */
 export function answerScans(resources: string) {
   const read = findOcrEngine(resources)
-  return checked([picture], async (_view: PdfView, png: Uint8Array): Promise<ScanText | undefined> => {
-    const result = await read(png, { index: 0, widthPt: 0, heightPt: 0 })
-    return result && { ...textOfScan(result), ...(!isLegible(result.lines) && { isDoubtful: true }) }
-  })
+  /** By the page's own numbers. */
+  const running = new WeakMap<PdfView, Map<number, AbortController>>()
+  return {
+    readScan: checked([wholeNumber, picture], async (view: PdfView, reading: number, png: Uint8Array): Promise<ScanText | undefined> => {
+      const controllers = running.get(view) ?? new Map<number, AbortController>()
+      const controller = new AbortController()
+      running.set(view, controllers.set(reading, controller))
+      const endListening = view.page.destroyed.listen(() => controller.abort())
+      const onProgress = (share: number): void => view.page.push(PDF.events.scanProgress, { reading, share })
+      try {
+        const result = await read(png, { index: 0, widthPt: 0, heightPt: 0 }, { signal: controller.signal, onProgress })
+        return result && { ...textOfScan(result), ...(!isLegible(result.lines) && { isDoubtful: true }) }
+      } finally {
+        endListening()
+        controllers.delete(reading)
+      }
+    }),
+    stopReading: checked([wholeNumber], (view: PdfView, reading: number) => running.get(view)?.get(reading)?.abort()),
+  }
 }

@@ -6,7 +6,7 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import { processCaller } from '../../files'
-import type { OcrEngine } from '../ocr'
+import type { OcrEngine, OcrWatch } from '../ocr'
 import { readByHelper } from './helper'
 import type { PageReaderJobs } from './page-reader.worker'
 
@@ -15,9 +15,6 @@ const HELPERS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'vision-ocr'
 /** A page full of small print takes ten seconds where nothing else runs, and many times as long on a busy computer. */
 const PATIENCE_MS = 120_000
 
-/** Whoever asks may be ended while a page is read, which ends its process as well. */
-const apart = processCaller<PageReaderJobs>(import.meta.url, 'page-reader', { timeoutMs: PATIENCE_MS, megabytes: 2048 })
-
 /** Each takes a core for seconds. */
 const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
 
@@ -25,14 +22,24 @@ const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
 export function findOcrEngine(resources: string): OcrEngine {
   const name = HELPERS[process.platform]
   const path = name && join(resources, 'ocr', name)
-  const read = path && existsSync(path) ? (picture: Uint8Array) => readByHelper(path, picture, PATIENCE_MS) : readApart
-  return picture =>
-    inTurns(read, picture).catch((error: unknown) => {
-      console.warn('[pdf] the letters of a scan cannot be read:', error)
+  const read =
+    path && existsSync(path)
+      ? (picture: Uint8Array, { signal }: OcrWatch) => readByHelper(path, picture, { signal, timeout: PATIENCE_MS })
+      : readApart
+  return (picture, _page, watch = {}) =>
+    inTurns(read, picture, watch).catch((error: unknown) => {
+      if (!watch.signal?.aborted) console.warn('[pdf] the letters of a scan cannot be read:', error)
       return undefined
     })
 }
 
-function readApart(picture: Uint8Array) {
+/** Whoever asks may be ended while a page is read, which ends its process as well. */
+function readApart(picture: Uint8Array, { signal, onProgress }: OcrWatch) {
+  const apart = processCaller<PageReaderJobs>(import.meta.url, 'page-reader', {
+    timeoutMs: PATIENCE_MS,
+    megabytes: 2048,
+    signal,
+    onProgress: share => onProgress?.(share as number),
+  })
   return apart('readPicture', picture)
 }

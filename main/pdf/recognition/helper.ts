@@ -14,9 +14,14 @@ interface HelperOutput {
   paper?: number
 }
 
-export function readByHelper(program: string, picture: Uint8Array, timeout: number): Promise<OcrResult | undefined> {
+interface HelperLimits {
+  signal: AbortSignal | undefined
+  timeout: number
+}
+
+export function readByHelper(program: string, picture: Uint8Array, limits: HelperLimits): Promise<OcrResult | undefined> {
   return new Promise((resolve, reject) => {
-    const { stdin } = execFile(program, { maxBuffer: MOST_OUTPUT, timeout, windowsHide: true }, (error, output) => {
+    const { stdin } = execFile(program, { maxBuffer: MOST_OUTPUT, windowsHide: true, ...limits }, (error, output) => {
       if (error) reject(error)
       else resolve(readHelperOutput(output))
     })

@@ -1,9 +1,10 @@
 import { createCanvas } from '@napi-rs/canvas'
 import { expect, test, vi } from 'vitest'
+import type { OcrWatch } from '../ocr'
 import { findOcrEngine } from './find-engine'
 import { linesOfTable } from './lines-of-table'
 
-const read = (png: Uint8Array) => findOcrEngine('')(png, { index: 0, widthPt: 600, heightPt: 300 })
+const read = (png: Uint8Array, watch?: OcrWatch) => findOcrEngine('')(png, { index: 0, widthPt: 600, heightPt: 300 }, watch)
 
 /** What stands behind a tab begins further right. */
 function picture(lines: readonly string[], { isUpsideDown = false, tab = 0 } = {}): Uint8Array {
@@ -35,8 +36,10 @@ test('scans are read in Portuguese and English, also when they stand on their he
 
 test('the numbers of clauses are read with their texts, and columns each for itself', async () => {
   const clauses = ['5.\tAssignment', '5.1.\tThe tenant may not assign the lease', '6.\tTermination', '6.1.\tThe lease ends in June 2031']
-  const numbered = await read(picture(clauses, { tab: 110 }))
+  const shares: number[] = []
+  const numbered = await read(picture(clauses, { tab: 110 }), { onProgress: share => shares.push(share) })
   expect(numbered!.lines.map(({ text }) => text).toSorted()).toEqual(clauses.flatMap(clause => clause.split('\t')).toSorted())
+  expect([shares.length > clauses.length, shares, shares.at(-1)]).toEqual([true, shares.toSorted((a, b) => a - b), 1])
   const rows = [
     'The landlord lets\tThe rent is paid',
     'the flat to the\tin advance by the',
@@ -47,6 +50,11 @@ test('the numbers of clauses are read with their texts, and columns each for its
   ]
   const columns = await read(picture(rows, { tab: 420 }))
   expect(columns!.lines.map(({ text }) => text)).toEqual([0, 1].flatMap(column => rows.map(row => row.split('\t')[column]!)))
+})
+
+test('a page is not read on when nobody waits for it', async () => {
+  const stop = new AbortController()
+  expect(await read(picture(['The rent is due.']), { signal: stop.signal, onProgress: () => stop.abort() })).toBeUndefined()
 })
 
 test('what is no picture is not read, and the log says why', async () => {

@@ -21,6 +21,8 @@ const NEURAL = 1
 /** Columns, pictures and all. */
 const WHOLE_PAGE = '3'
 const ONE_BLOCK = '6'
+/** Where its letters begin, in the per cent that it tells. Before that it looks for lines. */
+const FIRST_PERCENT = 30
 
 interface Tesseract {
   FS: { writeFile(path: string, bytes: Uint8Array): void }
@@ -36,24 +38,31 @@ interface Tesseract {
 
 const packages = createRequire(import.meta.url)
 
-export async function readPicture(png: Uint8Array): Promise<OcrResult> {
+/** `tell` gets the share of the work that is done. */
+export async function readPicture(png: Uint8Array, tell: (share: number) => void): Promise<OcrResult> {
   const load = packages('tesseract.js-core/tesseract-core-simd-lstm.js') as (options: object) => Promise<Tesseract>
-  // Its remarks on the picture are for its own developers.
-  const { FS, TessBaseAPI } = await load({ printErr: () => undefined })
+  /** The page is read several times over. Now from here to there. */
+  let [begin, end] = [0, 0]
+  const { FS, TessBaseAPI } = await load({
+    // Its remarks on the picture are for its own developers.
+    printErr: () => undefined,
+    TesseractProgress: (percent: number) => tell(begin + ((end - begin) * (percent - FIRST_PERCENT)) / (100 - FIRST_PERCENT)),
+  })
   for (const language of LANGUAGES) FS.writeFile(`/${language}.traineddata`, knowledgeOf(language))
   FS.writeFile(PICTURE, png)
   const reader = new TessBaseAPI()
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
-  const readAs = (layout: string, orientation: number): OcrLine[] => {
+  const readAs = (layout: string, orientation: number, upTo: number): OcrLine[] => {
+    ;[begin, end] = [end, upTo]
     reader.SetVariable('tessedit_pageseg_mode', layout)
     if (reader.SetImageFile(orientation, 0) !== 0 || reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
     return linesOfTable(reader.GetTSVText(0))
   }
   const labelled = (lines: OcrLine[], orientation: number): OcrLine[] =>
-    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation))
-  const lines = readAs(WHOLE_PAGE, UPRIGHT)
+    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1))
+  const lines = readAs(WHOLE_PAGE, UPRIGHT, 0.5)
   if (lines.length === 0) return { lines }
-  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN) : []
+  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.75) : []
   const isUpsideDown = confidenceOf(turned) > confidenceOf(lines)
   return isUpsideDown ? { lines: labelled(turned, UPSIDE_DOWN), isUpsideDown } : { lines: labelled(lines, UPRIGHT) }
 }

@@ -1,15 +1,22 @@
 // The document as a model reads it: the words of each page, then what is filled in there, and what people have marked and said.
 
+import { getUiLang, textLocale } from '../../../common'
+import { textsOf } from '../../../page/strings'
+import type { RunningAnswer } from '../../assistant'
 import type { FormField, SavedNote } from '../engine/messages'
 import type { Reply } from '../marking/answers'
 import type { Changes } from '../marking/changes'
 import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
 import { isRemark, threadsOf } from '../marking/threads'
+import type { ScannedPages } from '../reading/scanned-pages'
 import { cleanText } from '../reading/selected-text'
+import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { arrangedPages } from '../view/pages/page-operations'
 import { isSigned } from '../view/signing/sign'
 import { readSelected } from '../view/text-selection'
+
+const t = textsOf(PDF_STRINGS)
 
 const MOST_SELECTED = 8_000
 
@@ -23,10 +30,10 @@ export async function toldPlace(desk: PdfDesk): Promise<string> {
   return selection ? `${place} Selected:\n${(await readSelected(desk, selection)).slice(0, MOST_SELECTED)}` : place
 }
 
-export async function toldText(desk: PdfDesk): Promise<string> {
+export async function toldText(desk: PdfDesk, answer?: RunningAnswer): Promise<string> {
   const { marking, pdf, reader, scans } = desk
   const scanned = await scans.list(pdf.pages.length)
-  await Promise.all(scanned.slice(0, MOST_SCANS).map(page => scans.read(page)))
+  await readScans(scans, scanned.slice(0, MOST_SCANS), answer)
   const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
   const pages: string[] = []
   for (const [index, { page }] of arrangedPages(desk).entries()) {
@@ -43,6 +50,21 @@ export async function toldText(desk: PdfDesk): Promise<string> {
     )
   }
   return pages.join('\n\n')
+}
+
+async function readScans(scans: ScannedPages, pages: readonly number[], answer?: RunningAnswer): Promise<void> {
+  const shares = pages.map(() => 0)
+  const read = async (page: number, at: number): Promise<void> => {
+    const onProgress = (share: number): void => {
+      shares[at] = share
+      const done = shares.reduce((sum, one) => sum + one) / pages.length
+      answer?.say(t('readingScans', { share: done.toLocaleString(textLocale(getUiLang()), { style: 'percent' }) }))
+    }
+    onProgress(0)
+    await scans.read(page, { signal: answer?.stopped, onProgress })
+    onProgress(1)
+  }
+  await Promise.all(pages.map(read))
 }
 
 function listed(what: string, entries: readonly string[]): string[] {

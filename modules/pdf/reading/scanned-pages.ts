@@ -10,31 +10,55 @@ import type { ServiceScan } from './service-scan'
 /** Between two batches, pages that come into sight are drawn. */
 const PAGES_AT_ONCE = 16
 
+/** Somebody who waits for a page, which takes seconds. */
+export interface ScanWatch {
+  /** He waits no longer. Without anybody who does, the page is not read on. */
+  signal?: AbortSignal
+  /** How much of the page is read, from 0 to 1. */
+  onProgress?: (share: number) => void
+}
+
+interface Reading {
+  readonly watches: Set<ScanWatch>
+  readonly ending: AbortController
+  isDone: boolean
+  text: Promise<PageText | undefined>
+}
+
+let lastReading = 0
+
 export class ScannedPages {
   /** Each is read once. */
-  readonly #readings = new Map<number, Promise<PageText | undefined>>()
+  readonly #readings = new Map<number, Reading>()
   /** Pages that the service may read better, once it can. */
   readonly #doubtful = new Set<number>()
   #round = 0
 
   constructor(
-    private readonly api: Pick<PdfApi, 'readScan'>,
+    private readonly api: Pick<PdfApi, 'readScan' | 'stopReading' | 'onScanProgress'>,
     private readonly reader: PdfReader,
     private readonly texts: PageTexts,
     readonly service: ServiceScan,
   ) {}
 
-  /** The page's text from then on. Nothing for a page that is no scan, or cannot be read. */
-  read(page: number): Promise<PageText | undefined> {
+  /** The page's text from then on. Nothing for a page that is no scan, or cannot be read, and when nobody waits for it any more. */
+  read(page: number, watch: ScanWatch = {}): Promise<PageText | undefined> {
+    if (watch.signal?.aborted) return Promise.resolve(undefined)
     const { round } = this.service.store.snapshot
     if (round !== this.#round) {
       this.#round = round
       for (const doubtful of this.#doubtful) this.#readings.delete(doubtful)
       this.#doubtful.clear()
     }
-    const reading = this.#readings.get(page) ?? this.#read(page)
-    this.#readings.set(page, reading)
-    return reading
+    const reading = this.#readings.get(page) ?? this.#begin(page)
+    reading.watches.add(watch)
+    watch.signal?.addEventListener('abort', () => {
+      reading.watches.delete(watch)
+      if (reading.isDone || reading.watches.size > 0) return
+      reading.ending.abort()
+      if (this.#readings.get(page) === reading) this.#readings.delete(page)
+    })
+    return reading.text
   }
 
   /** Of the document's pages, those that were not read yet. */
@@ -46,11 +70,22 @@ export class ScannedPages {
     return pages
   }
 
-  async #read(page: number): Promise<PageText | undefined> {
+  #begin(page: number): Reading {
+    const watches = new Set<ScanWatch>()
+    const ending = new AbortController()
+    const text = this.#read(page, ending.signal, share => watches.forEach(({ onProgress }) => onProgress?.(share)))
+    const reading: Reading = { watches, ending, isDone: false, text: text.finally(() => (reading.isDone = true)) }
+    this.#readings.set(page, reading)
+    return reading
+  }
+
+  async #read(page: number, signal: AbortSignal, tell: (share: number) => void): Promise<PageText | undefined> {
     try {
       const [scan] = await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
       if (scan === undefined) return undefined
-      const here = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
+      const picture = await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2)
+      const here = signal.aborted ? undefined : await this.#readHere(picture, signal, tell)
+      if (signal.aborted) return undefined
       const found = here && !here.isDoubtful ? here : ((await this.#readByService(page)) ?? here)
       if (!found || found.isDoubtful) this.#doubtful.add(page)
       return found && this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
@@ -58,6 +93,13 @@ export class ScannedPages {
       console.error(`The scanned page ${page + 1} could not be read.`, error)
       return undefined
     }
+  }
+
+  async #readHere(picture: Uint8Array, signal: AbortSignal, tell: (share: number) => void): Promise<ScanText | undefined> {
+    const reading = ++lastReading
+    const endHearing = this.api.onScanProgress(progress => progress.reading === reading && tell(progress.share))
+    signal.addEventListener('abort', () => this.api.stopReading(reading))
+    return this.api.readScan(reading, picture).finally(endHearing)
   }
 
   /** It does not tell where on the page the words are. */

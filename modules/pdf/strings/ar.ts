@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'لا يوجد على هذا الكمبيوتر خط يضم جميع حروفه.',
   scanNotEdited: 'الصفحة ممسوحة ضوئيًا. صدّرها إلى Word لتغيير نصها.',
   readScans: 'قراءة الصفحات الممسوحة ضوئيًا ({count})',
+  readingScans: 'جارٍ قراءة الصفحات الممسوحة ضوئيًا… {share}',
   scansNotRead: 'تتعذر قراءة الصفحات الممسوحة ضوئيًا. {error}',
   scansNeedService: 'سجّل الدخول إلى {service}، فقد يتمكن من قراءتها.',
   scanQuestion: 'هذا المستند ممسوح ضوئيًا. يمكن لـ {service} التعرّف على نصّه.',

@@ -70,6 +70,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Keine Schriftart auf diesem Computer hat alle seine Buchstaben.',
   scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
   readScans: 'Gescannte Seiten lesen ({count})',
+  readingScans: 'Gescannte Seiten werden gelesen… {share}',
   scansNotRead: 'Gescannte Seiten können nicht gelesen werden. {error}',
   scansNeedService: 'Melden Sie sich bei {service} an: Dort lassen sie sich vielleicht lesen.',
   scanQuestion: 'Dieses Dokument ist ein Scan. {service} kann den Text erkennen.',

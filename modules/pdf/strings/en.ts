@@ -66,6 +66,7 @@ export const WORDS = {
   lettersMissing: 'No font on this computer has all of its letters.',
   scanNotEdited: 'The page is a scan. Export it as Word to change its text.',
   readScans: 'Read scanned pages ({count})',
+  readingScans: 'Reading scanned pages… {share}',
   scansNotRead: 'Scanned pages cannot be read. {error}',
   scansNeedService: 'Sign in to {service}, which may be able to read them.',
   scanQuestion: 'This document is a scan. {service} can recognize its text.',

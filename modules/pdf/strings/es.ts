@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Ninguna fuente de este equipo tiene todas sus letras.',
   scanNotEdited: 'La página es un escaneo. Expórtela como Word para cambiar su texto.',
   readScans: 'Leer páginas escaneadas ({count})',
+  readingScans: 'Leyendo páginas escaneadas… {share}',
   scansNotRead: 'No se pueden leer las páginas escaneadas. {error}',
   scansNeedService: 'Inicie sesión en {service}, que quizá pueda leerlas.',
   scanQuestion: 'Este documento es un escaneo. {service} puede reconocer el texto.',

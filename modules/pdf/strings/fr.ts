@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Aucune police de cet ordinateur n’a toutes ses lettres.',
   scanNotEdited: 'La page est un scan. Exportez-la en Word pour modifier son texte.',
   readScans: 'Lire les pages numérisées ({count})',
+  readingScans: 'Lecture des pages numérisées… {share}',
   scansNotRead: 'Les pages numérisées ne peuvent pas être lues. {error}',
   scansNeedService: 'Connectez-vous à {service}, qui pourra peut-être les lire.',
   scanQuestion: 'Ce document est un scan. {service} peut en reconnaître le texte.',

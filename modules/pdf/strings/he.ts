@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'אין במחשב הזה גופן עם כל האותיות שלו.',
   scanNotEdited: 'העמוד סרוק. ייצאו אותו ל-Word כדי לשנות את הטקסט שלו.',
   readScans: 'קריאת עמודים סרוקים ({count})',
+  readingScans: 'קריאת עמודים סרוקים… {share}',
   scansNotRead: 'לא ניתן לקרוא עמודים סרוקים. {error}',
   scansNeedService: 'היכנסו אל {service}, ייתכן שיצליח לקרוא אותם.',
   scanQuestion: 'המסמך הזה הוא סריקה. {service} יכול לזהות את הטקסט שלה.',

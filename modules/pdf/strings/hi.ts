@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'इस कंप्यूटर के किसी फ़ॉन्ट में इसके सभी अक्षर नहीं हैं।',
   scanNotEdited: 'यह पृष्ठ स्कैन है। इसका पाठ बदलने के लिए इसे Word के रूप में निर्यात करें।',
   readScans: 'स्कैन किए गए पृष्ठ पढ़ें ({count})',
+  readingScans: 'स्कैन किए गए पृष्ठ पढ़े जा रहे हैं… {share}',
   scansNotRead: 'स्कैन किए गए पृष्ठ पढ़े नहीं जा सकते। {error}',
   scansNeedService: '{service} में साइन इन करें, शायद वह इन्हें पढ़ सके।',
   scanQuestion: 'यह दस्तावेज़ एक स्कैन है। {service} इसका टेक्स्ट पहचान सकता है।',

@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Tidak ada font di komputer ini yang memiliki semua hurufnya.',
   scanNotEdited: 'Halaman ini hasil pindaian. Ekspor sebagai Word untuk mengubah teksnya.',
   readScans: 'Baca halaman pindaian ({count})',
+  readingScans: 'Membaca halaman pindaian… {share}',
   scansNotRead: 'Halaman pindaian tidak dapat dibaca. {error}',
   scansNeedService: 'Masuk ke {service}, yang mungkin dapat membacanya.',
   scanQuestion: 'Dokumen ini adalah hasil pindaian. {service} dapat mengenali teksnya.',

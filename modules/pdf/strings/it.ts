@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Nessun carattere di questo computer ha tutte le sue lettere.',
   scanNotEdited: 'La pagina è una scansione. Esportala come Word per modificarne il testo.',
   readScans: 'Leggi le pagine scansionate ({count})',
+  readingScans: 'Lettura delle pagine scansionate… {share}',
   scansNotRead: 'Impossibile leggere le pagine scansionate. {error}',
   scansNeedService: 'Accedi a {service}, che forse riesce a leggerle.',
   scanQuestion: 'Questo documento è una scansione. {service} può riconoscerne il testo.',

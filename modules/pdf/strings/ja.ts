@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'すべての文字を含むフォントがこのコンピューターにありません。',
   scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
   readScans: 'スキャンしたページを読み取る ({count})',
+  readingScans: 'スキャンしたページを読み取っています… {share}',
   scansNotRead: 'スキャンしたページを読み取れません。{error}',
   scansNeedService: '{service} にサインインすると、読み取れる場合があります。',
   scanQuestion: 'この文書はスキャンです。{service} で文字を認識できます。',

@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: '이 컴퓨터에 모든 글자를 가진 글꼴이 없습니다.',
   scanNotEdited: '이 페이지는 스캔본입니다. 텍스트를 바꾸려면 Word로 내보내세요.',
   readScans: '스캔한 페이지 읽기({count})',
+  readingScans: '스캔한 페이지를 읽는 중… {share}',
   scansNotRead: '스캔한 페이지를 읽을 수 없습니다. {error}',
   scansNeedService: '{service}에 로그인하면 읽을 수 있을지도 모릅니다.',
   scanQuestion: '이 문서는 스캔본입니다. {service}에서 텍스트를 인식할 수 있습니다.',

@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Tiada fon pada komputer ini yang mempunyai semua hurufnya.',
   scanNotEdited: 'Halaman ini ialah imbasan. Eksport sebagai Word untuk menukar teksnya.',
   readScans: 'Baca halaman imbasan ({count})',
+  readingScans: 'Membaca halaman imbasan… {share}',
   scansNotRead: 'Halaman imbasan tidak dapat dibaca. {error}',
   scansNeedService: 'Log masuk ke {service}, yang mungkin dapat membacanya.',
   scanQuestion: 'Dokumen ini ialah imbasan. {service} boleh mengecam teksnya.',

@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Geen lettertype op deze computer heeft alle letters.',
   scanNotEdited: 'De pagina is een scan. Exporteer deze als Word om de tekst te wijzigen.',
   readScans: "Gescande pagina's lezen ({count})",
+  readingScans: "Gescande pagina's worden gelezen… {share}",
   scansNotRead: "Gescande pagina's kunnen niet worden gelezen. {error}",
   scansNeedService: 'Meld u aan bij {service}; daar zijn ze misschien wel te lezen.',
   scanQuestion: 'Dit document is een scan. {service} kan de tekst herkennen.',

@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Żadna czcionka na tym komputerze nie ma wszystkich jego liter.',
   scanNotEdited: 'Strona jest skanem. Aby zmienić jej tekst, wyeksportuj ją do programu Word.',
   readScans: 'Odczytaj zeskanowane strony ({count})',
+  readingScans: 'Odczytywanie zeskanowanych stron… {share}',
   scansNotRead: 'Nie można odczytać zeskanowanych stron. {error}',
   scansNeedService: 'Zaloguj się do {service}: być może tam uda się je odczytać.',
   scanQuestion: 'Ten dokument jest skanem. {service} może rozpoznać jego tekst.',

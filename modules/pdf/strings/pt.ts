@@ -69,6 +69,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'Nenhum tipo de letra deste computador tem todas as letras.',
   scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
   readScans: 'Ler páginas digitalizadas ({count})',
+  readingScans: 'A ler páginas digitalizadas… {share}',
   scansNotRead: 'Não é possível ler as páginas digitalizadas. {error}',
   scansNeedService: 'Inicie sessão no {service}, que talvez as consiga ler.',
   scanQuestion: 'Este documento é uma digitalização. O {service} pode reconhecer o texto.',

@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: 'ไม่มีแบบอักษรในคอมพิวเตอร์นี้ที่มีอักษรครบ',
   scanNotEdited: 'หน้านี้เป็นภาพสแกน ส่งออกเป็น Word เพื่อแก้ไขข้อความ',
   readScans: 'อ่านหน้าที่สแกน ({count})',
+  readingScans: 'กำลังอ่านหน้าที่สแกน… {share}',
   scansNotRead: 'ไม่สามารถอ่านหน้าที่สแกนได้ {error}',
   scansNeedService: 'ลงชื่อเข้าใช้ {service} ซึ่งอาจอ่านหน้าเหล่านี้ได้',
   scanQuestion: 'เอกสารนี้เป็นไฟล์สแกน {service} สามารถจดจำข้อความได้',

@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: '此電腦上沒有包含其全部字元的字型。',
   scanNotEdited: '此頁是掃描件。要修改文字，請將其匯出為 Word。',
   readScans: '辨識掃描頁 ({count})',
+  readingScans: '正在辨識掃描頁… {share}',
   scansNotRead: '無法辨識掃描頁。{error}',
   scansNeedService: '請登入 {service}，它或許能夠辨識。',
   scanQuestion: '此文件是掃描檔。{service} 可以辨識其中的文字。',

@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   lettersMissing: '此电脑上没有包含其全部字符的字体。',
   scanNotEdited: '此页是扫描件。要修改文字，请将其导出为 Word。',
   readScans: '识别扫描页 ({count})',
+  readingScans: '正在识别扫描页… {share}',
   scansNotRead: '无法识别扫描页。{error}',
   scansNeedService: '请登录 {service}，它或许能够识别。',
   scanQuestion: '此文档是扫描件。{service} 可以识别其中的文字。',

@@ -94,7 +94,9 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       onClose={onClose}
       // The box that was ticked stays: the keyboard is there.
       options={
-        scans.left > 0 || scans.areRead ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read }] : []
+        scans.left > 0 || scans.areRead
+          ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read, progress: scans.progress }]
+          : []
       }
     />
   )
@@ -104,6 +106,8 @@ interface Scans {
   /** Pages that nobody has read yet. */
   left: number
   areRead: boolean
+  /** Since he wanted it, while they are read. */
+  progress: { done: number; total: number } | undefined
   read: (isWanted: boolean) => void
 }
 
@@ -111,6 +115,9 @@ interface Scans {
 function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promise<void>): Scans {
   const [left, setLeft] = useState<readonly number[]>([])
   const [areRead, setRead] = useState(false)
+  const [total, setTotal] = useState(0)
+  /** Of the next page. */
+  const [share, setShare] = useState(0)
   /** Nobody could make them out. */
   const unclear = useRef<readonly number[]>([])
   useEffect(() => {
@@ -124,11 +131,13 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
   useEffect(() => {
     const [next, ...others] = left
     if (!areRead || next === undefined) return
-    let isWanted = true
-    void scans.read(next).then(async found => {
-      if (!isWanted) return
+    const ending = new AbortController()
+    const { signal } = ending
+    void scans.read(next, { signal, onProgress: setShare }).then(async found => {
+      if (signal.aborted) return
       if (found) await onRead(next)
       else unclear.current = [...unclear.current, next]
+      setShare(0)
       if (others.length > 0 || unclear.current.length === 0 || !scans.service.isSignedOut) return setLeft(others)
       // The box can be ticked again once he has signed in.
       setRead(false)
@@ -136,9 +145,15 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
       unclear.current = []
       view.change({ failure: { text: 'scansNotRead', reason: 'scansNeedService' } })
     })
-    return () => void (isWanted = false)
+    return () => ending.abort()
   }, [areRead, left, onRead, scans, view])
-  return { left: left.length, areRead, read: setRead }
+  const read = (isWanted: boolean): void => {
+    setTotal(left.length)
+    setShare(0)
+    setRead(isWanted)
+  }
+  const progress = areRead && left.length > 0 ? { done: total - left.length + share, total } : undefined
+  return { left: left.length, areRead, progress, read }
 }
 
 /** Pages that follow each other in the file as well, from the first up to the second number. */

@@ -63,8 +63,13 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
   }, [reader, texts, index, isRewritten])
   useEffect(() => {
     if (!isInSight) return
-    const timer = setTimeout(() => void scans.read(index).then(found => found && setText(found)), STILL_MS)
-    return () => clearTimeout(timer)
+    const ending = new AbortController()
+    const read = (): Promise<unknown> => scans.read(index, { signal: ending.signal }).then(found => found && setText(found))
+    const timer = setTimeout(() => void read(), STILL_MS)
+    return () => {
+      clearTimeout(timer)
+      ending.abort()
+    }
   }, [scans, index, isInSight, scanRound])
   const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
   return (

@@ -121,7 +121,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           right && (
             <AssistantSide
               api={api}
-              document={{ name, readText: () => toldText(desk), tellPlace: () => toldPlace(desk) }}
+              document={{ name, readText: answer => toldText(desk, answer), tellPlace: () => toldPlace(desk) }}
               onClose={closeSide}
             />
           )

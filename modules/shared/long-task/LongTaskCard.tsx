@@ -78,7 +78,7 @@ function Done() {
   const { done, total } = useStore(longTasks, state => state)
   return (
     <>
-      <p role="status">{total > 0 ? t('countOf', { current: Math.min(done + 1, total), total }) : t('preparing')}</p>
+      <p role="status">{total > 0 ? t('countOf', { current: Math.min(Math.floor(done) + 1, total), total }) : t('preparing')}</p>
       <Progress done={done} total={total} />
     </>
   )

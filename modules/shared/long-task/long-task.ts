@@ -22,7 +22,7 @@ export interface LongTaskApi {
 export interface LongTask {
   /** Aborted when the user stops the work: whatever follows must not begin. */
   readonly signal: AbortSignal
-  /** A total of 0: nobody knows. When all is done, the user may be asked something, and the card goes. */
+  /** What is half done counts in part. A total of 0: nobody knows. When all is done, the user may be asked something, and the card goes. */
   readonly tell: (done: number, total: number) => void
 }
 

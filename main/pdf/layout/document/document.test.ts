@@ -286,6 +286,16 @@ test('a scanned page is a picture until its text is recognised', async () => {
   }
 })
 
+test('scans count while they are read', async () => {
+  const told: number[] = []
+  const ocr: OcrEngine = async (_picture, _page, watch) => {
+    watch!.onProgress!(0.5)
+    return undefined
+  }
+  await analysed([SCAN, text(60, 700, 'The rent')], { ...picture, ocr, onProgress: done => told.push(done) })
+  expect(told).toEqual([0, 0.5, 1.5, 2])
+})
+
 test('heads and page numbers of a scanned document are no part of its text', async () => {
   const line = (words: string, y: number) => ({ text: words, confidence: 0.9, box: { x0: 0.1, y0: y, x1: 0.5, y1: y + 0.02 } })
   const texts = ['The tenant pays the rent.', 'The landlord repairs the roof.', 'The lease ends in May.']

@@ -5,6 +5,7 @@ import { errorText } from '../../../../common'
 import type { OcrEngine } from '../../ocr'
 import { PdfFile, PdfLoadError, type Pdfium } from '../../pdfium'
 import { joinLists } from '../lists'
+import { sum } from '../measures'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
 import {
@@ -58,6 +59,7 @@ export interface ExtractDocumentOptions {
   /** Everything keeps its place, also running headers and footers. */
   areSlides?: boolean
   password?: string
+  /** A scan that is being read counts in part. */
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
 
@@ -86,9 +88,18 @@ async function extractDocument(doc: number, open: OpenPages, options: ExtractDoc
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
   const running = options.areSlides || count < 2 ? [] : runningLinesOf(open, count, cellData)
   let done = 0
+  /** Of each scan that is being read. */
+  const shares = new Map<number, number>()
+  const tell = (): void => onProgress?.(done + sum([...shares.values()]), count)
   const pages = await inTurns(count, async index => {
-    const page = await readPage(doc, open, index, running, options)
-    onProgress?.(++done, count)
+    const onShare = (share: number): void => {
+      shares.set(index, share)
+      tell()
+    }
+    const page = await readPage(doc, open, index, running, { ...options, onShare })
+    shares.delete(index)
+    done++
+    tell()
     return page
   })
   const irPages = pages.map(({ page }) => page)
@@ -140,6 +151,11 @@ function runningLinesOf(open: OpenPages, count: number, keepsUnemitted = false):
   return findRunningLines(pages, { keepsUnemitted })
 }
 
+interface PageOptions extends ExtractDocumentOptions {
+  /** How much of a scan is read, from 0 to 1. */
+  onShare: (share: number) => void
+}
+
 interface ReadPage {
   page: IrPage
   /** Of a scan that was recognised. */
@@ -153,7 +169,7 @@ async function readPage(
   open: OpenPages,
   index: number,
   running: readonly RunningLine[],
-  options: ExtractDocumentOptions,
+  options: PageOptions,
 ): Promise<ReadPage> {
   const { pdfium, renderScale, cellData } = options
   const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.areSlides }))
@@ -205,14 +221,17 @@ interface Recognised extends Partial<RecognisedScan> {
 async function recognise(
   doc: number,
   extracted: ExtractedPage,
-  { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions,
+  { pdfium, ocr, renderScale = 0, onShare }: PageOptions,
 ): Promise<Recognised> {
   if (!ocr) return {}
+  // Its picture takes a while, too.
+  onShare(0)
   const { index, widthPt, heightPt } = extracted
   const scale = Math.min(Math.max(renderScale, OCR_RENDER_SCALE), Math.sqrt(OCR_MOST_PIXELS / (widthPt * heightPt)))
   const picture = renderPagePixels(pdfium, doc, index, scale)
+  const read: OcrEngine = (png, page) => ocr(png, page, { onProgress: onShare })
   try {
-    return (picture && (await recogniseScan(extracted, picture, ocr))) ?? {}
+    return (picture && (await recogniseScan(extracted, picture, read))) ?? {}
   } catch (error) {
     // The page stays a picture.
     return { failure: `text recognition failed: ${errorText(error)}` }
