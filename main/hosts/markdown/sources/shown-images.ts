@@ -45,25 +45,25 @@ markdown.core.ruler.after('block', 'definitions', ({ tokens, env }) => {
 export function findImages(text: string): ShownImage[] {
   const env: Env = {}
   const places = new Places(text)
-  const images: ShownImage[] = []
+  const images: ShownImage[][] = []
   const labels = new Set<string>()
   for (const token of markdown.parse(text, env)) {
     const { type, content, map, children } = token
     if (type === 'tr_open') places.beginRow(map![0])
     else if (type === 'footnote_block_open') places.beginNotes()
-    else if (type === 'html_block') images.push(...places.inBlock(content, map![0], imagesInHtml(content)))
+    else if (type === 'html_block') images.push(places.inBlock(content, map![0], imagesInHtml(content)))
     else if (type === 'inline') {
       const found = children!.flatMap(child => imagesOf(child, content))
-      images.push(...(map ? places.inBlock(content, map[0], found) : places.inPart(content, found)))
+      images.push(map ? places.inBlock(content, map[0], found) : places.inPart(content, found))
       for (const child of children!) if (child.type === 'image' && child.meta) labels.add(labelOf(child.meta))
     }
   }
   for (const label of labels) {
     const line = (env.definitions as Map<string, number>).get(label)!
     const image = definedImage(text, places.startOf(line), String(env.references![label]!.href))
-    if (image) images.push(image)
+    if (image) images.push([image])
   }
-  return images.toSorted((one, other) => one.from - other.from)
+  return images.flat().toSorted((one, other) => one.from - other.from)
 }
 
 /** What puts other sources in the place of those that are given. */
@@ -146,19 +146,29 @@ class Places {
 
   /** What a block has read lacks the beginnings of its lines: quote marks, bullets, indents. `images` are in order. */
   inBlock(content: string, firstLine: number, images: readonly ShownImage[]): ShownImage[] {
-    let line = firstLine
+    let line = firstLine - 1
     let start = 0
+    let end = -1
+    let move: number | undefined
     return images.flatMap(image => {
-      for (let end = content.indexOf('\n', start); end >= 0 && end < image.from; end = content.indexOf('\n', start)) {
+      // A line may have thousands of pictures: it is looked up once.
+      while (end < image.from) {
         start = end + 1
+        end = content.indexOf('\n', start)
+        if (end < 0) end = content.length
         line++
+        move = end < image.from ? undefined : this.#moveOfLine(content.slice(start, end), line)
       }
-      const end = content.indexOf('\n', start)
-      const read = content.slice(start, end < 0 ? undefined : end).trimEnd()
-      const words = read.trimStart()
-      const place = this.#text.slice(this.startOf(line), this.startOf(line + 1)).lastIndexOf(words)
-      return place < 0 ? [] : [moved(image, this.startOf(line) + place - start - (read.length - words.length))]
+      return move === undefined ? [] : [moved(image, move - start)]
     })
+  }
+
+  /** How much further a line stands in the text than in what a block has read of it. */
+  #moveOfLine(content: string, line: number): number | undefined {
+    const read = content.trimEnd()
+    const words = read.trimStart()
+    const place = this.#text.slice(this.startOf(line), this.startOf(line + 1)).lastIndexOf(words)
+    return place < 0 ? undefined : this.startOf(line) + place - (read.length - words.length)
   }
 
   /** A cell, or a note that stands inside of its paragraph. */

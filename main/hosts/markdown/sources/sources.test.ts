@@ -81,9 +81,9 @@ test('new sources take the place of the old ones, in the same quotes', () => {
   expect(rewrite('![a](old.png)', 'assets/a(.png')).toBe('![a](<assets/a(.png>)')
 })
 
-test('texts made to keep the search busy are read in time', () => {
-  const started = performance.now()
-  for (const part of ['![', '![](', '<img ', '`a``', '\\', '![](a "', '![a][', '[a]:\n', '![a]\n[', '- ', '| ![](a) ', '<img src=a>\n'])
-    findImages(part.repeat(20_000))
-  expect(performance.now() - started).toBeLessThan(20_000)
+// A search that goes over the rest of the text for each of them does not end within the test's time.
+test('texts made to keep the search busy come to an end', () => {
+  for (const part of ['![', '![](', '<img ', '`a``', '\\', '![](a "', '![a][', '[a]:\n', '![a]\n[', '- ', '<img src=a>\n'])
+    expect(findImages(part.repeat(200_000)), part).toHaveLength(part.startsWith('<img src') ? 200_000 : 0)
+  expect(findImages('| ![](a) '.repeat(200_000))).toHaveLength(200_000)
 })
