@@ -21,7 +21,7 @@ export interface OwnWork {
   askedAt: number
 }
 
-/** Of one document. A page that loads again and again could have one more put off each time. */
+/** Of one document; the last makes room for what is newer. A page that loads again and again could have one more put off each time. */
 const MOST_PUT_OFF = 20
 
 /** The user decides another time: nobody owns it, so no save covers it. Work that goes on meanwhile takes its place until that is done. */
@@ -210,8 +210,7 @@ export class RecoveryCopies {
 
   async #putAside(copy: string): Promise<void> {
     const { name, ext } = parse(copy)
-    const number = (await this.#asides(copy)).length + 1
-    if (number > MOST_PUT_OFF) throw new Error(`nobody wants the unsaved work that lies in ${copy}`)
+    const number = Math.min((await this.#asides(copy)).length + 1, MOST_PUT_OFF)
     await rename(copy, join(this.folder, `${name}.${number}${ext}`)).catch((error: unknown) => {
       if (errorCode(error) !== 'ENOENT') throw error
     })

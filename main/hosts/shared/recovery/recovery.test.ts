@@ -69,17 +69,16 @@ test('work that goes on after the question was put off is kept too, and what was
   }
 })
 
-test('a page that loads again and again does not fill the disk with work that is put off', async () => {
+test('a page that loads again and again does not fill the disk with work that is put off, and the newest is kept', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
   try {
     const copies = new RecoveryCopies(folder, 'docx')
-    const write = (): Promise<boolean> => copies.write('/lease.docx', async () => new Uint8Array([1]), 1)
-    for (let round = 0; round < 21; round++) {
-      await write()
+    for (let round = 1; round <= 25; round++) {
+      await copies.write('/lease.docx', async () => new Uint8Array([round]), 1)
       copies.putOff('/lease.docx')
     }
-    await expect(write()).rejects.toThrow()
     expect(readdirSync(folder)).toHaveLength(21)
+    expect([...(await copies.read('/lease.docx'))!.bytes]).toEqual([25])
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
