@@ -106,7 +106,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/installed-pdfium',
   ],
   'main/pdf/drawn-pages': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
-  'main/pdf/recognition': [SYSTEM, 'main/files', 'main/pdf/ocr'],
+  'main/pdf/recognition': [SYSTEM, 'main/files', 'main/office-graphics', 'main/pdf/ocr'],
   'main/pdf/convert': [
     SYSTEM,
     'main/files',

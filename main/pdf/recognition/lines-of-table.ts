@@ -1,6 +1,7 @@
 // The table that Tesseract writes: a row for each page, block, paragraph, line and word, in pixels from the upper-left corner.
 
 import { groupedBy } from '../../../common'
+import type { PictureSize } from '../../office-graphics/pictures'
 import type { OcrLine } from '../ocr'
 
 interface Row {
@@ -30,13 +31,10 @@ const SAME_SIZE = 0.15
 const BOX_ABOVE_EMS = 0.95
 const BOX_BELOW_EMS = 0.44
 
-const PAGE = 1
 const WORD = 5
 
-export function linesOfTable(table: string): OcrLine[] {
+export function linesOfTable(table: string, page: PictureSize): OcrLine[] {
   const rows = table.split('\n').map(readRow)
-  const page = rows.find(row => row.level === PAGE)
-  if (!page) return []
   const words = rows.filter(row => row.level === WORD && row.text.trim() !== '').map(row => ({ ...row, ink: inkOf(row) }))
   const usual = usualSize(words)
   return [...groupedBy(words, ({ paragraph }) => paragraph).values()].flatMap(paragraph => {
@@ -87,7 +85,7 @@ function median(values: readonly number[]): number {
 }
 
 /** Each letter gets the box of its word's share, so that words keep their places. */
-function lineOf(words: readonly Word[], page: Row, size: number): OcrLine {
+function lineOf(words: readonly Word[], page: PictureSize, size: number): OcrLine {
   const boxOf = (left: number, right: number, { top, height }: Pick<Row, 'top' | 'height'>): OcrLine['box'] => ({
     x0: left / page.width,
     y0: 1 - (top + height) / page.height,

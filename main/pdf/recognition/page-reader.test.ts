@@ -60,17 +60,15 @@ test('a page is not read on when nobody waits for it', async () => {
 test('what is no picture is not read, and the log says why', async () => {
   const log = vi.spyOn(console, 'warn').mockReturnValue()
   expect(await read(Buffer.from('no picture'))).toBeUndefined()
-  expect(String(log.mock.calls[0])).toContain('this picture cannot be read')
+  expect(String(log.mock.calls[0])).toContain('this is no picture')
   log.mockRestore()
 })
-
-const PAGE_ROW = '1\t1\t0\t0\t0\t0\t0\t0\t100\t200\t-1\t'
 
 test('words come in lines, with a place for each letter', () => {
   const word = (line: number, left: number, top: number, width: number, height: number, confidence: number, text: string): string =>
     [5, 1, 1, 1, line, 1, left, top, width, height, confidence, text].join('\t')
-  const table = [PAGE_ROW, word(1, 10, 20, 20, 20, 96, 'To'), word(1, 40, 22, 10, 18, 94, 'a'), word(2, 10, 60, 30, 20, 90, 'let')]
-  const found = linesOfTable(table.join('\n'))
+  const table = [word(1, 10, 20, 20, 20, 96, 'To'), word(1, 40, 22, 10, 18, 94, 'a'), word(2, 10, 60, 30, 20, 90, 'let')]
+  const found = linesOfTable(table.join('\n'), { width: 100, height: 200 })
   expect(found.map(({ text, confidence }) => [text, confidence])).toEqual([
     ['To a', 0.95],
     ['let', 0.9],
@@ -88,7 +86,7 @@ test('lines of one size are equally high, whatever letters they have', () => {
     [5, 1, 1, paragraph, line, 1, 10, top, 50, height, 90, text].join('\t')
   // Letters of 100 pixels: capitals are 68 high, small ones 45, and some reach 21 below the line.
   const words = [word(1, 1, 132, 68, 'Rent'), word(1, 2, 355, 45, 'sum'), word(2, 1, 532, 89, 'May'), word(3, 1, 770, 32, 'Note')]
-  const lines = linesOfTable(['1\t1\t0\t0\t0\t0\t0\t0\t1000\t1000\t-1\t', ...words].join('\n'))
+  const lines = linesOfTable(words.join('\n'), { width: 1000, height: 1000 })
   expect(lines.map(({ box: { y0, y1 } }) => Math.round((y1 - y0) * 1000))).toEqual([139, 139, 139, 65])
   // As far apart as their baselines.
   expect(lines.map(({ box: { y0 } }) => Math.round((1 - y0) * 1000))).toEqual([244, 444, 644, 823])

@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
+import { pictureSize } from '../../office-graphics/pictures'
 import { confidenceOf, type OcrLine, type OcrResult } from '../ocr'
 import { areInColumns, withLabels } from './labels'
 import { linesOfTable } from './lines-of-table'
@@ -23,6 +24,8 @@ const WHOLE_PAGE = '3'
 const ONE_BLOCK = '6'
 /** Where its letters begin, in the per cent that it tells. Before that it looks for lines. */
 const FIRST_PERCENT = 30
+/** Of the page's width, from the left: there stand the numbers of clauses. All of it would take as long as the whole page again. */
+const LABELS_SHARE = 1 / 3
 
 interface Tesseract {
   FS: { writeFile(path: string, bytes: Uint8Array): void }
@@ -31,6 +34,7 @@ interface Tesseract {
     Init(folder: string, languages: string, engine: number): number
     SetVariable(name: string, value: string): boolean
     SetImageFile(orientation: number, angle: number): number
+    SetRectangle(left: number, top: number, width: number, height: number): void
     Recognize(monitor: null): number
     GetTSVText(page: number): string
   }
@@ -40,6 +44,8 @@ const packages = createRequire(import.meta.url)
 
 /** `tell` gets the share of the work that is done. */
 export async function readPicture(png: Uint8Array, tell: (share: number) => void): Promise<OcrResult> {
+  const size = pictureSize(png)
+  if (!size) throw new Error('this is no picture')
   const load = packages('tesseract.js-core/tesseract-core-simd-lstm.js') as (options: object) => Promise<Tesseract>
   /** The page is read several times over. Now from here to there. */
   let [begin, end] = [0, 0]
@@ -52,17 +58,19 @@ export async function readPicture(png: Uint8Array, tell: (share: number) => void
   FS.writeFile(PICTURE, png)
   const reader = new TessBaseAPI()
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
-  const readAs = (layout: string, orientation: number, upTo: number): OcrLine[] => {
+  const readAs = (layout: string, orientation: number, upTo: number, widthShare = 1): OcrLine[] => {
     ;[begin, end] = [end, upTo]
     reader.SetVariable('tessedit_pageseg_mode', layout)
-    if (reader.SetImageFile(orientation, 0) !== 0 || reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
-    return linesOfTable(reader.GetTSVText(0))
+    if (reader.SetImageFile(orientation, 0) !== 0) throw new Error('this picture cannot be opened')
+    reader.SetRectangle(0, 0, Math.ceil(size.width * widthShare), size.height)
+    if (reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
+    return linesOfTable(reader.GetTSVText(0), size)
   }
   const labelled = (lines: OcrLine[], orientation: number): OcrLine[] =>
-    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1))
-  const lines = readAs(WHOLE_PAGE, UPRIGHT, 0.5)
+    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1, LABELS_SHARE))
+  const lines = readAs(WHOLE_PAGE, UPRIGHT, 0.7)
   if (lines.length === 0) return { lines }
-  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.75) : []
+  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.85) : []
   const isUpsideDown = confidenceOf(turned) > confidenceOf(lines)
   return isUpsideDown ? { lines: labelled(turned, UPSIDE_DOWN), isUpsideDown } : { lines: labelled(lines, UPRIGHT) }
 }

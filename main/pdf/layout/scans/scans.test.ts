@@ -4,6 +4,7 @@ import { shown } from '../../../../test/fakes/pdf-layout'
 import type { OcrLine } from '../../ocr'
 import type { ExtractedPage } from '../records'
 import { recogniseScan } from '.'
+import { straightened } from './straighten'
 
 const [WIDTH, HEIGHT] = [600, 800]
 const PAGE: ExtractedPage = {
@@ -78,6 +79,14 @@ test('a table of a scan has its rules, also when it lay askew, and its words are
       'table: Month | Rent | Paid; May | 850,00 | 425,00; June | 850,00 | ',
     ])
   }
+})
+
+test('an empty page is not turned for the dust on it', () => {
+  const page = { rgba: new Uint8Array(600 * 800 * 4).fill(240), width: 600, height: 800 }
+  const isTurned = () => straightened(page) !== page
+  expect(isTurned()).toBe(false)
+  for (let speck = 1; speck <= 20; speck++) page.rgba.fill(0, speck * 70_004, speck * 70_004 + 3)
+  expect(isTurned()).toBe(false)
 })
 
 test('signatures and stamps stay in their places, also when they were taken for letters, and when the page stands on its head', async () => {

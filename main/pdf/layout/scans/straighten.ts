@@ -11,6 +11,8 @@ const FINE_STEP = 0.0004
 const LEAST_TILT = 0.002
 /** Of a page's width. All of it would tell no more. */
 const SAMPLED_COLUMNS = 400
+/** Of what is sampled: less is dust on an empty page, some of which lies in a row at every tilt. */
+const LEAST_INK = 0.0002
 
 /** The picture itself when it lies straight. */
 export function straightened(picture: RgbaImage): RgbaImage {
@@ -21,6 +23,7 @@ export function straightened(picture: RgbaImage): RgbaImage {
 function tiltOf(picture: RgbaImage): number {
   const { width, height } = picture
   const places = sampled(inkOf(picture), width)
+  if (places.length < LEAST_INK * SAMPLED_COLUMNS * height) return 0
   const reach = Math.ceil(MOST_TILT * width) + 1
   const sharpness = (tilt: number): number => {
     const rows = new Float64Array(height + 2 * reach)
