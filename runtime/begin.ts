@@ -6,8 +6,10 @@ import { appDataFolder } from './folders'
 import { type Lock, createLock } from './lock'
 import type { Browser } from './protocol'
 import { type LaunchOptions, launchBrowser } from './launch'
+import { BROWSER_FOLDER, findStatePlace } from './state-place'
 import type { Size } from './types'
 
+export { StillEndingError } from './lock'
 export { BrowserStartError } from './protocol'
 
 export interface RuntimeOptions {
@@ -46,8 +48,9 @@ const IS_PACKAGED = process.env.DOVETRAIL_DEVELOPMENT !== '1'
 
 export async function begin(options: RuntimeOptions): Promise<Beginning> {
   const userData = userDataOf(options)
-  const lock = createLock(userData)
-  const launch = { ...launchOptions(options, join(userData, 'browser')), isDark: options.isDark?.(userData) }
+  const place = await findStatePlace(userData)
+  const lock = createLock(place)
+  const launch = { ...launchOptions(options, join(place, BROWSER_FOLDER)), isDark: options.isDark?.(userData) }
   const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
   const firstPageAfter = TEST_MODE && process.connected ? once(process, 'message') : undefined
   return { name: options.name, isPackaged: IS_PACKAGED, userData, lock, launch, browser, firstPageAfter }

@@ -39,6 +39,24 @@ const MOST_BYTES = 4_000_000
 const END = '\n'
 const TAKEN = 'taken'
 
+export const LOCK_NAME = 'lock'
+
+/** The program that holds the lock neither takes what it is handed nor ends. */
+export class StillEndingError extends Error {
+  override readonly name = 'StillEndingError'
+}
+
+/** A program of this user listens there. */
+export async function isHeld(folder: string): Promise<boolean> {
+  if (process.platform === 'win32') return isAnswered(socketPath(folder))
+  const path = join(folder, LOCK_NAME)
+  try {
+    return lstatSync(path).uid === userInfo().uid && (await isAnswered(path))
+  } catch {
+    return false
+  }
+}
+
 export function createLock(folder: string): Lock {
   const received = emitter<unknown>()
   const early: Socket[] = []
@@ -86,7 +104,7 @@ export function createLock(folder: string): Lock {
         if (await handOver(socketPath(folder), JSON.stringify({ data }))) return false
         await wait(ATTEMPT_PAUSE_MS)
       }
-      throw new Error('another copy of the program is ending, but does not come to its end')
+      throw new StillEndingError('another copy of the program is ending, but does not come to its end')
     },
     refuse: () => void (isRefusing = true),
     release: () => {
@@ -103,7 +121,7 @@ function socketPath(folder: string): string {
   // A pipe of Windows goes with its program.
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const path = join(folder, 'lock')
+  const path = join(folder, LOCK_NAME)
   return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(privateFolder(), name)
 }
 

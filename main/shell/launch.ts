@@ -1,7 +1,8 @@
 // The start of the program, up to its first window; and what a second start hands over to the first.
 
 import { existsSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 import { isStateFileDamaged, writeAppSettings } from '../files'
 import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from './channels'
 import { rememberThisCopy, takeLockFromStaleCopy } from './development'
@@ -12,6 +13,9 @@ import { runtimeTexts, tm } from './texts'
 interface Launched {
   launchPath?: string
 }
+
+/** As much as a short document. */
+const TRIAL_BYTES = 100_000
 
 /** False when another copy runs already: it has been told, and this one has nothing left to do. */
 export async function launch(shell: Shell): Promise<boolean> {
@@ -50,6 +54,7 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)
+  void tellUnusableFolder(shell)
   if (!launchPath || !(await shell.openFirstDocument(launchPath))) await shell.openFirstPage()
 }
 
@@ -57,6 +62,20 @@ async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<voi
   await shell.revealShellWindow()
   await shell.questionsAnswered()
   if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
+}
+
+/** The documents are safe, but nothing else is kept. */
+async function tellUnusableFolder({ runtime, messages }: Shell): Promise<void> {
+  const { userData } = runtime.program.folders
+  const trial = join(userData, `trial-${process.pid}`)
+  try {
+    await mkdir(userData, { recursive: true })
+    await writeFile(trial, Buffer.alloc(TRIAL_BYTES))
+  } catch (error) {
+    console.error('[shell] nothing can be written to', userData, error)
+    messages.showAppWarning(tm('errOwnFolder'), tm('ownFolderDetail', { path: userData }))
+  }
+  await rm(trial, { force: true }).catch(() => undefined)
 }
 
 /** Writing keeps the damaged file beside the new one. */

@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'تعذر حفظ الإعداد: {reason}',
     errSettingsDamaged: 'تعذرت قراءة إعداداتك',
     settingsKept: 'بدأ البرنامج بالإعدادات الافتراضية. الملف التالف محفوظ في {path}',
+    errOwnFolder: 'يتعذر على البرنامج الكتابة في مجلده الخاص',
+    ownFolderDetail:
+      'إلى أن يتمكن من ذلك، لن تُحفظ إعداداتك ولا العمل غير المحفوظ بعد أي عطل. أفرغ مساحة على القرص أو اسمح بالكتابة في {path}',
+    errStillClosing: 'لا يزال البرنامج قيد الإغلاق. أعد المحاولة بعد قليل',
     errUnsupportedExt: 'ملفات ‎.{ext} غير مدعومة',
     errTooManyFiles: 'من بين {total} ملفًا لم يُفتح سوى أول {count}',
     dlgPickSaveDir: 'اختيار موقع الحفظ الافتراضي',

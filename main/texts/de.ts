@@ -37,6 +37,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Die Einstellung konnte nicht gespeichert werden: {reason}',
     errSettingsDamaged: 'Ihre Einstellungen konnten nicht gelesen werden',
     settingsKept: 'Das Programm ist mit den Vorgaben gestartet. Die beschädigte Datei liegt hier: {path}',
+    errOwnFolder: 'Das Programm kann nicht in seinen eigenen Ordner schreiben',
+    ownFolderDetail:
+      'Bis dahin gehen Einstellungen und nach einem Absturz auch nicht gespeicherte Änderungen verloren. Schaffen Sie Platz auf dem Datenträger, oder erlauben Sie das Schreiben in {path}',
+    errStillClosing: 'Das Programm wird noch beendet. Versuchen Sie es gleich noch einmal',
     errUnsupportedExt: '.{ext}-Dateien werden nicht unterstützt',
     errTooManyFiles: 'Von diesen {total} Dateien wurden nur die ersten {count} geöffnet',
     dlgPickSaveDir: 'Standardspeicherort auswählen',

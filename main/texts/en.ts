@@ -46,6 +46,10 @@ export const WORDS = {
     errSettingNotSaved: 'The setting could not be saved: {reason}',
     errSettingsDamaged: 'Your settings could not be read',
     settingsKept: 'The program has started with its own. The damaged file is kept at {path}',
+    errOwnFolder: 'The program cannot write to its own folder',
+    ownFolderDetail:
+      'Until it can, your settings are not kept, nor is unsaved work after a crash. Make room on the disk, or allow writing to {path}',
+    errStillClosing: 'The program is still closing. Try again in a moment',
     errUnsupportedExt: '.{ext} files are not supported',
     errTooManyFiles: 'Only the first {count} of these {total} files were opened',
     dlgPickSaveDir: 'Choose Default Save Location',

@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'No se pudo guardar la configuración: {reason}',
     errSettingsDamaged: 'No se pudo leer su configuración',
     settingsKept: 'El programa se ha iniciado con la predeterminada. El archivo dañado se conserva en {path}',
+    errOwnFolder: 'El programa no puede escribir en su propia carpeta',
+    ownFolderDetail:
+      'Hasta que pueda, no se conservan su configuración ni, tras un fallo, los cambios sin guardar. Libere espacio en el disco o permita escribir en {path}',
+    errStillClosing: 'El programa todavía se está cerrando. Vuelva a intentarlo en un momento',
     errUnsupportedExt: 'Los archivos .{ext} no son compatibles',
     errTooManyFiles: 'Solo se han abierto los primeros {count} de estos {total} archivos',
     dlgPickSaveDir: 'Elegir la ubicación de guardado predeterminada',

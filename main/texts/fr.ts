@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Le réglage n’a pas pu être enregistré : {reason}',
     errSettingsDamaged: 'Vos paramètres n’ont pas pu être lus',
     settingsKept: 'Le programme a démarré avec les siens. Le fichier endommagé est conservé ici : {path}',
+    errOwnFolder: 'Le programme ne peut pas écrire dans son propre dossier',
+    ownFolderDetail:
+      'D’ici là, vos paramètres ne sont pas conservés, ni le travail non enregistré après un plantage. Libérez de l’espace sur le disque ou autorisez l’écriture dans {path}',
+    errStillClosing: 'Le programme est encore en train de se fermer. Réessayez dans un instant',
     errUnsupportedExt: 'Les fichiers .{ext} ne sont pas pris en charge',
     errTooManyFiles: 'Seuls les {count} premiers de ces {total} fichiers ont été ouverts',
     dlgPickSaveDir: 'Choisir l’emplacement d’enregistrement par défaut',

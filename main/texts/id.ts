@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Pengaturan tidak dapat disimpan: {reason}',
     errSettingsDamaged: 'Pengaturan Anda tidak dapat dibaca',
     settingsKept: 'Program dimulai dengan pengaturan bawaan. File yang rusak disimpan di {path}',
+    errOwnFolder: 'Program tidak dapat menulis ke foldernya sendiri',
+    ownFolderDetail:
+      'Selama itu, pengaturan Anda tidak disimpan, begitu pula pekerjaan yang belum disimpan setelah program berhenti mendadak. Kosongkan ruang di disk atau izinkan penulisan ke {path}',
+    errStillClosing: 'Program masih ditutup. Coba lagi sebentar lagi',
     errUnsupportedExt: 'File .{ext} tidak didukung',
     errTooManyFiles: 'Hanya {count} file pertama dari {total} file ini yang dibuka',
     dlgPickSaveDir: 'Pilih Lokasi Penyimpanan Default',

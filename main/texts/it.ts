@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Impossibile salvare l’impostazione: {reason}',
     errSettingsDamaged: 'Impossibile leggere le impostazioni',
     settingsKept: 'Il programma si è avviato con quelle predefinite. Il file danneggiato è conservato in {path}',
+    errOwnFolder: 'Il programma non può scrivere nella propria cartella',
+    ownFolderDetail:
+      'Finché non potrà farlo, le impostazioni non vengono conservate, e nemmeno il lavoro non salvato dopo un arresto anomalo. Libera spazio sul disco o consenti la scrittura in {path}',
+    errStillClosing: 'Il programma si sta ancora chiudendo. Riprova tra poco',
     errUnsupportedExt: 'I file .{ext} non sono supportati',
     errTooManyFiles: 'Sono stati aperti solo i primi {count} di questi {total} file',
     dlgPickSaveDir: 'Scegli la posizione di salvataggio predefinita',

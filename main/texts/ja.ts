@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: '設定を保存できませんでした: {reason}',
     errSettingsDamaged: '設定を読み取れませんでした',
     settingsKept: '既定の設定で起動しました。破損したファイルは {path} に残してあります',
+    errOwnFolder: 'プログラムが自身のフォルダーに書き込めません',
+    ownFolderDetail:
+      '書き込めるようになるまで、設定は保存されず、異常終了すると未保存の作業も失われます。ディスクの空き容量を増やすか、{path} への書き込みを許可してください',
+    errStillClosing: 'プログラムはまだ終了処理中です。しばらくしてからもう一度お試しください',
     errUnsupportedExt: '.{ext} ファイルには対応していません',
     errTooManyFiles: '{total} 個のファイルのうち、最初の {count} 個だけを開きました',
     dlgPickSaveDir: '既定の保存場所を選択',

@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: '설정을 저장할 수 없습니다: {reason}',
     errSettingsDamaged: '설정을 읽을 수 없습니다',
     settingsKept: '기본 설정으로 시작했습니다. 손상된 파일은 다음 위치에 보관되어 있습니다: {path}',
+    errOwnFolder: '프로그램이 자체 폴더에 쓸 수 없습니다',
+    ownFolderDetail:
+      '쓸 수 있을 때까지 설정이 저장되지 않으며, 비정상 종료 시 저장하지 않은 작업도 사라집니다. 디스크 공간을 확보하거나 {path}에 쓰기를 허용하세요',
+    errStillClosing: '프로그램이 아직 종료되는 중입니다. 잠시 후 다시 시도하세요',
     errUnsupportedExt: '.{ext} 파일은 지원되지 않습니다',
     errTooManyFiles: '파일 {total}개 중 처음 {count}개만 열었습니다',
     dlgPickSaveDir: '기본 저장 위치 선택',

@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Tetapan tidak dapat disimpan: {reason}',
     errSettingsDamaged: 'Tetapan anda tidak dapat dibaca',
     settingsKept: 'Program telah bermula dengan tetapan lalai. Fail yang rosak disimpan di {path}',
+    errOwnFolder: 'Program tidak dapat menulis ke foldernya sendiri',
+    ownFolderDetail:
+      'Sementara itu, tetapan anda tidak disimpan, begitu juga kerja yang belum disimpan jika program terhenti. Kosongkan ruang pada cakera atau benarkan penulisan ke {path}',
+    errStillClosing: 'Program masih sedang ditutup. Cuba lagi sebentar lagi',
     errUnsupportedExt: 'Fail .{ext} tidak disokong',
     errTooManyFiles: 'Hanya {count} fail pertama daripada {total} fail ini dibuka',
     dlgPickSaveDir: 'Pilih Lokasi Simpanan Lalai',

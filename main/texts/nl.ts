@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'De instelling kon niet worden opgeslagen: {reason}',
     errSettingsDamaged: 'Uw instellingen konden niet worden gelezen',
     settingsKept: 'Het programma is gestart met de standaardinstellingen. Het beschadigde bestand staat in {path}',
+    errOwnFolder: 'Het programma kan niet in zijn eigen map schrijven',
+    ownFolderDetail:
+      'Tot dat kan, worden uw instellingen niet bewaard, en niet-opgeslagen werk na een crash evenmin. Maak ruimte vrij op de schijf of sta schrijven toe in {path}',
+    errStillClosing: 'Het programma wordt nog afgesloten. Probeer het zo meteen opnieuw',
     errUnsupportedExt: '.{ext}-bestanden worden niet ondersteund',
     errTooManyFiles: 'Alleen de eerste {count} van deze {total} bestanden zijn geopend',
     dlgPickSaveDir: 'Standaardlocatie voor opslaan kiezen',

@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Nie udało się zapisać ustawienia: {reason}',
     errSettingsDamaged: 'Nie udało się odczytać ustawień',
     settingsKept: 'Program uruchomił się z ustawieniami domyślnymi. Uszkodzony plik pozostaje w {path}',
+    errOwnFolder: 'Program nie może zapisywać w swoim folderze',
+    ownFolderDetail:
+      'Do tego czasu ustawienia nie są zachowywane, a po awarii przepada też niezapisana praca. Zwolnij miejsce na dysku lub zezwól na zapis w {path}',
+    errStillClosing: 'Program jeszcze się zamyka. Spróbuj ponownie za chwilę',
     errUnsupportedExt: 'Pliki .{ext} nie są obsługiwane',
     errTooManyFiles: 'Otwarto tylko pierwsze {count} z tych plików (razem {total})',
     dlgPickSaveDir: 'Wybierz domyślne miejsce zapisu',

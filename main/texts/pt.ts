@@ -36,6 +36,10 @@ export const WORDS: HostWords = {
     errSettingNotSaved: 'Não foi possível guardar a definição: {reason}',
     errSettingsDamaged: 'Não foi possível ler as suas definições',
     settingsKept: 'O programa iniciou com as definições de origem. O ficheiro danificado foi mantido em {path}',
+    errOwnFolder: 'O programa não consegue escrever na sua própria pasta',
+    ownFolderDetail:
+      'Até conseguir, as suas definições não são guardadas, nem o trabalho por guardar se o programa falhar. Liberte espaço no disco ou permita escrever em {path}',
+    errStillClosing: 'O programa ainda está a fechar. Tente novamente daqui a pouco',
     errUnsupportedExt: 'Os ficheiros .{ext} não são compatíveis',
     errTooManyFiles: 'Só foram abertos os primeiros {count} destes {total} ficheiros',
     dlgPickSaveDir: 'Escolher o local onde guardar por predefinição',

@@ -1,8 +1,10 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { type Page, chromium } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
 import { activeBrand } from '../../common'
 import { ROOT } from '../../tools/prepare.mjs'
 import { startAgain } from '../fakes/program'
@@ -11,24 +13,49 @@ import { testFolder } from '../fakes/test-folder'
 
 const userData = testFolder()
 
-test('a program that cannot have its folder says so in a window', async () => {
-  const [config, temporary] = ['config', 'temporary'].map(name => join(userData, name)) as [string, string]
-  for (const folder of [config, temporary]) mkdirSync(folder)
-  writeFileSync(join(config, activeBrand().userDataDirName), 'not a folder')
-  const ended = startAgain({ userData, env: { TMPDIR: temporary } })
+async function windowOf(folder: string): Promise<Page> {
   const port = await untilThere(() => {
-    const profile = runningProfile(temporary)
+    const profile = runningProfile(folder)
     return profile && readPort(profile)
-  }, 'no message is shown')
+  }, 'no window opens')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const [page] = browser.contexts()[0]!.pages()
-  await page!.getByRole('alertdialog', { name: 'The program could not start' }).getByText('EEXIST').waitFor()
+  return untilThere(() => browser.contexts()[0]!.pages()[0], 'no window opens')
+}
+
+const [config, temporary] = ['config', 'temporary'].map(name => join(userData, name)) as [string, string]
+const ownFolder = join(config, activeBrand().userDataDirName)
+const start = (): Promise<number | null> => startAgain({ userData, env: { TMPDIR: temporary } })
+beforeEach(() => {
+  for (const folder of [config, temporary]) {
+    rmSync(folder, { recursive: true, force: true })
+    mkdirSync(folder)
+  }
+})
+
+test('a program that cannot have its folder runs all the same, and says what it does not keep', async () => {
+  writeFileSync(ownFolder, 'not a folder')
+  const ended = start()
+  const window = await windowOf(temporary)
+  await window.getByRole('alertdialog', { name: 'The program cannot write to its own folder' }).getByText(ownFolder).waitFor()
+  const session = await window.context().browser()!.newBrowserCDPSession()
+  await session.send('Browser.close').catch(() => undefined)
+  await ended
+})
+
+test('a start that waits in vain for the end of another says so in a window', async () => {
+  mkdirSync(ownFolder)
+  const ending = createServer(socket => socket.destroy()).listen(join(ownFolder, 'lock'))
+  await once(ending, 'listening')
+  const ended = start()
+  const window = await windowOf(temporary)
+  await window.getByRole('alertdialog', { name: 'The program could not start' }).getByText('The program is still closing').waitFor()
   // The window may be gone before the click has been reported.
-  await page!
+  await window
     .getByRole('button', { name: 'OK' })
     .click()
     .catch(() => undefined)
   expect(await ended).toBe(1)
+  ending.close()
 })
 
 test.runIf(process.platform === 'linux')('a computer without a display is told what is missing, in one sentence', () => {

@@ -1,0 +1,26 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createLock } from './lock'
+import { findStatePlace } from './state-place'
+
+test('while its folder is in disorder the program runs elsewhere, and later starts find it there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'place-test-'))
+  const inTheWay = join(folder, 'lock')
+  let spare: string | undefined
+  try {
+    expect(await findStatePlace(folder)).toBe(folder)
+    mkdirSync(inTheWay)
+    spare = await findStatePlace(folder)
+    expect(spare).not.toBe(folder)
+    const lock = createLock(spare)
+    expect(await lock.take('')).toBe(true)
+    rmSync(inTheWay, { recursive: true })
+    expect(await findStatePlace(folder)).toBe(spare)
+    lock.release()
+    expect(await findStatePlace(folder)).toBe(folder)
+  } finally {
+    for (const made of [folder, spare]) if (made !== undefined) rmSync(made, { recursive: true, force: true })
+  }
+})

@@ -1,0 +1,42 @@
+// Where the lock and the browser's state lie: in the program's own folder, or in a temporary one while that is full, read-only or in
+// disorder.
+
+import { createHash } from 'node:crypto'
+import { accessSync, constants, lstatSync, mkdirSync, statfsSync } from 'node:fs'
+import { tmpdir, userInfo } from 'node:os'
+import { join } from 'node:path'
+import { LOCK_NAME, isHeld } from './lock'
+
+export const BROWSER_FOLDER = 'browser'
+
+/** What the browser writes into a new folder, and some more. */
+const LEAST_ROOM_BYTES = 40_000_000
+
+export async function findStatePlace(ownFolder: string): Promise<string> {
+  const { uid } = userInfo()
+  const name = `state-${uid}-${createHash('sha256').update(ownFolder).digest('hex').slice(0, 16)}`
+  // The second is in memory: the temporary folder may lie on the same full disk.
+  const spares = [tmpdir(), ...(process.platform === 'linux' ? ['/dev/shm'] : [])].map(folder => join(folder, name))
+  const places = [ownFolder, ...spares]
+  // The running program may have begun when things were different.
+  for (const place of places) if (await isHeld(place)) return place
+  return places.find(place => isUsable(place) && (place === ownFolder || isPrivate(place, uid))) ?? ownFolder
+}
+
+function isUsable(folder: string): boolean {
+  const browser = join(folder, BROWSER_FOLDER)
+  try {
+    mkdirSync(browser, { recursive: true, mode: 0o700 })
+    for (const path of [folder, browser]) accessSync(path, constants.W_OK)
+    const { bavail, bsize } = statfsSync(folder)
+    return bavail * bsize >= LEAST_ROOM_BYTES && !lstatSync(join(folder, LOCK_NAME), { throwIfNoEntry: false })?.isDirectory()
+  } catch {
+    return false
+  }
+}
+
+/** Everybody may write where it lies. */
+function isPrivate(folder: string, uid: number): boolean {
+  const found = lstatSync(folder)
+  return process.platform === 'win32' || (found.isDirectory() && found.uid === uid && (found.mode & 0o077) === 0)
+}
