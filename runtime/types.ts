@@ -225,6 +225,8 @@ export interface AppWindow {
   setFullScreen(on: boolean): void
   /** Restores it when minimised, and gives it the keyboard. */
   reveal(): void
+  /** For what the user has asked for outside of the window: what he types here from now on belongs to the page that `run` opens. */
+  lead<Result>(run: () => Promise<Result>): Promise<Result>
   minimize(): void
   /** Asks first, as the user's click on the close button does. */
   close(): Promise<void>

@@ -22,7 +22,7 @@ export function openDroppedFiles(page: Window, link: PageLink): void {
 async function sendPaths(files: readonly File[], link: PageLink): Promise<void> {
   const paths = await Promise.all(files.map(file => link.pathOf(file)))
   const documents = paths.filter(path => OPENABLE_DOC_RE.test(path) || KNOWN_UNSUPPORTED_DOC_RE.test(path))
-  if (documents.length > 0) link.tell(PAGE.messages.openDropped, documents)
+  if (documents.length > 0) void link.ask(PAGE.leading.openDropped, documents)
 }
 
 function carriesFiles(event: DragEvent): boolean {

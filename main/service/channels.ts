@@ -109,8 +109,6 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     list: form<(query?: Partial<CloudDocsQuery>) => CloudDocumentPage | null>(),
     /** The first page as it was last seen. */
     listCached: form<() => CloudDocumentPage | null>(),
-    /** Shows it in the editor of its kind. */
-    open: form<(docId: string) => CloudOpenResult>(),
     /** Of a document that is on its way, to be opened or as a copy. */
     cancelDownload: form<(docId: string) => void>(),
     /** Asks where to. */
@@ -119,8 +117,6 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
     /** As the next version of its document. Null for a file that stands for none; a conflict is asked about as after a save. */
     uploadCopy: form<(localPath: string) => CloudUploadResult | null>(),
-    /** Shows what differs between this copy of a Word document and the version that somebody else has sent meanwhile. */
-    compareWithCurrent: form<(localPath: string) => { opened: boolean }>(),
     /** This save of a copy is not to be sent. */
     keepHere: form<(localPath: string) => void>(),
     uploadNew: form<(localPath: string) => CloudUploadResult>(),
@@ -128,6 +124,12 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     librarySearch: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
     /** In the browser. */
     openLibraryDocument: form<(id: string) => void>(),
+  },
+  leading: {
+    /** Shows it in the editor of its kind. */
+    open: form<(docId: string) => CloudOpenResult>(),
+    /** Shows what differs between this copy of a Word document and the version that somebody else has sent meanwhile. */
+    compareWithCurrent: form<(localPath: string) => { opened: boolean }>(),
   },
   events: {
     progress: form<CloudDownloadProgress>(),
@@ -145,11 +147,13 @@ export const KESTRO_PROJECTS = channelTable('kestro-projects', {
     context: form<(uuid: string) => ProjectResult<ServiceProjectContext>>(),
     search: form<(uuid: string, query: string) => ProjectResult<ProjectSearch>>(),
     documentText: form<(docId: string, offset?: number, limit?: number) => ProjectResult<ProjectDocumentText>>(),
+    /** One item for each path, in their order. */
+    uploadFolder: form<(uuid: string, paths: string[]) => UploadManyItem[]>(),
+  },
+  leading: {
     /** The tab belongs to the project from then on. */
     openDocument: form<(uuid: string, docId: string) => ProjectDocumentOpening>(),
     newDocument: form<(uuid: string) => void>(),
-    /** One item for each path, in their order. */
-    uploadFolder: form<(uuid: string, paths: string[]) => UploadManyItem[]>(),
   },
   events: { uploadProgress: form<UploadManyProgress>() },
 })
@@ -186,6 +190,8 @@ export const KESTRO_COUNTERPARTY = channelTable('kestro-counterparty', {
     history: form<(limit?: number) => CounterpartyResult<CounterpartyHistoryEntry[]>>(),
     get: form<(id: number) => CounterpartyResult<StoredCounterpartyCheck>>(),
     limits: form<() => CounterpartyResult<RegistryLimits>>(),
+  },
+  leading: {
     /** As a new document. False when it is too long or no tab could show it. */
     openReport: form<(title: string, html: string) => boolean>(),
   },

@@ -68,19 +68,10 @@ export const HOME = channelTable('home', {
     starred: form<(query?: RecentQuery) => RecentPage>(),
     statPaths: form<(paths: string[]) => RecentEntry[]>('home:stat-paths'),
     toggleStar: form<(path: string) => void>('home:toggle-star'),
-    openPath: form<(path: string) => void>('home:open-path'),
-    browse: form<() => void>(),
-    newDoc: form<(options?: NewDocumentOptions) => void>('home:new-doc'),
-    newSheet: form<(options?: NewDocumentOptions) => void>('home:new-sheet'),
-    newSlide: form<(options?: NewDocumentOptions) => void>('home:new-slide'),
-    newMarkdown: form<(options?: NewDocumentOptions) => void>('home:new-markdown'),
-    newPdf: form<(options?: NewDocumentOptions) => void>('home:new-pdf'),
     removeRecent: form<(paths: string[]) => void>('home:remove-recent'),
     revealPath: form<(path: string) => void>('home:reveal-path'),
     renameFile: form<(path: string, newName: string) => RenameResult>('home:rename-file'),
     duplicateFile: form<(path: string) => void>('home:duplicate-file'),
-    /** With one file, the user chooses the other version; a new tab shows what has changed between the two. */
-    compareFiles: form<(paths: string[]) => void>('home:compare-files'),
     /** Fails with a message that names the files which could not be moved to the trash. */
     deleteFiles: form<(paths: string[]) => void>('home:delete-files'),
     openTrash: form<() => void>('home:open-trash'),
@@ -97,6 +88,17 @@ export const HOME = channelTable('home', {
     openBrandSite: form<() => void>('home:open-brand-site'),
     openSupportMail: form<() => void>('home:open-support-mail'),
   },
+  leading: {
+    openPath: form<(path: string) => void>('home:open-path'),
+    browse: form<() => void>(),
+    newDoc: form<(options?: NewDocumentOptions) => void>('home:new-doc'),
+    newSheet: form<(options?: NewDocumentOptions) => void>('home:new-sheet'),
+    newSlide: form<(options?: NewDocumentOptions) => void>('home:new-slide'),
+    newMarkdown: form<(options?: NewDocumentOptions) => void>('home:new-markdown'),
+    newPdf: form<(options?: NewDocumentOptions) => void>('home:new-pdf'),
+    /** With one file, the user chooses the other version; a new tab shows what has changed between the two. */
+    compareFiles: form<(paths: string[]) => void>('home:compare-files'),
+  },
   events: {
     settingsWanted: form<SettingsSection>('home:settings-wanted'),
     /** Lists of files may tell more now. */
@@ -108,12 +110,14 @@ export const HOME = channelTable('home', {
 export const TABS = channelTable('tabs', {
   requests: {
     list: form<() => TabInfo[]>(),
-    activate: form<(id: string) => void>(),
-    /** Answered when the tab is closed or the user refused. */
-    close: form<(id: string) => void>(),
     reorder: form<(id: string, toIndex: number) => void>(),
     showMenu: form<(x: number, y: number) => void>('tabs:show-menu'),
     showNewMenu: form<(x: number, y: number) => void>('tabs:show-new-menu'),
+  },
+  leading: {
+    activate: form<(id: string) => void>(),
+    /** Answered when the tab is closed or the user refused. */
+    close: form<(id: string) => void>(),
   },
   events: { changed: form<TabInfo[]>() },
 })
@@ -123,10 +127,10 @@ export const PAGE = channelTable('page', {
   requests: {
     getLanguage: form<() => Lang>('page:get-language'),
     getTheme: form<() => Theme>('page:get-theme'),
+  },
+  leading: {
     /** Shows the home screen with the settings open. */
     openSettings: form<(section: SettingsSection) => void>('page:open-settings'),
-  },
-  messages: {
     /** The paths of dropped files. */
     openDropped: form<(paths: string[]) => void>('page:drop-open'),
   },
@@ -141,19 +145,6 @@ export const PRESSES = channelTable('tabs', {
   messages: { notifyChromePressed: form<() => void>('tabs:chrome-pressed') },
   events: { chromePressed: form<void>('tabs:chrome-pressed') },
 })
-
-/** Of the shell's page: after these its user writes elsewhere. */
-export const LEADING_CHANNELS: readonly string[] = [
-  HOME.requests.openPath,
-  HOME.requests.browse,
-  HOME.requests.newDoc,
-  HOME.requests.newSheet,
-  HOME.requests.newSlide,
-  HOME.requests.newMarkdown,
-  HOME.requests.newPdf,
-  TABS.requests.activate,
-  TABS.requests.close,
-]
 
 /** What the program opens, and in which editor. */
 export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([

@@ -61,7 +61,10 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
 async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {
   await shell.revealShellWindow()
   await shell.questionsAnswered()
-  if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
+  const show = async (): Promise<void> => {
+    if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
+  }
+  await (shell.window ? shell.window.lead(show) : show())
 }
 
 /** The documents are safe, but nothing else is kept. */

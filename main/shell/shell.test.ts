@@ -39,7 +39,7 @@ beforeEach(async () => {
     files: new KnownFiles(),
     editors: { docs: entry(docs), sheets: entry(sheets), slides: entry(docs), markdown: entry(docs), pdf: entry(pdf) },
     projects,
-    channels: [],
+    tables: [],
   })
   answerHomeRequests(shell)
   answerTabRequests(shell)
@@ -60,7 +60,8 @@ const file = (name: string): string => {
   return path
 }
 const shellPage = () => shell.window!.page as FakePage
-const ask = (channel: keyof typeof HOME.requests, ...args: unknown[]) => runtime.ask(shellPage(), HOME.requests[channel], ...args)
+const REQUESTS = { ...HOME.requests, ...HOME.leading }
+const ask = (channel: keyof typeof REQUESTS, ...args: unknown[]) => runtime.ask(shellPage(), REQUESTS[channel], ...args)
 const tabs = () =>
   shell
     .tabs()
@@ -101,7 +102,7 @@ test('a tab is there before its editor has been loaded, once, and nobody who goe
     files: new KnownFiles(),
     editors: { docs: entry, sheets: async () => sheets, slides: entry, markdown: entry, pdf: () => Promise.reject(new Error('damaged')) },
     projects,
-    channels: [],
+    tables: [],
   })
   await shell.createShellWindow()
   await shell.openDocument(file('fees.csv'))
@@ -230,7 +231,7 @@ test('an editor s page renames its own document alone, and deletes and copies no
   expect(await runtime.ask(view, HOME.requests.renameFile, other, 'x.docx')).toMatchObject({ ok: false })
   expect(readdirSync(folder()).sort()).toEqual(['other.docx', 'own.docx'])
   expect(await runtime.ask(view, HOME.requests.renameFile, own, 'x.docx')).toMatchObject({ ok: true })
-  await expect(runtime.ask(view, PAGE.requests.openSettings, 'no such section')).rejects.toThrow('invalid arguments')
+  await expect(runtime.ask(view, PAGE.leading.openSettings, 'no such section')).rejects.toThrow('invalid arguments')
   expect(shellPage().pushed.filter(({ channel }) => channel === HOME.events.settingsWanted)).toEqual([])
 })
 
@@ -381,9 +382,9 @@ test('dropped files open once each, the first of very many, and one message tell
   const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))
   const others = ['/x.DOC', '/y.doc', '/z.rtf', '/z.txt']
   for (const path of [...many, ...others]) shellPage().given.add(path)
-  runtime.tell(shellPage(), PAGE.messages.openDropped, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
+  await runtime.ask(shellPage(), PAGE.leading.openDropped, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
   const told = { message: 'Only the first 20 of these 25 files were opened', detail: '.doc, rtf files are not supported' }
-  await soon(() => expect(runtime.shown.message).toMatchObject([told]))
+  expect(runtime.shown.message).toMatchObject([told])
   expect(tabs()).toHaveLength(20)
   expect(tabs()).not.toContain('made-up.docx')
 })
@@ -478,7 +479,7 @@ test('a document that has taken a while does not come before one in which the us
 test('one editor alone shows each document in a window of its own', async () => {
   const load = async () => docs
   const editors = { docs: load, sheets: load, slides: load, markdown: load, pdf: load }
-  shell = new Shell({ runtime, files: new KnownFiles(), editors, projects, channels: [], only: 'docs' })
+  shell = new Shell({ runtime, files: new KnownFiles(), editors, projects, tables: [], only: 'docs' })
   await shell.createShellWindow()
   await shell.openFirstPage()
   const own = docs.opened.at(-1)!.view

@@ -4,6 +4,7 @@ import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
+import { heardOn, type TableParts } from '../../runtime/channel-table'
 import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import { extensionOf, type KnownFiles } from '../files'
 import { AskedTabs } from './asked-tabs'
@@ -31,10 +32,8 @@ export interface ShellParts {
   editors: EditorEntries
   projects: ProjectFiles
   files: KnownFiles
-  /** On which the shell's page is heard. */
-  channels: readonly string[]
-  /** Those of its requests that open a tab. */
-  leadingChannels?: readonly string[]
+  /** Of the channels on which the shell's page is heard. */
+  tables: readonly TableParts[]
   /** Without home screen and tabs: documents of this kind in windows of their own. */
   only?: EditorModule
   /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
@@ -132,8 +131,7 @@ export class Shell implements EditorShell, MenuActions {
       file: `${query.lang}.html`,
       query: { ...query },
       bridge: 'bridge/shell.js',
-      channels: this.parts.channels,
-      leadingChannels: this.parts.leadingChannels,
+      ...heardOn(this.parts.tables),
     })
     this.#current = new TabManager(window, this.#tabEvents)
     window.moving.listen(() => this.tellPages(PRESSES.events.chromePressed, undefined))
@@ -245,7 +243,7 @@ export class Shell implements EditorShell, MenuActions {
     return page.id === (this.#current?.activeTab?.view ?? this.window?.page)?.id
   }
 
-  placeAfter(page: Page): TabPlace {
+  placeAfter(page: Page): Required<TabPlace> {
     return { isBehind: !this.isInFront(page) || page.isWrittenIn }
   }
 

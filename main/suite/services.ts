@@ -53,8 +53,9 @@ function serviceShell(
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
-    openPath: async (path, waiting) =>
-      (!waiting || (await shell.mayOpenTabFor(waiting))) && shell.openDocument(path, waiting && shell.placeAfter(waiting)),
+    openPath: (path, place) => shell.openDocument(path, place),
+    placeAfter: page => shell.placeAfter(page),
+    mayOpenTabFor: page => shell.mayOpenTabFor(page),
     openNewDocument: async (start, asking) => (asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.openTab('docs', start)),
     openReportPdf: path => shell.openReport(path),
     openAsDocument: async (title, content) =>

@@ -5,14 +5,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { BUILD_BRAND, setDevelopmentApiBaseUrl, type EditorModule } from '../../common'
 import { createRuntime } from '../../runtime'
 import type { Beginning } from '../../runtime/begin'
-import { channelsOf } from '../../runtime/channel-table'
 import type { Runtime } from '../../runtime/types'
 import { AI_SETTINGS, CLOUD_PROJECTS } from '../ai/channels'
 import { GivenFiles, KnownFiles, extensionOf } from '../files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
 import { PROJECTS } from '../projects/channels'
 import type { LegalService } from '../service'
-import { KESTRO_PROJECTS, SERVICE_OBJECTS } from '../service/channels'
+import { SERVICE_OBJECTS } from '../service/channels'
 import { UPDATE_SETTING } from '../update/channels'
 import { USAGE } from '../usage/channels'
 import {
@@ -26,7 +25,7 @@ import {
   tm,
 } from '../shell'
 import { KESTRO_NOTICES } from '../shell/help/channels'
-import { HOME, LEADING_CHANNELS, PAGE, PRESSES, TABS } from '../shell/channels'
+import { HOME, PAGE, PRESSES, TABS } from '../shell/channels'
 import { editorEntries } from './editors'
 import { connectServices, type Services } from './services'
 
@@ -80,7 +79,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     projects,
     nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
     versionOfCopy: path => service?.documents.versionOfCopy(path) ?? null,
-    channels: [
+    tables: [
       HOME,
       TABS,
       PRESSES,
@@ -92,8 +91,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
       UPDATE_SETTING,
       KESTRO_NOTICES,
       ...Object.values(SERVICE_OBJECTS),
-    ].flatMap(channelsOf),
-    leadingChannels: [...LEADING_CHANNELS, KESTRO_PROJECTS.requests.newDocument],
+    ],
   })
   answerHomeRequests(shell)
   answerNoticesRequests(runtime)

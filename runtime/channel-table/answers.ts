@@ -22,8 +22,10 @@ type AnswerTo<Subject, Entry> =
     : never
 
 type AnswersTo<Subject, Table extends TableParts> = {
-  [Name in keyof (Table['requests'] & Table['messages'])]: AnswerTo<Subject, (Table['requests'] & Table['messages'])[Name]>
+  [Name in keyof Answered<Table>]: AnswerTo<Subject, Answered<Table>[Name]>
 }
+
+type Answered<Table extends TableParts> = Table['requests'] & Table['leading'] & Table['messages']
 
 /** A handler with the checks of its arguments, in their order. */
 export function checked<Subject, Args extends readonly unknown[], Answer>(
@@ -58,6 +60,6 @@ export function answerPages<Subject, Table extends TableParts>(
     }
   const byChannel = (part: object = {}) =>
     Object.fromEntries(Object.entries(part).map(([name, channel]) => [channel as string, answerTo(handlers[name]!)]))
-  channels.answer(byChannel(table.requests))
+  channels.answer(byChannel({ ...table.requests, ...table.leading }))
   channels.listen(byChannel(table.messages))
 }

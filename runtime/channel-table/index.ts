@@ -1,3 +1,3 @@
 export { ANY_PAGE, answerPages, checked, type Check } from './answers'
 export { operationsOf, type OperationsOf } from './operations'
-export { channelTable, channelsOf, form, type TableParts } from './table'
+export { channelTable, channelsOf, form, heardOn, type TableParts } from './table'

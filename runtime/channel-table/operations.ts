@@ -32,18 +32,18 @@ type PartOf<Table, Kind extends keyof TableParts> = Table extends Record<Kind, i
  * Requests and messages under their names. An event "renamed" is heard by `onRenamed`, and a question "mayClose" answered by
  * `answerMayClose`: both answer a function that ends this.
  */
-export type OperationsOf<Table extends TableParts> = Asking<PartOf<Table, 'requests'>> &
+export type OperationsOf<Table extends TableParts> = Asking<PartOf<Table, 'requests'> & PartOf<Table, 'leading'>> &
   Telling<PartOf<Table, 'messages'>> &
   Hearing<PartOf<Table, 'events'>> &
   Answering<PartOf<Table, 'questions'>>
 
 export function operationsOf<Table extends TableParts>(
   link: PageLink,
-  { requests, messages, events, questions }: Table,
+  { requests, leading, messages, events, questions }: Table,
 ): OperationsOf<Table> {
   type Values = readonly unknown[]
   return {
-    ...eachChannel(requests, (name, channel) => [name, (...args: Values) => link.ask(channel, ...args)]),
+    ...eachChannel({ ...requests, ...leading }, (name, channel) => [name, (...args: Values) => link.ask(channel, ...args)]),
     ...eachChannel(messages, (name, channel) => [name, (...args: Values) => link.tell(channel, ...args)]),
     ...eachChannel(events, (name, channel) => [
       `on${capitalized(name)}`,

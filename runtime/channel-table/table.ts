@@ -3,6 +3,7 @@
 //
 //   export const NOTES = channelTable('notes', {
 //     requests: { rename: form<(name: string) => boolean>() },
+//     leading: { openNext: form<() => void>() },
 //     messages: { reportLength: form<(characters: number) => void>() },
 //     events: { renamed: form<string>() },
 //     questions: { mayClose: form<() => boolean>() },
@@ -13,13 +14,15 @@
 //   main process    answerPages(channels, NOTES, notes, { rename: checked([text], (note, name) => ...), ... })
 //                   page.push(NOTES.events.renamed, 'Minutes')    await page.ask(NOTES.questions.mayClose, { check: flag })
 
-import type { Channel } from '../types'
+import type { Channel, PageOptions } from '../types'
 
 export interface TableParts {
   /** Functions that the page calls and that the main process answers. */
   readonly requests?: object
   /** The same, where the page wants no answer. */
   readonly messages?: object
+  /** Requests that open another page or a dialog: what the user types from then on belongs there. */
+  readonly leading?: object
   /** What the main process tells the page: the type of the payload. */
   readonly events?: object
   /** Functions that the main process calls and that the page answers. */
@@ -38,6 +41,14 @@ export function channelTable<Parts extends TableParts>(name: string, parts: Part
 }
 
 /** On which a page is heard that may use everything in the table. */
-export function channelsOf({ requests = {}, messages = {} }: TableParts): string[] {
-  return [...Object.values(requests), ...Object.values(messages)] as string[]
+export function channelsOf({ requests, leading, messages }: TableParts): string[] {
+  return Object.values({ ...requests, ...leading, ...messages }) as string[]
+}
+
+/** The options of a page that may use everything in these tables. */
+export function heardOn(tables: readonly TableParts[]): Pick<PageOptions, 'channels' | 'leadingChannels'> {
+  return {
+    channels: tables.flatMap(channelsOf),
+    leadingChannels: tables.flatMap(({ leading = {} }) => Object.values(leading) as string[]),
+  }
 }

@@ -162,6 +162,7 @@ export class EarlyKeys implements PageKeys {
   async #carryOut<Answer>(command: Command, run: () => Answer | Promise<Answer>): Promise<Answer> {
     command.typed.push(this.#takeWindow())
     this.#commands.add(command)
+    this.#awaitedSince = performance.now()
     this.#turn++
     this.#window.tellFrame('keepKeys')
     try {
@@ -283,7 +284,8 @@ export class EarlyKeys implements PageKeys {
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
   #leaves(key: EarlyKey): boolean {
-    const isLate = this.#awaited !== undefined && performance.now() - this.#awaitedSince > LONG_MS
+    const hasNothingCome = [...this.#commands].some(command => !command.page && command !== this.#beginning?.command)
+    const isLate = (this.#awaited || hasNothingCome) && performance.now() - this.#awaitedSince > LONG_MS
     return isLate && 'chords' in key && this.#window.leaveBy(key.chords)
   }
 

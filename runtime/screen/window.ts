@@ -189,6 +189,10 @@ export class LiveWindow implements KeysWindow {
     this.frame.session.send('Page.bringToFront').catch(ignoreGone)
   }
 
+  lead<Result>(run: () => Promise<Result>): Promise<Result> {
+    return this.earlyKeys.lead(run)
+  }
+
   minimize(): void {
     this.#setState('minimized')
   }

@@ -130,3 +130,39 @@ test('a document that was begun in a project is sent there', async () => {
   await home.getByRole('dialog', { name: 'Upload a new version?' }).getByRole('button', { name: 'Upload' }).click()
   await expect.poll(() => docxToText(sent()[0]!.versions.at(-1)!.bytes)).toContain('With costs.')
 })
+
+test('what is typed while a document is on its way from the service is for that document, and for nobody when it does not come', async () => {
+  const { firm, routes } = service
+  const bytes = await wordDocument('The deed.')
+  const deed = await addDocument(firm, service.devices.user, { name: 'Deed.docx', bytes })
+  const typed = 'Each party bears its own costs. '
+  const home = await program!.page('shell')
+  const toHome = () => home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
+  await toHome()
+  await home.getByRole('button', { name: 'Documents', exact: true }).click()
+  // Typed in the home screen it would be found there.
+  const search = home.getByPlaceholder('Search documents')
+  const openDeed = async (status: number): Promise<void> => {
+    let answer = (): void => undefined
+    const isAsked = new Promise<void>(resolve => {
+      routes.set(`GET /api/documents/${deed.uuid}/versions/${deed.versions[0]!.id}/file`, (_, response) => {
+        answer = () => void response.writeHead(status).end(bytes)
+        resolve()
+      })
+    })
+    await search.focus()
+    await home.getByText(deed.name).click()
+    await program!.type(typed)
+    await isAsked
+    answer()
+  }
+
+  await openDeed(500)
+  await home.getByRole('alert').waitFor()
+  await expect.poll(() => home.evaluate(() => document.hasFocus())).toBe(true)
+  await openDeed(200)
+  const docs = await pageInSight(program!.window)
+  await docs.getByText(`${typed}The deed.`).waitFor()
+  await toHome()
+  expect(await search.inputValue()).toBe('')
+})

@@ -22,11 +22,13 @@ async function tabs(): Promise<string[]> {
   return list.slice(1).map(({ title, active }) => (active ? `[${title}]` : title))
 }
 
-test('a second start hands its document to the running program and ends', async () => {
+test('a second start hands its document to the running program and ends, and what is typed at once is for that document', async () => {
   await expect.poll(tabs).toEqual(['[brief.docx]'])
   expect(await startAgain({ userData, arguments: ['table.csv'] })).toBe(0)
+  await program.type('number')
+  await program.press('Enter', 'ArrowUp')
   await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]'])
-  await (await program.page('sheets')).getByLabel(/^text, .*A1$/).waitFor()
+  await (await program.page('sheets')).getByLabel(/^number, .*A1$/).waitFor()
 })
 
 test('a file dropped on the home screen or on a document opens', async () => {

@@ -114,6 +114,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       setBounds: () => undefined,
       setFullScreen: () => undefined,
       reveal: () => undefined,
+      lead: <Result>(run: () => Promise<Result>) => run(),
       minimize: () => undefined,
       async close() {
         for (const question of closeQuestions) if (!(await question())) return

@@ -40,6 +40,8 @@ export async function openServiceDesk(): Promise<ServiceDesk> {
 export function fakeServiceShell(): ServiceShell {
   return {
     openPath: async () => false,
+    placeAfter: () => ({ isBehind: false }),
+    mayOpenTabFor: async () => true,
     openNewDocument: async () => undefined,
     openReportPdf: async () => false,
     openAsDocument: async () => false,

@@ -29,7 +29,7 @@ export async function startShell(runtime: FakeRuntime, editors: Partial<EditorEn
       ...editors,
     },
     projects,
-    channels: [],
+    tables: [],
   })
   await shell.createShellWindow()
   return shell

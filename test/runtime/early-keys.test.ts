@@ -160,6 +160,20 @@ test('a command that opens nothing gives the keyboard back, and what was typed a
   await expect.poll(() => textOf(own)).toBe('a')
 })
 
+test('whoever has waited long for a command, such as one that loads a file first, leaves it with another', async () => {
+  command = () => new Promise<void>(resolve => (end = resolve))
+  const pressed: string[] = []
+  const stopListening = running.screen.shortcutPressed.listen(({ shortcut }) => void pressed.push(shortcut))
+  running.screen.setShortcuts({ 'Control+N': true })
+  await give()
+  const press = async () => (await document.keyboard.press('Control+n'), pressed[0])
+  await expect.poll(press, { timeout: 10_000 }).toBe('Control+N')
+  running.screen.setShortcuts({})
+  stopListening()
+  end()
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+})
+
 test.each([
   ['key', 'End', 'First. Last.'],
   // It opens the field for all that follow.

@@ -69,10 +69,12 @@ export const MARKDOWN = channelTable('markdown', {
     exportDocx: form<(request: MarkdownDocxExportRequest) => ExportResult>(),
     exportPdf: form<(document: PrintableDocument) => ExportResult>(),
     print: form<(document: PrintableDocument) => ExportResult>(),
-    /** Opens the file that a link of the text names, when the user has just pressed it. The host tells him of one that is missing. */
-    openLinkedFile: form<(name: string, place?: string) => void>(),
     /** Where the link leads by which the user has come, asked when the page has loaded or gets the keyboard. */
     takeLinkedPlace: form<() => string | null>(),
+  },
+  leading: {
+    /** Opens the file that a link of the text names, when the user has just pressed it. The host tells him of one that is missing. */
+    openLinkedFile: form<(name: string, place?: string) => void>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

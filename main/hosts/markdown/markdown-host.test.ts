@@ -48,12 +48,10 @@ async function openPage(path?: string): Promise<FakePage> {
   return page
 }
 
-function ask<Name extends keyof typeof MARKDOWN.requests>(
-  page: FakePage,
-  name: Name,
-  ...args: Parameters<Operations[Name]>
-): Promise<unknown> {
-  return runtime.ask(page, MARKDOWN.requests[name], ...args)
+const REQUESTS = { ...MARKDOWN.requests, ...MARKDOWN.leading }
+
+function ask<Name extends keyof typeof REQUESTS>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>): Promise<unknown> {
+  return runtime.ask(page, REQUESTS[name], ...args)
 }
 
 const unsaved = (): string => join(runtime.program.folders.userData, 'markdown-unsaved')

@@ -1,7 +1,7 @@
 // The page of a new tab, whatever it edits.
 
 import { getUiLang, type EditorModule } from '../../../common'
-import { channelsOf, type TableParts } from '../../../runtime/channel-table'
+import { heardOn, type TableParts } from '../../../runtime/channel-table'
 import type { PageOptions } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
 import { SERVICE_TOOLS } from '../../service/editors/channels'
@@ -11,15 +11,7 @@ import { ASSISTANT_FILES } from './assistant-files/channels'
 import { DOCUMENT } from './channels'
 
 /** On which every editor's page is heard: for itself, and for the assistant's panel beside the document. */
-const SHARED_CHANNELS: readonly string[] = [
-  ...channelsOf(PAGE),
-  ...channelsOf(PRESSES),
-  ...channelsOf(DOCUMENT),
-  ...channelsOf(ASSISTANT),
-  ...channelsOf(ASSISTANT_FILES),
-  ...channelsOf(CHAT),
-  ...channelsOf(SERVICE_TOOLS),
-]
+const SHARED_TABLES: readonly TableParts[] = [PAGE, PRESSES, DOCUMENT, ASSISTANT, ASSISTANT_FILES, CHAT, SERVICE_TOOLS]
 
 /** `tables` hold what the page may ask beyond what all editors do, first of all of its own host. */
 export function editorTab(kind: EditorModule, ...tables: readonly TableParts[]): PageOptions {
@@ -34,7 +26,7 @@ export function editorPage(kind: EditorModule, ...tables: readonly TableParts[])
     folder: `pages/${kind}`,
     file: `${getUiLang()}.html`,
     bridge: `bridge/${kind}.js`,
-    channels: [...tables.flatMap(channelsOf), ...SHARED_CHANNELS],
+    ...heardOn([...tables, ...SHARED_TABLES]),
     // For shows.
     ...(kind === 'slides' && { fillsScreen: true }),
   }

@@ -41,6 +41,8 @@ export const FILE_TEMPLATES = channelTable('file-templates', {
     removeFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
     /** Null: new documents begin blank. */
     setDefaultFileTemplate: form<(id: string | null) => FileTemplateResult<string | null>>(),
+  },
+  leading: {
     /** In a new tab, as a new document. */
     openFromFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
     /** The template itself, in a tab of its own. */

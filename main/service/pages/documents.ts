@@ -10,7 +10,7 @@ import { ownTemporaryFolder } from '../../files'
 import { KESTRO_DOCS, KESTRO_DOCUMENT_DEFAULTS, KESTRO_SCAN } from '../channels'
 import { libraryAddress, searchLibrary } from '../drafting'
 import { readDocumentDefaultsSetting, writeDocumentDefaultsSetting } from '../new-documents'
-import type { CloudDownloadProgress, CloudOpenResult } from '../records/cloud-documents'
+import type { CloudDownloadProgress } from '../records/cloud-documents'
 import { asGiven, shaped, taken } from '../shaped'
 import { readScanMode, writeScanMode } from '../texts'
 import type { ServiceDesk } from './surroundings'
@@ -26,10 +26,7 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
   answerPages(channels, KESTRO_DOCS, ANY_PAGE, {
     list: taken([cloudDocsQuery], (_, query) => documents.listDocuments(query)),
     listCached: () => documents.listCached(),
-    open: shaped(FAILED, [documentId], async (_, id): Promise<CloudOpenResult> => {
-      const opened = await documents.openCloudDocument(id, { onProgress })
-      return opened.status === 'opened' && !(await shell.openPath(opened.localPath)) ? FAILED : opened
-    }),
+    open: shaped(FAILED, [documentId], (page, id) => desk.openWhenHere(page, () => documents.openCloudDocument(id, { onProgress }))),
     cancelDownload: taken([documentId], (_, id) => {
       if (id) documents.cancelDownload(id)
     }),

@@ -8,7 +8,7 @@ import type { Page } from '../../../runtime/types'
 import { KESTRO_DOCS, KESTRO_PROJECTS, type ProjectDocumentOpening } from '../channels'
 import { uploadFolderToProject } from '../documents'
 import { isReadableKestroFile } from '../paths'
-import type { UploadManyItem } from '../records/cloud-documents'
+import type { CloudDownloadProgress, UploadManyItem } from '../records/cloud-documents'
 import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
@@ -24,7 +24,7 @@ export function answerProjectsRequests(desk: ServiceDesk): void {
     context: shaped(NOT_FOUND, [projectUuid], (_, uuid) => projects.projectContext(uuid)),
     search: shaped(NOT_FOUND, [projectUuid, projectQuery], (_, uuid, query) => projects.searchProject(uuid, query)),
     documentText: taken([asGiven, numberOf, numberOf], (_, id, offset, limit) => projects.documentText(id, offset, limit || undefined)),
-    openDocument: shaped(FAILED, [projectUuid, documentId], (_, uuid, id) => openProjectDocument(desk, uuid, id)),
+    openDocument: shaped(FAILED, [projectUuid, documentId], (page, uuid, id) => openProjectDocument(desk, page, uuid, id)),
     newDocument: shaped(undefined, [projectUuid], (_, uuid) => desk.openNewDocInProject(uuid)),
     uploadFolder: taken([projectUuid, textsOf], (page, uuid, paths) => sendFiles(desk, page, uuid, paths)),
   })
@@ -34,18 +34,15 @@ export function projectQuery(value: unknown): string {
   return label(value, KESTRO_INPUT_MAX.projectQuery)
 }
 
-async function openProjectDocument(desk: ServiceDesk, uuid: string, id: string): Promise<ProjectDocumentOpening> {
+async function openProjectDocument(desk: ServiceDesk, page: Page, uuid: string, id: string): Promise<ProjectDocumentOpening> {
   const { documents, projects } = desk.service
-  const opened = await documents.openCloudDocument(id, {
+  const options = {
     projectUuid: uuid,
     knownName: projects.projectDocumentName(uuid, id),
-    onProgress: progress => desk.tellPages(KESTRO_DOCS.events.progress, progress),
-  })
-  if (opened.status === 'error') return { status: 'error', code: TOLD_CODES.find(code => code === opened.code) ?? 'failed' }
-  if (opened.status === 'opened' && !(await desk.shell.openPath(opened.localPath))) {
-    console.warn('[kestro-projects] no editor took the file:', opened.localPath)
-    return FAILED
+    onProgress: (progress: CloudDownloadProgress) => desk.tellPages(KESTRO_DOCS.events.progress, progress),
   }
+  const opened = await desk.openWhenHere(page, () => documents.openCloudDocument(id, options))
+  if (opened.status === 'error') return { status: 'error', code: TOLD_CODES.find(code => code === opened.code) ?? 'failed' }
   return { status: opened.status }
 }
 

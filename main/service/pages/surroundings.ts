@@ -5,7 +5,7 @@ import type { Channel, Page, Runtime, View } from '../../../runtime/types'
 import { KESTRO_DOCS } from '../channels'
 import { authorizedPath } from '../path-grants'
 import { pathKey } from '../paths'
-import type { CloudUploadResult } from '../records/cloud-documents'
+import type { CloudOpenResult, CloudUploadResult } from '../records/cloud-documents'
 import type { LegalService } from '../service'
 
 /** Whether the user wants what his assistant is about to do. */
@@ -20,8 +20,12 @@ export interface ServiceQuestions {
 
 /** What the shell does for the service. */
 export interface ServiceShell {
-  /** In the editor of its kind. False when none took it. It stays behind when the user has left the page that waited for it. */
-  openPath(path: string, waiting?: Page): Promise<boolean>
+  /** In the editor of its kind. False when none took it. */
+  openPath(path: string, place?: { isBehind: boolean }): Promise<boolean>
+  /** For what the page has waited for: behind when the user has left it, or writes there. */
+  placeAfter(page: Page): { isBehind: boolean }
+  /** False when the page has asked for too many. */
+  mayOpenTabFor(page: Page): Promise<boolean>
   /** A new Word document; the source holds what it begins with. `asking` is the page that wants it, which may want too many. */
   openNewDocument(start?: { title: string; source: string }, asking?: Page): Promise<View | undefined>
   /** In a tab for PDF files; one that shows the file already loads it again. */
@@ -45,6 +49,9 @@ export interface ServiceShell {
 
 /** All that the answers to pages work with. */
 export class ServiceDesk {
+  /** The document that the home screen has asked for last, while it is on its way. */
+  #awaited: symbol | undefined
+
   constructor(
     readonly runtime: Runtime,
     readonly service: LegalService,
@@ -89,6 +96,21 @@ export class ServiceDesk {
       this.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
     }
     return answer
+  }
+
+  /** Shows the document that `bring` gets from the service: behind, when the user has gone on by then, if only to ask for another. */
+  async openWhenHere(page: Page, bring: () => Promise<CloudOpenResult>): Promise<CloudOpenResult> {
+    const own = Symbol('document')
+    this.#awaited = own
+    try {
+      const opened = await bring()
+      if (opened.status !== 'opened') return opened
+      const isOvertaken = this.#awaited !== own && this.#awaited !== undefined
+      const isShown = await this.shell.openPath(opened.localPath, { isBehind: isOvertaken || this.shell.placeAfter(page).isBehind })
+      return isShown ? opened : { status: 'error', code: 'failed' }
+    } finally {
+      if (this.#awaited === own) this.#awaited = undefined
+    }
   }
 
   async openNewDocInProject(uuid: string): Promise<void> {

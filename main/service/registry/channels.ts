@@ -67,12 +67,14 @@ export const KESTRO_REGISTRY = channelTable('kestro-registry', {
     unwatch: form<(id: string) => void>(),
     /** Asks where to. */
     savePdf: form<(id: string) => RegistryPdfOutcome>(),
-    /** In a tab of its own. */
-    viewPdf: form<(id: string) => RegistryPdfOutcome>(),
     /** Sends a report that was saved from this page into a project: that of the tab, or else the one named here. */
     attachPdf: form<(path: string, project: string | null) => RegistryPdfOutcome>(),
     /** Pages of public registers only, in the browser. */
     openUrl: form<(url: string) => void>(),
+  },
+  leading: {
+    /** In a tab of its own. */
+    viewPdf: form<(id: string) => RegistryPdfOutcome>(),
   },
   events: { update: form<RegistrySubjectUpdate>() },
 })
