@@ -164,8 +164,9 @@ function followsInLine(doc: Node, index: number): boolean {
   return index > 0 && doc.child(index).isTextblock && doc.child(index - 1).attrs.runsIn === true
 }
 
-/** Only those that differ from what the file was read with. */
+/** Only those that differ from what the file was read with. Marks within a note or a header keep that: only those of the text are counted. */
 function setNoteNumbers(element: HTMLElement, doc: Node): void {
+  if (doc.type.name === 'story') return
   for (const mark of element.querySelectorAll<HTMLElement>('.piece[data-note]')) {
     const number = noteNumbers(doc).get(mark.dataset.note as StoryKey)
     if (number !== undefined && number !== mark.textContent) mark.dataset.shown = number
