@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-// Browsers take four bytes for each pixel, of several pictures at a time: a small document with a dozen of these would take all memory.
+// Browsers take four bytes for each pixel, of several pictures at a time, and a kilobyte for each element of a drawing: a small document
+// could take all memory.
 
 import { expect, test } from 'vitest'
 import { toBase64 } from '../../main/office-graphics/base64'
@@ -10,13 +11,48 @@ import { drawnPicture, pictureElement } from '../../modules/shared'
 import { endlessPng } from '../fakes/pictures'
 import { pptxBytes } from '../fakes/pptx'
 
-test('no page shows a picture that would take gigabytes', async () => {
-  const url = `data:image/png;base64,${toBase64(endlessPng())}`
+const svg = (content: string, before = ''): string => `${before}<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`
+const url = (type: string, bytes: Uint8Array): string => `data:${type};base64,${toBase64(bytes)}`
+
+/** Ten times ten times ten … copies. */
+const copies = (show: (id: string) => string): string =>
+  Array.from({ length: 8 }, (_, at) => `<g id="a${at + 1}">${show(`a${at}`).repeat(10)}</g>`).join('')
+const USES = copies(id => `<use href="#${id}"/>`)
+
+/** A line shows its mark at each of its points. */
+const MARKS = Array.from(
+  { length: 8 },
+  (_, at) => `<marker id="a${at + 1}"><path d="${'L1 1'.repeat(10)}" style="marker-mid: url('#a${at}')"/></marker>`,
+).join('')
+
+const ENDLESS: Record<string, [type: string, bytes: Uint8Array]> = {
+  'of many pixels': ['image/png', endlessPng()],
+  ...Object.fromEntries(
+    Object.entries({
+      'of copies': svg(USES),
+      'of copies with other names': svg(copies(id => `<use xlink:href=" &#35;${id} "/>`)),
+      'of marks on lines': svg(MARKS),
+      'of a drawing in it': svg(`<image href="${url('image/svg+xml', Buffer.from(svg(USES)))}"/>`),
+      'of hidden elements': svg('&a;', '<!DOCTYPE svg [<!ENTITY a "<use href=\'#a\'/>">]>'),
+    }).map(([name, text]) => [name, ['image/svg+xml', Buffer.from(text)]]),
+  ),
+  'in other letters': ['image/svg+xml', Buffer.from(`\ufeff${svg(USES)}`, 'utf16le')],
+}
+
+test.each(Object.entries(ENDLESS))('no page shows a picture that would take gigabytes: %s', async (_, [type, bytes]) => {
+  const address = url(type, bytes)
   const frame = document.createElement('div')
-  expect(pictureElement({ url, frame: () => frame })).toBe(frame)
-  expect(drawnPicture(url)).toEqual({ url: null })
-  expect(imageAddress('/notes.md', url)).toBe(undefined)
-  const part = 'ppt/media/endless.png'
-  const archive = await PackageArchive.open(await pptxBytes({ slides: [''], parts: { [part]: endlessPng() } }))
+  expect(pictureElement({ url: address, frame: () => frame })).toBe(frame)
+  expect(drawnPicture(address)).toEqual({ url: null })
+  expect(imageAddress('/notes.md', address)).toBe(undefined)
+  const part = `ppt/media/endless.${type === 'image/png' ? 'png' : 'svg'}`
+  const archive = await PackageArchive.open(await pptxBytes({ slides: [''], parts: { [part]: bytes } }))
   for (const read of [dataUrl, readMedia]) expect(read(archive, part, 'ppt/slides/slide1.xml')).toBe(undefined)
+})
+
+test('drawings with copies and colours of their own are shown, also those that name themselves', () => {
+  const names = '<!DOCTYPE svg [<!ENTITY ns_svg "http://www.w3.org/2000/svg">]>'
+  const content = `<g id="a"><use href="#a"/><rect fill="url(#b)"/></g><linearGradient id="b"/>${'<use href="#a"/>'.repeat(1_000)}`
+  const address = `data:image/svg+xml,${encodeURIComponent(svg(content, names))}`
+  expect(drawnPicture(address)).toEqual({ url: address })
 })

@@ -269,6 +269,10 @@ test('a page sees the pictures below the folder of its document and no others', 
   for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg', 'case/100%#1.png']) file(name, name)
   symlinkSync(at('outside.png'), at('case/link.png'))
   file('case/endless.png', endlessPng())
+  file(
+    'case/endless.svg',
+    `<svg>${Array.from({ length: 8 }, (_, step) => `<g id="a${step + 1}">${`<use href="#a${step}"/>`.repeat(10)}</g>`).join('')}</svg>`,
+  )
   const statusOf = async (path: string, from = page): Promise<number> => (await runtime.schemeAnswer(`md-asset://x${path}`, from)).status
   for (const [name, status] of [
     ['case/a/b/c.PNG', 200],
@@ -281,6 +285,7 @@ test('a page sees the pictures below the folder of its document and no others', 
     ['case/%2E%2E%2Foutside.png', 403],
     ['case/link.png', 403],
     ['case/endless.png', 403],
+    ['case/endless.svg', 403],
     ['case/%.png', 400],
   ] as const)
     expect(await statusOf(at(name)), name).toBe(status)

@@ -5,15 +5,18 @@ import { open, readFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
-import { extensionOf } from '../../files'
-import { isEndless, pictureSize } from '../../office-graphics/pictures'
+import { extensionOf, workerCaller } from '../../files'
+import { isEndless } from '../../office-graphics/pictures'
 import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
+import type { EndlessDrawingsJobs } from './endless-drawings.worker'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
 import { tellWriteFailure } from '../../shell'
+
+const inWorker = workerCaller<EndlessDrawingsJobs>(import.meta.url, 'endless-drawings', { timeoutMs: 15_000, heapMegabytes: 1024 })
 
 /** A picture tells its size near the start, behind what cameras say. */
 const HEAD_BYTES = 65_536
@@ -47,12 +50,12 @@ export async function readImage({ path }: MarkdownView, source: string): Promise
   return bytes ? { bytes, mime } : null
 }
 
-async function isNeverShown(path: string): Promise<boolean> {
+async function isNeverShown(path: string, type: string): Promise<boolean> {
+  if (type === 'image/svg+xml') return inWorker('isEndlessDrawing', path).catch(() => true)
   const file = await open(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES))
-    const size = pictureSize(buffer.subarray(0, bytesRead))
-    return size !== undefined && isEndless(size)
+    return isEndless(buffer.subarray(0, bytesRead), type)
   } finally {
     await file.close()
   }
@@ -73,7 +76,7 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   if (!folder || !isPathInside(folder, path)) return { status: 403 }
   const source = relative(folder, path).replaceAll('%', '%25').replaceAll('?', '%3F')
   const file = (await resolveSafeRelativeImagePath(documentPath, source)) ?? (await broughtBack(context, documentPath, source))
-  if (file && (await isNeverShown(file))) return { status: 403 }
+  if (file && (await isNeverShown(file, type))) return { status: 403 }
   // What was looked at is what is served: a link could lead elsewhere a moment later.
   return file
     ? { status: 200, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache' }, body: { file } }

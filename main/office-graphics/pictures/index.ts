@@ -1,4 +1,5 @@
 export { coverCrop } from './cover-crop'
 export { withoutOrientation } from './jpeg-orientation'
 export { partPictureType } from './part-type'
-export { isEndless, naturalSize, pictureSize, type PictureSize } from './picture-size'
+export { isEndless } from './endless'
+export { naturalSize, pictureSize, type PictureSize } from './picture-size'

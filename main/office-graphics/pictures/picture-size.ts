@@ -24,8 +24,6 @@ const START_LENGTH = 16
 const HEAD_LENGTH = 87_380
 const BASE64_MARK = ';base64,'
 
-/** Browsers take four bytes for each, of several pictures at a time. No camera makes so many. */
-const MOST_PIXELS = 250_000_000
 const PIXELS_PER_INCH = 96
 const CM_PER_INCH = 2.54
 /** Less is no resolution, but a mistake. */
@@ -54,11 +52,6 @@ export function pictureSize(picture: Uint8Array | string): PictureSize | undefin
     if (error instanceof RangeError) return undefined
     throw error
   }
-}
-
-/** It is not shown: a file of 60 kB can say so, and would take gigabytes. */
-export function isEndless({ width, height }: PictureSize): boolean {
-  return width * height > MOST_PIXELS
 }
 
 /** In pixels of 1/96 inch, by the resolution that the file tells. A text is a data URL. */

@@ -1,7 +1,7 @@
 // Pictures of a deck as pages show them. In the file they stay as they are.
 
 import { forReading, type ReadonlyBytes } from '../../../common'
-import { isEndless, pictureSize, withoutOrientation } from '../../office-graphics/pictures'
+import { isEndless, withoutOrientation } from '../../office-graphics/pictures'
 import type { PackageArchive, Theme } from '../../pptx/model'
 import { parseClrMap, parseTheme, resolveSchemeColor } from '../../pptx/reader'
 import { displayMime } from '../render'
@@ -28,9 +28,9 @@ const SLOTS = new Map([
 /** Nothing when the part is missing, or no page could show it. `slidePath` is that of the slide, layout or master that shows it. */
 export function shownPicture(archive: PackageArchive, path: string, slidePath: string): ShownPicture | undefined {
   const bytes = archive.readBytes(path)
-  const size = bytes && pictureSize(forReading(bytes))
-  if (!bytes || (size && isEndless(size))) return undefined
+  if (!bytes) return undefined
   const type = displayMime(path, bytes)
+  if (isEndless(forReading(bytes), type)) return undefined
   if (type === 'image/jpeg') return { type, bytes: withoutOrientation(bytes) }
   return { type, bytes: type === SVG ? inColours(bytes, themeOf(archive, slidePath)) : bytes }
 }

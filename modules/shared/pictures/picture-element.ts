@@ -1,7 +1,7 @@
 // Pictures of documents as elements. Browsers read most kinds themselves; EMF, WMF and TIFF are drawn when they come near the screen or
 // go to the printer.
 
-import { isEndless, pictureSize } from '../../../main/office-graphics/pictures'
+import { isEndless } from '../../../main/office-graphics/pictures'
 import { PictureArtist } from './picture-artist'
 
 export interface PictureOptions {
@@ -18,9 +18,6 @@ const TO_DRAW = /^data:image\/(?:x-)?(?:em[fz]|wm[fz]|tiff?);/
 /** Has a size, unlike no picture at all. */
 const STILL_EMPTY = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 
-/** In letters. No smaller file holds an endless picture. */
-const LEAST_LENGTH = 30_000
-
 /** Pixels drawn for each of the page: sharp on fine screens and enlarged pages, and on paper. */
 const SCREEN_SCALE = 2
 const PAPER_SCALE = 4
@@ -34,9 +31,14 @@ export function isToDraw(url: string): boolean {
   return TO_DRAW.test(url)
 }
 
+/** A drawing has to be read for the answer, and pages show it again and again. */
+const knownDrawings = new Map<string, boolean>()
+
 export function isNeverShown(url: string): boolean {
-  const size = url.length < LEAST_LENGTH ? undefined : pictureSize(url)
-  return size !== undefined && isEndless(size)
+  if (!/^data:image\/svg/i.test(url)) return isEndless(url)
+  const answer = knownDrawings.get(url) ?? isEndless(url)
+  knownDrawings.set(url, answer)
+  return answer
 }
 
 export function pictureElement(options: PictureOptions): HTMLElement {

@@ -1,0 +1,114 @@
+// Pictures that are not shown. A browser would take gigabytes for them, however small their files are.
+
+import { fromBase64 } from '../base64'
+import { attrsOf, childrenOf, nameOf, xmlParser, type XAttributes, type XNode } from '../xml'
+import { pictureSize } from './picture-size'
+
+const SVG = 'image/svg+xml'
+
+/** Browsers take four bytes for each, of several pictures at a time. No camera makes so many. */
+const MOST_PIXELS = 250_000_000
+
+/** With copies. Browsers take a kilobyte for each. */
+const MOST_ELEMENTS = 1_000_000
+/** Of elements in each other, and of references. */
+const MOST_STEPS = 2_000
+
+const DRAWING_URL = /^\s*data:image\/svg([^,]*),(.*)$/is
+const REFERENCE = /url\(\s*["']?#([^"')]+)/g
+const MARK_AT_EACH_POINT = /\bmarker(?:-mid)?\s*:/
+const MAY_REFER = /href|url\(/i
+const NAME_OF_ADDRESS = /<!ENTITY\s+[\w.:-]+\s+(["'])https?:[^"'<&]*\1\s*>/g
+
+/** A text is a data URL, which names its type itself. */
+export function isEndless(picture: Uint8Array | string, type = ''): boolean {
+  const drawing = typeof picture === 'string' ? drawingIn(picture) : type === SVG ? textOfDrawing(picture) : undefined
+  if (drawing !== undefined) return isEndlessDrawing(drawing)
+  const size = pictureSize(picture)
+  return size !== undefined && size.width * size.height > MOST_PIXELS
+}
+
+function drawingIn(url: string): string | undefined {
+  const [, coding, content = ''] = DRAWING_URL.exec(url) ?? []
+  if (coding === undefined) return undefined
+  // Letters beyond ASCII come out wrong, which changes no element.
+  const text = content.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+  return /;\s*base64\s*$/i.test(coding) ? textOfDrawing(fromBase64(text)) : text
+}
+
+/** Elements of a drawing may show others, which show others in turn: ten times ten times ten. */
+function isEndlessDrawing(text: string): boolean {
+  if (!MAY_REFER.test(text)) return false
+  // Names for anything but addresses could hide what is shown.
+  if (text.replace(NAME_OF_ADDRESS, '').includes('<!ENTITY')) return true
+  try {
+    const top = xmlParser.parse(text)
+    const targets = new Map<string, XNode>()
+    collectTargets(top, targets)
+    return new ShownElements(targets).count(top, 0) > MOST_ELEMENTS
+  } catch {
+    // It is damaged, or too deep for anybody.
+    return true
+  }
+}
+
+function collectTargets(nodes: readonly XNode[], targets: Map<string, XNode>): void {
+  for (const node of nodes) {
+    const { id } = attrsOf(node)
+    if (id !== undefined && !targets.has(id)) targets.set(id, node)
+    collectTargets(childrenOf(node), targets)
+  }
+}
+
+class ShownElements {
+  readonly #known = new Map<XNode, number>()
+
+  constructor(private readonly targets: ReadonlyMap<string, XNode>) {}
+
+  count(nodes: readonly XNode[], step: number): number {
+    if (step > MOST_STEPS) return Infinity
+    let count = 0
+    for (const node of nodes) {
+      if (nameOf(node) === undefined) continue
+      count += 1 + this.count(childrenOf(node), step + 1)
+      const attributes = attrsOf(node)
+      for (const [name, value] of Object.entries(attributes)) {
+        const times = MARK_AT_EACH_POINT.test(`${name}:${value}`) ? pointsOf(attributes) : 1
+        count += times * this.#referred(value, step + 1)
+      }
+    }
+    return count
+  }
+
+  #referred(value: string, step: number): number {
+    let count = DRAWING_URL.test(value) && isEndless(value) ? Infinity : 0
+    const whole = value.trim()
+    const names = whole.startsWith('#') ? [whole.slice(1)] : Array.from(value.matchAll(REFERENCE), ([, name]) => name!)
+    for (const name of names) {
+      const target = this.targets.get(name)
+      if (target) count += this.#countOnce(target, step)
+    }
+    return count
+  }
+
+  #countOnce(target: XNode, step: number): number {
+    const known = this.#known.get(target)
+    if (known !== undefined) return known
+    // What shows itself is not shown.
+    this.#known.set(target, 0)
+    const count = this.count([target], step)
+    this.#known.set(target, count)
+    return count
+  }
+}
+
+/** At least as many as the line has. */
+function pointsOf({ d = '', points = d }: XAttributes): number {
+  return points.match(/[\d.]+/g)?.length ?? 0
+}
+
+function textOfDrawing(bytes: Uint8Array): string {
+  const [first, second] = bytes
+  const coding = first === 0xff || second === 0 ? 'utf-16le' : first === 0xfe || first === 0 ? 'utf-16be' : 'utf-8'
+  return new TextDecoder(coding).decode(bytes)
+}
