@@ -18,8 +18,8 @@ export interface Session {
   /** The session of a target that this one reported with `Target.attachedToTarget`. */
   child(sessionId: string): Session
   readonly isClosed: boolean
-  /** Called for everything that the target tells, with the length of its text. */
-  told?: (length: number) => void
+  /** Called for everything that the target tells, with the length of its text. `isWanted`: somebody has listened to events of this name. */
+  told?: (length: number, isWanted: boolean) => void
 }
 
 export class ProtocolError extends Error {
@@ -54,10 +54,19 @@ interface OpenSession extends Session {
 
 const NUL = 0
 
+/** In bytes. Reading a shorter message takes no time. */
+const LONG_MESSAGE = 100_000
+/** An event begins with its name and ends with its session. */
+const EVENT_START = /^\{"method":"([\w.]+)"/
+const EVENT_END = /"sessionId":"(\w+)"\}$/
+const ENDS_LENGTH = 100
+
 /** The session of the browser itself. It closes when the pipe does. */
 export function connect(input: Readable, output: Writable): Session {
   const calls = new Map<number, Call>()
   const sessions = new Map<string, OpenSession>()
+  /** The names of the events that somebody has listened to. */
+  const wanted = new Set<string>()
   let lastId = 0
 
   const openSession = (sessionId?: string): OpenSession => {
@@ -75,6 +84,7 @@ export function connect(input: Readable, output: Writable): Session {
           output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
         }),
       on: (name, handler) => {
+        wanted.add(name)
         const listening = handlers.get(name) ?? new Set()
         handlers.set(name, listening.add(handler))
         return () => void listening.delete(handler)
@@ -104,28 +114,39 @@ export function connect(input: Readable, output: Writable): Session {
       return
     }
     const session = sessionId === undefined ? browser : sessions.get(sessionId)
-    session?.told?.(length)
+    session?.told?.(length, true)
     session?.receive(method!, params)
     if (method === 'Target.detachedFromTarget') sessions.get((params as { sessionId: string }).sessionId)?.close()
   }
 
+  /** Nobody reads what a page writes to its console, which may be megabytes. False for what has to be read. */
+  const passOver = (bytes: Buffer): boolean => {
+    const name = EVENT_START.exec(bytes.toString('latin1', 0, ENDS_LENGTH))?.[1]
+    if (name === undefined || wanted.has(name)) return false
+    const sessionId = EVENT_END.exec(bytes.toString('latin1', bytes.length - ENDS_LENGTH))?.[1]
+    sessions.get(sessionId ?? '')?.told?.(bytes.length, false)
+    return true
+  }
+
   const browser = openSession()
-  readMessages(input, receive)
+  readMessages(input, receive, passOver)
   input.once('close', () => [browser, ...sessions.values()].forEach(session => session.close()))
   // A write to a browser that has just ended fails; the closing pipe tells the same.
   output.on('error', () => undefined)
   return browser
 }
 
-function readMessages(input: Readable, receive: (message: Message, length: number) => void): void {
+function readMessages(input: Readable, receive: (message: Message, length: number) => void, passOver: (bytes: Buffer) => boolean): void {
   let begun: Buffer[] = []
   input.on('data', (chunk: Buffer) => {
     let start = 0
     for (let end = chunk.indexOf(NUL); end >= 0; end = chunk.indexOf(NUL, start)) {
       const last = chunk.subarray(start, end)
-      const text = (begun.length > 0 ? Buffer.concat([...begun, last]) : last).toString()
+      const bytes = begun.length > 0 ? Buffer.concat([...begun, last]) : last
       begun = []
       start = end + 1
+      if (bytes.length > LONG_MESSAGE && passOver(bytes)) continue
+      const text = bytes.toString()
       try {
         receive(JSON.parse(text) as Message, text.length)
       } catch (error) {

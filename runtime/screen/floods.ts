@@ -6,20 +6,29 @@ import { ignoreGone, type Session } from '../protocol'
 const MOST_TOLD = 3_000
 /** So many take as long to read as a short message. */
 const CHARACTERS = 20_000
+/** Long lines of a console, which no page of ours writes, keep the browser busy: a single one of 10 MB is too much. */
+const UNWANTED_CHARACTERS = 2_000
 /** How many times slower the page's scripts become, until it is quiet again. */
 const SLOWNESS = 50
 /** A script that never ends does not hear that it is to be slower. */
 const PATIENCE_SECONDS = 3
+/** Within a minute. A script whose single lines are too long is quiet for as long as it is slow. */
+const MOST_RELAPSES = 3
 
 export function slowFloods(session: Session): void {
   let amount = 0
   let since = 0
   let isSlowed = false
-  session.told = length => {
+  let relapses = 0
+  let slowedAt = -Infinity
+  session.told = (length, isWanted) => {
     const now = performance.now()
     if (!isSlowed && now - since > 1_000) [amount, since] = [0, now]
-    amount += 1 + length / CHARACTERS
+    amount += 1 + length / (isWanted ? CHARACTERS : UNWANTED_CHARACTERS)
     if (isSlowed || amount < MOST_TOLD) return
+    relapses = now - slowedAt < 60_000 ? relapses + 1 : 0
+    slowedAt = now
+    if (relapses > MOST_RELAPSES) return void session.send('Page.crash').catch(ignoreGone)
     isSlowed = true
     setSlowness(session, SLOWNESS)
     let seconds = 0
