@@ -350,7 +350,7 @@ async function findDocs(desk: Desk): Promise<unknown> {
   }
   const questions = runtime.shown.message.length
   const before = new Set(runtime.windows.pages())
-  await offerLeftWork(shell, await leftDrafts(shell, () => true))
+  await offerLeftWork(shell, await leftDrafts(shell))
   for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
     const work = (await runtime.ask(page, DOCS.requests.keptWork)) as { document: Uint8Array } | null
     shown.push(`new: ${work && (await docxToText(work.document)).trim()}`)
@@ -396,7 +396,7 @@ async function findNotes(desk: Desk): Promise<unknown> {
   })
   const notes = await Promise.all(found)
   const before = new Set(desk.runtime.windows.pages())
-  await offerLeftWork(desk.shell, await leftNotes(desk.shell, () => true))
+  await offerLeftWork(desk.shell, await leftNotes(desk.shell))
   const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
   return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
 }

@@ -26,13 +26,14 @@ beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
   answerLongTasks(runtime)
-  shell = await startShell(runtime, { markdown: async own => createMarkdownHost(own) })
+  shell = await start()
 })
 afterEach(() => {
   runtime.dispose()
   setUiLang(langBefore)
 })
 
+const start = (): Promise<Shell> => startShell(runtime, { markdown: async own => createMarkdownHost(own) })
 const at = (name: string): string => join(runtime.program.folders.documents, name)
 const read = (name: string): string => readFileSync(at(name), 'utf8')
 
@@ -107,7 +108,9 @@ test('what was not saved when the program was killed is there again, and does no
   expect(await ask(later, 'getDocument')).toEqual({ path, text: 'changed' })
 
   expect(await leftNotes(shell)).toEqual([])
-  const [note] = await leftNotes(shell, () => true)
+  await shell.stopEditors()
+  shell = await start()
+  const [note] = await leftNotes(shell)
   await note!.restore({})
   const reopened = runtime.windows.pages().at(-1) as FakePage
   expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { Turns } from '../../files'
 import { tm, type EditorHost, type EditorShell } from '../../shell'
-import { PageRecords, editorTab, isOfEarlierRun, recoveryCopiesOf, type LeftWork } from '../shared'
+import { PageRecords, editorTab, recoveryCopiesOf, type LeftWork } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
@@ -65,9 +65,9 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 }
 
 /** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
-export async function leftNotes(shell: EditorShell, isWanted = isOfEarlierRun): Promise<LeftWork[]> {
+export async function leftNotes(shell: EditorShell): Promise<LeftWork[]> {
   const unsaved = unsavedTextsOf(shell)
-  return (await unsaved.newDocuments()).filter(isWanted).map(keptAs => {
+  return (await unsaved.leftDocuments()).map(keptAs => {
     const content: NewDocument = { keptAs }
     return {
       name: tm('untitledMarkdown'),

@@ -41,10 +41,10 @@ export class UnsavedTexts {
     return this.copies.clearRecoveryCopy(document)
   }
 
-  /** The names of those without a file. One that was saved just before the program ended has one. */
-  async newDocuments(): Promise<string[]> {
+  /** The names of those without a file that an earlier run has left. One that was saved just before the program ended has one. */
+  async leftDocuments(): Promise<string[]> {
     const unsaved: string[] = []
-    for (const name of await this.copies.drafts()) {
+    for (const name of await this.copies.leftDrafts()) {
       const { savedAs, text } = (await this.find(name)) ?? {}
       const file = savedAs === undefined ? undefined : await readFile(savedAs, 'utf8').catch(() => undefined)
       if (file === undefined || file !== text) unsaved.push(name)

@@ -11,7 +11,6 @@ export { pasteAfterPress } from './paste'
 export {
   RecoveryCopies,
   askToRestore,
-  isOfEarlierRun,
   newDraftName,
   offerCopy,
   offerLeftWork,

@@ -1,12 +1,12 @@
 // New documents that an earlier session has left unsaved have no file by which they could be opened again.
 
 import { tm, type EditorShell } from '../../../shell'
-import { isOfEarlierRun, recoveryCopiesOf, titleOfDraft, type LeftWork } from '../../shared'
+import { recoveryCopiesOf, titleOfDraft, type LeftWork } from '../../shared'
 import type { NewDocument } from '../docs-view'
 
-export async function leftDrafts(shell: EditorShell, isWanted = isOfEarlierRun): Promise<LeftWork[]> {
+export async function leftDrafts(shell: EditorShell): Promise<LeftWork[]> {
   const copies = recoveryCopiesOf(shell, 'docs')
-  return (await copies.drafts()).filter(isWanted).map(draftName => {
+  return (await copies.leftDrafts()).map(draftName => {
     const title = titleOfDraft(draftName)
     const content: NewDocument = { draftName }
     return {

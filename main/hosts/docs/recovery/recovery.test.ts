@@ -19,7 +19,7 @@ const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryp
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
 
 /** As the next start does. */
-const offerDrafts = async () => offerLeftWork(desk.shell, await leftDrafts(desk.shell, () => true))
+const offerDrafts = async () => offerLeftWork(desk.shell, await leftDrafts(desk.shell))
 
 async function openFile(name: string) {
   const path = desk.file(name, await documentWith('first'))
@@ -196,7 +196,7 @@ test('one question names all that was left, in files and without one, and no res
   await desk.restart()
 
   desk.runtime.answers.message.push(RESTORE)
-  await offerLeftWork(desk.shell, [...(await leftDrafts(desk.shell, () => true)), ...(await workLeftInFiles(desk.shell))])
+  await offerLeftWork(desk.shell, [...(await leftDrafts(desk.shell)), ...(await workLeftInFiles(desk.shell))])
   expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual([
     'Untitled Document\nchanged.docx\n\nThere are unsaved changes from your last session. Restore the autosaved version?',
   ])

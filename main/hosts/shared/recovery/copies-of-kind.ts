@@ -15,7 +15,18 @@ const PLACES: Readonly<Record<EditorModule, { folder: string; extension: string 
   pdf: { folder: 'pdf-autosave', extension: 'json' },
 }
 
-export function recoveryCopiesOf({ runtime }: EditorShell, kind: EditorModule): RecoveryCopies {
+/** Of each run of the program. What they know of the copies must not be known twice. */
+const known = new WeakMap<EditorShell, Map<EditorModule, RecoveryCopies>>()
+
+export function recoveryCopiesOf(shell: EditorShell, kind: EditorModule): RecoveryCopies {
+  const ofShell = known.get(shell) ?? new Map<EditorModule, RecoveryCopies>()
+  known.set(shell, ofShell)
+  const copies = ofShell.get(kind) ?? createCopies(shell, kind)
+  ofShell.set(kind, copies)
+  return copies
+}
+
+function createCopies({ runtime }: EditorShell, kind: EditorModule): RecoveryCopies {
   const { folder, extension } = PLACES[kind]
   return new RecoveryCopies(join(runtime.program.folders.userData, folder), extension, document =>
     kind === 'sheets' && extensionOf(document) === 'csv' ? 'csv' : extension,

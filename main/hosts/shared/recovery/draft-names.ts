@@ -7,17 +7,8 @@ const DRAFT_NAME = /^new-[\da-f-]{36}(?: (.+))?$/
 /** The name of a file has 255 bytes, and a letter may take three of them. */
 const SHORT_TITLE = /^.{0,60}/u
 
-const ofThisRun = new Set<string>()
-
 export function newDraftName(title = ''): string {
-  const name = `new-${randomUUID()} ${SHORT_TITLE.exec(nameFromTitle(title))![0]}`.trim()
-  ofThisRun.add(name)
-  return name
-}
-
-/** The clock, which may have been set back since, does not tell. */
-export function isOfEarlierRun(draftName: string): boolean {
-  return !ofThisRun.has(draftName)
+  return `new-${randomUUID()} ${SHORT_TITLE.exec(nameFromTitle(title))![0]}`.trim()
 }
 
 export function titleOfDraft(draftName: string): string | undefined {

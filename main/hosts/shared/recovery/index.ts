@@ -1,6 +1,6 @@
 export { askToRestore } from './ask-to-restore'
 export { recoveryCopiesOf } from './copies-of-kind'
-export { isOfEarlierRun, newDraftName, titleOfDraft } from './draft-names'
+export { newDraftName, titleOfDraft } from './draft-names'
 export { offerLeftWork, workLeftInFiles, type LeftWork } from './left-work'
 export { offerCopy } from './offer-copy'
 export { RecoveryCopies } from './recovery-copies'

@@ -6,13 +6,13 @@ import { DOCUMENT_KINDS } from '../../../shell/channels'
 import type { EditorShell, TabPlace } from '../../../shell'
 import { askToRestore } from './ask-to-restore'
 import { recoveryCopiesOf } from './copies-of-kind'
-import { askTogether, isOffered } from './offer-copy'
+import type { RecoveryCopies } from './recovery-copies'
 
 export interface LeftWork {
   /** What the user calls the document. */
   name: string
   /** The user may open it by himself. */
-  file?: { path: string; copy: string }
+  file?: { path: string; copies: RecoveryCopies }
   restore: (place: TabPlace) => Promise<unknown>
   discard: () => Promise<void>
 }
@@ -20,10 +20,12 @@ export interface LeftWork {
 /** Who closes the question is asked again: when he opens the file, or at the next start. */
 export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork[]): Promise<void> {
   // What he has opened since the start asks by itself.
-  const left = found.filter(({ file }) => !file || !(shell.isOpen(file.path) || isOffered(file.copy)))
+  const left = found.filter(({ file }) => !file || !(shell.isOpen(file.path) || file.copies.ownerOf(file.path) !== undefined))
   if (left.length === 0) return
   const names = new Set(left.map(({ name }) => name))
-  const tellAnswer = askTogether(left.flatMap(({ file }) => file?.copy ?? []))
+  let tellAnswer!: (isWanted: boolean) => void
+  const isWanted = new Promise<boolean>(resolve => (tellAnswer = resolve))
+  for (const { file } of left) file?.copies.askedWithOthers(file.path, isWanted)
   const restore = async (): Promise<void> => {
     tellAnswer(true)
     for (const [index, work] of left.entries()) await work.restore({ isBehind: index > 0 })
@@ -41,12 +43,11 @@ export async function workLeftInFiles(shell: EditorShell): Promise<LeftWork[]> {
   const left = (await shell.recentFiles()).map(async (path): Promise<LeftWork[]> => {
     const kind = DOCUMENT_KINDS.get(extensionOf(path))
     const copies = kind && recoveryCopiesOf(shell, kind)
-    const copy = copies?.recoveryPathFor(path)
-    if (!copies || !copy || !(await copies.isNewerThan(path))) return []
+    if (!copies || !(await copies.isNewerThan(path))) return []
     return [
       {
         name: basename(path),
-        file: { path, copy },
+        file: { path, copies },
         restore: place => shell.openDocument(path, place),
         discard: () => copies.clearRecoveryCopy(path),
       },

@@ -31,6 +31,8 @@ export class RecoveryCopies {
   readonly #turns = new Turns()
   /** What the copies hold; nothing for those of an earlier run that nobody has been asked about. */
   readonly #held = new Map<string, OwnWork>()
+  /** What the user says of several documents at once: whether he wants their work back. Whoever opens one meanwhile waits for it. */
+  readonly #answers = new Map<string, Promise<boolean>>()
   #step = 0
 
   constructor(
@@ -46,11 +48,12 @@ export class RecoveryCopies {
     return join(this.folder, `${name}.${this.extensionFor(document)}`)
   }
 
-  /** The names of the documents without a file of which work is kept. One that was saved just before the program ended has one. */
-  async drafts(): Promise<string[]> {
+  /** The names of the documents without a file that an earlier run has left. One that was saved just before the program ended has one. */
+  async leftDrafts(): Promise<string[]> {
     const drafts = (await this.#files()).map(file => parse(file).name)
     const unsaved: string[] = []
     for (const draft of drafts.filter(isDraftName)) {
+      if (await this.#isOfThisRun(draft)) continue
       if (await this.#wasSaved(draft)) await this.clearRecoveryCopy(draft)
       else unsaved.push(draft)
     }
@@ -94,6 +97,18 @@ export class RecoveryCopies {
   /** The number of the owner. */
   ownerOf(document: string): number | undefined {
     return this.#held.get(this.recoveryPathFor(document))?.by
+  }
+
+  askedWithOthers(document: string, isWanted: Promise<boolean>): void {
+    this.#answers.set(this.recoveryPathFor(document), isWanted)
+  }
+
+  /** Whether the user has said already that he wants the work back. It counts once. */
+  async takeAnswer(document: string): Promise<boolean> {
+    const copy = this.recoveryPathFor(document)
+    const isWanted = await this.#answers.get(copy)
+    this.#answers.delete(copy)
+    return isWanted === true
   }
 
   handTo(owner: number, document: string): void {
@@ -230,6 +245,12 @@ export class RecoveryCopies {
     const files = await readdir(this.folder).catch(() => [])
     const own = files.filter(file => file.startsWith(`${name}.`) && file.endsWith(ext) && numberOf(file) > 0)
     return own.sort((a, b) => numberOf(a) - numberOf(b))
+  }
+
+  /** Also when it is just being written. */
+  #isOfThisRun(draft: string): Promise<boolean> {
+    const copy = this.recoveryPathFor(draft)
+    return this.#turns.take(copy, async () => this.#held.has(copy))
   }
 
   /** Names the file that was to be the document's first. */
