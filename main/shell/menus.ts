@@ -42,7 +42,15 @@ const ICONS: Record<TabKind, string> = {
 
 /** While the home screen is shown. */
 export function homeMenu(actions: MenuActions): MenuItem[] {
-  const close: MenuItem = { label: tm('menuClose'), role: 'close' }
+  return menuWithoutDocument(actions, { label: tm('menuClose'), role: 'close' })
+}
+
+/** While the editor of the active tab is still being loaded. */
+export function openingMenu(actions: MenuActions): MenuItem[] {
+  return menuWithoutDocument(actions, closeTabItem(actions))
+}
+
+function menuWithoutDocument(actions: MenuActions, close: MenuItem): MenuItem[] {
   return [
     {
       label: tm('menuFile'),
@@ -65,7 +73,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     newDocument: own => ({ label: tm('menuSectionNew'), items: newDocumentItems(actions, keyFor(own)) }),
     open: () => openItem(actions),
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab(), leadsAway: true }),
-    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab(), leadsAway: true }),
+    closeTab: () => closeTabItem(actions),
     edit: editMenu,
     view: (...more) => viewMenu(actions, more),
     developerTools: developerToolsItem,
@@ -110,6 +118,10 @@ function keyFor(own: EditorModule): (kind: EditorModule) => MenuItem {
 
 function openItem(actions: MenuActions): MenuItem {
   return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog(), leadsAway: true }
+}
+
+function closeTabItem(actions: MenuActions): MenuItem {
+  return { label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab(), leadsAway: true }
 }
 
 function editMenu(): MenuItem {

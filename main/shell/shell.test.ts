@@ -110,6 +110,9 @@ test('a tab is there before its editor has been loaded, once, and nobody who goe
   const opened = [shell.openDocument(lease), shell.openDocument(lease)]
   await soon(() => expect(tabs()).toEqual(['fees.csv', '[lease.docx]']))
   expect(sheets.opened[0]!.view.isVisible).toBe(false)
+  // Its menu changes nothing in the document that was in front before, and closes no window.
+  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window', 'Help']))
+  expect(runtime.applicationMenu[0]!.items!.find(({ label }) => label === 'Close')!.shortcut).toBe('Control+W')
   shell.activateTab(shell.tabs()[1]!.id)
   load()
   expect(await Promise.all(opened)).toEqual([true, true])

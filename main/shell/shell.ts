@@ -15,7 +15,7 @@ import { FileDialogs, openFilters } from './documents/file-dialogs'
 import { UNTITLED, createBlankFile } from './documents/blank-files'
 import { openNotices, openTerms } from './help'
 import { KESTRO_NOTICES } from './help/channels'
-import { homeMenu, shellMenuItems, type MenuActions } from './menus'
+import { homeMenu, openingMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
@@ -207,7 +207,8 @@ export class Shell implements EditorShell, MenuActions {
 
   async #buildMenu(): Promise<readonly MenuItem[]> {
     const active = this.#current?.activeTab
-    return active ? active.host.menu(active.view) : homeMenu(this)
+    if (active) return active.host.menu(active.view)
+    return this.#tabInFront?.closable ? openingMenu(this) : homeMenu(this)
   }
 
   /** Everything that the shell has written on its window follows a new language. */
@@ -232,6 +233,11 @@ export class Shell implements EditorShell, MenuActions {
   tabs(): TabInfo[] {
     const tabs = this.#current?.list() ?? [homeTab(true)]
     return this.#firstTab && tabs.length === 1 ? [homeTab(false), this.#firstTab] : tabs
+  }
+
+  /** Also of a tab whose editor is still being loaded. */
+  get #tabInFront(): TabInfo | undefined {
+    return this.tabs().find(({ active }) => active)
   }
 
   tabOfView(page: Page): EditorTab | undefined {
@@ -289,8 +295,8 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async closeActiveTab(): Promise<void> {
-    const active = this.#current?.activeTab
-    if (active) await this.closeTab(active.id)
+    const active = this.#tabInFront
+    if (active?.closable) await this.closeTab(active.id)
   }
 
   isOpen(path: string): boolean {

@@ -48,6 +48,7 @@ export class TabManager extends OpenDocuments {
     this.#activeId = id
     const opening = Promise.resolve({ id }).then(open)
     this.#begun.set(id, { id, kind, title, opening })
+    this.events.activeChanged()
     this.events.listChanged()
     try {
       return await opening
