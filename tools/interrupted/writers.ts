@@ -14,7 +14,7 @@ import { offerLeftWork } from '../../main/hosts/shared'
 import type { PdfSaveRequest } from '../../main/pdf/edit/channels'
 import { PDF, type PdfFile } from '../../main/pdf/host/channels'
 import { HOME } from '../../main/shell/channels'
-import { SLIDES, type DeckState, type ShownSlide } from '../../main/slides/host/channels'
+import { SLIDES, shownSlide, type DeckState, type SentSlide } from '../../main/slides/host/channels'
 import { SHEETS } from '../../main/xlsx/host/channels'
 import type { WorkbookFile, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { documentWith } from '../../test/fakes/docs-desk'
@@ -424,8 +424,8 @@ async function findDecks(desk: Desk): Promise<unknown> {
   const found = Object.keys(await documentsOf(desk)).map(async name => {
     const ask = askerOf(desk, await desk.open('slides', desk.path(name)))
     const deck = (await ask('openDeck')) as DeckState | null
-    const [shown] = deck ? ((await ask('readSlides', [deck.slides[0]!.id], 1280)) as ShownSlide[]) : []
-    const texts = shown?.slide.nodes.flatMap(node => ('text' in node ? (node.text?.lines ?? []) : []))
+    const [sent] = deck ? ((await ask('readSlides', [deck.slides[0]!.id], 1280)) as SentSlide[]) : []
+    const texts = sent && shownSlide(sent).slide.nodes.flatMap(node => ('text' in node ? (node.text?.lines ?? []) : []))
     return [name, texts?.flatMap(({ runs }) => runs.map(({ text }) => text)).join('') ?? 'damaged']
   })
   return Promise.all(found)
