@@ -32,7 +32,7 @@ export type {
 } from './records'
 export { isInFlow } from './records'
 export { isNearWhite } from './backgrounds'
-export { readLabels } from './text'
+export { beginsItem, readLabels } from './text'
 export { drawPages, stripTrailingStyleWords } from './reading'
 export {
   approxEq,

@@ -1,7 +1,7 @@
 // Where a text stands between the edges of its column. Sides are start and end, so text from the right needs no rules of its own.
 
 import type { ParagraphFormat } from '../../docx'
-import { rectCenterX, rectWidth, type IrLine, type IrTextBlock } from '../layout'
+import { beginsItem, rectCenterX, rectWidth, type IrLine, type IrTextBlock } from '../layout'
 import { countedLines, maxFontSizePt } from './text-measures'
 import { twips } from './units'
 
@@ -31,9 +31,6 @@ const SAME_START_EMS = 0.3
 /** Ragged text tells its end only by several lines that all stay away from the edge. */
 const RAGGED_MIN_LINES = 3
 const RAGGED_END_MIN_EMS = 3
-/** "(a)", "iv.", "3.1", "§ 4", "[12]" or a sign, and what follows it. */
-const LABEL =
-  /^(?:[([]?[\p{L}\d]{1,4}(?:\.\d{1,3})*[\])]|[\p{L}\d]{1,4}(?:\.\d{1,3})*\.|\d{1,3}(?:\.\d{1,3})+|§\s?\d+[a-z]?|[^\p{L}\p{N}\s"'“„«([])\s/u
 
 /** Of a text that fills its column. */
 const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
@@ -122,7 +119,7 @@ function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {
 
 /** The label of an item of a list was taken out of its text. */
 function isLabelled({ list, lines }: Pick<IrTextBlock, 'list' | 'lines'>): boolean {
-  return list !== undefined || LABEL.test(lines[0]?.spans.map(span => span.text).join('') ?? '')
+  return list !== undefined || beginsItem(lines[0]?.spans.map(span => span.text).join('') ?? '')
 }
 
 function startOf({ box }: IrLine, dir: IrTextBlock['dir'], { leftPt, rightPt }: ColumnEdges): number {

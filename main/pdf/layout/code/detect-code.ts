@@ -2,7 +2,7 @@
 
 import { median, rectUnionAll, rectWidth } from '../measures'
 import type { ExtractedChar, IrLine, IrTextBlock, RawLine } from '../records'
-import { ITEM_START, analyzeTypedLine, groupIntoLines, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
+import { analyzeTypedLine, beginsItem, groupIntoLines, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
 
 /** Numbers beside the lines and single signs may be of other fonts. */
 const TYPED_MIN_SHARE = 0.8
@@ -112,7 +112,7 @@ function isCode(lines: readonly IrLine[]): boolean {
   const texts = lines.map(lineText)
   const isMost = (holds: (text: string) => boolean) => 2 * texts.filter(holds).length > texts.length
   const columns = new RegExp(`\\S\\s{${COLUMN_GAP},}`, 'gu')
-  if (isMost(text => ITEM_START.test(text)) || isMost(text => AMOUNT_END.test(text) || (text.match(columns) ?? []).length > 1)) return false
+  if (isMost(beginsItem) || isMost(text => AMOUNT_END.test(text) || (text.match(columns) ?? []).length > 1)) return false
   const right = Math.max(...lines.map(({ box }) => box.x1))
   const inner = lines.slice(0, -1)
   const early = inner.filter(({ box }, index) => right - box.x1 >= roomForFirstWord(lines[index + 1]!, lineFontSize(lines[index + 1]!)))

@@ -2,6 +2,7 @@
 
 import { rectCenterX, rectHeight, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { TextUnit } from '../records'
+import { isItemLabel } from '../text'
 import { byReadingOrder, type LayoutColumn, type LayoutElement } from './elements'
 
 const MIN_COLUMN_ELEMENTS = 3
@@ -12,8 +13,6 @@ const COLUMN_BAND_COVER_MIN = 0.35
 const STANDALONE_MIN_ELEMENTS = 2
 const STANDALONE_GUTTER_FACTOR = 2
 const EDGE_TOL_PT = 0.01
-/** "12.", "2.1", "(a)", "iv)" */
-const LABEL = /^(?:\d{1,3}(?:\.\d{1,3}){1,4}|[([]?(?:\d{1,3}(?:\.\d{1,3}){0,4}|\p{L}|[ivx]{1,6})[.)\]])$/iu
 /** Of a column's elements: headings stand between the numbers of paragraphs. */
 const LABELS_MIN_SHARE = 0.5
 
@@ -73,7 +72,7 @@ function firstWeakColumn(columns: readonly LayoutElement[][], gutters: readonly 
 
 /** Numbers of paragraphs belong to the text beside them. */
 function areLabels(column: readonly LayoutElement[]): boolean {
-  const count = column.filter(({ unit }) => unit && LABEL.test(textOf(unit))).length
+  const count = column.filter(({ unit }) => unit && isItemLabel(textOf(unit))).length
   return count > 0 && count >= LABELS_MIN_SHARE * column.length
 }
 

@@ -10,8 +10,8 @@ export {
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
 } from './clean-characters'
-export { isItemLabel, ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
-export { countsOn, labelStyleOf, readLabels, standsApart, type Label } from './labels'
+export { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+export { beginsItem, countsOn, isItemLabel, labelStyleOf, readLabels, standsApart, type Label } from './labels'
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'

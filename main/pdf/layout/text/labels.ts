@@ -1,4 +1,4 @@
-// Numbers and letters before a paragraph: "3.", "2.1", "(a)", "iv)".
+// What stands before an item: bullets, numbers and letters, such as "3.", "2.1", "(a)" and "iv)".
 
 import { isEastAsianScript, romanValue, scriptOf } from '../measures'
 import type { NumberFormat } from '../records'
@@ -15,19 +15,44 @@ export interface Label {
   style: string
 }
 
-/** No numbering writes "010". */
-const LABEL = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s*/u
-/** Fills the room before its text. */
+/** Each has a blank behind it. */
+const LABELS = [
+  // Bullets and other signs.
+  /[^\p{L}\p{N}\s"'“„«(]/u,
+  /\(?(?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,6})(?:\.\d{1,3})*[.)]/u,
+  // With a point it would be an abbreviation.
+  /\(?\p{L}{2}\)/u,
+  /\d{1,3}(?:\.\d{1,3})+/u,
+  /\[(?:\d{1,3}|\p{L})\]/u,
+  /§\s?\d{1,3}\p{L}?/u,
+  /\d{1,3}\.?[ºª]/u,
+]
+const ITEM_START = new RegExp(`^(?:${LABELS.map(({ source }) => source).join('|')})\\s`, 'u')
+/** A label that fills the room before its text, as in "10.Name". */
 const FULL = /^\d{1,3}[.)]\p{Lu}/u
+const MAX_LABEL_LENGTH = 8
+
+/** Those that are counted. No numbering writes "010". */
+const COUNTED = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s*/u
 /** Up to 39. */
 const ROMAN = /^x{0,3}(?:ix|iv|v?i{0,3})$/i
 /** After "z" follows "aa". */
 const SAME_LETTERS = /^([a-z])\1?$/i
 const LETTERS = 26
 
+/** Whether the text begins with a label, and goes on. */
+export function beginsItem(text: string): boolean {
+  return ITEM_START.test(text) || FULL.test(text)
+}
+
+/** Of a text that stands apart, the label of an item and nothing else. */
+export function isItemLabel(text: string): boolean {
+  return text.length <= MAX_LABEL_LENGTH && beginsItem(`${text} `)
+}
+
 /** An "i" is the first Roman number as well as the ninth letter. */
 export function readLabels(line: string): Label[] {
-  const found = LABEL.exec(line)
+  const found = COUNTED.exec(line)
   if (!found) return []
   const [text, before = '', digits, letters, after = ''] = found
   // "1.5 m" begins with a label, "1.5m" and "(1 m)" with none.

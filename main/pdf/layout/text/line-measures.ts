@@ -4,16 +4,6 @@ import { isNoSpaceScript, median, rectWidth } from '../measures'
 import type { IrLine } from '../records'
 
 const WORD_SLACK_EMS = 0.5
-const MAX_LABEL_LENGTH = 8
-
-/** A bullet, or a short label such as "1.", "(a)", "2.3.", "2.3" and "[4]". "10.Name" is one that fills the room before its text. */
-export const ITEM_START =
-  /^(?:(?:[^\p{L}\p{N}\s"'“„«(]|\(?(?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,5})(?:\.\d{1,3})*[.)]|\(?\p{L}{2}\)|\d{1,3}(?:\.\d{1,3})+|\[\d{1,3}\])\s|\d{1,3}[.)]\p{Lu})/u
-
-/** Of a text that stands apart, the label of an item and nothing else. */
-export function isItemLabel(text: string): boolean {
-  return text.length <= MAX_LABEL_LENGTH && ITEM_START.test(`${text} `)
-}
 
 /** Of most of its characters, so that a raised number does not count. */
 export function lineFontSize({ spans }: IrLine): number {

@@ -2,8 +2,8 @@
 
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
-import { countsOn, readLabels } from './labels'
-import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { beginsItem, countsOn, readLabels } from './labels'
+import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
 const SIZE_BREAK_RATIO = 1.25
@@ -143,7 +143,7 @@ function isLoose(page: Page, index: number, em: number): boolean {
     gap <= LOOSE_GAP_MAX_EMS * em &&
     isSameEdge(line.start, previous.start, em) &&
     !areSentences(previous.line, line.line) &&
-    !ITEM_START.test(lineText(line.line)) &&
+    !beginsItem(lineText(line.line)) &&
     !endedEarly(page, index, em)
   )
 }
@@ -197,7 +197,7 @@ function isHanging(page: Page, index: number): boolean {
   const previous = text[index - 1]
   if (previous && previous.room >= roomForFirstWord(own, em) + SPARE_ROOM_EMS * em) return false
   const outer = text.findLast((line, place) => place < index && !isSameEdge(line.start, start, em))
-  return outer !== undefined && outer.start < start && ITEM_START.test(lineText(outer.line))
+  return outer !== undefined && outer.start < start && beginsItem(lineText(outer.line))
 }
 
 /** A full line further in than the one before it. */
@@ -226,7 +226,7 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   const previous = page.text[index - 1]!
   const needed = roomForFirstWord(line.line, em)
   const text = lineText(line.line)
-  const isItem = ITEM_START.test(text)
+  const isItem = beginsItem(text)
   const isIndented = isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em)
   if (isItem && isLabelApart(line)) return true
   const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
@@ -237,9 +237,7 @@ function endedEarly(page: Page, index: number, em: number): boolean {
 /** A tab parts it from its text, wherever the line before ends. */
 function isLabelApart({ line: { spans }, em }: Line): boolean {
   const [label, text] = spans
-  return (
-    text !== undefined && ITEM_START.test(label!.text) && !/\S\s+\S/.test(label!.text) && text.box.x0 - label!.box.x1 >= LABEL_GAP_EMS * em
-  )
+  return text !== undefined && beginsItem(label!.text) && !/\S\s+\S/.test(label!.text) && text.box.x0 - label!.box.x1 >= LABEL_GAP_EMS * em
 }
 
 /**

@@ -3,7 +3,8 @@
 import { rectCenterX, rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
 import { SENTENCE_START, bodyRightAt, splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
-import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+import { beginsItem } from './labels'
+import { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'
 
@@ -156,7 +157,7 @@ function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: 
   const isRight = spread(rights) <= tolerance
   const isCentered = spread(lines.map(line => rectCenterX(line.box))) <= tolerance
   const floats = Math.min(...lefts) > bodyLeft + tolerance
-  const isItem = ITEM_START.test(lineText(lines[0]!))
+  const isItem = beginsItem(lineText(lines[0]!))
   if (isCentered && spread(lefts) > tolerance && !isRight && floats && !isItem) return { align: 'center', firstLineIndentPt: 0 }
   if (!isLeft) return { align: isRight ? 'right' : isCentered ? 'center' : 'left', firstLineIndentPt: 0 }
   const fullRights = rights.slice(0, -1)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { lines, pdfStream, text } from '../../../../test/fakes/pdf'
 import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
+import { beginsItem, isItemLabel } from '.'
 
 /** As wide as the page lets text be. */
 const FULL = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
@@ -155,4 +156,13 @@ test('text from the right is read as it is written', async () => {
     ['a point goes to the letter that it is drawn on', text(400, 700, 'cba', 10, 'F3') + text(405, 700, '~', 10, 'F3'), 'אב\u05BCג'],
   ] as const)
     expect(await shownPage(content, options), what).toEqual([`right: ${expected}`])
+})
+
+test('labels of items are told from words and numbers of a text', () => {
+  const labels = ['1.', '12a.', '(a)', 'iv)', 'xxviii.', '2.1', '2.1.', '(1.2)', '[4]', '§ 3', '§4a', '1.º', '2.ª', '(ab)', '•', '–']
+  expect(labels.filter(label => !(beginsItem(`${label} The rent`) && isItemLabel(label)))).toEqual([])
+  expect(
+    ['12', 'pp.', 'Art.', 'The', '(the', '"a"', '2031', '1,5'].filter(word => beginsItem(`${word} The rent`) || isItemLabel(word)),
+  ).toEqual([])
+  expect([beginsItem('10.Name'), beginsItem('10.5')]).toEqual([true, false])
 })

@@ -2,7 +2,8 @@
 
 import { isNoSpaceScript } from '../measures'
 import type { IrLine } from '../records'
-import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { beginsItem } from './labels'
+import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 const VERSE_MIN_LINES = 3
 /** Lines that reach the right edge, as nearly all of a wrapped paragraph do. */
@@ -49,7 +50,7 @@ function isVerseChain(line: IrLine, next: IrLine): boolean {
 }
 
 function isVerseRun(run: readonly IrLine[]): boolean {
-  if (run.length < VERSE_MIN_LINES || run.some(line => ITEM_START.test(lineText(line)))) return false
+  if (run.length < VERSE_MIN_LINES || run.some(line => beginsItem(lineText(line)))) return false
   const em = medianFontSize(run)
   const right = Math.max(...run.map(line => line.box.x1))
   const nearFull = run.filter(line => line.box.x1 >= right - em).length / run.length
