@@ -5,14 +5,12 @@ import { randomUUID } from 'node:crypto'
 import { CodedError } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
 import { Calculations } from './calculations'
-import { Thread, tooLarge } from './threads'
+import { convertInThread } from './convert-in-thread'
+import { Thread } from './threads'
 
 export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
 
 const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
-
-/** Of the whole program, which converts nothing else meanwhile. */
-const MOST_CONVERSION_BYTES = 4 * 2 ** 30
 
 /** After a workbook was opened, until the next one gets its thread; and how long that waits for it. */
 const SETTLED_MS = 300
@@ -66,17 +64,7 @@ export class WorkbookDesk {
       if (workbook) this.#calculations.leave(workbook.request)
       return '{}'
     },
-    convert_workbook: async (fields, signal) => {
-      const thread = new Thread('conversion', WORKBOOK_LIMITS)
-      // Pictures, which files claim to be of any size, lie outside of what limits a thread.
-      const watch = setInterval(() => process.memoryUsage.rss() > MOST_CONVERSION_BYTES && thread.close(tooLarge()), 100)
-      try {
-        return await thread.run('convert', fields, signal)
-      } finally {
-        clearInterval(watch)
-        thread.close()
-      }
-    },
+    convert_workbook: convertInThread,
     recalc_cells: (fields, signal) => this.#calculations.calculate(fields, signal, this.#requestFor(fields.path)),
     cancel: async ({ targetRequestId }) => {
       this.#running.get(targetRequestId)?.abort(new RequestError('cancelled', 'The request was cancelled.'))

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { spawn, type ChildProcess } from 'node:child_process'
@@ -71,6 +71,18 @@ test('a formula that never ends holds up no other workbook', async () => {
       expect(await calculate(path, '=A1*3')).toMatchObject({ cells: [{ formatted: '6' }] })
     }),
   )
+})
+
+test('an old workbook that keeps its reader busy for ever is refused as damaged', async () => {
+  // Of the fourth version, whose files are nothing but records; the second is a formula that ends before it says how long it is.
+  const records = [[0x409, 0, 0x10, 0], [0x406, 0, 0, 0, 0, 0, 0, 0, 0], [0x0a]].flatMap(([type = 0, ...data]) => [
+    type,
+    data.length * 2,
+    ...data,
+  ])
+  const path = join(folder, 'endless.xls')
+  writeFileSync(path, Uint16Array.from(records))
+  expect(await ask('convert_workbook', { path, targetPath: `${path}x` })).toBe('The workbook keeps its reader busy for ever.')
 })
 
 test('a formula that breaks the engine down is an error, and all others are calculated', async () => {

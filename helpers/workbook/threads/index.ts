@@ -1,2 +1,2 @@
-export { Thread, tooLarge } from './thread'
+export { Thread } from './thread'
 export { answerJobs } from './answer-jobs'

@@ -13,10 +13,6 @@ export interface ThreadJob {
 
 export type ThreadAnswer = { json: Uint8Array } | { failure: string; code?: string }
 
-export function tooLarge(): ThreadError {
-  return new ThreadError('too-large', 'The workbook needs more memory than it may take.')
-}
-
 interface Waiting extends ThreadJob {
   resolve(json: Uint8Array): void
   reject(error: unknown): void
@@ -42,7 +38,7 @@ export class Thread {
     })
     this.#worker.on('error', error => {
       const isMemory = errorCode(error) === 'ERR_WORKER_OUT_OF_MEMORY'
-      this.#fail(isMemory ? tooLarge() : error)
+      this.#fail(isMemory ? new ThreadError('too-large', 'The workbook needs more memory than it may take.') : error)
     })
     this.#worker.on('exit', () => this.#fail(new ThreadError('closed', 'The workbook was closed.')))
   }
@@ -66,7 +62,7 @@ export class Thread {
     return this.#isBusy
   }
 
-  close(reason = new ThreadError('closed', 'The workbook was closed.')): void {
+  close(reason: Error = new ThreadError('closed', 'The workbook was closed.')): void {
     this.#fail(reason)
     void this.#worker.terminate()
   }

@@ -7,7 +7,6 @@ import { buildWorkbookHelper } from '../../../test/fakes/workbook-helper'
 import { testWorkbook } from '../../../test/fakes/workbook-parts'
 import { withXlsxFile } from '../../../test/fakes/xlsx'
 import { ZipArchive } from '../../files/zip'
-import { convertWorkbook } from './sessions/convert-workbook'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbook, type SidecarClientOptions } from '.'
 
 const SIDECAR = fileURLToPath(new URL('../../../test/fakes/xlsx-sidecar.mjs', import.meta.url))
@@ -40,12 +39,6 @@ test('requests are answered by their ids, whatever else the helper says', async 
   expect(long.cells[0]!.value).toHaveLength(140_000)
   await expect(readRange(client, 'fails')).rejects.toThrow(`No session ${ID}.`)
   await expect(readRange(client, 'wrong')).rejects.toThrow('expected array')
-})
-
-test('an old workbook that keeps its reader busy for ever counts as damaged', async () => {
-  const path = join(folder(), 'old.xls')
-  writeFileSync(path, 'x')
-  await expect(convertWorkbook(SIDECAR, { path, targetPath: `${path}x` }, 50)).rejects.toMatchObject({ code: 'damaged' })
 })
 
 test('a request that takes too long, or whose session closes, is cancelled', async () => {
