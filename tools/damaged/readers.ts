@@ -34,8 +34,9 @@ export const READERS: Record<string, () => Promise<Reader> | Reader> = {
   },
   pptx: () => async bytes => {
     const { deck } = await openPptx(bytes)
-    const slides = deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 }))
-    return { letters: JSON.stringify(slides).length }
+    const slides = JSON.stringify(deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 })))
+    // In place of what cannot be drawn stands a box that says what it was.
+    return { letters: slides.length, isTold: slides.includes('"placeholder-chip"') }
   },
   xlsx: () => {
     const place = folder()
