@@ -54,8 +54,8 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)
-  void tellUnusableFolder(shell)
   if (!launchPath || !(await shell.openFirstDocument(launchPath))) await shell.openFirstPage()
+  await tellUnusableFolder(shell)
 }
 
 async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {

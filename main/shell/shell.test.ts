@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { KnownFiles } from '../files'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -90,6 +90,26 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
   }
   expect(tabs()).toEqual(['[Brief.DOCX]', 'a.csv'])
   expect(await recent()).toEqual(['Brief.DOCX', 'a.csv'])
+})
+
+test('a file that is open comes to the front, by whatever name it is opened', async () => {
+  const lease = file('lease.docx')
+  const [link, second] = ['link.docx', 'second.docx'].map(name => join(folder(), name)) as [string, string]
+  symlinkSync(lease, link)
+  linkSync(lease, second)
+  const shown: string[] = []
+  shell.events.on('opened', path => void shown.push(path))
+  await shell.openDocument(lease)
+  await shell.openDocument(file('other.docx'))
+  for (const path of [link, second, `${folder()}/./lease.docx`]) {
+    expect(await shell.openDocument(path)).toBe(true)
+    expect(tabs()).toEqual(['[lease.docx]', 'other.docx'])
+    shell.activateNeighbour(1)
+  }
+  expect(new Set(shown)).toEqual(new Set([lease, join(folder(), 'other.docx')]))
+  await shell.closeDocument(lease)
+  await Promise.all([link, lease].map(path => shell.openDocument(path)))
+  expect(tabs()).toEqual(['other.docx', expect.stringMatching(/^\[(?:link|lease)\.docx\]$/)])
 })
 
 test('a tab is there before its editor has been loaded, once, and nobody who goes on meanwhile is called back', async () => {

@@ -6,7 +6,7 @@ import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import { heardOn, type TableParts } from '../../runtime/channel-table'
 import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { extensionOf, type KnownFiles } from '../files'
+import { Turns, extensionOf, findSameFile, type KnownFiles } from '../files'
 import { AskedTabs } from './asked-tabs'
 import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
@@ -89,6 +89,7 @@ export class Shell implements EditorShell, MenuActions {
   #firstTab?: TabInfo
   /** Files that are getting a tab, which a double click asks for twice. */
   readonly #coming = new Map<string, Promise<unknown>>()
+  readonly #lookups = new Turns()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -401,10 +402,12 @@ export class Shell implements EditorShell, MenuActions {
     return isOpen
   }
 
-  async openDocument(path: string, place?: TabPlace): Promise<boolean> {
+  async openDocument(asked: string, place?: TabPlace): Promise<boolean> {
+    const isThere = await isFile(asked)
+    const path = isThere ? await this.#lookups.take('', () => this.#shownAs(asked)) : asked
     const extension = extensionOf(path)
     const kind = DOCUMENT_KINDS.get(extension)
-    if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
+    if (!isThere) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
     else if (await this.#showDocument(kind, path, place)) {
       this.events.emit('opened', path)
@@ -413,10 +416,16 @@ export class Shell implements EditorShell, MenuActions {
     return false
   }
 
+  /** Two tabs that show one file by different names would each save over the other's work. */
+  async #shownAs(path: string): Promise<string> {
+    return (await findSameFile(path, [...this.#coming.keys(), ...(this.#current?.paths() ?? [])])) ?? path
+  }
+
+  /** Nothing is waited for before a new document counts as coming: the next lookup has to find it. */
   async #showDocument(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
     try {
       const coming = this.#coming.get(path)
-      await coming
+      if (coming) await coming
       const open = this.#current?.findTabByPath(kind, path)
       if (!open) return (await this.#openNew(kind, path, place)) !== undefined
       if (!coming && !place.isBehind) this.activateTab(open.id)

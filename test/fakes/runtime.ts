@@ -162,7 +162,8 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
     },
     tell: (from, channel, ...args) => void handlers.get(channel)?.(from, ...carried(args)),
     schemeAnswer: (address, page) => schemes.get(new URL(address).protocol.slice(0, -1))!(new URL(address), page),
-    dispose: () => rmSync(root, { recursive: true, force: true }),
+    // Something may still be written there.
+    dispose: () => rmSync(root, { recursive: true, force: true, maxRetries: 3 }),
 
     program: {
       isPackaged: true,
