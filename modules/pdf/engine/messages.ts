@@ -181,7 +181,11 @@ export type PdfRequest =
   /** On the pages from `from` up to `to`. */
   | { do: 'find'; query: SearchQuery; from: number; to: number }
 
-/** `lacksLetters`: no font of this computer has those of some text that was read or drawn so far. */
-export type WorkerAnswer =
+/**
+ * `lacksLetters`: no font of this computer has those of some text that was read or drawn so far. `isSpent`: PDFium has taken much memory,
+ * which never gets smaller, or a damaged page may have left it in disorder.
+ */
+export type WorkerAnswer = (
   | { ok: true; value: Answers[keyof Answers]; lacksLetters?: boolean }
   | { ok: false; code?: PdfLoadErrorCode; message: string }
+) & { isSpent?: boolean }

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
 import { textBlocks } from '../in-place/text-blocks'
-import { DocumentOwner } from './document-owner'
 import { OpenPdf } from './open-pdf'
 
 const pdfium = await testPdfium()
@@ -141,25 +140,6 @@ test('a scanned page has the text that was read on it, also for those who search
     [{ page: 1, start: 0, end: 4 }],
   ])
   pdf.close()
-})
-
-test('a document that crashes PDFium, or fills its memory, goes on in another one with all that was read', async () => {
-  const crash = (): never => {
-    throw new WebAssembly.RuntimeError('unreachable')
-  }
-  const crashing = { ...pdfium, FPDFLink_Enumerate: crash }
-  for (const [first, mostBytes] of [
-    [crashing, 1e9],
-    [pdfium, 0],
-  ] as const) {
-    const started = [first, pdfium]
-    const owner = new DocumentOwner(async () => started.shift() ?? pdfium, mostBytes)
-    await expect(owner.use(pdf => pdf.readText(0))).rejects.toThrow('no document')
-    await owner.open(pdfBytes([text(60, 700, 'The tenant'), '']), undefined)
-    await owner.use(pdf => pdf.keepScan(1, { text: 'pays', boxes: Array<number>(16).fill(0) }))
-    await owner.use(pdf => pdf.readLinks(0)).catch((error: unknown) => expect(error).toBeInstanceOf(WebAssembly.RuntimeError))
-    expect(await owner.use(pdf => [pdf.readLinks(0), pdf.readText(0).text, pdf.readText(1).text])).toEqual([[], 'The tenant', 'pays'])
-  }
 })
 
 test('an accent that the page draws by itself belongs to its letter wherever the text is read', () => {

@@ -70,7 +70,7 @@ export class OpenPdf {
   constructor(
     private readonly pdfium: Pdfium,
     bytes: Uint8Array,
-    private readonly password: string | undefined,
+    password: string | undefined,
   ) {
     this.#file = new PdfFile(pdfium, bytes)
     try {
@@ -95,14 +95,6 @@ export class OpenPdf {
     this.pdfium.PDFiumExt_CloseFormFillInfo(this.#formInfo)
     this.pdfium.FPDF_CloseDocument(this.#doc)
     this.#file.close()
-  }
-
-  /** The same in another PDFium; what was read on scans stays known. This one is left as it is. */
-  copyTo(pdfium: Pdfium): OpenPdf {
-    const copy = new OpenPdf(pdfium, this.#file.read(), this.password)
-    for (const [page, text] of this.#scans) copy.#scans.set(page, text)
-    for (const [page, text] of this.#changed) copy.#changed.set(page, text)
-    return copy
   }
 
   describe(): ShownPdf {

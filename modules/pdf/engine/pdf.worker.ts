@@ -2,16 +2,20 @@
 
 import { errorText } from '../../../common'
 import { PdfLoadError, lendFonts, startPdfium } from '../../../main/pdf/pdfium'
-import { DocumentOwner } from './document-owner'
-import type { Answers, PdfRequest, WorkerAnswer } from './messages'
-import type { OpenPdf } from './open-pdf'
+import type { Answers, PdfRequest, ShownPdf, WorkerAnswer } from './messages'
+import { OpenPdf } from './open-pdf'
 import { pngOf } from './scans'
+
+/** Beyond the file itself. Pictures on pages are unpacked there, and a large page takes 100 MB. */
+const MOST_BYTES = 512 * 1024 * 1024
 
 let begin: (pdfium: WebAssembly.Module) => void
 const compiled = new Promise<WebAssembly.Module>(resolve => (begin = resolve))
 /** Some text of the document cannot be shown: no font has its letters. */
 let lacksLetters = false
-const owner = new DocumentOwner(async () => lendFonts(await startPdfium(await compiled), { own: readFont, installed }))
+const started = compiled.then(async program => lendFonts(await startPdfium(program), { own: readFont, installed }))
+let pdf: OpenPdf | undefined
+let fileBytes = 0
 
 /** The page sends PDFium itself first. */
 self.onmessage = ({ data }: MessageEvent<PdfRequest | WebAssembly.Module>) => {
@@ -36,20 +40,35 @@ function readFont(name: string): Uint8Array | undefined {
 
 async function answer(request: PdfRequest): Promise<void> {
   let result: WorkerAnswer
+  let isSound = true
   try {
     result = { ok: true, value: await carryOut(request), lacksLetters }
   } catch (error) {
+    // A stack that has overflowed, and whatever WebAssembly itself stops at.
+    isSound = !(error instanceof WebAssembly.RuntimeError || error instanceof RangeError)
     result = { ok: false, message: errorText(error), ...(error instanceof PdfLoadError && { code: error.code }) }
   }
   const moved = result.ok && result.value instanceof ImageBitmap ? [result.value] : []
+  result.isSpent = !isSound || (await started).memory.HEAPU8.length > fileBytes + MOST_BYTES
   self.postMessage(result, { transfer: moved })
 }
 
 async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
-  if (request.do === 'open') return owner.open(request.bytes, request.password)
-  if (request.do === 'draw') return createImageBitmap(await owner.use(pdf => pdf.draw(request.page, request.scale, request.hidden)))
-  if (request.do === 'drawScan') return pngOf(await owner.use(pdf => pdf.drawScan(request.page)))
-  return owner.use(pdf => read(pdf, request))
+  if (request.do === 'open') return open(request.bytes, request.password)
+  if (!pdf) throw new Error('no document is open')
+  if (request.do === 'draw') return createImageBitmap(pdf.draw(request.page, request.scale, request.hidden))
+  if (request.do === 'drawScan') return pngOf(pdf.drawScan(request.page))
+  return read(pdf, request)
+}
+
+/** In place of the one that was open. */
+async function open(bytes: Uint8Array, password: string | undefined): Promise<ShownPdf> {
+  const pdfium = await started
+  pdf?.close()
+  pdf = undefined
+  pdf = new OpenPdf(pdfium, bytes, password)
+  fileBytes = bytes.length
+  return pdf.describe()
 }
 
 function read(pdf: OpenPdf, request: Exclude<PdfRequest, { do: 'open' | 'draw' | 'drawScan' }>): Answers[(typeof request)['do']] {

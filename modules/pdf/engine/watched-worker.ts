@@ -1,5 +1,5 @@
 // The worker with PDFium. Some work never ends: a hostile page asks for a pattern of billions of tiles. Then the document goes on in a
-// new worker, without that page.
+// new worker, without that page. It does so, too, when PDFium is spent: only the end of its worker gives its memory back at once.
 
 import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
 import type { PdfRequest, WorkerAnswer } from './messages'
@@ -7,6 +7,7 @@ import type { PdfRequest, WorkerAnswer } from './messages'
 /** Counted in turns, which do not go on while the computer sleeps. */
 const CHECK_MS = 5_000
 const MOST_CHECKS = 12
+const MOST_ENDS = 2
 const TOO_LONG: WorkerAnswer = { ok: false, message: 'it takes too long' }
 
 export class WatchedWorker {
@@ -16,7 +17,8 @@ export class WatchedWorker {
   #timer: ReturnType<typeof setInterval> | undefined
   /** The open document, and what was kept of its pages: a new worker has to know them. */
   readonly #state = new Map<string, PdfRequest>()
-  readonly #endless = new Set<string>()
+  /** Ends of workers, by the work that they were at. Another page may have left PDFium in disorder, so one tells little. */
+  readonly #ends = new Map<string, number>()
 
   /** Fails when there is no PDFium. */
   get ready(): Promise<unknown> {
@@ -26,17 +28,20 @@ export class WatchedWorker {
   /** One request after the other. */
   async run(request: PdfRequest): Promise<WorkerAnswer> {
     const work = workOf(request)
-    if (request.do === 'open') this.#endless.clear()
-    if (this.#endless.has(work)) return TOO_LONG
+    if (request.do === 'open') this.#ends.clear()
+    const ends = this.#ends.get(work) ?? 0
+    if (ends >= MOST_ENDS) return TOO_LONG
     const answer = await this.#answerTo(request)
-    if (answer === TOO_LONG) {
-      this.#endless.add(work)
+    if (answer === TOO_LONG) this.#ends.set(work, MOST_ENDS)
+    else if (!answer.ok && answer.isSpent) this.#ends.set(work, ends + 1)
+    if (answer.ok && /^(?:open|keep)/.test(request.do)) {
+      if (request.do === 'open') this.#state.clear()
+      this.#state.set(work, request)
+    }
+    if (answer === TOO_LONG || answer.isSpent) {
       this.#worker.terminate()
       this.#worker = this.#start()
       for (const known of this.#state.values()) await this.#answerTo(known)
-    } else if (answer.ok && /^(?:open|keep)/.test(request.do)) {
-      if (request.do === 'open') this.#state.clear()
-      this.#state.set(work, request)
     }
     return answer
   }
