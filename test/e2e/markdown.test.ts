@@ -1,10 +1,14 @@
 // A note with pictures in the real program: written, saved, renamed, saved elsewhere, exported, and opened again.
 
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
+import { ZipArchive } from '../../main/files/zip'
 import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { pageInSight } from '../fakes/steered-browser'
@@ -261,4 +265,41 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   await busy.getByRole('textbox', { name: 'Text' }).click()
   await program.type('still here ')
   await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
+})
+
+test('a text that names pictures of the web asks nobody for them, and neither do the files that it becomes', async () => {
+  const asked: string[] = []
+  const web = createServer((request, response) => {
+    asked.push(request.url!)
+    response.end()
+  }).listen(0, '127.0.0.1')
+  await once(web, 'listening')
+  const address = (way: string): string => `http://127.0.0.1:${(web.address() as AddressInfo).port}/${way}?words`
+  const ways = [
+    `![marked](${address('marked')}) <img src="${address('tag')}" srcset="${address('set')} 2x" alt="tag">`,
+    `<img src="//${address('scheme').slice('http://'.length)}"> <input type="image" src="${address('input')}">`,
+    `<p style="background: url(${address('style')}); list-style-image: url('${address('list')}')">styled</p>`,
+    `<svg width="9" height="9"><image href="${address('svg')}" width="9" height="9"/><use href="${address('use')}#a"/></svg>`,
+    `<svg><filter id="f"><feImage href="${address('filter')}"/></filter><rect width="9" height="9" fill="url(${address('fill')}#a)" filter="url(#f)"/></svg>`,
+    `<table background="${address('table')}"><tr><td>cell</td></tr></table><object data="${address('object')}"></object>`,
+    `<link rel="prefetch" href="${address('prefetch')}"><video poster="${address('poster')}"></video><iframe src="${address('frame')}"></iframe>`,
+  ]
+  writeFileSync(join(folder, 'web.md'), ['last words', ...ways].join('\n\n'))
+  const page = await open('web.md')
+  await page.locator('.markdown-preview').getByText('cell').waitFor()
+  for (const [item, name] of [
+    ['Export as Word…', 'web.docx'],
+    ['Export as PDF…', 'web.pdf'],
+  ] as const) {
+    await program.choose('File', item)
+    await saveTo(name)
+    await page.getByText(`“${name}” has been saved in`).waitFor()
+  }
+  const word = ZipArchive.open(readFileSync(join(folder, 'web.docx')))
+  for (const { path } of word.entries()) expect(await word.includes(path, '127.0.0.1'), path).toBe(false)
+  // The address may stand there for those who cannot see the picture.
+  expect(read('web.pdf')).not.toContain('/URI')
+  await inText(await open('web.docx'), 'last words').waitFor()
+  expect(asked).toEqual([])
+  web.close()
 })
