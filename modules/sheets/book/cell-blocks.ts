@@ -30,6 +30,8 @@ export interface CellBlocksOptions {
   read: (request: WorkbookRangeRequest) => Promise<Uint8Array>
   /** New cells can be shown. */
   arrived: () => void
+  /** Whoever looks at empty cells wonders by now whether there are others. */
+  lasting: (isLasting: boolean) => void
   failed: (error: unknown) => void
 }
 
@@ -48,6 +50,7 @@ const BLOCKS_ACROSS = 512
 const MAX_BLOCKS = 800
 const MAX_REQUESTS = 4
 const RETRY_MS = 3_000
+const LONG_MS = 300
 
 export class CellBlocks {
   readonly #options: CellBlocksOptions
@@ -55,6 +58,7 @@ export class CellBlocks {
   #count = 0
   #wanted: Block[] = []
   #running = 0
+  #patience: ReturnType<typeof setTimeout> | undefined
   /** Of `request`, by which blocks tell when they were last used. */
   #calls = 0
 
@@ -123,8 +127,9 @@ export class CellBlocks {
 
   async #read(block: Block): Promise<void> {
     const { sheetId, row, column } = block
-    const { arrived, failed } = this.#options
+    const { arrived, failed, lasting } = this.#options
     this.#running++
+    this.#patience ??= setTimeout(() => lasting(true), LONG_MS)
     try {
       const range = { startRow: row, endRow: row + ROWS - 1, startColumn: column, endColumn: column + COLUMNS - 1 }
       const cells = new Map<number, CellRecord>()
@@ -142,6 +147,11 @@ export class CellBlocks {
       }, RETRY_MS)
     } finally {
       this.#running--
+      if (this.#running === 0) {
+        clearTimeout(this.#patience)
+        this.#patience = undefined
+        lasting(false)
+      }
       arrived()
     }
   }

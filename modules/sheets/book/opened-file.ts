@@ -15,6 +15,8 @@ export interface OpenedFileOptions {
   record: WorkbookFile
   /** More of it can be shown. */
   arrived: () => void
+  /** Cells that are to be shown are long in coming. */
+  lasting: (isLasting: boolean) => void
   failed: (error: unknown) => void
 }
 
@@ -26,10 +28,10 @@ export class OpenedFile implements FileWorkbook {
   readonly #loading = new Map<string, Promise<void>>()
 
   constructor(options: OpenedFileOptions) {
-    const { api, record, arrived, failed } = options
+    const { api, record, arrived, lasting, failed } = options
     this.#options = options
     this.record = record
-    this.cells = new CellBlocks({ sessionId: record.sessionId, read: api.readCells, arrived, failed })
+    this.cells = new CellBlocks({ sessionId: record.sessionId, read: api.readCells, arrived, lasting, failed })
     for (const sheet of record.sheets) this.#sheets.set(sheet.id, this.#fileSheet(sheet))
   }
 

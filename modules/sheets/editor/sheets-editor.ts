@@ -23,6 +23,8 @@ export interface EditorState {
   canUndo: boolean
   canRedo: boolean
   isCalculating: boolean
+  /** Cells in sight are long in coming. */
+  isReading: boolean
   /** Counts what arrives of cells, rules and results: what is drawn from them is drawn again. */
   arrivals: number
 }
@@ -66,7 +68,8 @@ export class SheetsEditor implements Observed<EditorState> {
     this.api = api
     const arrived = (): void => this.store.change({ arrivals: this.snapshot.arrivals + 1 })
     const failed = (error: unknown): void => console.error('[sheets]', error)
-    this.file = new OpenedFile({ api, record, arrived, failed })
+    const lasting = (isReading: boolean): void => this.store.change({ isReading })
+    this.file = new OpenedFile({ api, record, arrived, lasting, failed })
     const workbook = openedWorkbook(record)
     this.opened = workbook
     this.book = new Book(this.file, new Results(), workbook)
@@ -81,6 +84,7 @@ export class SheetsEditor implements Observed<EditorState> {
       canUndo: false,
       canRedo: false,
       isCalculating: false,
+      isReading: false,
       arrivals: 0,
     })
     this.calculation = new Calculation({

@@ -1,8 +1,9 @@
 // The grid's place on the page, and what opens over it.
 
 import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from 'react'
-import { Menu } from '../../../page/ui'
-import { hearZoomWheel } from '../../shared'
+import { useStrings } from '../../../page/strings'
+import { Menu, Spinner } from '../../../page/ui'
+import { hearZoomWheel, useStore } from '../../shared'
 import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'
@@ -17,7 +18,9 @@ import type { Desk } from '../desk/desk'
 import { EntryHelp } from './EntryHelp'
 import { PasteWays } from './PasteWays'
 import { openSurface } from './sheet-surface'
+import { SHEETS_STRINGS } from '../strings'
 import './entry.css'
+import './reading.css'
 
 export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const root = useRef<HTMLDivElement>(null)
@@ -60,6 +63,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       </div>
       {list && <CellListPopover desk={desk} list={list} onClose={() => setList(undefined)} />}
       {hovered && !menu && !list && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
+      <ReadingCells desk={desk} />
       <AtCell desk={desk} />
       <PasteWays desk={desk} />
       {menu && (
@@ -68,6 +72,21 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
         </Menu>
       )}
     </div>
+  )
+}
+
+/** Nobody is to take a large sheet for an empty one. */
+function ReadingCells({ desk: { editor } }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const isReading = useStore(editor, snapshot => snapshot.isReading)
+  return (
+    <p className="cells-reading" role="status">
+      {isReading && (
+        <>
+          <Spinner /> {t('loading')}
+        </>
+      )}
+    </p>
   )
 }
 
