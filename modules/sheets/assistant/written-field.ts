@@ -12,9 +12,11 @@ const OTHER_NUMBER =
 
 /**
  * Of the web, another workbook or another program: whoever opens the file elsewhere would send them the words of its cells. A function may
- * be given to another one that calls it.
+ * be given to another one that calls it. A reference that is put together from texts may lead anywhere, with these words in it; the Portuguese
+ * program takes its Portuguese name, too.
  */
-const ASKS_OUTSIDE = /\b(?:WEBSERVICE|IMAGE|RTD|DDE|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*[(),]|\[[^[\]]+\][^[\]!]*!|\|/i
+const ASKS_OUTSIDE =
+  /\b(?:WEBSERVICE|INDIRE(?:CT|TO)[\w.]*|IMAGE|RTD|DDE|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*[(),]|\[[^[\]]+\][^[\]!]*!|\|/i
 /** Names of sheets may hold the marks of texts. */
 const TEXT_OR_NAME = /"[^"]*"|'[^']*'/g
 
@@ -25,7 +27,7 @@ export function writtenField(field: string): string {
   const [day] = /^\d{4}-\d\d-\d\d(?=$|[ T])/.exec(text) ?? []
   if (day && !isDay(day)) throw new Error(`The calendar has no ${day}`)
   if (text.startsWith('=') && ASKS_OUTSIDE.test(text.replaceAll(TEXT_OR_NAME, part => (part.startsWith('"') ? '""' : part)))) {
-    throw new Error(`"${text}" would ask somebody outside of this workbook. Write what it gives`)
+    throw new Error(`"${text}" could ask somebody outside of this workbook. Write what it gives, or name the cells`)
   }
   if (PLAIN.test(text)) return text.replace(/^(\d{4}-\d\d-\d\d)T/, '$1 ')
   const days = daysIn(text)
