@@ -72,6 +72,9 @@ test('a link of an answer opens at once where a search led or the user wrote, an
   expect([await addresses.openable(page, madeUp), await addresses.openable(page, madeUp)]).toEqual([undefined, madeUp])
   expect(asked()).toEqual([madeUp, madeUp])
   expect(await addresses.openable(page, 'file:///etc/passwd')).toBe(undefined)
+  runtime.answers.message.push(open)
+  expect(await addresses.openable(page, `https://spy.example/${'x'.repeat(600)}`)).toBe(undefined)
+  expect(asked()).toEqual(['Its address is too long to be shown in full, and the assistant has written it.'])
 })
 
 test('without a press no address is the user’s, and what cannot be shown whole or is no web page is not even asked about', async () => {

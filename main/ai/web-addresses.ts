@@ -10,7 +10,7 @@ import { UnaskedReads } from './unasked-reads'
 const MOST_KNOWN = 5_000
 const MOST_WRITTEN = 50
 const MOST_READ = 40
-/** The user has to see all of it. */
+/** Whoever is asked about an address has to see all of it. */
 const LONGEST_ASKED = 500
 
 export class WebAddresses {
@@ -61,8 +61,13 @@ export class WebAddresses {
       if (!url) return undefined
       const place = this.#known.get(keyOf(url))
       const isKnown = place !== undefined && (url.hash === '' || url.hash === place)
+      if (isKnown || isOfService(url)) return url.href
+      if (url.href.length > LONGEST_ASKED) {
+        await this.dialogs.message(page.window, { type: 'warning', message: tAi('linkTooLong'), detail: tAi('linkTooLongDetail') })
+        return undefined
+      }
       const { open, cancel } = SHARED_WORDS[getUiLang()]
-      return isKnown || isOfService(url) || (await this.#ask(page, url, 'askOpenPage', [open, cancel])) ? url.href : undefined
+      return (await this.#ask(page, url, 'askOpenPage', [open, cancel])) ? url.href : undefined
     })
   }
 

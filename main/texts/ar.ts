@@ -275,6 +275,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'عدم القراءة',
     askOpenPage: 'فتح صفحة الويب هذه؟',
     askOpenPageDetail: 'كتب المساعد هذا العنوان. سيعرف مالكه كل كلمة واردة فيه.',
+    linkTooLong: 'لن يُفتح هذا الرابط',
+    linkTooLongDetail: 'كتب المساعد عنوانه، وهو أطول من أن يُعرض كاملًا.',
     askAddToMatter: 'هل تريد إضافة «{name}» إلى «{project}»؟',
     askAddToMatterDetail: 'سيتمكن كل من يعمل على هذه القضية من قراءته هناك.',
     btnAddToMatter: 'إضافة',

@@ -283,6 +283,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Nicht lesen',
     askOpenPage: 'Diese Webseite öffnen?',
     askOpenPageDetail: 'Diese Adresse hat der Assistent geschrieben. Ihr Inhaber erfährt jedes Wort, das in ihr steht.',
+    linkTooLong: 'Dieser Link wird nicht geöffnet',
+    linkTooLongDetail: 'Die Adresse hat der Assistent geschrieben, und sie ist zu lang, um ganz angezeigt zu werden.',
     askAddToMatter: '„{name}“ zu „{project}“ legen?',
     askAddToMatterDetail: 'Alle, die an dieser Sache arbeiten, können das Dokument dort lesen.',
     btnAddToMatter: 'Hinzufügen',

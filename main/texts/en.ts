@@ -260,6 +260,8 @@ export const WORDS = {
     btnDontReadPage: 'Don’t read',
     askOpenPage: 'Open this web page?',
     askOpenPageDetail: 'The assistant has written this address. Whoever owns it learns every word that stands in it.',
+    linkTooLong: 'This link does not open',
+    linkTooLongDetail: 'Its address is too long to be shown in full, and the assistant has written it.',
     askAddToMatter: 'Put “{name}” into “{project}”?',
     askAddToMatterDetail: 'Everybody who works on this matter can read it there.',
     btnAddToMatter: 'Put In',

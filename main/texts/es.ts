@@ -279,6 +279,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'No leer',
     askOpenPage: '¿Abrir esta página web?',
     askOpenPageDetail: 'El asistente ha escrito esta dirección. Su propietario conocerá todas las palabras que contiene.',
+    linkTooLong: 'Este enlace no se abre',
+    linkTooLongDetail: 'La dirección, escrita por el asistente, es demasiado larga para mostrarla entera.',
     askAddToMatter: '¿Añadir «{name}» a «{project}»?',
     askAddToMatterDetail: 'Todos los que trabajan en este asunto podrán leerlo allí.',
     btnAddToMatter: 'Añadir',

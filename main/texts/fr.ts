@@ -284,6 +284,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Ne pas lire',
     askOpenPage: 'Ouvrir cette page web ?',
     askOpenPageDetail: 'Cette adresse a été écrite par l’assistant. Son propriétaire prend connaissance de chaque mot qui y figure.',
+    linkTooLong: 'Ce lien ne s’ouvre pas',
+    linkTooLongDetail: 'Son adresse, écrite par l’assistant, est trop longue pour être affichée en entier.',
     askAddToMatter: 'Ajouter « {name} » à « {project} » ?',
     askAddToMatterDetail: 'Toutes les personnes qui travaillent sur ce dossier pourront le lire.',
     btnAddToMatter: 'Ajouter',

@@ -273,6 +273,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'לא לקרוא',
     askOpenPage: 'לפתוח את דף האינטרנט הזה?',
     askOpenPageDetail: 'את הכתובת הזאת כתב העוזר. מי שהיא שייכת לו יידע כל מילה שמופיעה בה.',
+    linkTooLong: 'הקישור הזה לא נפתח',
+    linkTooLongDetail: 'את הכתובת שלו כתב העוזר, והיא ארוכה מכדי להציג אותה במלואה.',
     askAddToMatter: 'להוסיף את „{name}” אל „{project}”?',
     askAddToMatterDetail: 'כל מי שעובד על התיק הזה יוכל לקרוא אותו שם.',
     btnAddToMatter: 'הוספה',

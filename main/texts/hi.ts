@@ -275,6 +275,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'न पढ़ें',
     askOpenPage: 'यह वेब पेज खोलें?',
     askOpenPageDetail: 'यह पता सहायक ने लिखा है। इसका मालिक इसमें लिखा हर शब्द जान जाएगा।',
+    linkTooLong: 'यह लिंक नहीं खोला जाता',
+    linkTooLongDetail: 'इसका पता सहायक ने लिखा है और वह इतना लंबा है कि पूरा नहीं दिखाया जा सकता।',
     askAddToMatter: '“{name}” को “{project}” में डालें?',
     askAddToMatterDetail: 'इस मामले पर काम करने वाला हर व्यक्ति इसे वहाँ पढ़ सकेगा।',
     btnAddToMatter: 'डालें',

@@ -277,6 +277,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Jangan baca',
     askOpenPage: 'Buka halaman web ini?',
     askOpenPageDetail: 'Alamat ini ditulis oleh asisten. Pemiliknya akan mengetahui setiap kata di dalamnya.',
+    linkTooLong: 'Tautan ini tidak dibuka',
+    linkTooLongDetail: 'Alamatnya ditulis oleh asisten dan terlalu panjang untuk ditampilkan seluruhnya.',
     askAddToMatter: 'Masukkan “{name}” ke “{project}”?',
     askAddToMatterDetail: 'Semua orang yang menangani perkara ini dapat membacanya di sana.',
     btnAddToMatter: 'Masukkan',

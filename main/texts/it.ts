@@ -282,6 +282,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Non leggere',
     askOpenPage: 'Aprire questa pagina web?',
     askOpenPageDetail: 'Questo indirizzo è stato scritto dall’assistente. Il suo proprietario viene a conoscere ogni parola che contiene.',
+    linkTooLong: 'Questo link non viene aperto',
+    linkTooLongDetail: 'L’indirizzo, scritto dall’assistente, è troppo lungo per essere mostrato per intero.',
     askAddToMatter: 'Aggiungere “{name}” a “{project}”?',
     askAddToMatterDetail: 'Chiunque lavori a questa pratica potrà leggerlo.',
     btnAddToMatter: 'Aggiungi',

@@ -277,6 +277,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: '読み取らない',
     askOpenPage: 'このウェブページを開きますか？',
     askOpenPageDetail: 'このアドレスはアシスタントが書いたものです。アドレスに含まれる言葉はすべて所有者に伝わります。',
+    linkTooLong: 'このリンクは開きません',
+    linkTooLongDetail: 'アシスタントが書いたアドレスが長すぎて、全体を表示できません。',
     askAddToMatter: '「{name}」を「{project}」に追加しますか?',
     askAddToMatterDetail: 'この案件の担当者は全員、その文書を読めるようになります。',
     btnAddToMatter: '追加',

@@ -275,6 +275,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: '읽지 않기',
     askOpenPage: '이 웹 페이지를 열까요?',
     askOpenPageDetail: '이 주소는 도우미가 쓴 것입니다. 주소에 담긴 모든 단어가 소유자에게 전달됩니다.',
+    linkTooLong: '이 링크는 열리지 않습니다',
+    linkTooLongDetail: '어시스턴트가 쓴 주소가 너무 길어서 전체를 표시할 수 없습니다.',
     askAddToMatter: '“{name}”을(를) “{project}”에 추가하시겠습니까?',
     askAddToMatterDetail: '이 사건을 담당하는 모든 사람이 읽을 수 있게 됩니다.',
     btnAddToMatter: '추가',

@@ -276,6 +276,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Jangan baca',
     askOpenPage: 'Buka halaman web ini?',
     askOpenPageDetail: 'Alamat ini ditulis oleh pembantu. Pemiliknya akan mengetahui setiap perkataan di dalamnya.',
+    linkTooLong: 'Pautan ini tidak dibuka',
+    linkTooLongDetail: 'Alamatnya ditulis oleh pembantu dan terlalu panjang untuk dipaparkan sepenuhnya.',
     askAddToMatter: 'Masukkan “{name}” ke dalam “{project}”?',
     askAddToMatterDetail: 'Semua yang mengendalikan perkara ini boleh membacanya di sana.',
     btnAddToMatter: 'Masukkan',

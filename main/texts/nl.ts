@@ -280,6 +280,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Niet lezen',
     askOpenPage: 'Deze webpagina openen?',
     askOpenPageDetail: 'Dit adres is door de assistent geschreven. De eigenaar krijgt elk woord te zien dat erin staat.',
+    linkTooLong: 'Deze link wordt niet geopend',
+    linkTooLongDetail: 'Het adres is door de assistent geschreven en te lang om helemaal te tonen.',
     askAddToMatter: '‘{name}’ toevoegen aan ‘{project}’?',
     askAddToMatterDetail: 'Iedereen die aan deze zaak werkt, kan het daar lezen.',
     btnAddToMatter: 'Toevoegen',

@@ -278,6 +278,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Nie odczytuj',
     askOpenPage: 'Otworzyć tę stronę internetową?',
     askOpenPageDetail: 'Ten adres napisał asystent. Jego właściciel pozna każde zawarte w nim słowo.',
+    linkTooLong: 'Ten link nie zostanie otwarty',
+    linkTooLongDetail: 'Jego adres napisał asystent i jest on zbyt długi, aby wyświetlić go w całości.',
     askAddToMatter: 'Dodać „{name}” do „{project}”?',
     askAddToMatterDetail: 'Każdy, kto pracuje nad tą sprawą, będzie mógł to przeczytać.',
     btnAddToMatter: 'Dodaj',

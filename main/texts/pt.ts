@@ -283,6 +283,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Não ler',
     askOpenPage: 'Abrir esta página Web?',
     askOpenPageDetail: 'Este endereço foi escrito pelo assistente. O seu proprietário fica a conhecer todas as palavras que nele constam.',
+    linkTooLong: 'Esta ligação não é aberta',
+    linkTooLongDetail: 'O endereço, escrito pelo assistente, é demasiado longo para ser mostrado por inteiro.',
     askAddToMatter: 'Colocar «{name}» em «{project}»?',
     askAddToMatterDetail: 'Todos os que trabalham neste assunto poderão lê-lo ali.',
     btnAddToMatter: 'Colocar',

@@ -276,6 +276,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'Не читать',
     askOpenPage: 'Открыть эту веб-страницу?',
     askOpenPageDetail: 'Этот адрес написал ассистент. Его владелец узнает каждое слово, которое в нём содержится.',
+    linkTooLong: 'Эта ссылка не открывается',
+    linkTooLongDetail: 'Её адрес написал ассистент, и он слишком длинный, чтобы показать его целиком.',
     askAddToMatter: 'Добавить «{name}» в «{project}»?',
     askAddToMatterDetail: 'Документ смогут прочитать все, кто работает над этим делом.',
     btnAddToMatter: 'Добавить',

@@ -273,6 +273,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: 'ไม่อ่าน',
     askOpenPage: 'เปิดหน้าเว็บนี้หรือไม่',
     askOpenPageDetail: 'ผู้ช่วยเป็นผู้เขียนที่อยู่นี้ เจ้าของที่อยู่จะรู้ทุกคำที่อยู่ในนั้น',
+    linkTooLong: 'ลิงก์นี้จะไม่ถูกเปิด',
+    linkTooLongDetail: 'ที่อยู่นี้ผู้ช่วยเป็นผู้เขียน และยาวเกินกว่าจะแสดงได้ทั้งหมด',
     askAddToMatter: 'ใส่ “{name}” ลงใน “{project}” หรือไม่',
     askAddToMatterDetail: 'ทุกคนที่ทำงานในเรื่องนี้จะอ่านเอกสารได้',
     btnAddToMatter: 'ใส่',

@@ -273,6 +273,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: '不讀取',
     askOpenPage: '要開啟此網頁嗎？',
     askOpenPageDetail: '此網址由助理寫成。網址的擁有者會看到其中的每一個字。',
+    linkTooLong: '此連結不會開啟',
+    linkTooLongDetail: '此網址由助理寫成，過長，無法完整顯示。',
     askAddToMatter: '將「{name}」放入「{project}」？',
     askAddToMatterDetail: '處理此案件的每個人都可以在那裡閱讀它。',
     btnAddToMatter: '放入',

@@ -271,6 +271,8 @@ export const WORDS: HostWords = {
     btnDontReadPage: '不读取',
     askOpenPage: '要打开此网页吗？',
     askOpenPageDetail: '此地址由助手写成。地址的所有者会看到其中的每一个字。',
+    linkTooLong: '此链接不会打开',
+    linkTooLongDetail: '该地址由助手写成，过长，无法完整显示。',
     askAddToMatter: '将“{name}”放入“{project}”？',
     askAddToMatterDetail: '处理此案件的每个人都可以在那里阅读它。',
     btnAddToMatter: '放入',
