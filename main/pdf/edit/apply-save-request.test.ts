@@ -4,8 +4,9 @@ import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
 import { savePdfDocument, withPdfDocument } from '../pdfium'
-import { applySaveRequest, drawPagePreview } from '.'
+import { applySaveRequest } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
+import { drawWholePage } from './page-pictures'
 import { findStaticFormFills } from '../saved-fills'
 import { readStaticFormFills } from './form-fills'
 
@@ -102,8 +103,7 @@ test('a stamp is seen as the user has placed it, whatever way the page is turned
     // On these square pages the middle is the middle, and the picture lies across it.
     const rect: PdfRect = angle % 180 === 0 ? [30, 40, 70, 60] : [40, 30, 60, 70]
     const { bytes } = await apply(page, { stamps: [{ pageIndex: 0, image, rect }] })
-    const whole = { pageIndex: 0, excludeRects: [], clip: { x: 0, y: 0, width: 100, height: 100 }, pxWidth: 100, rotate: 0 }
-    const shown = await loadImage(Buffer.from(withPdfDocument(pdfium, bytes, doc => drawPagePreview({ pdfium, doc }, whole))!))
+    const shown = await loadImage(Buffer.from(withPdfDocument(pdfium, bytes, doc => drawWholePage({ pdfium, doc }, 0, 1))))
     const drawn = createCanvas(100, 100).getContext('2d')
     drawn.drawImage(shown, 0, 0)
     const colorAt = (x: number): number[] => [...drawn.getImageData(x, 50, 1, 1).data.subarray(0, 3)]

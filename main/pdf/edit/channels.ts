@@ -326,18 +326,6 @@ export interface PageImageRequest {
   scale?: number
 }
 
-/** A piece of a page as it looks without some pictures and marks. */
-export interface PagePreviewRequest {
-  pageIndex: number
-  excludeRects: PdfRect[]
-  excludeAnnots?: PdfAnnotDelete[]
-  /** In points from the top left corner of the page as it is shown. */
-  clip: { x: number; y: number; width: number; height: number }
-  pxWidth: number
-  /** Quarter turns of the view, clockwise, beside the page's own. */
-  rotate: number
-}
-
 /** A page as a save would write it. */
 export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' | 'annotColors' | 'textEdits' | 'imageEdits'> {
   pageIndex: number

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
 import { bitmapToRgba, drawPage, readUtf8, topObjects, withPdfDocument } from '../pdfium'
-import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
+import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
 import { rectOf } from './saved-annotations'
@@ -215,7 +215,7 @@ test('pictures are replaced, moved, turned, deleted and added, each by itself', 
   expect(missed.skippedImageEdits).toEqual([{ editIndex: 0, pageIndex, reason: 'the image could not be located on the page' }])
 })
 
-test('the page gets its pictures, and what lies behind them', () => {
+test('the page gets its pictures, in bounds of memory', () => {
   expect(inDocument(PICTURES, listPageImages)).toEqual([
     { pageIndex: 0, rect: FIRST, aboveText: false },
     { pageIndex: 0, rect: [200, 100, 250, 150], aboveText: false },
@@ -225,11 +225,7 @@ test('the page gets its pictures, and what lies behind them', () => {
     return [view.getUint32(16), view.getUint32(20)]
   }
   expect(sizeOf(inDocument(PICTURES, document => drawPageImage(document, { pageIndex: 0, rect: FIRST, scale: 2 })))).toEqual([100, 100])
-  const clip = { x: 90, y: 640, width: 100, height: 70 }
-  const preview = { pageIndex: 0, excludeRects: [FIRST], clip, pxWidth: 200, rotate: 0 }
-  expect(sizeOf(inDocument(PICTURES, document => drawPagePreview(document, preview)))).toEqual([200, 140])
-  expect(inDocument(PICTURES, document => drawPagePreview(document, { ...preview, pxWidth: 0 }))).toBeUndefined()
-  expect(() => inDocument(PICTURES, document => drawPagePreview(document, { ...preview, pxWidth: 1e9 }))).toThrow('too large')
+  expect(() => inDocument(PICTURES, document => drawWholePage(document, 0, 1e6))).toThrow('too large')
 })
 
 test('saved marks are deleted one by one', async () => {

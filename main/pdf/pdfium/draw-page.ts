@@ -11,15 +11,15 @@ export interface PageDrawing {
   height: number
   /** Where the whole page lies in the picture, which it fills when this is not given. */
   place?: { left: number; top: number; width: number; height: number }
-  /** Quarter turns, clockwise; `place` is that of the turned page. */
-  turns?: number
   /** Else the paper is white. */
   isTransparent?: boolean
   hasAnnotations?: boolean
-  /** What forms were filled in with, buttons and visible signatures; only without `turns`. */
+  /** What forms were filled in with, buttons and visible signatures. */
   hasFields?: boolean
 }
 
+/** The page's own turn counts all the same. */
+const UPRIGHT = 0
 const DRAW_ANNOTATIONS = 0x01
 const RED_FIRST = 0x10
 const WHITE = 0xffffffff
@@ -31,14 +31,14 @@ const UNSEEN = 2 | 32
 export function drawPage(
   pdfium: Pdfium,
   page: number,
-  { width, height, place = { left: 0, top: 0, width, height }, turns = 0, isTransparent, hasAnnotations, hasFields }: PageDrawing,
+  { width, height, place = { left: 0, top: 0, width, height }, isTransparent, hasAnnotations, hasFields }: PageDrawing,
 ): RgbaImage | undefined {
   const bitmap = pdfium.FPDFBitmap_Create(width, height, 1)
   if (bitmap === 0) return undefined
   try {
     pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, isTransparent ? TRANSPARENT : WHITE)
     const flags = RED_FIRST | (hasAnnotations ? DRAW_ANNOTATIONS : 0)
-    pdfium.FPDF_RenderPageBitmap(bitmap, page, place.left, place.top, place.width, place.height, turns, flags)
+    pdfium.FPDF_RenderPageBitmap(bitmap, page, place.left, place.top, place.width, place.height, UPRIGHT, flags)
     if (hasFields) drawFields(pdfium, page, bitmap, place)
     const pixels = pdfium.FPDFBitmap_GetBuffer(bitmap)
     return { rgba: pdfium.memory.HEAPU8.slice(pixels, pixels + width * height * 4), width, height }

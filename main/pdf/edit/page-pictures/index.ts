@@ -1,3 +1,3 @@
-export { drawPageImage, drawPagePreview, drawWholePage } from './draw-pages'
+export { drawPageImage, drawWholePage } from './draw-pages'
 export { editImages } from './edit-images'
 export { isSamePlace, listPageImages, verifyImages } from './page-images'
