@@ -20,7 +20,6 @@ export type {
   LineSpacing,
   ListReference,
   NoteNumbering,
-  NoteRecord,
   NumberingDefinition,
   ParagraphBlock,
   ParagraphFormat,

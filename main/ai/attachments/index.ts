@@ -1,1 +1,1 @@
-export { parseFileToText, type FileTextResult } from './parse-file'
+export { parseFileToText } from './parse-file'

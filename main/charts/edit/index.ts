@@ -1,6 +1,6 @@
 export { applyChartEdit } from './apply-chart-edit'
 export { chartTable, readChartCells, readChartData, setChartData, type ChartCell, type ChartData } from './chart-data'
-export type { ChartEdit, SeriesChange, SeriesDefinition } from './chart-edit'
+export type { ChartEdit } from './chart-edit'
 export { chartTypeOf, convertibleType } from './convert-type'
 export { copiedChartHtml, copiedChartRows, readCopiedChart, takeCopiedCharts, withoutCells, type CopiedChart } from './copied-chart'
 export { ChartEditError } from './elements'

@@ -26,6 +26,6 @@ export {
   type SeriesData,
 } from './new-series'
 export { SECOND_AXES, admitsLabelPosition, isStacked, plotXml, secondLineXml } from './plots'
-export { readCellRun, writeCellRun, type CellRun } from './references'
+export { readCellRun, writeCellRun } from './references'
 export { shadeOf } from './shades'
 export { withUsualPrefix } from './usual-prefix'

@@ -316,7 +316,7 @@ function withoutPlace(pPr: string): string {
   return pPr && joinedProperties(childrenOf(pPr).filter(({ name }) => name !== 'w:sectPr'))
 }
 
-export function paragraphProperties(now: string, old: string, story: Story): string {
+function paragraphProperties(now: string, old: string, story: Story): string {
   const [nowParts, oldParts] = [childrenOf(now), childrenOf(old)]
   const partOf = (parts: readonly XmlChild[], name: string): string => parts.find(part => part.name === name)?.xml ?? ''
   const [markNow, markOld] = [partOf(nowParts, 'w:rPr'), partOf(oldParts, 'w:rPr')]

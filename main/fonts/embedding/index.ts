@@ -1,4 +1,4 @@
 export { fontCoversText, hasWideLetters } from './covers-text'
-export { embeddableFace, type EmbeddableFace } from './embeddable-face'
+export { embeddableFace } from './embeddable-face'
 export { identityCffCharset } from './identity-charset'
 export { startFontSubsetter, type SubsetFont } from './subset-font'

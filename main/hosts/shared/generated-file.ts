@@ -46,7 +46,7 @@ export function openMade(shell: EditorShell, page: Page, path: string): Promise<
 }
 
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */
-export async function openGeneratedFile(shell: EditorShell, path: string, place?: TabPlace): Promise<void> {
+async function openGeneratedFile(shell: EditorShell, path: string, place?: TabPlace): Promise<void> {
   try {
     if (await shell.openGenerated(path, place)) return
   } catch (error) {

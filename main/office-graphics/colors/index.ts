@@ -2,7 +2,6 @@ export {
   contrast,
   fromHsl,
   hexRgb,
-  hueRgb,
   lumRgb,
   luminance,
   meanRgb,
@@ -16,6 +15,6 @@ export {
   type Hsl,
   type Rgb,
 } from './color-math'
-export { colorText, drawingColor, schemeColor, type DrawingColor, type DrawingPalette } from './drawing-color'
+export { colorText, drawingColor, schemeColor, type DrawingPalette } from './drawing-color'
 export { presetColorHex } from './preset-colors'
 export { ACCENT_SLOTS, THEME_SLOTS, schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

@@ -12,7 +12,6 @@ export type {
   IrImageBlock,
   IrLine,
   IrListInfo,
-  IrListLevel,
   IrPage,
   IrSection,
   IrSpan,

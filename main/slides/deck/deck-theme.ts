@@ -11,7 +11,7 @@ export function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {
   return deck.slides[0] && themeOfSlide(archive, deck.slides[0].path)
 }
 
-export function themeOfSlide(archive: PackageArchive, slidePath: string): Theme | undefined {
+function themeOfSlide(archive: PackageArchive, slidePath: string): Theme | undefined {
   const { themePath } = archive.resolveSlideChain(slidePath)
   return themePath === undefined ? undefined : archive.derive(themePath, parseTheme)
 }

@@ -1,5 +1,5 @@
 export { DeckThread, isThreadEnd } from './deck-thread'
-export type { DeckChange, DeckContent } from './deck'
+export type { DeckContent } from './deck'
 export type { DeckFile } from './deck-file'
 export type { SlidePages } from './slide-pages'
-export type { DeckJobs, DeckOwner, DeckStart } from './deck.worker'
+export type { DeckStart } from './deck.worker'

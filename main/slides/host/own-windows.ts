@@ -15,7 +15,7 @@ const KIND = 'slides-window'
 const SIZE = { width: 1280, height: 840, minWidth: 980, minHeight: 600 }
 
 /** Nothing happens for a deck that has no file yet. */
-export async function openInNewWindow(context: SlidesContext, from: Page): Promise<void> {
+async function openInNewWindow(context: SlidesContext, from: Page): Promise<void> {
   const { shell, views } = context
   const { windows, menus } = shell.runtime
   const { session } = views.of(from)

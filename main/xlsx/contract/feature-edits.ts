@@ -88,7 +88,7 @@ export const workbookFilterStateSchema = z.strictObject({
 export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>
 
 /** Added to a conversation. The id is one in braces, as the format has them. */
-export const noteAnswerSchema = z.strictObject({
+const noteAnswerSchema = z.strictObject({
   id: z.string().regex(/^\{[0-9A-F-]{36}\}$/),
   author: z.string().min(1).max(255),
   date: z.iso.datetime(),

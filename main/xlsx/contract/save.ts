@@ -151,7 +151,7 @@ export type WorkbookSaveEditsChunk = z.infer<typeof workbookSaveEditsChunkSchema
 
 const chunkOf = <T extends z.ZodType>(item: T) => listOf(item, { least: 1, most: SAVE_EDITS_CHUNK_MAX })
 
-export const saveEditsChunkArraySchema = chunkOf(workbookCellEditSchema)
+const saveEditsChunkArraySchema = chunkOf(workbookCellEditSchema)
 /** No cell of these rows stands in another edit of the save. */
 export const saveEditsChunkSchema = z.union([saveEditsChunkArraySchema, z.strictObject({ valueRows: chunkOf(workbookValueRowSchema) })])
 export type SaveEditsChunk = z.infer<typeof saveEditsChunkSchema>

@@ -64,7 +64,7 @@ function reading(bytes: Uint8Array, charset: string, preferred: string | undefin
 }
 
 /** How much a text looks like one that somebody has written. */
-export function score(text: string): number {
+function score(text: string): number {
   let points = 0
   for (const letter of text) points += pointsOf(letter.codePointAt(0)!)
   return points

@@ -77,7 +77,7 @@ export function selectedParagraphs({ doc, selection }: EditorState): { node: Nod
   return found
 }
 
-export function setAttrs(tr: Transaction, at: number, node: Node, attrs: Partial<ParagraphAttrs>): void {
+function setAttrs(tr: Transaction, at: number, node: Node, attrs: Partial<ParagraphAttrs>): void {
   tr.setNodeMarkup(at, undefined, { ...node.attrs, ...attrs }, node.marks)
 }
 

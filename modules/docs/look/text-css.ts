@@ -29,7 +29,7 @@ export const HIGHLIGHTS: Record<string, string> = {
 }
 
 /** Of a plain line; the style sheet knows the others. */
-export const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
+const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
 
 /** Where nothing around the text names a font. */
 const LATIN = 'serif'

@@ -71,7 +71,7 @@ export function withBoxes({ block, fields }: Attrs, textboxes: readonly DocTextb
   return { block: { ...block, textboxes }, edit }
 }
 
-export function editOf({ edit, fields }: Attrs): BoxEdit | undefined {
+function editOf({ edit, fields }: Attrs): BoxEdit | undefined {
   return ((fields as PieceFields | undefined)?.drawing?.edit ?? edit ?? undefined) as BoxEdit | undefined
 }
 

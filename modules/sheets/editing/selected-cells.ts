@@ -39,7 +39,7 @@ export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]):
 }
 
 /** Whether every cell of the area is meant, empty ones too. */
-export function isListed(area: CellArea): boolean {
+function isListed(area: CellArea): boolean {
   return !isWholeRows(area) && !isWholeColumns(area) && cellCount(area) <= MOST_LISTED
 }
 

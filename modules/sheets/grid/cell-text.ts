@@ -52,7 +52,7 @@ const RAISED_SIZE = 0.66
 const NUMBER_MARGIN = 2
 const DRAWN_WIDER = 1.06
 
-export function fontOf(style: Pick<CellStyle, 'fontFamily' | 'fontSize' | 'bold' | 'italic'>, zoom: number): string {
+function fontOf(style: Pick<CellStyle, 'fontFamily' | 'fontSize' | 'bold' | 'italic'>, zoom: number): string {
   const { fontFamily = DEFAULT_FAMILY, fontSize = DEFAULT_SIZE, bold, italic } = style
   const sizePx = Math.round(fontSize * POINT_PX * zoom * 100) / 100
   return `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${sizePx}px ${fontStack([fontFamily])!}`

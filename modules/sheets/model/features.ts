@@ -14,7 +14,7 @@ import { TABLES } from './features/tables'
 import { VALIDATION } from './features/validation'
 import type { Feature } from './feature'
 
-export const FEATURES = {
+const FEATURES = {
   merges: MERGED_CELLS,
   notes: NOTES,
   conditionalFormats: CONDITIONAL_FORMATS,

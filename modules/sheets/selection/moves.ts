@@ -13,7 +13,7 @@ export interface Ground {
 
 export type Direction = 'up' | 'down' | 'left' | 'right'
 
-export const STEPS: Record<Direction, { axis: 'row' | 'column'; step: 1 | -1 }> = {
+const STEPS: Record<Direction, { axis: 'row' | 'column'; step: 1 | -1 }> = {
   up: { axis: 'row', step: -1 },
   down: { axis: 'row', step: 1 },
   left: { axis: 'column', step: -1 },

@@ -87,6 +87,6 @@ function meansSlide(event: KeyboardEvent): boolean {
 }
 
 /** AltGr counts as Control and Alt at once. */
-export function isLetter({ key, ctrlKey, metaKey, altKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
+function isLetter({ key, ctrlKey, metaKey, altKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
   return /^.$/u.test(key) && !metaKey && ctrlKey === altKey
 }

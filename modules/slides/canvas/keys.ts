@@ -108,7 +108,7 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
   }
 }
 
-export function showNeighbour({ editor }: SlidesDesk, direction: 1 | -1): void {
+function showNeighbour({ editor }: SlidesDesk, direction: 1 | -1): void {
   const { order } = editor
   const next = order[order.indexOf(editor.snapshot.slideId ?? '') + direction]
   if (next !== undefined) editor.showSlide(next)

@@ -42,7 +42,7 @@ export function selectedCells({ editor, text, canvas }: RangeDesk): { table: Tab
   return cells.length > 0 ? { table: found.node, cells } : undefined
 }
 
-export function cellsBetween({ cells }: TableNode, { anchor, head }: Pick<CellRange, 'anchor' | 'head'>): RenderTableCell[] {
+function cellsBetween({ cells }: TableNode, { anchor, head }: Pick<CellRange, 'anchor' | 'head'>): RenderTableCell[] {
   const isBetween = (value: number, a: number, b: number): boolean => value >= Math.min(a, b) && value <= Math.max(a, b)
   return cells.filter(({ row, col }) => isBetween(row, anchor.row, head.row) && isBetween(col, anchor.col, head.col))
 }

@@ -96,7 +96,7 @@ export function categoryScale(model: ChartModel, pen: ChartPen, isEdged: boolean
   }
 }
 
-export function writtenValue(value: number, axis: ChartAxisModel | undefined): string {
+function writtenValue(value: number, axis: ChartAxisModel | undefined): string {
   const { numFmt, unit = 1 } = axis ?? {}
   return numFmt ? fmtDataLabel(value / unit, numFmt) : fmtNum(round12(value / unit))
 }

@@ -151,7 +151,7 @@ function scaledExtent([x, y]: readonly [number, number], record: Bytes): [number
   return [xOver === 0 ? x : (x * xTimes) / xOver, yOver === 0 ? y : (y * yTimes) / yOver]
 }
 
-export function matrixAt(record: Bytes, at: number): Matrix {
+function matrixAt(record: Bytes, at: number): Matrix {
   return record.list('float32', at, 6) as unknown as Matrix
 }
 

@@ -4,7 +4,7 @@ import { groupedBy } from '../../../../common'
 import { touches, type Rect } from './rect'
 
 /** Items that pairs of indices connect, directly or through others; in the order of their first items. */
-export function connectedGroups<Item>(items: readonly Item[], pairs: Iterable<readonly [number, number]>): Item[][] {
+function connectedGroups<Item>(items: readonly Item[], pairs: Iterable<readonly [number, number]>): Item[][] {
   const parents = items.map((_, index) => index)
   const rootOf = (index: number): number => {
     while (parents[index] !== index) index = parents[index] = parents[parents[index]!]!

@@ -43,7 +43,7 @@ function inkLength({ text }: IrSpan): number {
   return text.replaceAll(/\s/g, '').length
 }
 
-export function isFloat(block: IrBlock): block is IrImageBlock {
+function isFloat(block: IrBlock): block is IrImageBlock {
   return block.kind === 'image' && block.float !== undefined
 }
 

@@ -48,7 +48,7 @@ export function resolveStroke(stroke: Stroke | undefined, { scale }: Viewport): 
   }
 }
 
-export function dashPreset(name: string | undefined, widthPx: number): number[] | undefined {
+function dashPreset(name: string | undefined, widthPx: number): number[] | undefined {
   return DASHES.get(name ?? '')?.map(length => length * widthPx)
 }
 

@@ -152,7 +152,7 @@ function placedLine(
   })
 }
 
-export function alignOffset(align: TextParagraph['align'], available: number, width: number): number {
+function alignOffset(align: TextParagraph['align'], available: number, width: number): number {
   return align === 'center' ? (available - width) / 2 : align === 'right' ? available - width : 0
 }
 

@@ -1,3 +1,3 @@
 export { applyTableAdditions, refuseTableNames } from './table-additions'
-export { pathOfTable, tablePaths } from './table-paths'
+export { pathOfTable } from './table-paths'
 export { applyTableRange } from './table-range'

@@ -109,7 +109,7 @@ export function withSourceField(design: PivotDesign, table: SourceTable, field: 
   return changedAxisField(placed, field, old => (old.grouping ? old : { ...old, grouping: { kind: 'date', dateUnit } }))
 }
 
-export function measureOf(fieldIndex: number, isNumeric: boolean): Measure {
+function measureOf(fieldIndex: number, isNumeric: boolean): Measure {
   return { fieldIndex, agg: isNumeric ? 'sum' : 'count' }
 }
 
