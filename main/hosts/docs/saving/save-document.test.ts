@@ -114,9 +114,13 @@ test('a document without a file is saved under a free name, one with another nam
 
   const chosen = desk.path('Final.docx')
   desk.runtime.answers.save.push(undefined, chosen)
+  await tab.ask('writeRecovery', path, second)
   expect(await tab.ask('saveAs', 'Brief-2.docx', second, path)).toEqual({ ok: false })
+  expect(desk.kept('docs-autosave')).toHaveLength(1)
   expect(await tab.ask('saveAs', 'Brief-2.docx', second, path)).toEqual({ ...SAVED, path: chosen })
   expect([readFileSync(path).equals(first), readFileSync(chosen).equals(second)]).toEqual([true, true])
+  // The next start must not offer it as changes of the file that was left as it is.
+  expect(desk.kept('docs-autosave')).toEqual([])
   expect(await tab.ask('save', chosen, first, false)).toEqual(SAVED)
   expect(desk.shell.tabs().map(({ title }) => title)).toContain('Final.docx')
   expect((await tab.ask('recentFiles')).slice(0, 2)).toEqual([chosen, path])

@@ -113,9 +113,10 @@ function writeAs(context: DocsContext, view: DocsView, newFile: NewFile): Promis
     const mayReplace = (): boolean => !isClosed(view)
     const snapshot = await writeDocument(context, view, { ...newFile, file, mayReplace, whenChanged: async () => true })
     view.files.grant(path, file)
+    const oldPath = view.path
     // From here on it follows a rename.
     view.path = path
-    const passwordIntentPending = await settle(context, view, { path, snapshot: snapshot!, askedAt })
+    const passwordIntentPending = await settle(context, view, { path, oldPath, snapshot: snapshot!, askedAt })
     await context.recovery.move(view.draftName, view.path)
     return { ok: true, path: view.path, passwordIntentPending }
   })
@@ -161,6 +162,8 @@ async function writeDocument(
 
 interface SavedFile {
   path: string
+  /** Of the file that the document has left as it was: what was kept for that one is in the new one. */
+  oldPath?: string
   snapshot: DocPasswordSnapshot
   askedAt: number
 }
@@ -169,11 +172,11 @@ interface SavedFile {
 async function settle(
   { recovery, originals, saves, shell }: DocsContext,
   view: DocsView,
-  { path, snapshot, askedAt }: SavedFile,
+  { path, oldPath = path, snapshot, askedAt }: SavedFile,
 ): Promise<boolean> {
   const oldPassword = view.passwords.docPasswordFor(path) ?? null
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
-  for (const name of [path, view.draftName]) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
+  for (const name of new Set([oldPath, path, view.draftName])) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   if (snapshot.password !== oldPassword) await recovery.rewrite(path, copy => withOtherPassword(copy, oldPassword, snapshot.password))
   // Nobody waits for it but the next save.
   if (snapshot.password !== null && oldPassword === null) void saves.take(path, () => originals.forgetReadable(path))
