@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../../page/strings'
-import { DocumentWork, SaveState, WorkLine, type SaveReply, type SaveTarget } from '.'
+import { DocumentWork, SaveState, WorkLine, type Reading, type SaveReply, type SaveTarget } from '.'
 
 drawForTests()
+
+const LONG_ENOUGH_MS = 60_000
 
 test('whoever closes while a save is under way waits for it, and is asked only about what it leaves unsaved', async () => {
   const nothing = (): (() => void) => () => undefined
@@ -28,6 +30,31 @@ test('whoever closes while a save is under way waits for it, and is asked only a
     expect([await endOfSave(), await saved]).toEqual([isSaved, isSaved])
   }
   work.close()
+})
+
+test('no copy is made of what a save already writes', async () => {
+  vi.useFakeTimers()
+  const nothing = (): (() => void) => () => undefined
+  let endReading: (reading: Reading<number, number>) => void = () => undefined
+  let endSaving: (reply: SaveReply<number>) => void = () => undefined
+  const readings = [new Promise<Reading<number, number>>(resolve => (endReading = resolve)), { version: 1, content: 1 }]
+  const kept: number[] = []
+  const work = new DocumentWork<number>({
+    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    read: () => readings.shift(),
+    save: () => new Promise(resolve => (endSaving = resolve)),
+    keepSafe: content => kept.push(content) > 0,
+  })
+  work.opened(1, { isUnsaved: true })
+  // It is still read for the copy when the user saves.
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  const saved = work.save()
+  endReading({ version: 1, content: 1 })
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  endSaving({ ok: true })
+  expect([await saved, kept]).toEqual([true, []])
+  work.close()
+  vi.useRealTimers()
 })
 
 test('what is special about the changes is told until they are saved', async () => {

@@ -187,8 +187,8 @@ export class DocumentWork<Version, Content = Version> {
     if (!keepSafe || this.state.isSaving) return
     try {
       const reading = await read()
-      // A save that came meanwhile has more, and what the user has given up is not wanted.
-      if (!reading || !this.state.isUnsaved || this.#kept === reading.version) return
+      // A save that came meanwhile has more, also while it still runs, and what the user has given up is not wanted.
+      if (!reading || this.state.isSaving || !this.state.isUnsaved || this.#kept === reading.version) return
       if (await keepSafe(reading.content, this.state.path)) this.#kept = reading.version
       else this.#keeper.changed()
     } catch (error) {
