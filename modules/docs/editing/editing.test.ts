@@ -387,6 +387,27 @@ test('cells that are pasted into the text are a table that looks the same, with 
   expect(table!.attrs).toMatchObject({ columns: [3000, 3000], model: source.doc.firstChild!.attrs.model })
 })
 
+test('whoever pastes a chart or picture goes on writing below it', () => {
+  const { schema } = state('')
+  const plugin = clipboard()
+  const event = { clipboardData: { getData: () => '<figure>', files: [] } } as unknown as ClipboardEvent
+  for (const type of ['kept', 'picture']) {
+    const slice = new Slice(Fragment.from(schema.node(type)), 0, 0)
+    const paste: Command = (now, dispatch) =>
+      plugin.props.handlePaste!.call(plugin, { state: now, dispatch } as unknown as EditorView, event, slice) === true
+    const written = ['one|', 'one\n|', 'on|e', 'one|\ntwo'].map(place => {
+      const pasted = after(state(place), paste)
+      return pasted.apply(pasted.tr.insertText('x')).doc.children.map(node => (node.isTextblock ? node.textContent : node.type.name))
+    })
+    expect(written).toEqual([
+      ['one', type, 'x'],
+      ['one', type, 'x'],
+      ['on', type, 'xe'],
+      ['one', type, 'x', 'two'],
+    ])
+  }
+})
+
 test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {
   const source = state('a\n|b [-old-][+new+]|\nc')
   for (const [type, pasted] of [

@@ -135,11 +135,14 @@ function tableOfCells(selection: Selection): { columns: readonly number[]; model
   return { columns: columns.slice(left, right), model }
 }
 
-/** Below a table there is a line to go on with, and the cursor is there. */
+/** Nobody can write in a picture or chart, or below one that ends the text. */
+const HAS_LINE_BELOW = /^(?:table|picture|kept)$/
+
+/** Below a table, picture or chart there is a line to go on with, and the cursor is there. */
 function withLineBelow(slice: Slice, state: EditorState, ofCells: ReturnType<typeof tableOfCells>): Slice {
   const { firstChild, lastChild } = slice.content
   const isCells = firstChild?.type.name === 'table_row'
-  if (isInTable(state) || (lastChild?.type.name !== 'table' && !isCells)) return slice
+  if (isInTable(state) || !(isCells || HAS_LINE_BELOW.test(lastChild?.type.name ?? ''))) return slice
   const blocks = isCells ? Fragment.from(state.schema.node('table', ofCells, slice.content)) : slice.content
   return new Slice(blocks.addToEnd(state.schema.node('paragraph')), firstChild!.isTextblock ? slice.openStart : 0, 1)
 }
