@@ -84,8 +84,10 @@ export function FindBar(props: FindBarProps) {
     const isLeaving = event.key === 'Tab' && !event.shiftKey && event.target === field.current
     if (event.key === 'Escape') onClose()
     // What is typed next is meant to replace, and would be lost on the buttons between. They lie on the way back.
-    else if (isLeaving && replacementField.current) replacementField.current.focus()
-    else if (event.key !== 'Enter' || event.target !== field.current) return
+    else if (isLeaving && replacementField.current) {
+      replacementField.current.focus()
+      replacementField.current.select()
+    } else if (event.key !== 'Enter' || event.target !== field.current) return
     else if (event.shiftKey) onPrevious()
     else onNext()
     event.preventDefault()

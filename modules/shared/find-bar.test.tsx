@@ -57,8 +57,12 @@ test('Tab leads from what is looked for to what replaces it', () => {
   )
   const { rerender } = render(bar({ onReplace: none, onReplaceAll: none }))
   const tab = (): boolean => fireEvent.keyDown(screen.getByPlaceholderText('Find'), { key: 'Tab' })
+  const replacement = screen.getByPlaceholderText<HTMLInputElement>('Replace with')
+  fireEvent.change(replacement, { target: { value: 'cost' } })
   expect(tab()).toBe(false)
-  expect(document.activeElement).toBe(screen.getByPlaceholderText('Replace with'))
+  expect(document.activeElement).toBe(replacement)
+  // What was put there the last time gives way to what is typed.
+  expect([replacement.selectionStart, replacement.selectionEnd]).toEqual([0, 'cost'.length])
   // Where nothing can be replaced, the browser goes on to the buttons.
   rerender(bar({}))
   expect(tab()).toBe(true)
