@@ -237,7 +237,8 @@ export class DocsSession {
       .trim()
       .slice(0, MAX_NAME)
       .replace(/[\\/:*?"<>|\s]+/g, ' ')
-      .trim()
+      // "Dear Ms Costa," begins a letter, and its name ends without the comma.
+      .replace(/[\s,;]+$/, '')
     return `${name || this.#options.untitled()}.docx`
   }
 }
