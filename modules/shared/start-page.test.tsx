@@ -17,6 +17,8 @@ test('a page that cannot be drawn says so, and leaves the rest to the log', asyn
     onTaskProgress: () => () => undefined,
     onFilesMade: () => () => undefined,
     onPrinted: () => () => undefined,
+    // The page goes on to hear presses in this document, in which later tests run.
+    notifyChromePressed: () => undefined,
   }
   function Broken(): never {
     throw new Error('no such shape')
