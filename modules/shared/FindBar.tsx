@@ -3,7 +3,9 @@
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../page/strings'
-import { Button, Checkbox, IconButton, Progress, TextField } from '../../page/ui'
+import { Button, Checkbox, IconButton, Progress, Spinner, TextField } from '../../page/ui'
+import type { LongTask } from './long-task/long-task'
+import { useSteady } from './long-task/use-steady'
 import { EDITOR_STRINGS } from './strings'
 import './find-bar.css'
 
@@ -29,11 +31,16 @@ export interface FindBarProps {
   onPrevious: () => void
   /** Missing, like the next, where nothing can be replaced. */
   onReplace?: (replacement: string) => void
-  /** May answer how many have been replaced, where that is less than what was found. */
-  onReplaceAll?: (replacement: string) => void | Promise<number>
+  /** May answer how many have been replaced, where that takes a while, or is less than what was found. */
+  onReplaceAll?: (replacement: string, task: LongTask) => void | Promise<number>
   onClose: () => void
   /** Of this kind of document alone. */
   options?: readonly FindOption[]
+}
+
+interface Replacing {
+  progress: { done: number; total: number }
+  stop: () => void
 }
 
 interface FindOption {
@@ -56,7 +63,10 @@ export function FindBar(props: FindBarProps) {
   const [replacement, setReplacement] = useState(lastReplacement)
   /** Told until something else is looked for. */
   const [replaced, setReplaced] = useState<number>()
+  const [replacing, setReplacing] = useState<Replacing>()
   const hasNone = matches?.total === 0
+  const isCounting = useSteady(query.text !== '' && !matches)
+  const isReplacing = useSteady(replacing !== undefined)
 
   useEffect(() => field.current!.select(), [])
   useEffect(() => void (lastReplacement = replacement), [replacement])
@@ -74,12 +84,16 @@ export function FindBar(props: FindBarProps) {
   }
   const replaceAll = async (run: NonNullable<typeof onReplaceAll>): Promise<void> => {
     field.current!.focus()
-    setReplaced((await run(replacement)) ?? matches?.total)
+    const stopping = new AbortController()
+    const { signal } = stopping
+    const tell = (done: number, total: number): void => setReplacing({ progress: { done, total }, stop: () => stopping.abort() })
+    const running = run(replacement, { signal, tell })
+    const count = await running?.finally(() => setReplacing(undefined))
+    // It may have been too late to stop.
+    if (!signal.aborted || count) setReplaced(count ?? matches?.total)
   }
-  const stop = (onChange: FindOption['onChange']): void => {
-    field.current!.focus()
-    onChange(false)
-  }
+  const works = options.flatMap(({ label, progress, onChange }) => (progress ? { label, progress, stop: () => onChange(false) } : []))
+  if (isReplacing && replacing) works.push({ label: t('replaceAll'), ...replacing })
   const onKeyDown = (event: KeyboardEvent): void => {
     const isLeaving = event.key === 'Tab' && !event.shiftKey && event.target === field.current
     if (event.key === 'Escape') onClose()
@@ -103,6 +117,7 @@ export function FindBar(props: FindBarProps) {
           onChange={event => lookFor({ text: event.target.value })}
         />
         <output className="find-bar-count">
+          {isCounting && !matches && <Spinner />}
           {replaced !== undefined
             ? t('replacedCount', { count: replaced })
             : query.text && matches && (hasNone ? t('noMatches') : t('countOf', { current: matches.current, total: matches.total }))}
@@ -124,7 +139,7 @@ export function FindBar(props: FindBarProps) {
           <Button size="small" disabled={hasNone} onClick={() => replace(onReplace)}>
             {t('replace')}
           </Button>
-          <Button size="small" disabled={hasNone} onClick={() => void replaceAll(onReplaceAll)}>
+          <Button size="small" disabled={hasNone || replacing !== undefined} onClick={() => void replaceAll(onReplaceAll)}>
             {t('replaceAll')}
           </Button>
         </div>
@@ -145,17 +160,14 @@ export function FindBar(props: FindBarProps) {
           </label>
         ))}
       </div>
-      {options.map(
-        ({ label, progress, onChange }, at) =>
-          progress && (
-            <div key={at} className="find-bar-row">
-              <Progress {...progress} label={label} />
-              <Button size="small" onClick={() => stop(onChange)}>
-                {t('stop')}
-              </Button>
-            </div>
-          ),
-      )}
+      {works.map(({ label, progress, stop }, at) => (
+        <div key={at} className="find-bar-row">
+          <Progress {...progress} label={label} />
+          <Button size="small" onClick={() => (field.current!.focus(), stop())}>
+            {t('stop')}
+          </Button>
+        </div>
+      ))}
     </search>
   )
 }

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { LocaleProvider } from '../../page/strings'
 import { drawForTests } from '../../test/fakes/react-page'
 import { FindBar } from './FindBar'
+import type { LongTask } from './long-task/long-task'
 
 drawForTests()
 
@@ -45,6 +46,28 @@ test('the bar tells how many were replaced, until something else is looked for',
     expect(screen.getByRole('status').textContent).toBe('No matches')
     unmount()
   }
+})
+
+test('replacing that takes long says how far it is, and can be stopped', async () => {
+  vi.useFakeTimers()
+  const none = (): void => undefined
+  const replaceAll = (_replacement: string, { signal, tell }: LongTask): Promise<number> => {
+    tell(300, 1000)
+    return new Promise(resolve => signal.addEventListener('abort', () => resolve(0)))
+  }
+  const actions = { onQuery: none, onNext: none, onPrevious: none, onClose: none, onReplace: none, onReplaceAll: replaceAll }
+  render(
+    <LocaleProvider initial="en">
+      <FindBar initialText="fee" matches={{ current: 1, total: 1000 }} {...actions} />
+    </LocaleProvider>,
+  )
+  fireEvent.click(screen.getByText('Replace all'))
+  expect(screen.queryByRole('progressbar')).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(600))
+  expect(screen.getByRole<HTMLProgressElement>('progressbar', { name: 'Replace all' }).value).toBe(300)
+  await act(async () => fireEvent.click(screen.getByText('Stop')))
+  expect([screen.queryByRole('progressbar'), screen.getByRole('status').textContent]).toEqual([null, '1 of 1000'])
+  vi.useRealTimers()
 })
 
 test('Tab leads from what is looked for to what replaces it', () => {

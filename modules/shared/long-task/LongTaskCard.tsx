@@ -1,7 +1,7 @@
 // How far some long work is, and what came of it: a card over the foot of the page, which stands beside the work and not in its way.
 
 import { X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog, IconButton, Progress } from '../../../page/ui'
@@ -10,12 +10,9 @@ import { BAR } from '../frame/regions'
 import { useStore } from '../store'
 import { EDITOR_STRINGS } from '../strings'
 import { forgetEnding, longTasks, showMade, stopTask } from './long-task'
+import { useSteady } from './use-steady'
 import './long-task.css'
 
-/** What is done sooner needs no words. */
-const PATIENCE_MS = 500
-/** Between two steps of one work it stays. */
-const PAUSE_MS = 250
 const READING_MS = 10_000
 
 /** Stands once in every editor's page. */
@@ -106,14 +103,4 @@ function Ending({ files, ending }: { files: readonly string[]; ending: string | 
       <IconButton size="small" icon={<X />} label={t('close')} onClick={forgetEnding} />
     </section>
   )
-}
-
-/** Follows `isRunning` only when that has lasted. */
-function useSteady(isRunning: boolean): boolean {
-  const [isSteady, setSteady] = useState(isRunning)
-  useEffect(() => {
-    const timer = setTimeout(() => setSteady(isRunning), isRunning ? PATIENCE_MS : PAUSE_MS)
-    return () => clearTimeout(timer)
-  }, [isRunning])
-  return isSteady
 }

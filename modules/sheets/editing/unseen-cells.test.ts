@@ -32,7 +32,7 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
   const replaceAll = async (editor: SheetsEditor): Promise<void> => {
     const search = new CellSearch(editor, () => RULES)
     search.find({ text: 'lisboa', matchCase: false, wholeWords: false, inAllSheets: true })
-    await search.replaceAll('Faro')
+    await search.replaceAll('Faro', { signal: new AbortController().signal, tell: () => undefined })
     search.close()
   }
   const fillColumn = (editor: SheetsEditor): Promise<void> => {

@@ -192,7 +192,7 @@ test('a table is named as a whole in formulas, without the brackets of files', a
   const rules = valueWriting('en', 'm/d/yyyy')
   const search = new CellSearch(editor, () => rules)
   search.find({ text: 'ROWS(Fees)', matchCase: true, wholeWords: false, inAllSheets: false })
-  await search.replaceAll('COLUMNS(Fees)')
+  await search.replaceAll('COLUMNS(Fees)', { signal: new AbortController().signal, tell: () => undefined })
   search.close()
   const { formula } = editor.book.cell(editor.sheet, { row: 0, column: 5 })
   expect(editor.book.formula(editor.sheet, formula!)).toBe('COLUMNS(Fees[])')

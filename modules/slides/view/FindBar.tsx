@@ -1,7 +1,7 @@
 // Finds words in all slides, opens their text where they stand, and replaces them.
 
 import { useCallback, useState } from 'react'
-import { FindBar as SharedFindBar } from '../../shared'
+import { FindBar as SharedFindBar, type FindQuery } from '../../shared'
 import { selectedText } from '../text/edited-text'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckSearch } from './deck-search'
@@ -14,12 +14,18 @@ export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => vo
     <SharedFindBar
       initialText={selectedWords(desk)}
       matches={found}
-      onQuery={useCallback(query => run(search.begin(query)), [run, search])}
+      onQuery={useCallback(
+        (query: FindQuery) => {
+          setFound(undefined)
+          run(search.begin(query))
+        },
+        [run, search],
+      )}
       onNext={() => run(search.go(1))}
       onPrevious={() => run(search.go(-1))}
       onReplace={replacement => run(search.replace(replacement))}
-      onReplaceAll={async replacement => {
-        const count = await search.replaceAll(replacement)
+      onReplaceAll={async (replacement, task) => {
+        const count = await search.replaceAll(replacement, task)
         setFound(search.found)
         return count
       }}

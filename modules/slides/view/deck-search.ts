@@ -3,7 +3,7 @@
 import type { EditOp, TextTarget } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
-import type { FindQuery, FoundMatches } from '../../shared'
+import type { FindQuery, FoundMatches, LongTask } from '../../shared'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { editedText, paragraphFields, replaceText, textOf, type TextRange } from '../text/edited-text'
 import { typing } from '../text/text-keys'
@@ -72,7 +72,8 @@ export class DeckSearch {
   }
 
   /** In one edit, while the slide that is shown stays. Answers how many there were. */
-  async replaceAll(replacement: string): Promise<number> {
+  async replaceAll(replacement: string, { signal, tell }: LongTask): Promise<number> {
+    tell(0, 0)
     await this.#search
     const { editor, text } = this.desk
     text.close()
@@ -80,7 +81,15 @@ export class DeckSearch {
     const matches = this.#matches
     const ranges = new Map<TextTarget, TextRange[]>()
     for (const { target, range } of matches) ranges.set(target, [...(ranges.get(target) ?? []), range])
-    const ops = await Promise.all(Array.from(ranges, ([target, found]) => this.#replacing(target, found, replacement)))
+    let done = 0
+    const replacing = async ([target, found]: [TextTarget, readonly TextRange[]]): Promise<EditOp | []> => {
+      const op = await this.#replacing(target, found, replacement)
+      tell(++done, ranges.size)
+      return op
+    }
+    const ops = await Promise.all(Array.from(ranges, replacing))
+    if (signal.aborted) return 0
+    tell(0, 0)
     const { applied } = await editor.edit(ops.flat())
     await this.#start(this.#query)
     return applied ? matches.length : 0
@@ -108,20 +117,18 @@ export class DeckSearch {
 
   async #findAll(pattern: RegExp): Promise<Match[]> {
     const { api, editor } = this.desk
-    const matches: Match[] = []
-    for (const { id: slide, slide: drawn } of await editor.readAll()) {
-      for (const place of ownNodes(drawn).flatMap(node => textPlaces(node, this.#query.text))) {
-        const target = { slide, ...place }
-        const paragraphs = await api.readText(target)
-        for (const [para, paragraph] of (paragraphs ?? []).entries()) {
-          for (const { index, 0: word } of textOf(paragraph).matchAll(pattern)) {
-            const range = { anchor: { para, offset: index }, head: { para, offset: index + word.length } }
-            matches.push({ target, range })
-          }
-        }
-      }
-    }
-    return matches
+    const targets = (await editor.readAll()).flatMap(({ id: slide, slide: drawn }) =>
+      ownNodes(drawn).flatMap(node => textPlaces(node, this.#query.text).map((place): TextTarget => ({ slide, ...place }))),
+    )
+    // All at once: on a busy computer each answer takes its time to come.
+    const texts = await Promise.all(targets.map(target => api.readText(target)))
+    return targets.flatMap((target, at) =>
+      (texts[at] ?? []).flatMap((paragraph, para) =>
+        Array.from(textOf(paragraph).matchAll(pattern), ({ index, 0: word }): Match => {
+          return { target, range: { anchor: { para, offset: index }, head: { para, offset: index + word.length } } }
+        }),
+      ),
+    )
   }
 }
 

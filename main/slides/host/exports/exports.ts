@@ -51,12 +51,15 @@ export async function drawCopiedSlide(context: SlidesContext, view: SlidesView, 
 }
 
 async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePages, task?: LongTask): Promise<Uint8Array[]> {
+  task?.tell(0, 0)
   const pdf = await shell.runtime.printing.toPdf(html, { paper, signal: task?.signal })
   return drawPdfPages(pdf, IMAGE_WIDTH_PX / (paper.width * POINTS_PER_INCH), task)
 }
 
 async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions, task: LongTask): Promise<Uint8Array> {
   const { html, paper } = await sessionOf(view).thread.slidePages(options, task)
+  // The printer does not tell how far it is.
+  task.tell(0, 0)
   return context.shell.runtime.printing.toPdf(html, { title: nameOf(view), paper, signal: task.signal })
 }
 

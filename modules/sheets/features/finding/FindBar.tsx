@@ -44,7 +44,7 @@ export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) 
       onNext={() => search.go(1)}
       onPrevious={() => search.go(-1)}
       onReplace={replacement => search.replace(replacement)}
-      onReplaceAll={replacement => search.replaceAll(replacement)}
+      onReplaceAll={(replacement, task) => search.replaceAll(replacement, task)}
       onClose={onClose}
       options={[{ label: t('searchWorkbook'), isOn: inAllSheets, onChange: setInAllSheets }]}
     />

@@ -3,7 +3,7 @@
 import { formatValue, readValue } from '../../../../main/xlsx/number-format'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../../main/xlsx/contract'
 import { areaAround } from '../../../../main/xlsx/package'
-import { Store, type FindQuery, type FoundMatches, type Observed } from '../../../shared'
+import { Store, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../shared'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { isDateFormat } from '../../book/styles'
@@ -36,6 +36,8 @@ interface SearchState {
 
 /** Typing goes on before the search begins. */
 const PATIENCE_MS = 200
+/** Of cells that are replaced, between two words about how many they are. */
+const TOLD_CELLS = 1000
 /** Formats that show no letters but that of powers of ten. */
 const PLAIN_NUMBER = /^(?:General|[#0?,.%() -]+)$/
 const WHOLE_SHEET: CellArea = { startRow: 0, startColumn: 0, endRow: LAST_ROW, endColumn: LAST_COLUMN }
@@ -93,6 +95,7 @@ export class CellSearch implements Observed<SearchState> {
     this.#hasLetters = /\p{L}/u.test(query.text.replaceAll(/e/gi, ''))
     const read = readValue(query.text, this.#rules())
     this.#day = read?.kind === 'date' ? Math.floor(read.value) : undefined
+    this.#store.change({ matches: undefined })
     this.#searchSoon()
   }
 
@@ -133,18 +136,25 @@ export class CellSearch implements Observed<SearchState> {
   }
 
   /** Reads the cells anew: most of those that were found are far from any screen. */
-  async replaceAll(replacement: string): Promise<number> {
+  async replaceAll(replacement: string, task: LongTask): Promise<number> {
     const pattern = this.#pattern
     if (!pattern) return 0
+    const total = this.snapshot.matches?.length ?? 0
+    let done = 0
+    task.tell(0, total)
     const { workbook } = this.#editor.snapshot
     const found: [string, FoundCell[]][] = []
     for (const sheet of this.#sheets()) {
       const cells: FoundCell[] = []
-      for await (const cell of this.#cellsIn(sheet, pattern)) cells.push(cell)
+      for await (const cell of this.#cellsIn(sheet, pattern)) {
+        if (task.signal.aborted) return 0
+        cells.push(cell)
+        if (++done % TOLD_CELLS === 0) task.tell(done, total)
+      }
       found.push([sheet.id, cells])
     }
     // Who has changed something meanwhile would lose it.
-    return this.#editor.snapshot.workbook === workbook ? this.#write(found, replacement) : this.replaceAll(replacement)
+    return this.#editor.snapshot.workbook === workbook ? this.#write(found, replacement) : this.replaceAll(replacement, task)
   }
 
   #isActive({ sheetId, row, column }: Match): boolean {
