@@ -71,6 +71,9 @@ export interface ProjectFiles {
   documentGivenUp(pageId: number): void
 }
 
+/** Whoever is new to the program probably writes. */
+const FIRST_KIND: EditorModule = 'docs'
+
 export class Shell implements EditorShell, MenuActions {
   readonly runtime: Runtime
   readonly settings: UserSettings
@@ -388,11 +391,10 @@ export class Shell implements EditorShell, MenuActions {
     this.#editors.host(kind).catch(() => undefined)
   }
 
-  /** The first document finds its page ready, as later ones do, if it is of the same kind as the last one of the run before. */
-  async expectDocument(): Promise<void> {
-    const [latest] = this.recent.recentPaths()
-    const kind = latest && DOCUMENT_KINDS.get(extensionOf(latest))
-    if (kind) await this.#current?.expect(async () => (await this.#editors.host(kind)).page())
+  /** The first document of a kind finds its page ready, as later ones do, if it is one of the kinds that were used last. */
+  async expectDocuments(): Promise<void> {
+    const kinds = new Set([...this.recent.recentPaths().map(path => DOCUMENT_KINDS.get(extensionOf(path))), FIRST_KIND])
+    for (const kind of kinds) if (kind) await this.#current?.expect(async () => (await this.#editors.host(kind)).page())
   }
 
   /** Opens the document that `prepareFor` has been told of. */

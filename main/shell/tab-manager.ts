@@ -59,7 +59,7 @@ export class TabManager extends OpenDocuments {
   }
 
   override async expect(read: () => Promise<PageOptions>): Promise<void> {
-    if (this.tabs.length === 0) await this.window.expectView(this.#boundsBelow(TAB_STRIP_HEIGHT), read)
+    await this.window.expectView(this.#boundsBelow(TAB_STRIP_HEIGHT), read)
   }
 
   openTab(host: EditorHost, document: DocumentStart, untitled: string, { id, isBehind = false }: PlaceOfTab = {}): EditorTab {

@@ -47,7 +47,7 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   await wait(DRAFTS_AFTER_MS)
   await offerUnsavedWork(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
   // Now that the start is over.
-  shell.expectDocument().catch(error => console.error('[main] no page could be loaded ahead:', error))
+  shell.expectDocuments().catch(error => console.error('[main] no page could be loaded ahead:', error))
 }
 
 /** Of the run before. */

@@ -33,14 +33,15 @@ export class PagesAhead {
     return page
   }
 
-  /** Before the first document is there. */
+  /** Before a document of this kind is there. What the user has opened by himself comes first. */
   async expect(window: PageWindow, bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void> {
-    if (this.most === 0) return
+    const hasRoom = (): boolean => this.#models.length < this.most
+    if (!hasRoom()) return
     const options = await read()
-    // The user may have been quicker.
-    if (this.#models.length > 0 || window.isDestroyed) return
-    this.#models = [{ kind: options.kind, window, options, place: { bounds } }]
-    this.#prepare()
+    if (!hasRoom() || window.isDestroyed || this.#models.some(({ kind }) => kind === options.kind)) return
+    this.#models = [...this.#models, { kind: options.kind, window, options, place: { bounds } }]
+    // Otherwise it waits for a document that is opening.
+    if (!this.#timer) this.#prepare()
   }
 
   closed(window: PageWindow): void {

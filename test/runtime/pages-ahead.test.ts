@@ -71,9 +71,11 @@ test('the first page is ready where the program expects it', async () => {
   open('first')
   expect(await first.evaluate(() => bridge.ask('test:ask', 'now'))).toBe('the document')
   expect(await loadedAt(first)).toBe(before)
-  // Somebody who has opened something tells by that what he needs next.
-  await window.expectView(bounds, async () => pageOf('late'))
-  expect(running.screen.allPages().some(({ kind }) => kind === 'late')).toBe(false)
+  // Two are ready at most, and whoever has opened something tells by that what he needs next.
+  await window.expectView(bounds, async () => pageOf('second'))
+  await running.frameOf('second')
+  await window.expectView(bounds, async () => pageOf('third'))
+  expect(running.screen.allPages().some(({ kind }) => kind === 'third')).toBe(false)
 })
 
 test('the next page of a kind is ready in its size, and nobody knows of it before it is used', async () => {
