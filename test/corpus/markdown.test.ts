@@ -26,10 +26,6 @@ function plain(html: string): string {
     .replace(/<a href="(?:https?:\/\/|mailto:)?([^"]*)">\1<\/a>/g, '$1')
 }
 
-describe('hostile texts are rendered in time', () => {
-  test.each(corpusFiles('markdown', /^broken\//))('%s', file => {
-    const started = performance.now()
-    markdown.render(read(file).repeat(50))
-    expect(performance.now() - started).toBeLessThan(5_000)
-  })
+describe('hostile texts are rendered in time', { timeout: 5_000 }, () => {
+  test.each(corpusFiles('markdown', /^broken\//))('%s', file => void markdown.render(read(file).repeat(50)))
 })
