@@ -113,7 +113,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       accept.disabled = visits.listing.failure !== undefined || (kind !== 'folder' && !isNamed)
     }
 
-    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value, nameBefore = name.value): Promise<void> {
+    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value): Promise<void> {
+      const nameBefore = name.value
       const timer = setTimeout(() => {
         rows = []
         files.show([], texts.loading)

@@ -123,7 +123,7 @@ test('names of parts mean the same in any letter case', async () => {
 test('a package that declares too much is refused before anything is unpacked', () => {
   const zip = new ZipArchive()
   for (let part = 0; part < 10_000; part++) zip.set(`${part}.xml`, '')
-  zip.addFolder('word')
+  zip.set('word/', '')
   assertZipWithinLimits(zip)
   zip.set('one-more.xml', '')
   expect(() => assertZipWithinLimits(zip)).toThrow('docx rejected: 10001 parts exceeds the 10000 limit')

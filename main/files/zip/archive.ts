@@ -113,10 +113,6 @@ export class ZipArchive {
     if (entry) this.#entries.set(path, entry)
   }
 
-  addFolder(path: string, date?: Date): void {
-    this.set(path.endsWith('/') ? path : `${path}/`, new Uint8Array(), date)
-  }
-
   remove(path: string): void {
     this.#entries.delete(path)
   }

@@ -7,7 +7,7 @@ const DATE = new Date(2026, 1, 3, 4, 5, 6)
 async function sample(): Promise<Uint8Array> {
   const archive = new ZipArchive()
   archive.set('10', LONG, DATE)
-  archive.addFolder('folder')
+  archive.set('folder/', '')
   archive.set('2', 'short')
   archive.set('Ärger.xml', '')
   return archive.write()

@@ -35,10 +35,10 @@ const FOLDERS: Record<Platform, FontFolders> = {
 }
 
 /** The environment may name others, as tests do, which have to find the same fonts everywhere. */
-export function fontFolders(home: string, platform = PLATFORM): FontFolders {
+export function fontFolders(home: string): FontFolders {
   const named = process.env.DOVETRAIL_FONTS
   if (named) return { installed: named.split(delimiter), hidden: [], cloudCaches: [] }
   const inHome = (path: string): string => (/^(?:\/|[A-Z]:)/.test(path) ? path : join(home, path))
-  const { installed, hidden, cloudCaches } = FOLDERS[platform]
+  const { installed, hidden, cloudCaches } = FOLDERS[PLATFORM]
   return { installed: installed.map(inHome), hidden: hidden.map(inHome), cloudCaches: cloudCaches.map(inHome) }
 }

@@ -17,10 +17,7 @@ export function originalsOf({ runtime }: EditorShell): Originals {
 export class Originals {
   #isPruning = false
 
-  constructor(
-    private readonly folder: string,
-    private readonly maxBytes = ORIGINALS_MAX_BYTES,
-  ) {}
+  constructor(private readonly folder: string) {}
 
   /** Never fails: a full disk must not keep the user from opening the document. */
   async archiveOriginal(path: string, hash: string, bytes: Uint8Array): Promise<void> {
@@ -74,10 +71,10 @@ export class Originals {
     try {
       const files = await this.#oldestFirst()
       let total = files.reduce((sum, { size }) => sum + size, 0)
-      if (total <= this.maxBytes) return
+      if (total <= ORIGINALS_MAX_BYTES) return
       const gone = new Set<string>()
       for (const { path, size } of files) {
-        if (total <= this.maxBytes) break
+        if (total <= ORIGINALS_MAX_BYTES) break
         await rm(path).then(
           () => {
             total -= size

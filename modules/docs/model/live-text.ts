@@ -55,10 +55,10 @@ export function wordsOfPiece(piece: Node): string {
 }
 
 /** One for each paragraph in a document or a note. */
-export function liveLines(part: Node, wordsOf = wordsOfPiece): string[] {
+export function liveLines(part: Node): string[] {
   const lines: string[] = []
   part.descendants(block => {
-    if (block.isTextblock) lines.push(liveWords(block, wordsOf))
+    if (block.isTextblock) lines.push(liveWords(block))
     return !block.isTextblock
   })
   return lines

@@ -1,5 +1,7 @@
 // What can be undone and redone. Old workbooks share almost everything with the present one, so keeping them costs little.
 
+const MOST_STEPS = 1000
+
 interface Step<View> {
   before: View
   after: View
@@ -8,13 +10,8 @@ interface Step<View> {
 }
 
 export class History<View> {
-  readonly #depth: number
   #past: Step<View>[] = []
   #future: Step<View>[] = []
-
-  constructor(depth = 1000) {
-    this.#depth = depth
-  }
 
   get canUndo(): boolean {
     return this.#past.length > 0
@@ -26,7 +23,7 @@ export class History<View> {
 
   add(before: View, after: View, whole?: object): void {
     this.#past.push({ before, after, whole })
-    if (this.#past.length > this.#depth) this.#past.shift()
+    if (this.#past.length > MOST_STEPS) this.#past.shift()
     this.#future = []
   }
 

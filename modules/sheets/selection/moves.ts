@@ -21,12 +21,12 @@ const STEPS: Record<Direction, { axis: 'row' | 'column'; step: 1 | -1 }> = {
 }
 
 /** The next shown cell; merged cells are one. */
-export function neighbour(place: Place, direction: Direction, ground: Ground, count = 1): Place {
+export function neighbour(place: Place, direction: Direction, ground: Ground): Place {
   const { axis, step } = STEPS[direction]
   const lines = axis === 'row' ? ground.rows : ground.columns
   const area = cellArea(place, ground.merged)
   const edge = step > 0 ? (axis === 'row' ? area.endRow : area.endColumn) : axis === 'row' ? area.startRow : area.startColumn
-  const wanted = Math.min(lines.count - 1, Math.max(0, edge + step * count))
+  const wanted = Math.min(lines.count - 1, Math.max(0, edge + step))
   const next = { ...place, [axis]: step > 0 ? lines.nextShown(wanted) : lines.previousShown(wanted) }
   const landed = cellArea(next, ground.merged)
   return isOneCell(landed) ? next : { row: landed.startRow, column: landed.startColumn }

@@ -14,11 +14,11 @@ export interface Dock {
 const REACH_PX = 14
 
 /** Of the uppermost element at the point. */
-export function docksAt(slide: RenderSlide, { x, y }: Point, except?: string): Dock[] {
+export function docksAt(slide: RenderSlide, { x, y }: Point): Dock[] {
   const target = ownNodes(slide).findLast(node => {
     const box = outerRect(node.box, node.box)
     const isNear = x > box.x - REACH_PX && x < box.x + box.w + REACH_PX && y > box.y - REACH_PX && y < box.y + box.h + REACH_PX
-    return isNear && !node.background && !('line' in node && node.line) && nameOf(node) !== except
+    return isNear && !node.background && !('line' in node && node.line)
   })
   return target ? sitesOf(target).map((point, idx) => ({ point, site: { targetId: nameOf(target), idx } })) : []
 }
