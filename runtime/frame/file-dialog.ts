@@ -8,11 +8,11 @@ import { drawing, element } from './elements'
 import { extensionOf, isMatch, withExtensionOf } from './file-extensions'
 import { createFilePlaces } from './file-places'
 import type { FileRow } from './file-row'
-import { createFileRows } from './file-rows'
+import { createFileRows, type FileRows } from './file-rows'
 import { FolderVisits } from './folder-visits'
 import { ownTexts } from './language'
-import { button, createModal, field } from './modal'
-import { nameToOpen } from './name-to-open'
+import { button, createModal, field, type Modal } from './modal'
+import { nameToOpen, type NameToOpen } from './name-to-open'
 import { askForNewFolder } from './new-folder'
 import { savePlace } from './save-place'
 
@@ -33,214 +33,271 @@ const PARENT = 'M8 13V3.5M4 7.5l4-4 4 4'
 
 /** Answers full paths; none when the user cancels. */
 export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
-  return new Promise(resolve => {
-    const { kind, filters } = dialog
-    const texts = ownTexts()
-    const isSaving = kind === 'save'
-    const isOpening = kind === 'files'
-    const visits = new FolderVisits(dialog.startPath)
-    let rows: readonly FileRow[] = []
+  return new Promise(resolve => new FilePicker(dialog, resolve).begin())
+}
 
-    const finish = (paths: readonly string[]): void => {
-      visits.end()
-      void modal.close().then(() => resolve(paths))
-    }
-    const title = dialog.title ?? { files: texts.open, folder: texts.chooseFolder, save: texts.saveAs }[kind]
-    const modal = createModal({ title, className: 'file-dialog', takesEarlyKeys: true, dismiss: () => finish([]) })
+class FilePicker {
+  readonly #texts = ownTexts()
+  readonly #visits: FolderVisits
+  #rows: readonly FileRow[] = []
+  #setListed = (): void => undefined
+  /** The first folder is in sight. */
+  readonly #isListed = new Promise<void>(resolve => (this.#setListed = resolve))
 
-    const up = button('', 'quiet', () => void goUp())
-    up.append(drawing(PARENT))
-    up.title = texts.parentFolder
-    up.ariaLabel = texts.parentFolder
-    const path = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'ltr', 'aria-label': texts.folder })
-    const places = createFilePlaces(folder => void goTo(folder))
-    const files = createFileRows({
-      isMultiple: dialog.isMultiple,
-      open: chosen => dialogWorks(() => openRows(chosen)),
-      selectionChanged: () => setAccept(),
-      picked: chosen => {
-        if (isOpening) wanted.show(chosen)
-        else if (isSaving && chosen[0] && !chosen[0].isFolder) name.value = chosen[0].name
-      },
-      takeLetter: isOpening ? () => name.focus() : undefined,
+  readonly #modal: Modal
+  readonly #up = button('', 'quiet', () => void this.#goUp())
+  readonly #path = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'ltr', 'aria-label': this.#texts.folder })
+  readonly #newFolder = button(this.#texts.newFolder, 'plain', () => void this.#makeFolder())
+  readonly #places = createFilePlaces(folder => void this.#goTo(folder))
+  readonly #files: FileRows
+  readonly #name = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'auto' })
+  readonly #wanted: NameToOpen
+  readonly #type: HTMLSelectElement
+  readonly #complaint = element('p', { className: 'complaint', role: 'alert' })
+  readonly #accept: HTMLButtonElement
+
+  constructor(
+    private readonly dialog: FileDialog,
+    private readonly answer: (paths: readonly string[]) => void,
+  ) {
+    const { kind, title, buttonLabel, filters, isMultiple, startPath } = dialog
+    const { open, chooseFolder, saveAs, save, parentFolder } = this.#texts
+    this.#visits = new FolderVisits(startPath)
+    this.#modal = createModal({
+      title: title ?? { files: open, folder: chooseFolder, save: saveAs }[kind],
+      className: 'file-dialog',
+      takesEarlyKeys: true,
+      dismiss: () => this.#finish([]),
     })
-    const name = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'auto' })
-    const wanted = nameToOpen(name, files)
-    const listOrName = isOpening ? name : files
-    const type = element('select', { className: 'input' }, ...filters.map(filter => element('option', {}, filter.name)))
-    const complaint = element('p', { className: 'complaint', role: 'alert' })
-    const accept = button(
-      dialog.buttonLabel ?? { files: texts.open, folder: texts.chooseFolder, save: texts.save }[kind],
-      'primary',
-      () => void confirm(),
-    )
+    this.#up.append(drawing(PARENT))
+    this.#up.title = parentFolder
+    this.#up.ariaLabel = parentFolder
+    this.#files = createFileRows({
+      isMultiple,
+      open: chosen => dialogWorks(() => this.#openRows(chosen)),
+      selectionChanged: () => this.#setAccept(),
+      picked: chosen => this.#nameRows(chosen),
+      takeLetter: kind === 'files' ? () => this.#name.focus() : undefined,
+    })
+    this.#wanted = nameToOpen(this.#name, this.#files)
+    this.#type = element('select', { className: 'input' }, ...filters.map(filter => element('option', {}, filter.name)))
+    this.#accept = button(buttonLabel ?? { files: open, folder: chooseFolder, save }[kind], 'primary', () => void this.#confirm())
+    this.#layOut()
+    this.#listen()
+  }
 
-    const newFolder = button(texts.newFolder, 'plain', () => void makeFolder())
-    modal.box.append(
-      element('div', { className: 'file-way' }, up, path, kind !== 'files' && newFolder),
-      element('div', { className: 'file-middle' }, places.element, files.element),
+  begin(): void {
+    const { kind } = this.dialog
+    this.#modal.show(kind === 'folder' ? this.#files : this.#name, kind === 'save' ? undefined : this.#isListed)
+    void ask('files.places').then(found => this.#places.show(found as Place[]))
+    void this.#showStart()
+  }
+
+  #layOut(): void {
+    const { kind, filters } = this.dialog
+    const { fileName, fileType, cancel } = this.#texts
+    this.#modal.box.append(
+      element('div', { className: 'file-way' }, this.#up, this.#path, kind !== 'files' && this.#newFolder),
+      element('div', { className: 'file-middle' }, this.#places.element, this.#files.element),
       element(
         'div',
         { className: 'fields' },
-        kind !== 'folder' && field(texts.fileName, name),
-        filters.length > 0 && kind !== 'folder' && field(texts.fileType, type),
+        kind !== 'folder' && field(fileName, this.#name),
+        filters.length > 0 && kind !== 'folder' && field(fileType, this.#type),
       ),
       element(
         'div',
         { className: 'dialog-actions' },
-        complaint,
-        button(texts.cancel, 'plain', () => finish([])),
-        accept,
+        this.#complaint,
+        button(cancel, 'plain', () => this.#finish([])),
+        this.#accept,
       ),
     )
+  }
 
-    const filter = (): FileFilter | undefined => filters[type.selectedIndex]
-
-    const isShown = ({ name: file, isFolder }: FileRow): boolean => isFolder || (kind !== 'folder' && isMatch(file, filter()))
-
-    let setListed = (): void => undefined
-    const isListed = new Promise<void>(resolve => (setListed = resolve))
-    const showRows = (): void => {
-      const withoutRows = kind === 'folder' ? texts.onlyFiles : texts.noMatchingFiles
-      const line = rows.length === 0 ? texts.emptyFolder : withoutRows
-      files.show(rows.filter(isShown), visits.listing.failure ? texts[visits.listing.failure] : line)
-      setAccept()
-    }
-
-    const setAccept = (): void => {
-      complaint.textContent = ''
-      const isNamed = name.value.trim() !== '' || (isOpening && files.selected.length > 0)
-      accept.disabled = visits.listing.failure !== undefined || (kind !== 'folder' && !isNamed)
-    }
-
-    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value): Promise<void> {
-      const nameBefore = name.value
-      const timer = setTimeout(() => {
-        rows = []
-        files.show([], texts.loading)
-      }, LOADING_DELAY_MS)
-      const isHere = await visits.go(folder)
-      clearTimeout(timer)
-      if (!isHere) return
-      const { path: full, parent, failure, entries } = visits.listing
-      rows = entries.map(entry => ({ ...entry }))
-      // The user may already type where he wants to go.
-      if (path.value === pathBefore) path.value = full
-      up.disabled = parent === undefined
-      newFolder.disabled = failure !== undefined
-      places.mark(full)
-      showRows()
-      files.select(selectedName)
-      if (isOpening && name.value === nameBefore) wanted.show(files.selected)
-      else if (isOpening) wanted.follow(true)
-      setListed()
-      await readDetails()
-    }
-
-    async function readDetails(): Promise<void> {
-      for (let portion = files.withoutDetails(DETAILS_AT_ONCE); portion.length > 0; portion = files.withoutDetails(DETAILS_AT_ONCE)) {
-        portion.forEach(row => (row.isAsked = true))
-        const details = await visits.details(portion.map(row => row.name))
-        if (!details) return
-        portion.forEach((row, index) => Object.assign(row, details[index]))
-        files.refresh()
-      }
-    }
-
-    async function goUp(): Promise<void> {
-      const { parent, path: left, separator } = visits.listing
-      if (parent !== undefined) await visitFolder(parent, left.split(separator).at(-1))
-      listOrName.focus()
-    }
-
-    async function goTo(folder: string): Promise<void> {
-      await visitFolder(folder)
-      listOrName.focus()
-    }
-
-    async function openRows(chosen: readonly FileRow[]): Promise<void> {
-      if (chosen.length === 1 && chosen[0]!.isFolder) await goTo(visits.pathOf(chosen[0]!.name))
-      // Where a folder is to be chosen, it is the one in sight.
-      else if (chosen.length > 0 || kind === 'folder') await confirm()
-    }
-
-    async function confirm(): Promise<void> {
-      if (isSaving) return saveUnder(name.value.trim())
-      // Before the files are there nobody knows which one is meant.
-      if (isOpening) await isListed
-      const chosen = files.selected
-      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => visits.pathOf(row.name)) : [await visits.here()])
-      if (chosen.length === 0) return name.value.trim() === '' ? undefined : openTyped(name.value.trim())
-      if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(visits.pathOf(chosen[0]!.name))
-      finish(chosen.filter(row => !row.isFolder).map(row => visits.pathOf(row.name)))
-    }
-
-    async function saveUnder(typed: string): Promise<void> {
-      if (typed === '') return name.focus()
-      const place = await savePlace(visits, typed, filters, filter())
-      if (!place) return
-      if ('complaint' in place) complain(texts[place.complaint])
-      else if ('path' in place) finish([place.path])
-      else {
-        name.value = ''
-        await goTo(place.folder)
-      }
-    }
-
-    async function openTyped(typed: string): Promise<void> {
-      const found = await visits.find(typed)
-      if (found.kind === 'folder') await goTo(found.path)
-      else if (isSaving && found.isFolderThere) {
-        await visitFolder(found.folder)
-        name.value = found.name
-        name.focus()
-      } else if (found.kind === 'file' && kind === 'files') finish([found.path])
-      else complain(texts.noSuchFile)
-    }
-
-    const complain = (text: string): void => void (complaint.textContent = text)
-
-    async function makeFolder(): Promise<void> {
-      const made = await askForNewFolder(await visits.here())
-      if (made !== undefined) await goTo(made)
-    }
-
-    const onEnter = (box: HTMLElement, run: () => Promise<void>): void => {
-      box.addEventListener('keydown', event => {
-        if (event.key !== 'Enter') return
-        // The dialog may close at once, and the line break would be for whoever has the keyboard then.
-        event.preventDefault()
-        dialogWorks(run)
-      })
-    }
-    onEnter(path, () => openTyped(path.value))
-    onEnter(name, confirm)
-    name.addEventListener('input', setAccept)
-    type.addEventListener('change', () => {
-      if (isSaving) name.value = withExtensionOf(name.value, filters, filter())
-      showRows()
-      if (isOpening) wanted.follow(false)
-      void readDetails()
-    })
-    modal.box.addEventListener('keydown', event => {
+  #listen(): void {
+    const [path, name] = [this.#path, this.#name]
+    onEnter(path, () => this.#openTyped(path.value))
+    onEnter(name, () => this.#confirm())
+    name.addEventListener('input', () => this.#setAccept())
+    this.#type.addEventListener('change', () => this.#typeChanged())
+    this.#modal.box.addEventListener('keydown', event => {
       const isInText = event.target === path || event.target === name
-      if ((event.key === 'Backspace' && !isInText) || (event.key === 'ArrowUp' && event.altKey)) void goUp()
+      if ((event.key === 'Backspace' && !isInText) || (event.key === 'ArrowUp' && event.altKey)) void this.#goUp()
       else if (event.key.toLowerCase() === 'l' && event.ctrlKey) path.select()
       else return
       event.preventDefault()
     })
+  }
 
-    async function begin(): Promise<void> {
-      const start = await visits.start
-      if (isSaving && name.value === '') {
-        name.value = start.name
-        name.setSelectionRange(0, start.name.length - extensionOf(start.name).length)
-      }
-      if (!visits.hasBegun) await visitFolder(start.folder, isSaving ? '' : start.name, '')
+  #finish(paths: readonly string[]): void {
+    this.#visits.end()
+    void this.#modal.close().then(() => this.answer(paths))
+  }
+
+  // ---- The list
+
+  async #showStart(): Promise<void> {
+    const isSaving = this.dialog.kind === 'save'
+    const start = await this.#visits.start
+    if (isSaving && this.#name.value === '') {
+      this.#name.value = start.name
+      this.#name.setSelectionRange(0, start.name.length - extensionOf(start.name).length)
     }
+    if (!this.#visits.hasBegun) await this.#visitFolder(start.folder, isSaving ? '' : start.name, '')
+  }
 
-    modal.show(isSaving ? name : listOrName, isSaving ? undefined : isListed)
-    void ask('files.places').then(found => places.show(found as Place[]))
-    void begin()
+  async #visitFolder(folder: string, selectedName = '', pathBefore = this.#path.value): Promise<void> {
+    const nameBefore = this.#name.value
+    const timer = setTimeout(() => {
+      this.#rows = []
+      this.#files.show([], this.#texts.loading)
+    }, LOADING_DELAY_MS)
+    const isHere = await this.#visits.go(folder)
+    clearTimeout(timer)
+    if (!isHere) return
+    const { path, parent, failure, entries } = this.#visits.listing
+    this.#rows = entries.map(entry => ({ ...entry }))
+    // The user may already type where he wants to go.
+    if (this.#path.value === pathBefore) this.#path.value = path
+    this.#up.disabled = parent === undefined
+    this.#newFolder.disabled = failure !== undefined
+    this.#places.mark(path)
+    this.#showRows()
+    this.#files.select(selectedName)
+    if (this.dialog.kind === 'files') {
+      if (this.#name.value === nameBefore) this.#wanted.show(this.#files.selected)
+      else this.#wanted.follow(true)
+    }
+    this.#setListed()
+    await this.#readDetails()
+  }
+
+  #showRows(): void {
+    const isForFolder = this.dialog.kind === 'folder'
+    const { emptyFolder, onlyFiles, noMatchingFiles } = this.#texts
+    const { failure } = this.#visits.listing
+    const shown = this.#rows.filter(({ name, isFolder }) => isFolder || (!isForFolder && isMatch(name, this.#filter)))
+    const withoutRows = isForFolder ? onlyFiles : noMatchingFiles
+    this.#files.show(shown, failure ? this.#texts[failure] : this.#rows.length === 0 ? emptyFolder : withoutRows)
+    this.#setAccept()
+  }
+
+  async #readDetails(): Promise<void> {
+    const next = (): readonly FileRow[] => this.#files.withoutDetails(DETAILS_AT_ONCE)
+    for (let portion = next(); portion.length > 0; portion = next()) {
+      portion.forEach(row => (row.isAsked = true))
+      const details = await this.#visits.details(portion.map(row => row.name))
+      if (!details) return
+      portion.forEach((row, index) => Object.assign(row, details[index]))
+      this.#files.refresh()
+    }
+  }
+
+  get #filter(): FileFilter | undefined {
+    return this.dialog.filters[this.#type.selectedIndex]
+  }
+
+  #typeChanged(): void {
+    const { kind, filters } = this.dialog
+    if (kind === 'save') this.#name.value = withExtensionOf(this.#name.value, filters, this.#filter)
+    this.#showRows()
+    if (kind === 'files') this.#wanted.follow(false)
+    void this.#readDetails()
+  }
+
+  // ---- Other folders
+
+  async #goUp(): Promise<void> {
+    const { parent, path, separator } = this.#visits.listing
+    if (parent !== undefined) await this.#visitFolder(parent, path.split(separator).at(-1))
+    this.#focusList()
+  }
+
+  async #goTo(folder: string): Promise<void> {
+    await this.#visitFolder(folder)
+    this.#focusList()
+  }
+
+  async #makeFolder(): Promise<void> {
+    const made = await askForNewFolder(await this.#visits.here())
+    if (made !== undefined) await this.#goTo(made)
+  }
+
+  /** The name of a file to open leads through the list. */
+  #focusList(): void {
+    if (this.dialog.kind === 'files') this.#name.focus()
+    else this.#files.focus()
+  }
+
+  // ---- The choice
+
+  #nameRows(chosen: readonly FileRow[]): void {
+    const { kind } = this.dialog
+    if (kind === 'files') this.#wanted.show(chosen)
+    else if (kind === 'save' && chosen[0] && !chosen[0].isFolder) this.#name.value = chosen[0].name
+  }
+
+  #setAccept(): void {
+    const { kind } = this.dialog
+    this.#complaint.textContent = ''
+    const isNamed = this.#name.value.trim() !== '' || (kind === 'files' && this.#files.selected.length > 0)
+    this.#accept.disabled = this.#visits.listing.failure !== undefined || (kind !== 'folder' && !isNamed)
+  }
+
+  async #openRows(chosen: readonly FileRow[]): Promise<void> {
+    if (chosen.length === 1 && chosen[0]!.isFolder) await this.#goTo(this.#visits.pathOf(chosen[0]!.name))
+    // Where a folder is to be chosen, it is the one in sight.
+    else if (chosen.length > 0 || this.dialog.kind === 'folder') await this.#confirm()
+  }
+
+  async #confirm(): Promise<void> {
+    const { kind } = this.dialog
+    if (kind === 'save') return this.#saveUnder(this.#name.value.trim())
+    // Before the files are there nobody knows which one is meant.
+    if (kind === 'files') await this.#isListed
+    const [chosen, typed] = [this.#files.selected, this.#name.value.trim()]
+    const paths = (rows: readonly FileRow[]): string[] => rows.map(row => this.#visits.pathOf(row.name))
+    if (kind === 'folder') return this.#finish(chosen.length > 0 ? paths(chosen) : [await this.#visits.here()])
+    if (chosen.length === 0) return typed === '' ? undefined : this.#openTyped(typed)
+    if (chosen.length === 1 && chosen[0]!.isFolder) return this.#goTo(this.#visits.pathOf(chosen[0]!.name))
+    this.#finish(paths(chosen.filter(row => !row.isFolder)))
+  }
+
+  async #saveUnder(typed: string): Promise<void> {
+    if (typed === '') return this.#name.focus()
+    const place = await savePlace(this.#visits, typed, this.dialog.filters, this.#filter)
+    if (!place) return
+    if ('complaint' in place) this.#complain(this.#texts[place.complaint])
+    else if ('path' in place) this.#finish([place.path])
+    else {
+      this.#name.value = ''
+      await this.#goTo(place.folder)
+    }
+  }
+
+  async #openTyped(typed: string): Promise<void> {
+    const { kind } = this.dialog
+    const found = await this.#visits.find(typed)
+    if (found.kind === 'folder') await this.#goTo(found.path)
+    else if (kind === 'save' && found.isFolderThere) {
+      await this.#visitFolder(found.folder)
+      this.#name.value = found.name
+      this.#name.focus()
+    } else if (found.kind === 'file' && kind === 'files') this.#finish([found.path])
+    else this.#complain(this.#texts.noSuchFile)
+  }
+
+  #complain(text: string): void {
+    this.#complaint.textContent = text
+  }
+}
+
+function onEnter(box: HTMLElement, run: () => Promise<void>): void {
+  box.addEventListener('keydown', event => {
+    if (event.key !== 'Enter') return
+    // The dialog may close at once, and the line break would be for whoever has the keyboard then.
+    event.preventDefault()
+    dialogWorks(run)
   })
 }
