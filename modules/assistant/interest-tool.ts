@@ -2,6 +2,7 @@
 
 import type { AssistantApi } from '../../bridge'
 import { getUiLang, listOf, recordOf, textLocale, textOf } from '../../common'
+import { escapeXmlText } from '../../main/office-graphics/xml'
 import type { AssistantTool } from './document-tools'
 import { interestOf, type Interest, type InterestCase, type InterestRate } from './interest'
 import { handOver } from './program-tools'
@@ -83,7 +84,7 @@ function tableOf(title: string, headings: readonly string[], owed: InterestCase,
   const rate = new Intl.NumberFormat(locale, { maximumFractionDigits: 4 })
   const day = new Intl.DateTimeFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' })
   const line = (tag: 'th' | 'td', fields: readonly string[]): string =>
-    `<tr>${fields.map(field => `<${tag}>${escaped(field)}</${tag}>`).join('')}</tr>`
+    `<tr>${fields.map(field => `<${tag}>${escapeXmlText(field)}</${tag}>`).join('')}</tr>`
   const lines = rows.map(({ from, to, days, amount, percent, interest }) =>
     line('td', [
       ...[from, to].map(date => day.format(new Date(date))),
@@ -96,9 +97,5 @@ function tableOf(title: string, headings: readonly string[], owed: InterestCase,
   const end = line('th', ['', '', '', '', 'Σ', money.format(sum)])
   const { amount, mostPercent = 0 } = owed
   const most = total < sum ? line('th', ['', '', '', money.format(amount), `≤ ${rate.format(mostPercent)} %`, money.format(total)]) : ''
-  return `<h1>${escaped(title)}</h1><table>${line('th', headings)}${lines.join('')}${end}${most}</table>`
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+  return `<h1>${escapeXmlText(title)}</h1><table>${line('th', headings)}${lines.join('')}${end}${most}</table>`
 }

@@ -1,5 +1,6 @@
 // Copied cells as a table for mails and documents.
 
+import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { BorderEdge, CellArea, CellScalar, CellStyle } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import { contains } from '../model/selection'
@@ -68,5 +69,5 @@ function lineOf({ style, color = '#000000' }: BorderEdge): string {
 }
 
 function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
+  return escapeXmlText(text).replaceAll('\n', '<br>')
 }
