@@ -3,7 +3,7 @@
 interface DocPasswordIntent {
   /** Null: the document is to be saved without one. */
   password: string | null
-  /** Rises with every intent of any page. */
+  /** Rises with every intent. */
   revision: number
 }
 
@@ -16,13 +16,12 @@ export interface DocPasswordSnapshot {
   intentRevision?: number
 }
 
-let lastRevision = 0
-
 export class DocPasswords {
   /** What the files on disk have now; those without a password are missing. */
   readonly #filePasswords = new Map<string, string>()
   /** What the user asked for since the last save; the document without a file has the key null. */
   readonly #intents = new Map<string | null, DocPasswordIntent>()
+  #lastRevision = 0
 
   docPasswordFor(path: string): string | undefined {
     return this.#filePasswords.get(path)
@@ -35,7 +34,7 @@ export class DocPasswords {
 
   /** Replaces what was asked for the same document before. */
   setDocPassword(path: string | null, password: string | null): void {
-    this.#intents.set(path, { password, revision: ++lastRevision })
+    this.#intents.set(path, { password, revision: ++this.#lastRevision })
   }
 
   /** The document is to get its first password, with the next save. */
