@@ -18,7 +18,10 @@ test('a title that is on every page stays on every slide', async () => {
   const { bytes } = await convert(pdfBytes(titles), 'pptx', { onProgress: (...pages: number[]) => progress.push(pages) })
   const slides = ZipArchive.open(bytes)
   for (const number of [1, 2, 3, 4]) expect(await slides.text(`ppt/slides/slide${number}.xml`)).toContain('Financial overview')
-  expect(progress.at(-1)).toEqual([4, 4])
+  expect(progress.slice(-2)).toEqual([
+    [4, 4],
+    [0, 0],
+  ])
 })
 
 test('a small file whose page draws a thousand million things is refused', async () => {

@@ -9,7 +9,7 @@ export type OfficeFormat = ConversionRequest['format']
 export interface ConversionOptions extends ConversionRequest {
   /** Ends the work; the call fails with the signal's reason. */
   signal?: AbortSignal
-  /** A page that is being read counts in part. */
+  /** A page that is being read counts in part. A total of 0: all are read. */
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
 

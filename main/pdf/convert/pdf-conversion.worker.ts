@@ -75,6 +75,8 @@ async function converted(pdf: Uint8Array, { format, password, fonts: places, sca
     ...(ocr && { ocr }),
     ...(password !== undefined && { password }),
   })
+  // The new document is made as a whole.
+  onProgress(0, 0)
   const fonts = installedFonts(places)
   return { ...(await rebuild(document, { fonts })), pageResults: document.pageResults }
 }

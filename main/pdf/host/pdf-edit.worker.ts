@@ -59,9 +59,9 @@ const jobs = {
       case 'merge':
         return (await mergePdfs(pdfium, pdf, picked, tellProgress)).bytes
       case 'sheets':
-        return placeOnSheets(pdfium, pdf.bytes, wanted)
+        return placeOnSheets(pdfium, pdf.bytes, wanted, tellProgress)
       case 'tiles':
-        return splitIntoTiles(pdfium, pdf.bytes, wanted.perPage)
+        return splitIntoTiles(pdfium, pdf.bytes, wanted.perPage, tellProgress)
     }
   },
 }

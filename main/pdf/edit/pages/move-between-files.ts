@@ -17,7 +17,8 @@ export interface PagesInserted {
   inserted: number
 }
 
-type FileCounter = (done: number, total: number) => void
+/** Of pages or files. A total of 0: what is left cannot be counted. */
+export type Counter = (done: number, total: number) => void
 
 export async function extractPages(pdfium: Pdfium, bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {
   const source = await openDocument(pdfium, bytes)
@@ -31,7 +32,7 @@ export async function splitPdf(
   pdfium: Pdfium,
   bytes: Uint8Array,
   parts: number | readonly (readonly number[])[],
-  onFile?: FileCounter,
+  onFile?: Counter,
 ): Promise<Uint8Array[]> {
   const doc = await openDocument(pdfium, bytes)
   const source = new PageSource(doc)
@@ -59,7 +60,7 @@ export async function mergePdfs(
   pdfium: Pdfium,
   { name, bytes }: NamedPdf,
   others: readonly NamedPdf[],
-  onFile?: FileCounter,
+  onFile?: Counter,
 ): Promise<PagesInserted> {
   const doc = await openDocument(pdfium, bytes)
   gatherBookmarks(doc, name)

@@ -6,7 +6,7 @@ import { angleOf } from '../annotations'
 import { gridOf } from './grid'
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
-import { PageError, newPdf } from './move-between-files'
+import { PageError, newPdf, type Counter } from './move-between-files'
 
 /** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
 export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
@@ -61,11 +61,12 @@ export async function setPageSize(pdfium: Pdfium, bytes: Uint8Array, shownWidth:
 }
 
 /** Each page becomes 2, 4 or 9, in the order in which the whole page is read. */
-export async function splitIntoTiles(pdfium: Pdfium, bytes: Uint8Array, perPage: number): Promise<Uint8Array> {
+export async function splitIntoTiles(pdfium: Pdfium, bytes: Uint8Array, perPage: number, onPage?: Counter): Promise<Uint8Array> {
   const { columns, rows } = gridOf(perPage)
   const source = await openDocument(pdfium, bytes)
   const tiles = await newPdf()
   for (const index of source.getPageIndices()) {
+    onPage?.(index, source.getPageCount())
     for (const [at, tile] of (await tiles.copyPages(source, Array<number>(columns * rows).fill(index))).entries()) {
       const [column, row] = [at % columns, Math.floor(at / columns)]
       const { x, y, width, height } = boxOfPart(tile, [column / columns, row / rows, (column + 1) / columns, (row + 1) / rows])
@@ -74,6 +75,7 @@ export async function splitIntoTiles(pdfium: Pdfium, bytes: Uint8Array, perPage:
       tiles.addPage(tile)
     }
   }
+  onPage?.(0, 0)
   return writeDocument(tiles)
 }
 

@@ -6,7 +6,7 @@ import { angleOf } from '../annotations'
 import { gridOf } from './grid'
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
-import { newPdf } from './move-between-files'
+import { newPdf, type Counter } from './move-between-files'
 
 /** PDFium's number. */
 const AS_PRINTED = 1
@@ -31,8 +31,10 @@ export async function placeOnSheets(
   pdfium: Pdfium,
   bytes: Uint8Array,
   { perSheet, direction, separator }: SheetLayout,
+  onPage?: Counter,
 ): Promise<Uint8Array> {
-  const source = await openDocument(pdfium, withMarksDrawn(pdfium, bytes))
+  const source = await openDocument(pdfium, withMarksDrawn(pdfium, bytes, onPage))
+  onPage?.(0, 0)
   const pages = source.getPages()
   for (const { node } of pages) {
     // A page that nobody has written on has no content to copy.
@@ -74,9 +76,11 @@ export async function placeOnSheets(
 }
 
 /** Only what pages themselves draw is copied, and nobody wants a sheet without the signature. */
-function withMarksDrawn(pdfium: Pdfium, bytes: Uint8Array): Uint8Array {
+function withMarksDrawn(pdfium: Pdfium, bytes: Uint8Array, onPage?: Counter): Uint8Array {
   return withPdfDocument(pdfium, bytes, doc => {
-    for (let index = 0; index < pdfium.FPDF_GetPageCount(doc); index++) {
+    const count = pdfium.FPDF_GetPageCount(doc)
+    for (let index = 0; index < count; index++) {
+      onPage?.(index, count)
       const page = pdfium.FPDF_LoadPage(doc, index)
       if (page === 0) continue
       pdfium.FPDFPage_Flatten(page, AS_PRINTED)

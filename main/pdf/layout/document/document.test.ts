@@ -293,7 +293,9 @@ test('scans count while they are read', async () => {
     return undefined
   }
   await analysed([SCAN, text(60, 700, 'The rent')], { ...picture, ocr, onProgress: done => told.push(done) })
-  expect(told).toEqual([0, 0.5, 1.5, 2])
+  expect(told).toEqual(told.toSorted((a, b) => a - b))
+  expect(told.at(-1)).toBe(2)
+  expect(new Set(told).size).toBeGreaterThan(4)
 })
 
 test('heads and page numbers of a scanned document are no part of its text', async () => {

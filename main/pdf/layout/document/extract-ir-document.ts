@@ -45,6 +45,8 @@ import { stitchCrossPageParagraphs } from './stitch-pages'
 const OCR_RENDER_SCALE = 3
 /** Of A2: plans are read a little coarser, and fit into memory. */
 const OCR_MOST_PIXELS = 18_000_000
+/** Of the work on a page: the first look at what stands at its edges. */
+const EDGES_SHARE = 0.2
 /** While others read the letters of a scan, the next ones are drawn. */
 const PAGES_AT_ONCE = 4
 
@@ -59,7 +61,7 @@ export interface ExtractDocumentOptions {
   /** Everything keeps its place, also running headers and footers. */
   areSlides?: boolean
   password?: string
-  /** A scan that is being read counts in part. */
+  /** A page that is not yet done counts in part. */
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
 
@@ -86,11 +88,13 @@ async function extractDocument(doc: number, open: OpenPages, options: ExtractDoc
   const { pdfium, cellData, onProgress } = options
   const count = pdfium.FPDF_GetPageCount(doc)
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
-  const running = options.areSlides || count < 2 ? [] : runningLinesOf(open, count, cellData)
+  const hasRunning = !options.areSlides && count >= 2
+  const first = hasRunning ? EDGES_SHARE : 0
+  const running = hasRunning ? runningLinesOf(open, count, done => onProgress?.(first * done, count), cellData) : []
   let done = 0
   /** Of each scan that is being read. */
   const shares = new Map<number, number>()
-  const tell = (): void => onProgress?.(done + sum([...shares.values()]), count)
+  const tell = (): void => onProgress?.(first * count + (1 - first) * (done + sum([...shares.values()])), count)
   const pages = await inTurns(count, async index => {
     const onShare = (share: number): void => {
       shares.set(index, share)
@@ -143,9 +147,10 @@ async function inTurns(count: number, read: (index: number) => Promise<ReadPage>
 }
 
 /** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
-function runningLinesOf(open: OpenPages, count: number, keepsUnemitted = false): RunningLine[] {
+function runningLinesOf(open: OpenPages, count: number, tell: (pagesDone: number) => void, keepsUnemitted = false): RunningLine[] {
   const pages = Array.from({ length: count }, (_, index) => {
     const text = open.use(index, page => readEdgeText(page, EDGE_TEXT_DEPTH_PT), { comesAgain: true })
+    tell(index + 1)
     return text.degraded || text.chars.length === 0 ? undefined : bandLinesOf(text, index)
   })
   return findRunningLines(pages, { keepsUnemitted })
