@@ -124,7 +124,8 @@ test('links of the preview open the files that they name', async () => {
   const preview = page.locator('.markdown-preview')
   await preview.getByRole('link', { name: 'gone' }).click()
   await program.window.getByText('File not found').waitFor()
-  await program.press('Escape')
+  // A key that was pressed before anybody could read the message would not be for it.
+  await program.window.getByRole('button', { name: 'OK' }).click()
   await preview.getByRole('link', { name: 'shared' }).click()
   await page.getByText('This link leads to //server/lease.docx.').waitFor()
   await program.press('Escape')
