@@ -1,7 +1,7 @@
 import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
-import { continueBlock, nestItems, unnestItems } from './lists'
+import { continueBlock, endSign, nestItems, unnestItems } from './lists'
 import { readMarkdown } from './read-markdown'
 
 /** "|" stands at the cursor. Nothing when the command leaves the key to others. */
@@ -32,6 +32,21 @@ test('Enter goes on with a list, and ends it from an empty item', () => {
     ['a|', undefined],
   ] as const)
     expect(run(continueBlock, before), before).toBe(after)
+})
+
+test('who writes the sign of the next item himself has it only once', () => {
+  for (const [before, after] of [
+    ['- a\n- -|', '- a\n- |'],
+    ['- [x] a\n- [ ] -|', '- [x] a\n- |'],
+    ['1. a\n   1. b\n   2. 2.|\n2. c', '1. a\n   1. b\n   2. |\n2. c'],
+    // Nobody put these there but he.
+    ['- -|', undefined],
+    ['- a\n- b -|', undefined],
+    ['- a\n- *|', undefined],
+    ['- a\n-|', undefined],
+    ['```\n- a\n- -|\n```', undefined],
+  ] as const)
+    expect(run(endSign, before), before).toBe(after)
 })
 
 test('Tab moves items to another level, with what belongs to them and the right numbers', () => {

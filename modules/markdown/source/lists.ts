@@ -30,6 +30,22 @@ export const continueBlock: StateCommand = ({ state, dispatch }) =>
     },
   })
 
+/** The sign of an empty item, and behind it the same once more. */
+const SIGN_TWICE = /^( *)(([-*+]|\d{1,9}[.)]) {1,4}(?:\[ \] )?)\3$/
+
+/** The space behind a sign. Enter has put the sign of the next item there; who writes it all the same has it only once. */
+export const endSign: StateCommand = ({ state, dispatch }) => {
+  const { head, empty } = state.selection.main
+  const line = state.doc.lineAt(head)
+  const found = empty && head === line.to && line.number > 1 && itemOf(state.doc.line(line.number - 1)) ? SIGN_TWICE.exec(line.text) : null
+  if (!found || isCode(state, line)) return false
+  const [, spaces = '', first = '', sign = ''] = found
+  const from = line.from + spaces.length
+  const changes = { from, to: from + first.length + sign.length, insert: `${sign} ` }
+  dispatch(state.update({ changes, selection: { anchor: from + sign.length + 1 }, userEvent: 'input.type', scrollIntoView: true }))
+  return true
+}
+
 /** Without the two spaces both lines would be shown as one. */
 export const breakLine: StateCommand = ({ state, dispatch }) => {
   dispatch(state.update(state.replaceSelection('  \n'), { userEvent: 'input', scrollIntoView: true }))

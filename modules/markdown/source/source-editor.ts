@@ -19,7 +19,7 @@ import {
 import { tags } from '@lezer/highlight'
 import { sourceSelection } from '../../shared'
 import { insertBlock } from './formats'
-import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
+import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
 import { tableSource } from './pasted-table'
 import { readMarkdown } from './read-markdown'
 
@@ -124,6 +124,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
       { key: 'Enter', run: continueBlock, shift: breakLine },
+      { key: 'Space', run: endSign },
       { key: 'Backspace', run: deleteMarkupBackward },
       { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
