@@ -1,6 +1,7 @@
 // Small DOCX packages and parts for tests: a case shows only the XML that matters.
 
 import { ZipArchive } from '../../main/files/zip'
+import { relationshipsXml } from '../../main/office-graphics/package'
 import { xmlParser, type XNode } from '../../main/office-graphics/xml'
 
 /** Of a part's first element. */
@@ -21,6 +22,7 @@ export const NAMESPACES = [
 export async function docxBytes(body: string, parts: Record<string, string | Uint8Array> = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
   zip.set('[Content_Types].xml', '<Types><Default Extension="xml" ContentType="application/xml"/></Types>')
+  zip.set('_rels/.rels', relationshipsXml([{ kind: 'officeDocument', target: 'word/document.xml' }]))
   zip.set('word/document.xml', `<w:document ${NAMESPACES}><w:body>${body}</w:body></w:document>`)
   for (const [path, content] of Object.entries(parts)) zip.set(path, content)
   return zip.write()

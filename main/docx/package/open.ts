@@ -3,7 +3,7 @@
 import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive, isTextBomb } from '../../files/zip'
 import { TagCursor, openTag } from '../../office-graphics/markup'
-import { settleLetterCase } from '../../office-graphics/package'
+import { mendLists, settleLetterCase } from '../../office-graphics/package'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { MAIN_DOCUMENT, resolveMainDocumentPath } from './relationships'
@@ -92,6 +92,7 @@ async function openPackage(bytes: ReadonlyBytes): Promise<{ zip: ZipArchive; tex
   assertZipWithinLimits(zip)
   const texts = await normalizeOoxmlParts(zip)
   await settleLetterCase(zip, MAIN_DOCUMENT)
+  await mendLists(zip)
   await moveToUsualPaths(zip)
   return { zip, texts }
 }

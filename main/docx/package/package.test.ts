@@ -103,6 +103,7 @@ test('parts of other names get the usual ones, with all that leads to them', asy
 test('names of parts mean the same in any letter case', async () => {
   const relationships = '<Relationships><Relationship Id="a" Type="x/header" Target="Headers/H1.xml"/></Relationships>'
   const zip = packageOf({
+    '_Rels/.RELS': '<Relationships><Relationship Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
     '[content_types].xml': '<Types><Override PartName="/Word/Document.xml" ContentType="d"/></Types>',
     'Word/Document.xml': 'text',
     'Word/_Rels/Document.xml.rels': relationships,
@@ -112,6 +113,7 @@ test('names of parts mean the same in any letter case', async () => {
   const opened = await loadDocxZip(await zip.write())
   const texts = await Promise.all(opened.entries().map(async ({ path }) => [path, await opened.text(path)]))
   expect(Object.fromEntries(texts)).toEqual({
+    '_rels/.rels': expect.any(String),
     '[Content_Types].xml': '<Types><Override PartName="/word/document.xml" ContentType="d"/></Types>',
     'word/document.xml': 'text',
     'word/_rels/document.xml.rels': relationships,

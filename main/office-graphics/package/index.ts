@@ -23,6 +23,7 @@ export { withDefaultNamespace } from './default-namespace'
 export { CONTENT_TYPES_PATH, addContentTypes, contentTypesXml, removeContentTypes, type ContentTypes } from './content-types'
 export { dropOutdatedPreview } from './outdated-preview'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
+export { mendLists } from './mended-lists'
 export { movePart, settleLetterCase } from './moved-parts'
 export { nextPartPath, partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 export {

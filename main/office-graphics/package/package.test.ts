@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest'
-import { contentTypesXml, parseRelationships, partPathForRels, relationshipsXml, relsPathFor, resolveRelTarget } from '.'
+import { ZipArchive } from '../../files/zip'
+import {
+  CONTENT_TYPES_PATH,
+  contentTypesXml,
+  mendLists,
+  newRelationshipsPart,
+  parseRelationships,
+  partPathForRels,
+  relationshipsXml,
+  relsPathFor,
+  resolveRelTarget,
+} from '.'
 import { RELATIONSHIPS_NS } from './namespaces'
 
 test('paths lead from a part to its relationships, and from their targets to other parts', () => {
@@ -42,4 +53,29 @@ test('new packages say what their parts are and where they lead', () => {
     `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="${type}/styles" Target="styles.xml"/>` +
       `<Relationship Id="x" Type="${type}/hyperlink" Target="https://example.org/?a&amp;b" TargetMode="External"/></Relationships>`,
   )
+})
+
+test('a package whose lists are missing or damaged gets new ones, and sound ones stay', async () => {
+  const office = 'application/vnd.openxmlformats-officedocument'
+  const types = {
+    'word/styles.xml': `${office}.wordprocessingml.styles+xml`,
+    'word/charts/chart1.xml': `${office}.drawingml.chart+xml`,
+    'docProps/app.xml': `${office}.extended-properties+xml`,
+    'word/document.xml': `${office}.wordprocessingml.document.main+xml`,
+  }
+  const zip = new ZipArchive()
+  for (const path of [...Object.keys(types), 'word/media/image1.png']) zip.set(path, '<a/>')
+  const related = ['styles', 'chart'].map((kind, at) => ({ kind, target: Object.keys(types)[at]!.slice('word/'.length) }))
+  zip.set('word/_rels/document.xml.rels', newRelationshipsPart(related))
+  zip.set(CONTENT_TYPES_PATH, contentTypesXml(types).slice(0, -20))
+
+  expect(await mendLists(zip)).toEqual(['_rels/.rels', CONTENT_TYPES_PATH])
+  expect(parseRelationships((await zip.text('_rels/.rels'))!).map(({ target }) => target)).toEqual([
+    'word/document.xml',
+    'docProps/app.xml',
+  ])
+  const mended = (await zip.text(CONTENT_TYPES_PATH))!
+  for (const [path, type] of Object.entries(types)) expect(mended).toContain(`<Override PartName="/${path}" ContentType="${type}"/>`)
+  expect(mended).toContain('<Default Extension="png" ContentType="image/png"/>')
+  expect(await mendLists(zip)).toEqual([])
 })

@@ -16,6 +16,9 @@ const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|&(?!(?:[a-z][\w.-]*|#\
 const USUAL_CELLS =
   /(?:<c r="[A-Z]{1,3}\d+"(?: s="\d+")?(?: t="\w+")?(?:\/>|>(?:(?:<f>[^<]*<\/f>)?<v>[^<]*<\/v>|<is><t(?: xml:space="preserve")?>[^<]*<\/t><\/is>)<\/c>)){1,32}/y
 
+/** Nobody reads a text of another version. */
+const OTHER_VERSION = /^\uFEFF?<\?xml\s(?!\s*version\s*=\s*["']1\.\d["'])/
+
 const ASIDES = [
   ['<?', '?>'],
   ['<!--', '-->'],
@@ -28,6 +31,7 @@ export function xmlFault(xml: string): string | undefined {
   const open: { name: string; declared: readonly string[] }[] = []
   const prefixes = new Map<string, number>([['xml', 1]])
   let hasRoot = false
+  if (OTHER_VERSION.test(xml)) return 'a declaration without its version'
   let at = xml.charCodeAt(0) === 0xfeff ? 1 : 0
   FORBIDDEN.lastIndex = at
   let forbidden = nextForbidden(xml)

@@ -3,6 +3,7 @@
 import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import {
+  mendLists,
   parseRelationships,
   relationshipKind,
   relsPathFor,
@@ -72,6 +73,7 @@ export class PackageArchive {
     const zip = ZipArchive.open(bytes)
     refuseHugePackages(zip)
     if (!zip.has(PRESENTATION_PATH)) await settleLetterCase(zip, PRESENTATION_PATH)
+    await mendLists(zip)
     const archive = new PackageArchive(zip)
     const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder || !isWanted(path) ? [] : [path]))
     const parts = await Promise.all(paths.map(path => zip.bytes(path)))

@@ -5,10 +5,11 @@ import { fileURLToPath } from 'node:url'
 import { afterEach, expect, test, vi } from 'vitest'
 import { buildWorkbookHelper } from '../../../test/fakes/workbook-helper'
 import { testWorkbook } from '../../../test/fakes/workbook-parts'
-import { withXlsxFile } from '../../../test/fakes/xlsx'
+import { relationshipsXml, withXlsxFile } from '../../../test/fakes/xlsx'
 import { ZipArchive } from '../../files/zip'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbook, type SidecarClientOptions } from '.'
 
+const ROOT_RELATIONSHIPS = relationshipsXml(['rId1', 'officeDocument', 'xl/workbook.xml'])
 const SIDECAR = fileURLToPath(new URL('../../../test/fakes/xlsx-sidecar.mjs', import.meta.url))
 const ID = '0a1b2c3d-0000-4000-8000-000000000000'
 const OTHER = '0a1b2c3d-0000-4000-8000-000000000001'
@@ -103,7 +104,8 @@ test('a missing helper fails the request, not the start', async () => {
 test('a save replaces the file that a link points to, and all other parts stay as they were stored', async () => {
   const path = folder()
   const [source, target] = [new ZipArchive(), join(path, 'real.xlsx')]
-  for (const [name, text] of Object.entries(testWorkbook({ Data: {} }, '', { keep: 'kept' }))) source.set(name, text)
+  for (const [name, text] of Object.entries(testWorkbook({ Data: {} }, '', { '_rels/.rels': ROOT_RELATIONSHIPS, keep: 'kept' })))
+    source.set(name, text)
   writeFileSync(join(path, 'source'), await source.write(1))
   writeFileSync(target, 'old')
   symlinkSync('real.xlsx', join(path, 'link.xlsx'))

@@ -1,6 +1,6 @@
 // Packages with unusual prefixes are read as if they had the usual ones. Parts that a save has not changed go back as the file has them.
 
-import { CONTENT_TYPES_PATH } from '../../../office-graphics/package'
+import { CONTENT_TYPES_PATH, mendLists } from '../../../office-graphics/package'
 import { ZipArchive, type ZipEntry } from '../../../files/zip'
 import { isStrict } from '../../package'
 
@@ -17,4 +17,6 @@ export async function giveBackUntouched(zip: ZipArchive, read: readonly ZipEntry
   for (const { path } of rewritten) {
     if (!isRenamed || !(path === CONTENT_TYPES_PATH || path.endsWith('.rels'))) zip.copy(path, original)
   }
+  // The file's own lists may be damaged.
+  await mendLists(zip)
 }

@@ -4,7 +4,14 @@
 import { readFile } from 'node:fs/promises'
 import { removeInterruptedWrites, writeFileAtomic } from '../../../files'
 import { ZipArchive } from '../../../files/zip'
-import { applyPlan, archiveSource, dropOutdatedPreview, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
+import {
+  applyPlan,
+  archiveSource,
+  dropOutdatedPreview,
+  mendLists,
+  type PackageEntrySource,
+  type PackagePlan,
+} from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
 import { forgetLostTexts } from './lost-texts'
@@ -28,7 +35,7 @@ const PACKING_LEVEL = 4
 export async function writeWorkbook({ sourcePath, targetPath, changes, isForUser }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
-  const plans: WorkbookSaveOutcome[] = []
+  const plans: WorkbookSaveOutcome[] = [{ touchedEntries: await mendLists(archive), removedEntries: [], addedEntries: [] }]
   for (const step of changes) {
     const plan = await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES)
     applyPlan(archive, plan)
