@@ -9,3 +9,8 @@ test('a prefix on every element goes, those of extensions stay', () => {
   const drawing = '<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing"/>'
   expect(withDefaultNamespace(drawing)).toBe(drawing)
 })
+
+test('a part that begins with many byte order marks is read at once', () => {
+  const part = `${'\uFEFF'.repeat(100)}<Relationships/>`
+  expect(withDefaultNamespace(part)).toBe(part)
+})

@@ -6,7 +6,8 @@ import { CONTENT_TYPES_NS, RELATIONSHIPS_NS, SHEET_NS } from './namespaces'
 
 /** Those that are usually written without a prefix. */
 const MAIN_NAMESPACES = [SHEET_NS, 'http://purl.oclc.org/ooxml/spreadsheetml/main', RELATIONSHIPS_NS, CONTENT_TYPES_NS]
-const PREFIXED_ROOT = /^(?:\uFEFF|\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
+/** A byte order mark counts as a space. Two ways to pass one over would be tried for each, in all their mixtures. */
+const PREFIXED_ROOT = /^(?:\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
 
 /** The prefix stays declared, since attribute values may name it. */
 export function withDefaultNamespace(xml: string): string {
