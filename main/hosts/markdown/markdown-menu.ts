@@ -2,31 +2,23 @@
 
 import type { MenuItem } from '../../../runtime/types'
 import { tm, type EditorShell } from '../../shell'
-import { SEPARATOR, pageCommands } from '../shared'
+import { SEPARATOR, fileMenu, pageCommands } from '../shared'
 import { MARKDOWN } from './channels'
 import type { MarkdownView } from './context'
 
-export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView): MenuItem[] {
+export function buildMarkdownMenu(shell: EditorShell, view: MarkdownView): MenuItem[] {
+  const { menuItems } = shell
   const command = pageCommands(view.page, MARKDOWN.events.command)
-  const items = [
-    menuItems.newDocument('markdown'),
-    menuItems.open(),
-    SEPARATOR,
-    menuItems.backToHome(),
-    SEPARATOR,
-    ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S', asks: true }),
+  const output = [
     SEPARATOR,
     ...command('export-docx', tm('menuExportAs', { format: 'Word' })),
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('open-in-docs', tm('menuOpenInDocs')),
     SEPARATOR,
     ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
-    SEPARATOR,
-    menuItems.closeTab(),
   ]
   return [
-    { label: tm('menuFile'), items },
+    fileMenu(shell, command, { kind: 'markdown', output }),
     menuItems.edit(),
     menuItems.view(),
     menuItems.window(),

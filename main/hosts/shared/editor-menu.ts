@@ -1,4 +1,4 @@
-// The menu bar of an editor whose page undoes by itself, because the browser's own undo knows of texts alone.
+// The menu bars of editors, as far as they are alike.
 
 import type { EditorModule } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
@@ -8,31 +8,23 @@ import { SEPARATOR, tidyMenu } from './menu-items'
 type Menus = Pick<EditorShell, 'menuItems'>
 type MakeItems<Command> = (name: Command, label: string, extras?: MenuItem) => MenuItem[]
 
-export interface EditorMenus {
+interface FileMenu {
   kind: EditorModule
-  /** What the File menu offers between saving and closing. */
+  /** What it offers between saving and closing. */
   output: readonly MenuItem[]
+}
+
+export interface EditorMenus extends FileMenu {
   /** The usual one enlarges the page with everything on it. */
   view?: MenuItem
 }
 
+/** For pages that undo by themselves, because the browser's own undo knows of texts alone. */
 export function editorMenu(
   { menuItems }: Menus,
   command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
   { kind, output, view = menuItems.view(menuItems.developerTools()) }: EditorMenus,
 ): MenuItem[] {
-  const file = [
-    menuItems.newDocument(kind),
-    menuItems.open(),
-    SEPARATOR,
-    menuItems.backToHome(),
-    SEPARATOR,
-    ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S', asks: true }),
-    ...output,
-    SEPARATOR,
-    menuItems.closeTab(),
-  ]
   const edit = [
     ...command('undo', tm('undo'), { shortcut: 'Control+Z' }),
     ...command('redo', tm('redo'), { shortcut: 'Control+Shift+Z' }),
@@ -44,12 +36,27 @@ export function editorMenu(
     { label: tm('selectAll'), role: 'selectAll' },
   ] satisfies MenuItem[]
   return [
-    tidyMenu(tm('menuFile'), file),
+    fileMenu({ menuItems }, command, { kind, output }),
     tidyMenu(tm('edit'), edit),
     view,
     menuItems.window(),
     { label: tm('menuHelp'), items: menuItems.help() },
   ]
+}
+
+export function fileMenu({ menuItems }: Menus, command: MakeItems<'save' | 'save-as'>, { kind, output }: FileMenu): MenuItem {
+  return tidyMenu(tm('menuFile'), [
+    menuItems.newDocument(kind),
+    menuItems.open(),
+    SEPARATOR,
+    menuItems.backToHome(),
+    SEPARATOR,
+    ...command('save', tm('save'), { shortcut: 'Control+S' }),
+    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S', asks: true }),
+    ...output,
+    SEPARATOR,
+    menuItems.closeTab(),
+  ])
 }
 
 /** The View menu of a page that enlarges its document, not everything around it. */

@@ -1,5 +1,5 @@
 export { answerAssistantFileRequests } from './assistant-files'
-export { documentZoomMenu, editorMenu } from './editor-menu'
+export { documentZoomMenu, editorMenu, fileMenu } from './editor-menu'
 export { editorTab, editorPage } from './editor-view'
 export { readFailureText, tFiles } from './file-texts'
 export { openMade, revealGeneratedFile, writeBeside, writeGeneratedFile } from './generated-file'
