@@ -4,7 +4,7 @@ import { element, joinXml, splitElement } from '../../office-graphics/markup'
 import type { RevisionRecord } from '../model'
 import { changeAttributes } from '../parts/paragraph-mark'
 import { blockRevisionXml } from '../write'
-import { withControlsIn } from './lines'
+import { withControlsIn } from './controls'
 import { withPlainFields } from './pieces'
 import type { Story } from './story'
 
