@@ -112,7 +112,7 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     /** Of a document that is on its way, to be opened or as a copy. */
     cancelDownload: form<(docId: string) => void>(),
     /** Asks where to. */
-    downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
+    downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean; path?: string }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
     /** As the next version of its document. Null for a file that stands for none; a conflict is asked about as after a save. */
@@ -149,6 +149,8 @@ export const KESTRO_PROJECTS = channelTable('kestro-projects', {
     documentText: form<(docId: string, offset?: number, limit?: number) => ProjectResult<ProjectDocumentText>>(),
     /** One item for each path, in their order. */
     uploadFolder: form<(uuid: string, paths: string[]) => UploadManyItem[]>(),
+    /** What is not there yet stays here. */
+    cancelUpload: form<() => void>(),
   },
   leading: {
     /** The tab belongs to the project from then on. */

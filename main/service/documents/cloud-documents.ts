@@ -178,11 +178,12 @@ export class CloudDocuments {
   }
 
   /** A local file becomes a document of its own, in a project or outside of all. */
-  uploadNew(localPath: string, target?: CloudUploadTarget): Promise<CloudUploadResult> {
+  uploadNew(localPath: string, target?: CloudUploadTarget, signal?: AbortSignal): Promise<CloudUploadResult> {
     return this.#answer<CloudUploadResult>('upload', async account => {
       const uuid = target && projectUuid(target.projectUuid)
       if (uuid === null) return FAILED
-      const sent = await account.turns.take(localPath, () => sendDocument(account, localPath, target && { ...target, projectUuid: uuid! }))
+      const place = target && { ...target, projectUuid: uuid! }
+      const sent = await account.turns.take(localPath, () => sendDocument(account, localPath, place, signal))
       return sent
         ? { status: 'uploaded', versionNumber: 1, documentId: sent.docId, reused: sent.reused }
         : { status: 'error', code: 'too-large' }

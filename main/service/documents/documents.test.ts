@@ -419,6 +419,19 @@ test('a folder goes into a project file by file, without those that lie there un
   expect([await upload(), asked().filter(request => request.startsWith('POST')).length]).toEqual([['already', 'uploaded', 'already'], 1])
   expect(documents.projectOfCachedFile(paths[1]!)).toBe(UUID)
 
+  for (const path of paths) writeFileSync(path, 'newer')
+  const stopping = new AbortController()
+  const stopAtSecond = ({ done }: { done: number }): void => {
+    if (done === 1) stopping.abort()
+  }
+  const stopped = await uploadFolderToProject(documents, UUID, paths, stopAtSecond, stopping.signal)
+  expect(stopped.map(({ status, code }) => [status, code])).toEqual([
+    ['uploaded', null],
+    ['failed', null],
+    ['failed', null],
+  ])
+  asked()
+
   for (const path of paths) writeFileSync(path, 'new')
   devices.sessions.clear()
   expect(await upload()).toEqual(['signed-out', 'signed-out', 'signed-out'])

@@ -14,14 +14,15 @@ export async function uploadFolderToProject(
   projectUuid: string,
   paths: readonly string[],
   onProgress: (progress: UploadManyProgress) => void,
+  signal?: AbortSignal,
 ): Promise<UploadManyItem[]> {
   const items: UploadManyItem[] = []
   const total = paths.length
   let hopeless: UploadManyItem['code'] = null
   for (const [done, path] of paths.entries()) {
     const name = basename(path)
-    if (!hopeless) onProgress({ projectUuid, done, total, current: name })
-    const outcome: Outcome = hopeless ? failed(hopeless) : await sendOne(documents, projectUuid, path)
+    if (!hopeless && !signal?.aborted) onProgress({ projectUuid, done, total, current: name })
+    const outcome: Outcome = hopeless || signal?.aborted ? failed(hopeless) : await sendOne(documents, projectUuid, path, signal)
     if (FOR_ALL.includes(outcome.code)) hopeless = outcome.code
     items.push({ path, name, ...outcome })
   }
@@ -31,11 +32,13 @@ export async function uploadFolderToProject(
 
 type Outcome = Pick<UploadManyItem, 'status' | 'documentId' | 'code'>
 
-async function sendOne(documents: CloudDocuments, projectUuid: string, path: string): Promise<Outcome> {
+async function sendOne(documents: CloudDocuments, projectUuid: string, path: string, signal?: AbortSignal): Promise<Outcome> {
   const known = documents.sentMetaFor(path)
   if (known?.projectUuid === projectUuid) return { status: 'already', documentId: known.docId, code: null }
   if (!existsSync(path)) return failed('not-found')
-  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' })
+  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' }, signal)
+  // Whoever has stopped it needs no reason.
+  if (signal?.aborted && result.status === 'error') return failed(null)
   if (result.status !== 'uploaded') return failed(result.status === 'error' ? result.code : 'failed')
   return { status: result.reused ? 'already' : 'uploaded', documentId: result.documentId ?? null, code: null }
 }

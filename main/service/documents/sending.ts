@@ -42,12 +42,17 @@ export interface SentDocument {
 }
 
 /** The file stands for the new document from then on. Nothing when it is larger than the service takes. */
-export async function sendDocument(account: CloudAccount, path: string, target?: SendTarget): Promise<SentDocument | undefined> {
+export async function sendDocument(
+  account: CloudAccount,
+  path: string,
+  target?: SendTarget,
+  signal?: AbortSignal,
+): Promise<SentDocument | undefined> {
   const file = await readFileToSend(path)
   if (!file) return undefined
   const known = account.copies.isOwnCopy(path) ? account.copies.find(path) : undefined
   const name = known ? nextName(known.name) : basename(path)
-  const answer = recordOf(await send(account, '/api/office/documents', { ...file, name }, target))
+  const answer = recordOf(await send(account, '/api/office/documents', { ...file, name }, target, signal))
   const docId = documentIdOf(answer)
   if (!docId) throw new KestroHttpError(200, 'no_document_id')
   const reused = answer.reused === true

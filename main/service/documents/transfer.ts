@@ -102,7 +102,13 @@ export async function readFileToSend(path: string): Promise<FileToSend | undefin
   throw new CodedError('changing', `${path} is being written all the time`)
 }
 
-export async function send(account: CloudAccount, url: string, file: FileToSend, target?: SendTarget): Promise<unknown> {
+export async function send(
+  account: CloudAccount,
+  url: string,
+  file: FileToSend,
+  target?: SendTarget,
+  signal?: AbortSignal,
+): Promise<unknown> {
   const form = new FormData()
   form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), file.name)
   if (target) {
@@ -110,7 +116,7 @@ export async function send(account: CloudAccount, url: string, file: FileToSend,
     if (target.folderId) form.append('folderId', String(target.folderId))
     if (target.role) form.append('role', target.role)
   }
-  return account.json(url, { method: 'POST', body: form }, { timeoutMs: uploadTimeMs(file.size) })
+  return account.json(url, { method: 'POST', body: form }, { timeoutMs: uploadTimeMs(file.size), signal })
 }
 
 async function openBody(account: CloudAccount, url: string): Promise<{ body: ReadableStream<Uint8Array>; total: number }> {

@@ -35,7 +35,7 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       const target = await dialogs.save(page.window, { startPath })
       if (!target) return { saved: false, canceled: true }
       const result = await documents.downloadCopy(id, target, onProgress)
-      return { saved: result === 'copied', canceled: result === 'canceled' }
+      return { saved: result === 'copied', canceled: result === 'canceled', path: target }
     }),
     uploadVersion: taken([asGiven, asGiven], async (page, path, options) => {
       const file = desk.authorizedPath(page, path)

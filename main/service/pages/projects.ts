@@ -18,6 +18,7 @@ const TOLD_CODES = ['signed-out', 'reauthorize', 'offline'] as const
 
 export function answerProjectsRequests(desk: ServiceDesk): void {
   const { projects } = desk.service
+  const uploads = new Map<Page, AbortController>()
   answerPages(desk.runtime.channels, KESTRO_PROJECTS, ANY_PAGE, {
     list: () => projects.listProjects(),
     listCached: () => projects.listProjectsCached(),
@@ -26,7 +27,12 @@ export function answerProjectsRequests(desk: ServiceDesk): void {
     documentText: taken([asGiven, numberOf, numberOf], (_, id, offset, limit) => projects.documentText(id, offset, limit || undefined)),
     openDocument: shaped(FAILED, [projectUuid, documentId], (page, uuid, id) => openProjectDocument(desk, page, uuid, id)),
     newDocument: shaped(undefined, [projectUuid], (_, uuid) => desk.openNewDocInProject(uuid)),
-    uploadFolder: taken([projectUuid, textsOf], (page, uuid, paths) => sendFiles(desk, page, uuid, paths)),
+    uploadFolder: taken([projectUuid, textsOf], (page, uuid, paths) => {
+      const stopping = new AbortController()
+      uploads.set(page, stopping)
+      return sendFiles(desk, page, uuid, paths, stopping.signal).finally(() => uploads.delete(page))
+    }),
+    cancelUpload: page => uploads.get(page)?.abort(),
   })
 }
 
@@ -47,7 +53,13 @@ async function openProjectDocument(desk: ServiceDesk, page: Page, uuid: string, 
 }
 
 /** One item for each path, in their order; what the page may not send stays here. */
-async function sendFiles(desk: ServiceDesk, page: Page, uuid: string | null, paths: readonly string[]): Promise<UploadManyItem[]> {
+async function sendFiles(
+  desk: ServiceDesk,
+  page: Page,
+  uuid: string | null,
+  paths: readonly string[],
+  signal: AbortSignal,
+): Promise<UploadManyItem[]> {
   const refused = (path: string, code: UploadManyItem['code']): UploadManyItem => ({
     path,
     name: basename(path),
@@ -62,6 +74,7 @@ async function sendFiles(desk: ServiceDesk, page: Page, uuid: string | null, pat
     uuid,
     allowed.filter(path => path !== null),
     progress => desk.tellPages(KESTRO_PROJECTS.events.uploadProgress, progress),
+    signal,
   )
   const outcomes = sent.values()
   return paths.map((path, index) => {

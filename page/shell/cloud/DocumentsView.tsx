@@ -2,12 +2,23 @@
 
 import { FileText, RefreshCw, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { BUILD_BRAND } from '../../../common'
+import { BUILD_BRAND, fileNameOf } from '../../../common'
 import type { CloudDocumentEntry, CloudErrorCode } from '../../../main/service/records/cloud-documents'
 import { useI18n, type ShellKey } from '../strings'
 import { Button, ConfirmDialog, IconButton } from '../../ui'
 import { useAccount } from '../account/account'
-import { Badge, EmptyBlock, formatDate, formatSize, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
+import {
+  Badge,
+  EmptyBlock,
+  formatDate,
+  formatSize,
+  Notice,
+  SearchField,
+  SectionView,
+  SignedOutView,
+  showToast,
+  useGrowingList,
+} from '../patterns'
 import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
@@ -32,7 +43,12 @@ function Documents() {
   const { t, dateLocale } = useI18n()
   const documents = useCloudDocuments()
   const { page, isLoading, isLoadingMore, isStale, query } = documents
-  const work = useDocumentWork(documents.drop)
+  const tellSaved = (path: string): void => {
+    const name = fileNameOf(path)
+    const text = t('ktDocsCopySaved', { name, folder: fileNameOf(path.slice(0, -name.length - 1)) || path })
+    showToast({ tone: 'success', text, action: { label: t('revealInFolder'), run: () => void ruVadaze.revealPath(path) } })
+  }
+  const work = useDocumentWork(documents.drop, tellSaved)
   const [deleting, setDeleting] = useState<CloudDocumentEntry>()
   const count = page?.documents.length ?? 0
   const { list, showMore, removing } = useGrowingList(count, documents.loadMore)
@@ -163,7 +179,7 @@ interface DocumentWork {
 }
 
 /** Several documents may be on their way at once; each is asked for only once. */
-function useDocumentWork(drop: (docId: string) => void): DocumentWork {
+function useDocumentWork(drop: (docId: string) => void, onSaved: (path: string) => void): DocumentWork {
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [percents, setPercents] = useState<ReadonlyMap<string, number>>(new Map())
   const [error, setError] = useState<ShellKey>()
@@ -218,8 +234,9 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
         entry,
         'ktDocsDownloadFailed',
         async () => {
-          const { saved, canceled } = await kestroDocs.downloadCopy(entry.id)
+          const { saved, canceled, path } = await kestroDocs.downloadCopy(entry.id)
           if (!saved && !canceled) setNotice('ktDocsDownloadFailed')
+          if (saved && path !== undefined) onSaved(path)
         },
         true,
       ),

@@ -77,7 +77,9 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
       isBusy={isSending}
       onClose={onClose}
       actions={
-        !isSending && (
+        isSending ? (
+          <Button onClick={() => void kestroProjects.cancelUpload()}>{t('cancel')}</Button>
+        ) : (
           <>
             <Button onClick={onClose}>{t(items ? 'ktSendFolderClose' : 'cancel')}</Button>
             {items ? (

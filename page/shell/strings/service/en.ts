@@ -47,6 +47,7 @@ export const WORDS = {
   ktDocsNoResults: 'No documents match that search.',
   ktDocsError: 'Could not load the document list.',
   ktDocsOffline: 'Offline — showing the last synced list.',
+  ktDocsCopySaved: '“{name}” has been saved in “{folder}”.',
   ktDocsDownloadFailed: 'Could not save the copy — the download did not finish.',
   ktDocsDownload: 'Download',
   ktDocsDownloading: 'Downloading…',

@@ -47,6 +47,7 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'Nenhum documento corresponde à pesquisa.',
   ktDocsError: 'Não foi possível carregar a lista de documentos.',
   ktDocsOffline: 'Sem ligação — é mostrada a última lista sincronizada.',
+  ktDocsCopySaved: '«{name}» foi guardado em «{folder}».',
   ktDocsDownloadFailed: 'Não foi possível guardar a cópia — a transferência não terminou.',
   ktDocsDownload: 'Transferir',
   ktDocsDownloading: 'A transferir…',

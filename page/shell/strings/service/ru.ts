@@ -45,6 +45,7 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'По этому запросу документов не найдено.',
   ktDocsError: 'Не удалось загрузить список документов.',
   ktDocsOffline: 'Нет связи — показан последний загруженный список.',
+  ktDocsCopySaved: 'Файл «{name}» сохранён в папке «{folder}».',
   ktDocsDownloadFailed: 'Не удалось сохранить копию — загрузка не завершилась.',
   ktDocsDownload: 'Скачать',
   ktDocsDownloading: 'Скачивание…',
