@@ -251,13 +251,25 @@ export const WORDS: HostWords = {
     scannedPowerPoint: 'Jede Seite wurde als ganzseitiges Bild exportiert; der Text auf den Folien lässt sich nicht bearbeiten.',
     scannedExcel: 'Gescannte Seiten lassen sich nicht in Zellen umwandeln; das Blatt jeder Seite enthält stattdessen eine Hinweiszeile.',
     imagesMsg: 'Einige Seiten wurden als Bilder exportiert',
-    imagesDetail: 'Diese Seiten ließen sich nicht zuverlässig nachbilden und wurden als ganzseitige Bilder exportiert: {pages}.',
+    imagesDetail: {
+      one: 'Seite {pages} ließ sich nicht zuverlässig nachbilden und wurde als ganzseitiges Bild exportiert.',
+      other: 'Diese Seiten ließen sich nicht zuverlässig nachbilden und wurden als ganzseitige Bilder exportiert: {pages}.',
+    },
     noticesMsg: 'Einige Seiten wurden nicht in Zellen umgewandelt',
-    noticesDetail: 'Diese Seiten ließen sich nicht in Zellen umwandeln; ihre Blätter enthalten stattdessen eine Hinweiszeile: {pages}.',
+    noticesDetail: {
+      one: 'Seite {pages} ließ sich nicht in Zellen umwandeln; ihr Blatt enthält stattdessen eine Hinweiszeile.',
+      other: 'Diese Seiten ließen sich nicht in Zellen umwandeln; ihre Blätter enthalten stattdessen eine Hinweiszeile: {pages}.',
+    },
     ocrMsg: 'Gescannte Seiten wurden in bearbeitbaren Text umgewandelt',
-    ocrDetail: 'Diese Seiten waren gescannt; ihr Text wurde erkannt: {pages}. Bitte lesen Sie das Ergebnis gegen.',
+    ocrDetail: {
+      one: 'Seite {pages} war gescannt; ihr Text wurde erkannt. Bitte lesen Sie das Ergebnis gegen.',
+      other: 'Diese Seiten waren gescannt; ihr Text wurde erkannt: {pages}. Bitte lesen Sie das Ergebnis gegen.',
+    },
     lostMsg: 'Ein Teil des Inhalts fehlt',
-    lostDetail: 'Diese Seiten zeigen mehr, als exportiert werden konnte: {pages}.',
+    lostDetail: {
+      one: 'Seite {pages} zeigt mehr, als exportiert werden konnte.',
+      other: 'Diese Seiten zeigen mehr, als exportiert werden konnte: {pages}.',
+    },
     unsupported:
       'Dieses PDF ist mit einem Zertifikat oder auf eine andere nicht unterstützte Weise verschlüsselt und kann auf diesem Computer nicht umgewandelt werden.',
     corrupt: 'Die Datei ist beschädigt oder kein gültiges PDF und kann nicht umgewandelt werden.',

@@ -228,13 +228,22 @@ export const WORDS = {
     scannedPowerPoint: 'Each page was exported as a full-page image; the text on the slides is not editable.',
     scannedExcel: "Scanned pages cannot be converted to cells; each page's worksheet carries a notice row instead.",
     imagesMsg: 'Some pages were exported as images',
-    imagesDetail: 'Page(s) {pages} could not be reliably reconstructed and were exported as full-page images.',
+    imagesDetail: {
+      one: 'Page {pages} could not be reliably reconstructed and was exported as a full-page image.',
+      other: 'Pages {pages} could not be reliably reconstructed and were exported as full-page images.',
+    },
     noticesMsg: 'Some pages were not converted to cells',
-    noticesDetail: 'Pages {pages} could not be converted to cells; their worksheets carry a notice row instead.',
+    noticesDetail: {
+      one: 'Page {pages} could not be converted to cells; its worksheet carries a notice row instead.',
+      other: 'Pages {pages} could not be converted to cells; their worksheets carry a notice row instead.',
+    },
     ocrMsg: 'Scanned pages converted to editable text',
-    ocrDetail: 'Page(s) {pages} were scans; their text was recognized. Please proofread the result.',
+    ocrDetail: {
+      one: 'Page {pages} was a scan; its text was recognized. Please proofread the result.',
+      other: 'Pages {pages} were scans; their text was recognized. Please proofread the result.',
+    },
     lostMsg: 'Some content is missing',
-    lostDetail: 'Page(s) {pages} show more than could be exported.',
+    lostDetail: { one: 'Page {pages} shows more than could be exported.', other: 'Pages {pages} show more than could be exported.' },
 
     unsupported: 'This PDF uses certificate-based or otherwise unsupported encryption and cannot be converted locally.',
     corrupt: 'The file is damaged or not a valid PDF and cannot be converted.',

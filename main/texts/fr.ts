@@ -252,13 +252,25 @@ export const WORDS: HostWords = {
     scannedExcel:
       'Les pages numérisées ne peuvent pas être converties en cellules ; la feuille de chaque page contient une ligne d’avertissement.',
     imagesMsg: 'Certaines pages ont été exportées comme images',
-    imagesDetail: 'Ces pages n’ont pas pu être reconstituées de façon fiable et ont été exportées comme images pleine page : {pages}.',
+    imagesDetail: {
+      one: 'La page {pages} n’a pas pu être reconstituée de façon fiable et a été exportée comme image pleine page.',
+      other: 'Ces pages n’ont pas pu être reconstituées de façon fiable et ont été exportées comme images pleine page : {pages}.',
+    },
     noticesMsg: 'Certaines pages n’ont pas été converties en cellules',
-    noticesDetail: 'Ces pages n’ont pas pu être converties en cellules ; leurs feuilles contiennent une ligne d’avertissement : {pages}.',
+    noticesDetail: {
+      one: 'La page {pages} n’a pas pu être convertie en cellules ; sa feuille contient une ligne d’avertissement.',
+      other: 'Ces pages n’ont pas pu être converties en cellules ; leurs feuilles contiennent une ligne d’avertissement : {pages}.',
+    },
     ocrMsg: 'Pages numérisées converties en texte modifiable',
-    ocrDetail: 'Ces pages étaient numérisées ; leur texte a été reconnu : {pages}. Veuillez relire le résultat.',
+    ocrDetail: {
+      one: 'La page {pages} était numérisée ; son texte a été reconnu. Veuillez relire le résultat.',
+      other: 'Ces pages étaient numérisées ; leur texte a été reconnu : {pages}. Veuillez relire le résultat.',
+    },
     lostMsg: 'Une partie du contenu manque',
-    lostDetail: 'Ces pages montrent plus que ce qui a pu être exporté : {pages}.',
+    lostDetail: {
+      one: 'La page {pages} montre plus que ce qui a pu être exporté.',
+      other: 'Ces pages montrent plus que ce qui a pu être exporté : {pages}.',
+    },
     unsupported:
       'Ce PDF est chiffré par certificat ou d’une autre façon non prise en charge et ne peut pas être converti sur cet ordinateur.',
     corrupt: 'Le fichier est endommagé ou n’est pas un PDF valide, et ne peut pas être converti.',

@@ -249,14 +249,26 @@ export const WORDS: HostWords = {
     scannedPowerPoint: 'Ogni pagina è stata esportata come immagine a pagina intera; il testo delle diapositive non si può modificare.',
     scannedExcel: 'Le pagine scansionate non si possono convertire in celle; il foglio di ogni pagina contiene una riga di avviso.',
     imagesMsg: 'Alcune pagine sono state esportate come immagini',
-    imagesDetail:
-      'Queste pagine non si sono potute ricostruire in modo affidabile e sono state esportate come immagini a pagina intera: {pages}.',
+    imagesDetail: {
+      one: 'La pagina {pages} non si è potuta ricostruire in modo affidabile ed è stata esportata come immagine a pagina intera.',
+      other:
+        'Queste pagine non si sono potute ricostruire in modo affidabile e sono state esportate come immagini a pagina intera: {pages}.',
+    },
     noticesMsg: 'Alcune pagine non sono state convertite in celle',
-    noticesDetail: 'Queste pagine non si sono potute convertire in celle; i loro fogli contengono una riga di avviso: {pages}.',
+    noticesDetail: {
+      one: 'La pagina {pages} non si è potuta convertire in celle; il suo foglio contiene una riga di avviso.',
+      other: 'Queste pagine non si sono potute convertire in celle; i loro fogli contengono una riga di avviso: {pages}.',
+    },
     ocrMsg: 'Pagine scansionate convertite in testo modificabile',
-    ocrDetail: 'Queste pagine erano scansioni; il testo è stato riconosciuto: {pages}. Rileggi il risultato.',
+    ocrDetail: {
+      one: 'La pagina {pages} era una scansione; il testo è stato riconosciuto. Rileggi il risultato.',
+      other: 'Queste pagine erano scansioni; il testo è stato riconosciuto: {pages}. Rileggi il risultato.',
+    },
     lostMsg: 'Manca una parte del contenuto',
-    lostDetail: 'Queste pagine mostrano più di quanto si è potuto esportare: {pages}.',
+    lostDetail: {
+      one: 'La pagina {pages} mostra più di quanto si è potuto esportare.',
+      other: 'Queste pagine mostrano più di quanto si è potuto esportare: {pages}.',
+    },
     unsupported:
       'Questo PDF è crittografato con un certificato o in un altro modo non supportato e non può essere convertito su questo computer.',
     corrupt: 'Il file è danneggiato o non è un PDF valido e non può essere convertito.',

@@ -249,13 +249,25 @@ export const WORDS: HostWords = {
     scannedExcel:
       'Gescande pagina’s kunnen niet in cellen worden omgezet; het blad van elke pagina bevat in plaats daarvan een rij met een melding.',
     imagesMsg: 'Sommige pagina’s zijn als afbeelding geëxporteerd',
-    imagesDetail: 'Deze pagina’s konden niet betrouwbaar worden nagebouwd en zijn als paginagrote afbeelding geëxporteerd: {pages}.',
+    imagesDetail: {
+      one: 'Pagina {pages} kon niet betrouwbaar worden nagebouwd en is als paginagrote afbeelding geëxporteerd.',
+      other: 'Deze pagina’s konden niet betrouwbaar worden nagebouwd en zijn als paginagrote afbeelding geëxporteerd: {pages}.',
+    },
     noticesMsg: 'Sommige pagina’s zijn niet in cellen omgezet',
-    noticesDetail: 'Deze pagina’s konden niet in cellen worden omgezet; hun bladen bevatten een rij met een melding: {pages}.',
+    noticesDetail: {
+      one: 'Pagina {pages} kon niet in cellen worden omgezet; het blad bevat een rij met een melding.',
+      other: 'Deze pagina’s konden niet in cellen worden omgezet; hun bladen bevatten een rij met een melding: {pages}.',
+    },
     ocrMsg: 'Gescande pagina’s omgezet in bewerkbare tekst',
-    ocrDetail: 'Deze pagina’s waren gescand; hun tekst is herkend: {pages}. Controleer het resultaat.',
+    ocrDetail: {
+      one: 'Pagina {pages} was gescand; de tekst is herkend. Controleer het resultaat.',
+      other: 'Deze pagina’s waren gescand; hun tekst is herkend: {pages}. Controleer het resultaat.',
+    },
     lostMsg: 'Een deel van de inhoud ontbreekt',
-    lostDetail: 'Deze pagina’s tonen meer dan kon worden geëxporteerd: {pages}.',
+    lostDetail: {
+      one: 'Pagina {pages} toont meer dan kon worden geëxporteerd.',
+      other: 'Deze pagina’s tonen meer dan kon worden geëxporteerd: {pages}.',
+    },
     unsupported:
       'Deze pdf is met een certificaat of op een andere niet-ondersteunde manier versleuteld en kan op deze computer niet worden omgezet.',
     corrupt: 'Het bestand is beschadigd of geen geldige pdf en kan niet worden omgezet.',

@@ -247,13 +247,25 @@ export const WORDS: HostWords = {
     scannedPowerPoint: 'Każdą stronę wyeksportowano jako całostronicowy obraz; tekstu na slajdach nie można edytować.',
     scannedExcel: 'Zeskanowanych stron nie można przekształcić w komórki; arkusz każdej strony zawiera zamiast tego wiersz z uwagą.',
     imagesMsg: 'Niektóre strony wyeksportowano jako obrazy',
-    imagesDetail: 'Tych stron nie udało się wiernie odtworzyć i wyeksportowano je jako całostronicowe obrazy: {pages}.',
+    imagesDetail: {
+      one: 'Strony {pages} nie udało się wiernie odtworzyć i wyeksportowano ją jako całostronicowy obraz.',
+      other: 'Tych stron nie udało się wiernie odtworzyć i wyeksportowano je jako całostronicowe obrazy: {pages}.',
+    },
     noticesMsg: 'Niektórych stron nie przekształcono w komórki',
-    noticesDetail: 'Tych stron nie udało się przekształcić w komórki; ich arkusze zawierają wiersz z uwagą: {pages}.',
+    noticesDetail: {
+      one: 'Strony {pages} nie udało się przekształcić w komórki; jej arkusz zawiera wiersz z uwagą.',
+      other: 'Tych stron nie udało się przekształcić w komórki; ich arkusze zawierają wiersz z uwagą: {pages}.',
+    },
     ocrMsg: 'Zeskanowane strony przekształcono w edytowalny tekst',
-    ocrDetail: 'Te strony były skanami; ich tekst rozpoznano: {pages}. Sprawdź wynik.',
+    ocrDetail: {
+      one: 'Strona {pages} była skanem; jej tekst rozpoznano. Sprawdź wynik.',
+      other: 'Te strony były skanami; ich tekst rozpoznano: {pages}. Sprawdź wynik.',
+    },
     lostMsg: 'Brakuje części zawartości',
-    lostDetail: 'Te strony pokazują więcej, niż udało się wyeksportować: {pages}.',
+    lostDetail: {
+      one: 'Strona {pages} pokazuje więcej, niż udało się wyeksportować.',
+      other: 'Te strony pokazują więcej, niż udało się wyeksportować: {pages}.',
+    },
     unsupported:
       'Ten plik PDF jest zaszyfrowany certyfikatem lub w inny nieobsługiwany sposób i nie można go przekształcić na tym komputerze.',
     corrupt: 'Plik jest uszkodzony lub nie jest prawidłowym plikiem PDF i nie można go przekształcić.',

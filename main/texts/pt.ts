@@ -249,13 +249,25 @@ export const WORDS: HostWords = {
     scannedPowerPoint: 'Cada página foi exportada como imagem; o texto dos diapositivos não é editável.',
     scannedExcel: 'As páginas digitalizadas não podem ser convertidas em células; a folha de cada página tem uma linha de aviso.',
     imagesMsg: 'Algumas páginas foram exportadas como imagens',
-    imagesDetail: 'Não foi possível reconstruir com segurança estas páginas, que foram exportadas como imagens de página inteira: {pages}.',
+    imagesDetail: {
+      one: 'Não foi possível reconstruir com segurança a página {pages}, que foi exportada como imagem de página inteira.',
+      other: 'Não foi possível reconstruir com segurança estas páginas, que foram exportadas como imagens de página inteira: {pages}.',
+    },
     noticesMsg: 'Algumas páginas não foram convertidas em células',
-    noticesDetail: 'Não foi possível converter estas páginas em células; as respetivas folhas têm uma linha de aviso: {pages}.',
+    noticesDetail: {
+      one: 'Não foi possível converter a página {pages} em células; a respetiva folha tem uma linha de aviso.',
+      other: 'Não foi possível converter estas páginas em células; as respetivas folhas têm uma linha de aviso: {pages}.',
+    },
     ocrMsg: 'Páginas digitalizadas convertidas em texto editável',
-    ocrDetail: 'Estas páginas eram digitalizações, e o seu texto foi reconhecido: {pages}. Reveja o resultado.',
+    ocrDetail: {
+      one: 'A página {pages} era uma digitalização, e o seu texto foi reconhecido. Reveja o resultado.',
+      other: 'Estas páginas eram digitalizações, e o seu texto foi reconhecido: {pages}. Reveja o resultado.',
+    },
     lostMsg: 'Falta algum conteúdo',
-    lostDetail: 'Estas páginas mostram mais do que foi possível exportar: {pages}.',
+    lostDetail: {
+      one: 'A página {pages} mostra mais do que foi possível exportar.',
+      other: 'Estas páginas mostram mais do que foi possível exportar: {pages}.',
+    },
 
     unsupported: 'Este PDF usa encriptação baseada em certificado ou outra não compatível e não pode ser convertido localmente.',
     corrupt: 'O ficheiro está danificado ou não é um PDF válido e não pode ser convertido.',

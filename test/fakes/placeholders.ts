@@ -15,9 +15,8 @@ function englishPlaceholders(text: Text): string {
 
 function hasPlaceholders(text: Text, expected: string): boolean {
   if (typeof text === 'string') return placeholdersOf(text) === expected
-  return Object.entries(text).every(
-    ([form, words]) => placeholdersOf(/^(?:one|two)$/.test(form) && !words.includes('{count}') ? `{count}${words}` : words) === expected,
-  )
+  const mayLackCount = (form: string): boolean => /^(?:one|two)$/.test(form) && expected.includes('{count}')
+  return Object.entries(text).every(([form, words]) => placeholdersOf(mayLackCount(form) ? `{count}${words}` : words) === expected)
 }
 
 function placeholdersOf(text: string): string {

@@ -140,11 +140,12 @@ test('pages that could not be rebuilt are named', () => {
     }))
   for (const [format, pageResults, message, detail] of [
     ['docx', pages('ok', 'ok'), undefined, undefined],
-    ['docx', pages('ok', 'ocr', 'ok', 'degraded'), 'Some pages were exported as images', /^Page\(s\) 4 .*\n\nPage\(s\) 2 were scans/],
+    ['docx', pages('ok', 'ocr', 'ok', 'degraded'), 'Some pages were exported as images', /^Page 4 could .*\n\nPage 2 was a scan;/],
     ['docx', pages('scanned', 'scanned', 'ok'), 'Scanned document detected', /as images/],
-    ['pptx', pages('ok', 'scanned'), 'Some pages were exported as images', /^Page\(s\) 2 /],
-    ['xlsx', pages('ok', 'ok', 'scanned', 'degraded'), 'Some pages were not converted to cells', /^Pages 3, 4 /],
-    ['xlsx', pages('ok', 'lost'), 'Some content is missing', /^Page\(s\) 2 /],
+    ['docx', pages('ok', 'ocr', 'ocr', 'ocr', 'ok', 'ocr'), 'Scanned pages converted to editable text', /^Pages 2–4, 6 were scans;/],
+    ['pptx', pages('ok', 'scanned'), 'Some pages were exported as images', /^Page 2 could /],
+    ['xlsx', pages('ok', 'ok', 'scanned', 'degraded'), 'Some pages were not converted to cells', /^Pages 3–4 /],
+    ['xlsx', pages('ok', 'lost'), 'Some content is missing', /^Page 2 shows /],
   ] as const) {
     const report = closingReport(format, { pageResults })
     expect(report?.message).toBe(message)
