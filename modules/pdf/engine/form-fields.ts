@@ -30,63 +30,85 @@ export function readFormFields(pdfium: Pdfium, form: number, page: number, toVie
   const fields: FormField[] = []
   /** The names of fields in which somebody has put the picture of a signature. */
   const signed = new Set<string>()
+  const sizes = new Map<string, number>()
   const count = pdfium.FPDFPage_GetAnnotCount(page)
   for (let at = 0; at < count; at++) {
     const annotation = pdfium.FPDFPage_GetAnnot(page, at)
     if (annotation === 0) continue
     const isShown = (pdfium.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0
     const isField = pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isShown
-    const kind = isField ? KINDS[pdfium.FPDFAnnot_GetFormFieldType(form, annotation)] : undefined
+    const type = isField ? pdfium.FPDFAnnot_GetFormFieldType(form, annotation) : 0
     signed.add(readEntry(pdfium, annotation, SIGNS))
-    if (kind) fields.push(readField(pdfium, form, annotation, kind, toView))
+    if (KINDS[type]) fields.push(readField(pdfium, form, annotation, type, toView, sizes))
     pdfium.FPDFPage_CloseAnnot(annotation)
   }
   return fields.map(field => (field.kind === 'signature' && signed.has(field.name) ? { ...field, isChecked: true } : field))
 }
 
-function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormField['kind'], toView: Matrix): FormField {
+/**
+ * PDFium looks through all fields of the form whenever it is asked about one. Where the box on the page is the whole field, its own
+ * entries say the same at once.
+ */
+function readField(pdfium: Pdfium, form: number, annotation: number, type: number, toView: Matrix, sizes: Map<string, number>): FormField {
+  const kind = KINDS[type]!
+  const isWhole = !hasEntry(pdfium, annotation, 'Parent')
   const maxLength = kind === 'text' ? readNumber(pdfium, annotation, 'MaxLen') : undefined
-  const flags = pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
+  const flags = isWhole ? (readNumber(pdfium, annotation, 'Ff') ?? 0) : pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
   const choices = kind === 'choice' ? Math.max(0, pdfium.FPDFAnnot_GetOptionCount(form, annotation)) : 0
   const labels = Array.from({ length: choices }, (_, index) =>
     readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetOptionLabel(form, annotation, index, buffer, size)),
   )
   const chosen = labels.filter((_, index) => pdfium.FPDFAnnot_IsOptionSelected(form, annotation, index))
+  const hasScripts = kind === 'text' && !(isWhole && !hasEntry(pdfium, annotation, 'AA'))
   const script = (event: number): string =>
-    kind === 'text'
+    hasScripts
       ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormAdditionalActionJavaScript(form, annotation, event, buffer, size))
       : ''
-  const [total, look] = [readTotal(script(CALCULATED)), readNumberLook(script(SHOWN))]
-  const sizePt = withAlloc(pdfium, 4, place =>
-    pdfium.FPDFAnnot_GetFontSize(form, annotation, place) ? pdfium.memory.HEAPF32[place / 4]! : 0,
-  )
-  const name = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
-  const words = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
+  const [total, numberLook] = [readTotal(script(CALCULATED)), readNumberLook(script(SHOWN))]
+  const name = isWhole
+    ? readEntry(pdfium, annotation, 'T')
+    : readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
+  const words = isWhole
+    ? readEntry(pdfium, annotation, 'TU')
+    : readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
+  // Fields that say the same of their letters have them of one size.
+  const look = isWhole ? readEntry(pdfium, annotation, 'DA') : undefined
+  const sizePt =
+    sizes.get(look ?? '?') ??
+    withAlloc(pdfium, 4, place => (pdfium.FPDFAnnot_GetFontSize(form, annotation, place) ? pdfium.memory.HEAPF32[place / 4]! : 0))
+  if (look !== undefined) sizes.set(look, sizePt)
   return {
     name,
     label: words || name,
     kind,
     box: mapBox(toView, rectOf(pdfium, annotation)),
     // Of a choice the form may keep another word than it shows.
-    value: chosen[0] ?? readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
+    value:
+      chosen[0] ??
+      ((isWhole && kind === 'text' && readEntry(pdfium, annotation, 'V')) ||
+        readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size))),
     isChecked:
       kind === 'signature'
-        ? withText(pdfium, 'V', key => Boolean(pdfium.FPDFAnnot_HasKey(annotation, key)))
+        ? hasEntry(pdfium, annotation, 'V')
         : // PDFium's own function says "no" to ticked ones as well.
           !['', 'Off'].includes(readEntry(pdfium, annotation, 'AS')),
     isReadOnly: (flags & READ_ONLY) !== 0,
-    hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : pdfium.FPDFAnnot_GetFormFieldType(form, annotation) === LIST_BOX,
+    hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : type === LIST_BOX,
     ...(maxLength !== undefined && { maxLength }),
     ...((flags & SEVERAL_CHOICES) !== 0 && kind === 'choice' && { chosen }),
     ...(sizePt > 0 && { sizePt }),
     ...(total && { total }),
-    ...(look && { look }),
+    ...(numberLook && { look: numberLook }),
     align: ALIGNMENTS[(kind === 'text' && readNumber(pdfium, annotation, 'Q')) || 0] ?? 'start',
     options:
       kind === 'radio' || kind === 'checkbox'
         ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))]
         : labels,
   }
+}
+
+function hasEntry(pdfium: Pdfium, annotation: number, name: string): boolean {
+  return withText(pdfium, name, key => Boolean(pdfium.FPDFAnnot_HasKey(annotation, key)))
 }
 
 function readNumber(pdfium: Pdfium, annotation: number, name: string): number | undefined {

@@ -33,6 +33,7 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
   const notes: SavedNote[] = []
   const count = pdfium.FPDFPage_GetAnnotCount(handle)
   let textPage = 0
+  let places: ReadonlyMap<number, number> | undefined
   for (let at = 0; at < count; at++) {
     const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
     if (annotation === 0) continue
@@ -48,7 +49,8 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
       const lines = linesOf(pdfium, annotation, kind, rect)
       const color = colorOf(pdfium, annotation)
       const writtenMs = timeOf(readEntry(pdfium, annotation, 'M') || readEntry(pdfium, annotation, 'CreationDate'))
-      const replyTo = parentOf(pdfium, handle, annotation)
+      const parent = parentOf(pdfium, annotation)
+      const replyTo = parent ? (places ??= placesByNumber(pdfium, handle)).get(parent) : undefined
       notes.push({
         key: keyOf(page, at),
         page,
@@ -130,12 +132,25 @@ function colorOf(pdfium: Pdfium, annotation: number, part = BORDER): [number, nu
   })
 }
 
-function parentOf(pdfium: Pdfium, page: number, annotation: number): number | undefined {
+/** The number of its object. */
+function parentOf(pdfium: Pdfium, annotation: number): number | undefined {
   const parent = withText(pdfium, 'IRT', key => pdfium.FPDFAnnot_GetLinkedAnnot(annotation, key))
   if (parent === 0) return undefined
-  const at = pdfium.FPDFPage_GetAnnotIndex(page, parent)
+  const number = pdfium.EPDFAnnot_GetObjectNumber(parent)
   pdfium.FPDFPage_CloseAnnot(parent)
-  return at < 0 ? undefined : at
+  return number
+}
+
+/** Where the page lists its annotations, by the numbers of their objects: asked for one of them, PDFium would look through all. */
+function placesByNumber(pdfium: Pdfium, page: number): ReadonlyMap<number, number> {
+  const places = new Map<number, number>()
+  for (let at = pdfium.FPDFPage_GetAnnotCount(page) - 1; at >= 0; at--) {
+    const annotation = pdfium.FPDFPage_GetAnnot(page, at)
+    if (annotation === 0) continue
+    places.set(pdfium.EPDFAnnot_GetObjectNumber(annotation), at)
+    pdfium.FPDFPage_CloseAnnot(annotation)
+  }
+  return places
 }
 
 /** In the page's own space: left, top, right and bottom. */
