@@ -1,5 +1,5 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { PDFBool, PDFDocument, PDFHexString, PDFName, decodePDFRawStream, type PDFDict, type PDFRawStream } from '@pdfme/pdf-lib'
+import { PDFBool, PDFDocument, PDFHexString, PDFName, PDFRef, decodePDFRawStream, type PDFDict, type PDFRawStream } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
@@ -194,7 +194,9 @@ test('forms are filled, also with letters that their font lacks', async () => {
   form.createCheckBox('agreed').addToPage(page)
   const kind = form.createRadioGroup('kind')
   for (const option of ['lease', 'sale']) kind.addOptionToPage(option, page)
-  const empty = await doc.save()
+  // Deleted, but for its place in the list.
+  form.acroForm.addField(PDFRef.of(999))
+  const empty = await doc.save({ updateFieldAppearances: false })
   for (const name of ['Ana', 'Анна']) {
     const formValues: PdfSaveRequest['formValues'] = [
       { kind: 'text', name: 'name', value: name },

@@ -26,7 +26,9 @@ const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 
 /** As they are shown. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): void {
-  const fieldsNamed = fieldsByName(doc.getForm())
+  const form = doc.getForm()
+  dropLostFields(form)
+  const fieldsNamed = fieldsByName(form)
   for (const entry of values) {
     const fields = fieldsNamed(entry.name)
     if (entry.kind === 'radio') {
@@ -39,6 +41,12 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
       tick(boxes, entry)
     } else for (const field of fields) fillField(field, entry)
   }
+}
+
+/** Fields that somebody has deleted may still stand in the list of the form, where the library stumbles over them. */
+function dropLostFields({ acroForm }: PDFForm): void {
+  const fields = acroForm.Fields()
+  for (let at = (fields?.size() ?? 0) - 1; at >= 0; at--) if (!(fields!.lookup(at) instanceof PDFDict)) fields!.remove(at)
 }
 
 /** Some programs write each button or box of a group as a field of its own, and give all one name. Fails for one that is not there. */
