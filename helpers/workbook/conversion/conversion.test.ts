@@ -105,8 +105,11 @@ test('names that have become cells of larger sheets stay names', () => {
   )
 })
 
-test('a sheet with zeros where the disk has lost a piece is no empty one', async () => {
-  await expect(convert([[0]])).rejects.toMatchObject({ code: 'damaged' })
+test('a sheet is refused where its records break off or hide others', async () => {
+  const zeros = [0] as const
+  const hidingOthers = [SETUP, ...Array<number>(4_200).fill(0)] as const
+  const shortFormula = [FORMULA, ...Array<number>(8).fill(0)] as const
+  for (const record of [zeros, hidingOthers, shortFormula]) await expect(convert([record])).rejects.toMatchObject({ code: 'damaged' })
 })
 
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {

@@ -16,15 +16,24 @@ const LOSSES = new Map<number, WorkbookWarning>([
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
 
 const END = 0x0a
+const FORMULA = 0x06
+/** What stands before the formula itself. */
+const LEAST_FORMULA_BYTES = 22
+/** Whatever is longer goes on in a second record. */
+const MOST_RECORD_BYTES = 8_224
 
-/** Where the disk has lost a piece, there are zeros. The reader takes them for the end, and the sheet for an empty one. */
-export function hasHole(stream: Buffer): boolean {
+/**
+ * Whether the reader would lose its way without a word. It takes zeros, which stand where the disk has lost a piece, for the end of the
+ * sheet, passes over all that a wrong length covers, and looks for ever for the end of a formula that breaks off.
+ */
+export function isTorn(stream: Buffer): boolean {
   let isInSheet = false
   for (let at = 0; at + 4 <= stream.length;) {
     const [type, length] = [stream.readUInt16LE(at), stream.readUInt16LE(at + 2)]
     if (type === BOF) isInSheet = true
     else if (type === END) isInSheet = false
-    else if (type === 0 && length === 0 && isInSheet) return true
+    const isWrong = (type === 0 && length === 0) || (type === FORMULA && length < LEAST_FORMULA_BYTES) || length > MOST_RECORD_BYTES
+    if (isInSheet && isWrong) return true
     at += 4 + length
   }
   return false
