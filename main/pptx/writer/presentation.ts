@@ -85,6 +85,13 @@ export function unregisterSlide(archive: PackageArchive, path: string): boolean 
   return true
 }
 
+/** Slides that the file names but has lost would count wherever others are counted. Answers whether there were any. */
+export function unregisterLostSlides(archive: PackageArchive): boolean {
+  const lost = readSlideEntries(archive).filter(({ path }) => !archive.has(path))
+  for (const { path } of lost) unregisterSlide(archive, path)
+  return lost.length > 0
+}
+
 /** Takes the entries of lists that name slides by these relationships. */
 export function withoutSlideRefs(xml: string, ids: ReadonlySet<string>): string {
   return withoutElements(xml, ['p:sldId', 'p:sld'], entry => ids.has(rawAttr(entry, 'r:id') ?? ''))

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { ROOT } from '../../../tools/prepare.mjs'
+import { ZipArchive } from '../../files/zip'
 import { openPptx } from '../../pptx'
 import { PackageArchive } from '../../pptx/model'
 import { shownSlide } from '../host/channels'
@@ -80,17 +81,21 @@ test('a slide that holds its thread up costs neither unsaved work nor what waits
   }
 })
 
+const openedAsKept = (source: Uint8Array): Promise<Deck> =>
+  Deck.open({ id: 1, source, parts: new Map(), state: 0, lastState: 0, version: 1, tooLarge: [] }, () => undefined)
+
 test('a file that lacks a slide of the deck is not sound', async () => {
-  const kept = {
-    id: 1,
-    source: await pptxBytes({ slides: [box('One')] }),
-    parts: new Map(),
-    state: 0,
-    lastState: 0,
-    version: 1,
-    tooLarge: [],
-  }
-  const deck = await Deck.open(kept, () => undefined)
+  const deck = await openedAsKept(await pptxBytes({ slides: [box('One')] }))
   vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(await pptxBytes({ slides: [] }))
   expect(await makeFile(deck)).toMatchObject({ flaw: { code: 'incomplete' } })
+})
+
+test('a deck tells that its file has lost slides, and is saved as one of the others alone', async () => {
+  const file = ZipArchive.open(await pptxBytes({ slides: [box('One'), box('Two'), box('Three')] }))
+  file.remove('ppt/slides/slide2.xml')
+  const deck = await openedAsKept(await file.write())
+  expect(deck.describe()).toMatchObject({ lacksSlides: true, slides: [{ id: 's_1' }, { id: 's_3' }] })
+  const saved = await openedAsKept((await makeFile(deck)).bytes)
+  expect(saved.describe().lacksSlides).toBe(undefined)
+  expect(saved.opened.archive.readPresentation().slidePaths).toEqual(['ppt/slides/slide1.xml', 'ppt/slides/slide3.xml'])
 })

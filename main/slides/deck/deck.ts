@@ -5,7 +5,7 @@ import type { TextMetrics } from '../../fonts/text-metrics'
 import { openPptx } from '../../pptx'
 import type { OpenedDeck, Slide } from '../../pptx/model'
 import { reparseDeck } from '../../pptx/reader'
-import { getSections, getSlideComments, isSlideHidden, slideDurableId } from '../../pptx/writer'
+import { getSections, getSlideComments, isSlideHidden, slideDurableId, unregisterLostSlides } from '../../pptx/writer'
 import type { DeckState, SentSlide, SlideEntry } from '../host/channels'
 import { ChangedParts, putParts, type PartChanges } from './changed-parts'
 import { DeckDrawings } from './deck-drawings'
@@ -46,6 +46,7 @@ export class Deck {
     readonly opened: OpenedDeck,
     readonly id: number,
     { state, lastState, version, tooLarge }: KeptDeck,
+    private readonly lacksSlides: boolean,
     private readonly tell: (change: DeckChange) => void,
   ) {
     this.#history = new DeckHistory(opened, state, lastState)
@@ -57,8 +58,9 @@ export class Deck {
   /** `tell` hears of every change, before anybody hears that it has been made. */
   static async open(kept: KeptDeck, tell: (change: DeckChange) => void): Promise<Deck> {
     const opened = await openPptx(kept.source as Uint8Array)
+    const lacksSlides = unregisterLostSlides(opened.archive)
     putParts(opened, kept.parts)
-    return new Deck(kept.parts.size > 0 ? reparseDeck(opened) : opened, kept.id, kept, tell)
+    return new Deck(kept.parts.size > 0 ? reparseDeck(opened) : opened, kept.id, kept, lacksSlides, tell)
   }
 
   /** The number of what the deck holds now. */
@@ -100,6 +102,7 @@ export class Deck {
     return {
       size,
       slides: slides.map(slide => this.#entryOf(slide)),
+      ...(this.lacksSlides && { lacksSlides: true }),
       sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
       themeColours: themeColours(opened),
       state,

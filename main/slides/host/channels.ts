@@ -36,6 +36,8 @@ export interface DeckState {
   size: SlideSize
   /** In the order of the deck. */
   slides: SlideEntry[]
+  /** The file was damaged when it was opened. */
+  lacksSlides?: true
   sections: DeckSection[]
   /** Of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
   themeColours: string[]

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'مقطع جديد',
   defaultSection: 'المقطع الافتراضي',
   noSlides: 'لا يحتوي هذا العرض التقديمي على شرائح بعد.',
+  lacksSlides: 'هذا الملف تالف: بعض شرائحه مفقودة.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'خطوط وموصلات',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Neuer Abschnitt',
   defaultSection: 'Standardabschnitt',
   noSlides: 'Diese Präsentation hat noch keine Folien.',
+  lacksSlides: 'Diese Datei ist beschädigt: Einige ihrer Folien fehlen.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linien und Verbinder',

@@ -24,6 +24,7 @@ export const WORDS = {
   newSection: 'New section',
   defaultSection: 'Default section',
   noSlides: 'This presentation has no slides yet.',
+  lacksSlides: 'This file is damaged: some of its slides are missing.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Lines and connectors',

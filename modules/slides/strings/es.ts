@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nueva sección',
   defaultSection: 'Sección predeterminada',
   noSlides: 'Esta presentación aún no tiene diapositivas.',
+  lacksSlides: 'Este archivo está dañado: le faltan diapositivas.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Líneas y conectores',

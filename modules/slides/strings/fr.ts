@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nouvelle section',
   defaultSection: 'Section par défaut',
   noSlides: 'Cette présentation n’a pas encore de diapositives.',
+  lacksSlides: 'Ce fichier est endommagé : il manque des diapositives.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Traits et connecteurs',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'מקטע חדש',
   defaultSection: 'מקטע ברירת מחדל',
   noSlides: 'במצגת הזו אין עדיין שקופיות.',
+  lacksSlides: 'הקובץ הזה פגום: חסרות בו שקופיות.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'קווים ומחברים',

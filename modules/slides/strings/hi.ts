@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'नया अनुभाग',
   defaultSection: 'डिफ़ॉल्ट अनुभाग',
   noSlides: 'इस प्रस्तुति में अभी कोई स्लाइड नहीं है।',
+  lacksSlides: 'यह फ़ाइल क्षतिग्रस्त है: इसकी कुछ स्लाइडें गायब हैं।',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'रेखाएँ और कनेक्टर',

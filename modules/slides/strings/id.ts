@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Bagian baru',
   defaultSection: 'Bagian default',
   noSlides: 'Presentasi ini belum memiliki slide.',
+  lacksSlides: 'Berkas ini rusak: beberapa slidenya hilang.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Garis dan konektor',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nuova sezione',
   defaultSection: 'Sezione predefinita',
   noSlides: 'Questa presentazione non ha ancora diapositive.',
+  lacksSlides: 'Questo file è danneggiato: mancano alcune diapositive.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linee e connettori',

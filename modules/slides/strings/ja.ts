@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: '新しいセクション',
   defaultSection: '既定のセクション',
   noSlides: 'このプレゼンテーションにはまだスライドがありません。',
+  lacksSlides: 'このファイルは破損しており、一部のスライドが欠けています。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '線とコネクタ',

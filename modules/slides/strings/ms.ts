@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Seksyen baharu',
   defaultSection: 'Seksyen lalai',
   noSlides: 'Persembahan ini belum mempunyai slaid.',
+  lacksSlides: 'Fail ini rosak: beberapa slaidnya hilang.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Garisan dan penyambung',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nieuwe sectie',
   defaultSection: 'Standaardsectie',
   noSlides: 'Deze presentatie heeft nog geen dia’s.',
+  lacksSlides: 'Dit bestand is beschadigd: er ontbreken dia’s.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Lijnen en verbindingen',

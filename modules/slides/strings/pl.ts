@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nowa sekcja',
   defaultSection: 'Sekcja domyślna',
   noSlides: 'Ta prezentacja nie ma jeszcze slajdów.',
+  lacksSlides: 'Ten plik jest uszkodzony: brakuje w nim slajdów.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linie i łączniki',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Nova secção',
   defaultSection: 'Secção predefinida',
   noSlides: 'Esta apresentação ainda não tem diapositivos.',
+  lacksSlides: 'Este ficheiro está danificado: faltam-lhe diapositivos.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linhas e conectores',

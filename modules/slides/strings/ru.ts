@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'Новый раздел',
   defaultSection: 'Раздел по умолчанию',
   noSlides: 'В этой презентации пока нет слайдов.',
+  lacksSlides: 'Этот файл повреждён: в нём не хватает слайдов.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Линии и соединители',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: 'ส่วนใหม่',
   defaultSection: 'ส่วนเริ่มต้น',
   noSlides: 'งานนำเสนอนี้ยังไม่มีสไลด์',
+  lacksSlides: 'ไฟล์นี้เสียหาย: สไลด์บางส่วนหายไป',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'เส้นและตัวเชื่อมต่อ',

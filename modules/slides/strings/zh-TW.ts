@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: '新章節',
   defaultSection: '預設章節',
   noSlides: '此簡報還沒有投影片。',
+  lacksSlides: '此檔案已損毀：缺少部分投影片。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '線條與接點',

@@ -24,6 +24,7 @@ export const WORDS: SlidesStrings = {
   newSection: '新建节',
   defaultSection: '默认节',
   noSlides: '此演示文稿还没有幻灯片。',
+  lacksSlides: '此文件已损坏：缺少部分幻灯片。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '线条和连接符',

@@ -7,6 +7,7 @@ import { useStrings, failureText } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import {
   EditorFrame,
+  MessageLine,
   Notice,
   OpeningFrame,
   ShortcutsDialog,
@@ -63,8 +64,9 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, view, work } = desk
   const { panel, dialog, hasNotes, finding, showFrom, stopAssistant } = useStore(view, snapshot => snapshot)
-  const { hasSlides, isOnLayouts } = useStore(editor.store, ({ slideId, parts }) => ({
+  const { hasSlides, lacksSlides, isOnLayouts } = useStore(editor.store, ({ deck, slideId, parts }) => ({
     hasSlides: slideId !== undefined,
+    lacksSlides: deck.lacksSlides,
     isOnLayouts: parts !== undefined,
   }))
   usePageTitle(work)
@@ -93,6 +95,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
         message={
           <>
             <WorkLine work={work} />
+            {lacksSlides && <MessageLine>{t('lacksSlides')}</MessageLine>}
             <MissingFontsLine api={api} />
           </>
         }
