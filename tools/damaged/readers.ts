@@ -10,6 +10,7 @@ import { createMarkdown } from '../../main/hosts/markdown/language'
 import { drawMetafile, drawTiff } from '../../main/office-graphics/metafile'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
 import { openPptx } from '../../main/pptx'
+import { unregisterLostSlides } from '../../main/pptx/writer'
 import { buildRenderSlide } from '../../main/slides/render'
 import { csvToXlsxBuffer, decodeCsvBuffer } from '../../main/xlsx/csv'
 import { XlsxSidecarClient } from '../../main/xlsx/host'
@@ -30,13 +31,16 @@ const SHOWN = { startRow: 0, endRow: 200, startColumn: 0, endColumn: 40 }
 export const READERS: Record<string, () => Promise<Reader> | Reader> = {
   docx: () => async bytes => {
     const { blocks, isCutOff = false } = await parseDocx(bytes)
-    return { letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0), isTold: isCutOff }
+    // In place of a table that cannot be read stands a box with its words.
+    const isBoxed = blocks.some(block => block.type === 'table' && !('table' in block))
+    return { letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0), isTold: isCutOff || isBoxed }
   },
   pptx: () => async bytes => {
-    const { deck } = await openPptx(bytes)
+    const { deck, archive } = await openPptx(bytes)
+    const lacksSlides = unregisterLostSlides(archive)
     const slides = JSON.stringify(deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 })))
     // In place of what cannot be drawn stands a box that says what it was.
-    return { letters: slides.length, isTold: slides.includes('"placeholder-chip"') }
+    return { letters: slides.length, isTold: lacksSlides || slides.includes('"placeholder-chip"') }
   },
   xlsx: () => {
     const place = folder()
