@@ -52,6 +52,7 @@ test('the words of a scan are found, and stand in the Word document that is made
   await program.type('guarantor')
   await pdf.getByRole('checkbox', { name: 'Read scanned pages (1)' }).click()
   await pdf.getByText('1 of 1', { exact: true }).waitFor()
+  await pdf.getByRole('checkbox', { name: 'Read scanned pages (1)', checked: true }).waitFor()
 
   await program.choose('File', 'Export as Word…')
   await program.window.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click()

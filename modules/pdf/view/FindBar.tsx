@@ -94,8 +94,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       onClose={onClose}
       // The box that was ticked stays: the keyboard is there.
       options={
-        scans.left > 0 || scans.areRead
-          ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read, progress: scans.progress }]
+        scans.count > 0
+          ? [{ label: t('readScans', { count: scans.count }), isOn: scans.areRead, onChange: scans.read, progress: scans.progress }]
           : []
       }
     />
@@ -103,8 +103,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
 }
 
 interface Scans {
-  /** Pages that nobody has read yet. */
-  left: number
+  /** Pages that nobody has read yet, or had when he wanted it. */
+  count: number
   areRead: boolean
   /** Since he wanted it, while they are read. */
   progress: { done: number; total: number } | undefined
@@ -153,7 +153,7 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
     setRead(isWanted)
   }
   const progress = areRead && left.length > 0 ? { done: total - left.length + share, total } : undefined
-  return { left: left.length, areRead, progress, read }
+  return { count: areRead ? total : left.length, areRead, progress, read }
 }
 
 /** Pages that follow each other in the file as well, from the first up to the second number. */
