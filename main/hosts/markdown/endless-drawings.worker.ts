@@ -1,11 +1,16 @@
 // A drawing has to be read whole before it is known what it would take to show it.
 
-import { readFile } from 'node:fs/promises'
-import { answerWorkerCall } from '../../files'
+import { readFileSync, statSync } from 'node:fs'
+import { answerWorkerCalls } from '../../files'
 import { isEndless } from '../../office-graphics/pictures'
 
-const jobs = { isEndlessDrawing: async (path: string) => isEndless(await readFile(path), 'image/svg+xml') }
+/** Of a larger one nobody would see the end. */
+const MOST_BYTES = 50 * 1024 * 1024
+
+const jobs = {
+  isEndlessDrawing: (path: string) => statSync(path).size > MOST_BYTES || isEndless(readFileSync(path), 'image/svg+xml'),
+}
 
 export type EndlessDrawingsJobs = typeof jobs
 
-answerWorkerCall(jobs)
+answerWorkerCalls(jobs)

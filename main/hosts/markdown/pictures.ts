@@ -5,7 +5,7 @@ import { open, readFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
-import { extensionOf, workerCaller } from '../../files'
+import { KeptWorker, extensionOf } from '../../files'
 import { isEndless } from '../../office-graphics/pictures'
 import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
@@ -16,7 +16,8 @@ import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
 import { tellWriteFailure } from '../../shell'
 
-const inWorker = workerCaller<EndlessDrawingsJobs>(import.meta.url, 'endless-drawings', { timeoutMs: 15_000, heapMegabytes: 1024 })
+/** A text may show thousands of drawings: one thread looks at them in turn. */
+const drawings = new KeptWorker<EndlessDrawingsJobs>(import.meta.url, 'endless-drawings', { idleMs: 10_000, patienceMs: 10_000 })
 
 /** A picture tells its size near the start, behind what cameras say. */
 const HEAD_BYTES = 65_536
@@ -51,7 +52,7 @@ export async function readImage({ path }: MarkdownView, source: string): Promise
 }
 
 async function isNeverShown(path: string, type: string): Promise<boolean> {
-  if (type === 'image/svg+xml') return inWorker('isEndlessDrawing', path).catch(() => true)
+  if (type === 'image/svg+xml') return drawings.call('isEndlessDrawing', path).catch(() => true)
   const file = await open(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES))
