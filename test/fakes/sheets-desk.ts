@@ -19,6 +19,7 @@ export interface SheetsTab {
   /** What it does when it is asked to save before it closes. */
   saveToClose: () => Promise<boolean>
   ask<Name extends keyof typeof SHEETS.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
+  tell<Name extends keyof typeof SHEETS.messages>(name: Name, ...args: Parameters<Operations[Name]>): void
 }
 
 export type SheetsDesk = Desk<SheetsTab>
@@ -36,6 +37,7 @@ export async function openSheetsDesk(lang?: Lang): Promise<SheetsDesk> {
         restore: 'later',
         saveToClose: async () => false,
         ask: (name, ...args) => runtime.ask(page, SHEETS.requests[name], ...args) as never,
+        tell: (name, ...args) => runtime.tell(page, SHEETS.messages[name], ...args),
       }
       page.answers.set(SHEETS.questions.restoreWork, () => tab.restore)
       page.answers.set(DOCUMENT.questions.saveToClose, () => tab.saveToClose())

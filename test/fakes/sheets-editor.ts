@@ -3,6 +3,7 @@
 import { SheetsEditor, type EditorOptions } from '../../modules/sheets/editor/sheets-editor'
 import { saveRequest } from '../../modules/sheets/model/save-request'
 import { resultsFor } from '../../modules/sheets/saving/formula-values'
+import { SHEETS } from '../../main/xlsx/host/channels'
 import type { SheetsDesk } from './sheets-desk'
 
 const FORMAT = { separators: { decimal: '.', group: ',' } }
@@ -20,7 +21,7 @@ export async function openSheetsEditor(
       get:
         (_, name) =>
         (...args: never[]) =>
-          tab.ask(name as never, ...(args as never)),
+          name in SHEETS.messages ? tab.tell(name as never, ...(args as never)) : tab.ask(name as never, ...(args as never)),
     },
   ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')

@@ -17,6 +17,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
   const { reader, texts, view } = desk
   const { hits, hit } = useStore(view, state => ({ hits: state.hits, hit: state.hit }))
   const search = useRef<AbortController>(undefined)
+  const [isSearching, setSearching] = useState(false)
   const lastQuery = useRef<FindQuery>(undefined)
   useEffect(
     () => () => {
@@ -58,7 +59,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const { signal } = (search.current = new AbortController())
       lastQuery.current = query
       view.change({ hits: [], hit: -1 })
-      if (!query.text.trim()) return
+      if (!query.text.trim()) return setSearching(false)
+      setSearching(true)
       const order = arrangedPages(desk).map(({ page }) => page)
       const here = Math.max(0, order.indexOf(view.snapshot.page))
       for (const [from, to] of runsOf([...order.slice(here), ...order.slice(0, here)])) {
@@ -66,6 +68,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
         if (signal.aborted) return
         add(found)
       }
+      setSearching(false)
     },
     [add, desk, reader, view],
   )
@@ -87,7 +90,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
   return (
     <SharedFindBar
       initialText=""
-      matches={{ current: hit + 1, total: hits.length }}
+      matches={isSearching && hits.length === 0 ? undefined : { current: hit + 1, total: hits.length }}
       onQuery={useCallback(query => void onQuery(query), [onQuery])}
       onNext={() => step(1)}
       onPrevious={() => step(-1)}

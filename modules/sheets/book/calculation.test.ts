@@ -22,3 +22,30 @@ test('results are those of the latest change, also when the engine was still get
   expect(editor.book.results.at(editor.sheet, 0, 1)).toBe(42)
   editor.close()
 })
+
+test('whoever stops a calculation is left alone until he changes something', async () => {
+  const row = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('stopped.xlsx', await buildXlsx({ sheets: { A: row } })))
+  const sheetId = editor.sheet.id
+  const enter = (value: number): void => editor.edit(workbook => editCells(workbook, sheetId, [{ row: 0, column: 0, content: { value } }]))
+  // As the grid does whenever it draws.
+  const draw = (): void => editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
+  const isCalculating = (): boolean => editor.snapshot.isCalculating
+  draw()
+  enter(21)
+  await expect.poll(isCalculating).toBe(true)
+  editor.calculation.stop()
+  await expect.poll(isCalculating).toBe(false)
+  let begun = 0
+  const endWatch = editor.store.watch(
+    state => state.isCalculating,
+    isOn => (begun += Number(isOn)),
+  )
+  draw()
+  await new Promise(resolve => setTimeout(resolve, 10))
+  endWatch()
+  expect(begun).toBe(0)
+  enter(30)
+  await expect.poll(() => editor.book.results.at(editor.sheet, 0, 1)).toBe(60)
+  editor.close()
+})

@@ -95,6 +95,8 @@ export class Calculation {
   #isPrepared = false
   #isRunning = false
   #isStopped = false
+  /** By the user. */
+  #stoppedAt: Workbook | undefined
 
   constructor(options: CalculationOptions) {
     this.#options = options
@@ -105,8 +107,11 @@ export class Calculation {
   /** The workbook has changed, or other cells are shown. */
   update(shown: readonly SheetArea[] = this.#shown): void {
     const areSame = shown.length === this.#shown.length && shown.every((one, at) => isSame(one, this.#shown[at]!))
+    // What is drawn again is no change.
+    if (areSame && this.#stoppedAt === this.#options.book.workbook) return
     if (!areSame) this.#shown = shown
     this.#isStopped = false
+    this.#stoppedAt = undefined
     void this.#run()
   }
 
@@ -138,6 +143,7 @@ export class Calculation {
   /** The user does not want to wait. Old results stay until the next change. */
   stop(): void {
     this.#isStopped = true
+    this.#stoppedAt = this.#options.book.workbook
     this.#options.api.stopCalculating()
   }
 
