@@ -209,7 +209,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'حجم الصورة يتجاوز 20 ميغابايت ولا يمكن إدراجها.',
     errImgBadType: 'الملف ليس صورة PNG/JPEG/GIF.',
     errDiskChanged: 'تغيّر المصنف على القرص بعد فتحه — استخدم «حفظ باسم».',
-    errNotWorkbook: '«{name}» ليس مصنفًا',
+    errNotWorkbook: '«{name}» تالف أو ليس مصنفًا',
     errNoRows: 'لا يحتوي ملف CSV على صفوف بيانات.',
     errPassword: '«{name}» محمي بكلمة مرور ولا يمكن فتحه هنا',
     errTooLarge: 'المصنف أكبر من أن يتم عليه هذا الإجراء.',

@@ -213,7 +213,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'Das Bild ist größer als 20 MB und kann nicht eingefügt werden.',
     errImgBadType: 'Die Datei ist kein PNG-, JPEG- oder GIF-Bild.',
     errDiskChanged: 'Die Arbeitsmappe wurde nach dem Öffnen auf der Festplatte geändert – verwenden Sie „Speichern unter“.',
-    errNotWorkbook: '„{name}“ ist keine Arbeitsmappe',
+    errNotWorkbook: '„{name}“ ist beschädigt oder keine Arbeitsmappe',
     errNoRows: 'Die CSV-Datei enthält keine Datenzeilen.',
     errPassword: '„{name}“ ist durch ein Kennwort geschützt und kann hier nicht geöffnet werden',
     errTooLarge: 'Die Arbeitsmappe ist dafür zu groß.',

@@ -190,7 +190,7 @@ export const WORDS = {
     errImgTooLarge20: 'Image exceeds 20MB and cannot be inserted.',
     errImgBadType: 'The file is not a PNG/JPEG/GIF image.',
     errDiskChanged: 'The workbook changed on disk after it was opened — use Save As instead.',
-    errNotWorkbook: '“{name}” is not a workbook',
+    errNotWorkbook: '“{name}” is damaged, or it is not a workbook',
     errNoRows: 'The CSV file has no data rows.',
     errPassword: '“{name}” is protected with a password and cannot be opened here',
     errTooLarge: 'The workbook is too large for this.',

@@ -211,7 +211,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'La imagen supera los 20 MB y no se puede insertar.',
     errImgBadType: 'El archivo no es una imagen PNG/JPEG/GIF.',
     errDiskChanged: 'El libro cambió en el disco después de abrirlo: use «Guardar como».',
-    errNotWorkbook: '«{name}» no es un libro de Excel',
+    errNotWorkbook: '«{name}» está dañado o no es un libro de Excel',
     errNoRows: 'El archivo CSV no tiene filas de datos.',
     errPassword: '«{name}» está protegido con contraseña y no se puede abrir aquí',
     errTooLarge: 'El libro es demasiado grande para esto.',

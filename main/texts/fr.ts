@@ -213,7 +213,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: "L'image dépasse 20 Mo et ne peut pas être insérée.",
     errImgBadType: "Le fichier n'est pas une image PNG/JPEG/GIF.",
     errDiskChanged: 'Le classeur a été modifié sur le disque après son ouverture — utilisez « Enregistrer sous ».',
-    errNotWorkbook: "« {name} » n'est pas un classeur",
+    errNotWorkbook: "« {name} » est endommagé ou n'est pas un classeur",
     errNoRows: 'Le fichier CSV ne contient aucune ligne de données.',
     errPassword: '« {name} » est protégé par un mot de passe et ne peut pas être ouvert ici',
     errTooLarge: 'Le classeur est trop volumineux pour cela.',

@@ -207,7 +207,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'התמונה חורגת מ-20MB ואי אפשר להוסיף אותה.',
     errImgBadType: 'הקובץ אינו תמונת PNG/JPEG/GIF.',
     errDiskChanged: 'חוברת העבודה השתנתה בדיסק לאחר פתיחתה — השתמשו ב״שמירה בשם״.',
-    errNotWorkbook: '״{name}״ אינו חוברת עבודה',
+    errNotWorkbook: '״{name}״ פגום או אינו חוברת עבודה',
     errNoRows: 'אין שורות נתונים בקובץ ה-CSV.',
     errPassword: '״{name}״ מוגן בסיסמה ואי אפשר לפתוח אותו כאן',
     errTooLarge: 'חוברת העבודה גדולה מדי לפעולה זו.',

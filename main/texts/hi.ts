@@ -209,7 +209,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'छवि 20MB से बड़ी है और सम्मिलित नहीं की जा सकती।',
     errImgBadType: 'यह फ़ाइल PNG/JPEG/GIF छवि नहीं है।',
     errDiskChanged: 'खोलने के बाद वर्कबुक डिस्क पर बदल गई — ‘इस रूप में सहेजें’ का उपयोग करें।',
-    errNotWorkbook: '“{name}” वर्कबुक नहीं है',
+    errNotWorkbook: '“{name}” क्षतिग्रस्त है या वर्कबुक नहीं है',
     errNoRows: 'CSV फ़ाइल में डेटा की कोई पंक्ति नहीं है।',
     errPassword: '“{name}” पासवर्ड से सुरक्षित है और यहाँ नहीं खुल सकती',
     errTooLarge: 'इस काम के लिए वर्कबुक बहुत बड़ी है।',

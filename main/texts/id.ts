@@ -211,7 +211,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'Gambar melebihi 20MB dan tidak dapat disisipkan.',
     errImgBadType: 'File ini bukan gambar PNG/JPEG/GIF.',
     errDiskChanged: 'Buku kerja berubah di disk setelah dibuka — gunakan Simpan Sebagai.',
-    errNotWorkbook: '“{name}” bukan buku kerja',
+    errNotWorkbook: '“{name}” rusak atau bukan buku kerja',
     errNoRows: 'Berkas CSV tidak berisi baris data.',
     errPassword: '“{name}” dilindungi kata sandi dan tidak dapat dibuka di sini',
     errTooLarge: 'Buku kerja terlalu besar untuk ini.',

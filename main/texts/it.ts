@@ -211,7 +211,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: "L'immagine supera i 20 MB e non può essere inserita.",
     errImgBadType: "Il file non è un'immagine PNG/JPEG/GIF.",
     errDiskChanged: "La cartella di lavoro è stata modificata su disco dopo l'apertura — usa Salva con nome.",
-    errNotWorkbook: '“{name}” non è una cartella di lavoro',
+    errNotWorkbook: '“{name}” è danneggiato o non è una cartella di lavoro',
     errNoRows: 'Il file CSV non contiene righe di dati.',
     errPassword: '“{name}” è protetto da password e non può essere aperto qui',
     errTooLarge: 'La cartella di lavoro è troppo grande per questa operazione.',

@@ -210,7 +210,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: '画像が 20MB を超えているため挿入できません。',
     errImgBadType: 'このファイルは PNG/JPEG/GIF 画像ではありません。',
     errDiskChanged: 'ブックは開いた後にディスク上で変更されました。「名前を付けて保存」を使用してください。',
-    errNotWorkbook: '「{name}」はブックではありません',
+    errNotWorkbook: '「{name}」は破損しているか、ブックではありません',
     errNoRows: 'CSV ファイルにデータ行がありません。',
     errPassword: '「{name}」はパスワードで保護されているため、ここでは開けません',
     errTooLarge: 'ブックが大きすぎるため、この操作はできません。',

@@ -209,7 +209,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: '이미지가 20MB를 초과하여 삽입할 수 없습니다.',
     errImgBadType: '파일이 PNG/JPEG/GIF 이미지가 아닙니다.',
     errDiskChanged: '통합 문서를 연 후 디스크에서 변경되었습니다. ‘다른 이름으로 저장’을 사용하세요.',
-    errNotWorkbook: '‘{name}’은(는) 통합 문서가 아닙니다',
+    errNotWorkbook: '‘{name}’이(가) 손상되었거나 통합 문서가 아닙니다',
     errNoRows: 'CSV 파일에 데이터 행이 없습니다.',
     errPassword: '‘{name}’은(는) 암호로 보호되어 있어 여기서 열 수 없습니다',
     errTooLarge: '통합 문서가 너무 커서 이 작업을 할 수 없습니다.',

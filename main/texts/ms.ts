@@ -210,7 +210,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'Imej melebihi 20MB dan tidak boleh disisipkan.',
     errImgBadType: 'Fail ini bukan imej PNG/JPEG/GIF.',
     errDiskChanged: 'Buku kerja berubah pada cakera selepas dibuka — gunakan Simpan Sebagai.',
-    errNotWorkbook: '“{name}” bukan buku kerja',
+    errNotWorkbook: '“{name}” rosak atau bukan buku kerja',
     errNoRows: 'Fail CSV tidak mempunyai baris data.',
     errPassword: '“{name}” dilindungi kata laluan dan tidak dapat dibuka di sini',
     errTooLarge: 'Buku kerja terlalu besar untuk ini.',

@@ -211,7 +211,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'De afbeelding is groter dan 20 MB en kan niet worden ingevoegd.',
     errImgBadType: 'Het bestand is geen PNG-, JPEG- of GIF-afbeelding.',
     errDiskChanged: 'De werkmap is na het openen op de schijf gewijzigd — gebruik Opslaan als.',
-    errNotWorkbook: '‘{name}’ is geen werkmap',
+    errNotWorkbook: '‘{name}’ is beschadigd of geen werkmap',
     errNoRows: 'Het CSV-bestand bevat geen gegevensrijen.',
     errPassword: '‘{name}’ is met een wachtwoord beveiligd en kan hier niet worden geopend',
     errTooLarge: 'De werkmap is hiervoor te groot.',

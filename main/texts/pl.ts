@@ -210,7 +210,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'Obraz przekracza 20 MB i nie można go wstawić.',
     errImgBadType: 'Plik nie jest obrazem PNG/JPEG/GIF.',
     errDiskChanged: 'Skoroszyt zmienił się na dysku po otwarciu — użyj opcji Zapisz jako.',
-    errNotWorkbook: '„{name}” nie jest skoroszytem',
+    errNotWorkbook: '„{name}” jest uszkodzony lub nie jest skoroszytem',
     errNoRows: 'Plik CSV nie zawiera wierszy z danymi.',
     errPassword: '„{name}” jest chroniony hasłem i nie można go tu otworzyć',
     errTooLarge: 'Skoroszyt jest na to za duży.',

@@ -211,7 +211,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'A imagem excede 20MB e não pode ser inserida.',
     errImgBadType: 'O ficheiro não é uma imagem PNG/JPEG/GIF.',
     errDiskChanged: 'O livro foi alterado no disco depois de aberto — use «Guardar como».',
-    errNotWorkbook: '«{name}» não é um livro',
+    errNotWorkbook: '«{name}» está danificado ou não é um livro do Excel',
     errNoRows: 'O ficheiro CSV não tem linhas de dados.',
     errPassword: '«{name}» está protegido por palavra-passe e não pode ser aberto aqui',
     errTooLarge: 'O livro é demasiado grande para isto.',

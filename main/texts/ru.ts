@@ -210,7 +210,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'Изображение больше 20 МБ, его нельзя вставить.',
     errImgBadType: 'Файл не является изображением PNG/JPEG/GIF.',
     errDiskChanged: 'Книга была изменена на диске после открытия — используйте «Сохранить как».',
-    errNotWorkbook: '«{name}» не является книгой Excel',
+    errNotWorkbook: '«{name}» повреждён или не является книгой Excel',
     errNoRows: 'В файле CSV нет строк с данными.',
     errPassword: '«{name}» защищён паролем, его нельзя открыть здесь',
     errTooLarge: 'Книга слишком велика для этого действия.',

@@ -207,7 +207,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: 'รูปภาพมีขนาดเกิน 20MB จึงแทรกไม่ได้',
     errImgBadType: 'ไฟล์นี้ไม่ใช่รูปภาพ PNG/JPEG/GIF',
     errDiskChanged: 'เวิร์กบุ๊กถูกเปลี่ยนแปลงบนดิสก์หลังจากเปิด โปรดใช้ “บันทึกเป็น”',
-    errNotWorkbook: '“{name}” ไม่ใช่เวิร์กบุ๊ก',
+    errNotWorkbook: '“{name}” เสียหายหรือไม่ใช่เวิร์กบุ๊ก',
     errNoRows: 'ไฟล์ CSV ไม่มีแถวข้อมูล',
     errPassword: '“{name}” มีรหัสผ่านป้องกันอยู่ จึงเปิดที่นี่ไม่ได้',
     errTooLarge: 'สมุดงานใหญ่เกินกว่าจะทำสิ่งนี้ได้',

@@ -207,7 +207,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: '圖片超過 20MB，無法插入。',
     errImgBadType: '此檔案不是 PNG/JPEG/GIF 圖片。',
     errDiskChanged: '活頁簿在開啟後已在磁碟上變更，請使用「另存新檔」。',
-    errNotWorkbook: '「{name}」不是活頁簿',
+    errNotWorkbook: '「{name}」已損毀，或不是活頁簿',
     errNoRows: 'CSV 檔案沒有資料列。',
     errPassword: '「{name}」受密碼保護，無法在此開啟',
     errTooLarge: '活頁簿過大，無法執行此操作。',

@@ -205,7 +205,7 @@ export const WORDS: HostWords = {
     errImgTooLarge20: '图片超过 20MB，无法插入。',
     errImgBadType: '该文件不是 PNG/JPEG/GIF 图片。',
     errDiskChanged: '工作簿在打开后已在磁盘上被更改，请使用“另存为”。',
-    errNotWorkbook: '“{name}”不是工作簿',
+    errNotWorkbook: '“{name}”已损坏，或不是工作簿',
     errNoRows: 'CSV 文件没有数据行。',
     errPassword: '“{name}”受密码保护，无法在此打开',
     errTooLarge: '工作簿过大，无法执行此操作。',

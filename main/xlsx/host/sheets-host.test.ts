@@ -41,9 +41,9 @@ test('workbooks of every kind are opened, read and calculated', async () => {
 test('what cannot be opened is told in words', async () => {
   const book = await buildXlsx({ sheets: { Data: '' } })
   for (const [name, bytes, message] of [
-    ['text.xlsx', 'text', '“text.xlsx” is not a workbook'],
+    ['text.xlsx', 'text', '“text.xlsx” is damaged, or it is not a workbook'],
     ['secret.xlsx', await encryptOfficeFile(book, 'x'), '“secret.xlsx” is protected with a password and cannot be opened here'],
-    ['half.xlsx', book.subarray(0, book.length / 2), '“half.xlsx” is not a workbook'],
+    ['half.xlsx', book.subarray(0, book.length / 2), '“half.xlsx” is damaged, or it is not a workbook'],
     ['old.xls', 'text', '“old.xls” is damaged and cannot be opened'],
     ['empty.csv', '', 'The CSV file has no data rows.'],
     // Blanks for as much memory as the file likes.
