@@ -1,6 +1,6 @@
 // What the service says about a document's file: which version is current, what it is called, where it can be had.
 
-import { recordOf, textOf } from '../../../common'
+import { TURNING_SIGNS, recordOf, textOf } from '../../../common'
 import { documentIdOf, isLegacyDocumentId } from '../../../common/service-input'
 import { extensionOf } from '../../files'
 import { DOCUMENT_KINDS } from '../../shell/channels'
@@ -55,6 +55,7 @@ export function numberOf(value: unknown): number | null {
   return typeof value === 'number' ? value : null
 }
 
+/** Without signs by which the name of a program reads as that of a document. */
 export function firstName(...names: readonly unknown[]): string {
-  return names.map(textOf).find(name => name.trim() !== '') ?? ''
+  return names.map(name => textOf(name).replace(TURNING_SIGNS, '')).find(name => name.trim() !== '') ?? ''
 }

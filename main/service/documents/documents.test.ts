@@ -277,6 +277,12 @@ test('another account sees nothing of the first, and nothing is sent in its name
   expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
 })
 
+test('no sign that turns the writing lets a program read as a document', async () => {
+  await stored('Lease \u202excod.exe')
+  const page = await documents.listDocuments({ page: 1, search: '' })
+  expect(page!.documents).toMatchObject([{ name: 'Lease xcod.exe', ext: 'exe', editable: false }])
+})
+
 test('the first page of the list is there without the service too', async () => {
   const lease = await stored('Lease.DOCX')
   await stored('Call.mp3')

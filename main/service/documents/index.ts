@@ -1,6 +1,6 @@
 export { CloudDocuments } from './cloud-documents'
 export type { CloudAccount } from './cloud-account'
-export { isEditable } from './current-file'
+export { firstName, isEditable } from './current-file'
 export { uploadFolderToProject } from './folder-upload'
 export { fileState } from './known-copies'
 export { sendDocument } from './sending'

@@ -23,7 +23,7 @@ beforeEach(async () => {
     { ...blank, uuid: LEASE, name: 'Lease', ownerId: ANA.id, memberIds: [] },
     { ...blank, uuid: LOAN, name: 'Loan', ownerId: RUI.id, memberIds: [ANA.id] },
   )
-  await addDocument(firm, RUI, { name: 'Draft.DOCX', bytes: Buffer.from('A penalty of ten per cent.'), projectUuid: LOAN })
+  await addDocument(firm, RUI, { name: '\u202aDraft.DOCX', bytes: Buffer.from('A penalty of ten per cent.'), projectUuid: LOAN })
   projects = start()
 })
 afterEach(() => desk.close())

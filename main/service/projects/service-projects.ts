@@ -5,7 +5,7 @@ import { documentId, documentIdOf, projectUuid } from '../../../common/service-i
 import { extensionOf } from '../../files'
 import type { KestroAuthStatus } from '../channels'
 import { jsonRequest, type CallOptions, type KestroClient } from '../client'
-import { isEditable } from '../documents'
+import { firstName, isEditable } from '../documents'
 import { KestroHttpError, KestroNotSignedInError } from '../errors'
 import { failureOf } from '../failures'
 import type {
@@ -185,8 +185,8 @@ function contextOf(uuid: string, { project, folders, documents, truncated }: Rec
     folders,
     documents: listOf(documents).flatMap(document => {
       const id = documentIdOf(document)
-      const name = textOf(document.name)
-      return id ? { ...withoutIds(document), id, ext: extensionOf(name), editable: isEditable(name) } : []
+      const name = firstName(document.name)
+      return id ? { ...withoutIds(document), id, name, ext: extensionOf(name), editable: isEditable(name) } : []
     }),
     truncated: truncated === true,
     syncedAt: Date.now(),
