@@ -69,7 +69,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     },
 
     async createBlankFile(path) {
-      await writeFileAtomic(path, await context.threads.next.call('newDeck'))
+      await writeFileAtomic(path, await context.threads.newDeck())
       context.untitled.add(path)
     },
 
