@@ -8,6 +8,15 @@ import { paintOutline } from './paint-outline'
 import type { Scene } from './scene'
 
 const FONT = '12px'
+/** Nobody could read what stands in less. */
+const LEAST_SIZE = 8
+
+interface HeadingLook {
+  isSelected: boolean
+  color?: string
+  /** As wide as it may be. */
+  room?: number
+}
 
 export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: string): void {
   const { context, layout, palette, book, sheet } = scene
@@ -27,10 +36,10 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
   const filters = filtersOf(book, sheet).filter(filter => countHidden({ book, sheet }, filter) > 0)
   const isSelectedColumn = (column: number): boolean => ranges.some(range => column >= range.startColumn && column <= range.endColumn)
   const isSelectedRow = (row: number): boolean => ranges.some(range => row >= range.startRow && row <= range.endRow)
-  const write = (text: string, x: number, y: number, isSelected: boolean, color = palette.muted): void => {
+  const write = (text: string, x: number, y: number, { isSelected, color = palette.muted, room }: HeadingLook): void => {
     context.font = `${isSelected ? '600 ' : ''}${FONT} ${fontFamily}`
     context.fillStyle = isSelected ? palette.accent : color
-    context.fillText(text, x, y)
+    context.fillText(text, x, y, room)
   }
   for (const { first, last, clip } of hasHeadings ? stripes(layout.panes, 'column') : []) {
     context.save()
@@ -47,7 +56,9 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
       }
       context.fillStyle = palette.gridline
       context.fillRect(isMirrored ? x : x + columnWidth - 1, 0, 1, headingHeight)
-      write(columnToLetters(column), x + columnWidth / 2, (gutterHeight + headingHeight) / 2, isSelected)
+      if (columnWidth < LEAST_SIZE) continue
+      // The letters of narrow columns are made narrower, or they would stand in each other.
+      write(columnToLetters(column), x + columnWidth / 2, (gutterHeight + headingHeight) / 2, { isSelected, room: columnWidth - 3 })
     }
     context.restore()
   }
@@ -66,9 +77,9 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
       }
       context.fillStyle = palette.gridline
       context.fillRect(numbers, y + rowHeight - 1, numberWidth, 1)
-      if (rowHeight < 8) continue
+      if (rowHeight < LEAST_SIZE) continue
       const isFiltered = filters.some(({ range }) => row > range.startRow && row <= range.endRow)
-      write(String(row + 1), numbers + numberWidth / 2, y + rowHeight / 2, isSelected, isFiltered ? palette.accent : undefined)
+      write(String(row + 1), numbers + numberWidth / 2, y + rowHeight / 2, { isSelected, ...(isFiltered && { color: palette.accent }) })
     }
     context.restore()
   }
