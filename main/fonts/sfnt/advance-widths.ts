@@ -8,6 +8,8 @@ export interface FaceAdvances {
   /** Of the first glyphs; all later ones are as wide as the last of these. */
   advances: Uint16Array
   cmap: CharacterMap
+  /** By code point, in units of the font: texts have few letters, and many of each. */
+  known: Map<number, number>
 }
 
 const HEADER_MAX = 512
@@ -27,17 +29,25 @@ export function parseFaceAdvances(readAt: ReadAt, faceOffset: number, options: C
   const cmapTable = readTable(readAt, tables, 'cmap', CMAP_MAX)
   const cmap = cmapTable && parseCmap(cmapTable, options)
   if (unitsPerEm === 0 || count === 0 || !hmtx || hmtx.length < 4 * count || !cmap) return undefined
-  return { unitsPerEm, advances: Uint16Array.from({ length: count }, (_, glyph) => hmtx.readUInt16BE(4 * glyph)), cmap }
+  return { unitsPerEm, advances: Uint16Array.from({ length: count }, (_, glyph) => hmtx.readUInt16BE(4 * glyph)), cmap, known: new Map() }
 }
 
 /** In twips, one for each code point; NaN for those that the face lacks. */
 export function widthsIn(face: FaceAdvances, text: string, sizePt: number): number[] {
   const scale = (sizePt * TWIPS_PER_POINT) / face.unitsPerEm
-  return Array.from(text, character => {
+  const widths: number[] = []
+  for (const character of text) {
     const codePoint = character.codePointAt(0)!
-    const glyph = glyphOf(face.cmap, codePoint)
-    return glyph === 0 && codePoint !== 0 ? Number.NaN : advanceOf(face, glyph) * scale
-  })
+    let width = face.known.get(codePoint)
+    if (width === undefined) face.known.set(codePoint, (width = widthOf(face, codePoint)))
+    widths.push(width * scale)
+  }
+  return widths
+}
+
+function widthOf(face: FaceAdvances, codePoint: number): number {
+  const glyph = glyphOf(face.cmap, codePoint)
+  return glyph === 0 && codePoint !== 0 ? Number.NaN : advanceOf(face, glyph)
 }
 
 /** In units of the font. */

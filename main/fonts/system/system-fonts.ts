@@ -33,6 +33,7 @@ export class SystemFonts {
   readonly #missing = new Set<string>()
   readonly #bytes = new Map<string, Uint8Array>()
   readonly #advances = new Map<string, FaceAdvances | undefined>()
+  readonly #measured = new Map<string, FaceReference | undefined>()
 
   constructor({ folders, cacheFolder }: SystemFontsOptions) {
     this.#scan = { folders, ...(cacheFolder !== undefined && { listFile: join(cacheFolder, 'installed-fonts.json') }) }
@@ -50,6 +51,7 @@ export class SystemFonts {
     this.#index = undefined
     this.#scanning = undefined
     this.#missing.clear()
+    this.#measured.clear()
   }
 
   getFontIndex(): FontIndex {
@@ -79,9 +81,16 @@ export class SystemFonts {
 
   /** In twips, one for each code point, NaN for those that the face lacks; null when the family cannot be measured. */
   advanceWidths(family: string, text: string, sizePt: number, style: { bold?: boolean; italic?: boolean } = {}): number[] | null {
-    const [face] = bestFaces(this.getFontIndex(), family, wantedTokens(style))
+    const face = this.#measuredFace(family, style)
     const advances = face && this.#faceAdvances(face)
     return advances ? widthsIn(advances, text, sizePt) : null
+  }
+
+  /** Documents are measured line by line, in the same few faces. */
+  #measuredFace(family: string, style: { bold?: boolean; italic?: boolean }): FaceReference | undefined {
+    const key = `${family}/${style.bold === true}/${style.italic === true}`
+    if (!this.#measured.has(key)) this.#measured.set(key, bestFaces(this.getFontIndex(), family, wantedTokens(style))[0])
+    return this.#measured.get(key)
   }
 
   /** The first face that can draw the whole text; regular ones are tried first. */

@@ -25,12 +25,13 @@ export function isMostlyDrawn(extracted: ExtractedPage, page: IrPage): boolean {
   const { widthPt, heightPt } = page
   const lost = coverageRatio(lostAreas(page), widthPt, heightPt)
   if (letters.length === 0) return lost >= LEAST_DRAWN || isEmpty(page)
+  if (lost < LEAST_DRAWN) return false
   const written = coverageRatio(
     letters.map(char => char.box),
     widthPt,
     heightPt,
   )
-  return lost >= Math.max(LEAST_DRAWN, written) && !holdsText(page)
+  return lost >= written && !holdsText(page)
 }
 
 /** `draw` gives pictures of those that are wanted. */
