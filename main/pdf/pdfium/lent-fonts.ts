@@ -1,6 +1,6 @@
-// Fonts for documents that bring none. PDFium has some itself, but these know the letters of Western Europe alone: all others were missing
-// on the page. Those that go with the program have the widths of the families that nearly every document names, and letters of Europe. Any
-// other family, and the scripts of East Asia, come from this computer.
+// Fonts for documents that bring none. PDFium has some itself, but these know the letters of Western Europe alone: all others would be
+// missing on the page. Those that go with the program have the widths of the families that nearly every document names, and letters of
+// Europe. Any other family, and the scripts of East Asia, come from this computer.
 
 import { classifyFamily, familiesOfSameWidths } from '../../../common'
 import type { Pdfium } from './module'
