@@ -2,26 +2,14 @@
 // follows the file through renames and from project to project.
 
 import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { recordOf, textsOf } from '../../common'
-import { KnownFiles, readStateFile, writeStateFile } from '../files'
-import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary } from './channels'
+import { KnownFiles } from '../files'
+import type { ChatRef, LoadedChat, ProjectData, ProjectSummary } from './channels'
 import { ChatFiles, type ChatMessage } from './chat-files'
 import { ProjectError, isStoreId } from './errors'
+import { DEFAULT_ID, StoredProjects, entryOf, type ProjectIndex } from './stored-projects'
 
-interface ProjectIndex {
-  /** The default project first, the others in order of creation. */
-  projects: ProjectEntry[]
-  /** From a file's path to the id of its project. */
-  fileMap: Record<string, string>
-  /** From a file's path to the id of its chat. */
-  chatIdByPath?: Record<string, string>
-  /** A file that is just getting another name. */
-  renaming?: { from: string; to: string }
-}
-
-const DEFAULT_ID = 'default'
 const DEFAULT_NAME = 'Default Project'
 const CHAT_LIMIT = 200
 /** Before the ids of chats about documents without a file. */
@@ -29,9 +17,8 @@ const UNSAVED = 'unsaved-'
 const DRAFT_DAYS = 60
 
 export class ProjectStore {
-  readonly #baseDir: string
-  readonly #indexPath: string
-  readonly #chats = new ChatFiles(id => this.#folderOf(id))
+  readonly #stored: StoredProjects
+  readonly #chats = new ChatFiles(id => this.#stored.folderOf(id))
   /** Numbers of pages begin anew with every start. */
   readonly #run = randomBytes(4).toString('hex')
   /** Names of new documents, by their pages. */
@@ -42,8 +29,7 @@ export class ProjectStore {
     userDataFolder: string,
     private readonly files = new KnownFiles(),
   ) {
-    this.#baseDir = join(userDataFolder, 'projects')
-    this.#indexPath = join(this.#baseDir, 'index.json')
+    this.#stored = new StoredProjects(join(userDataFolder, 'projects'))
   }
 
   // ---- Projects
@@ -54,17 +40,17 @@ export class ProjectStore {
     const now = nowIso()
     const project = { id: DEFAULT_ID, name: DEFAULT_NAME, createdAt: now, updatedAt: now, files: [] }
     const index = this.#readIndex()
-    this.#writeProject(project)
+    this.#stored.writeProject(project)
     if (!index.projects.some(({ id }) => id === DEFAULT_ID)) {
-      this.#writeIndex({ ...index, projects: [entryOf(project), ...index.projects] })
+      this.#stored.writeIndex({ ...index, projects: [entryOf(project), ...index.projects] })
     }
     return project
   }
 
   /** A project whose own file is damaged is known from the index. */
   getProject(id: string): ProjectData | undefined {
-    const project = this.#readProject(id)
-    if (project || !existsSync(this.#projectPath(id))) return project
+    const project = this.#stored.readProject(id)
+    if (project || !this.#stored.hasProject(id)) return project
     const { projects, fileMap } = this.#readIndex()
     const entry = projects.find(entry => entry.id === id)
     return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
@@ -103,8 +89,8 @@ export class ProjectStore {
     const now = nowIso()
     const project = { id: `proj-${sha256(name + now).slice(0, 12)}`, name, createdAt: now, updatedAt: now, files: [] }
     const index = this.#readIndex()
-    this.#writeProject(project)
-    this.#writeIndex({ ...index, projects: [...index.projects, entryOf(project)] })
+    this.#stored.writeProject(project)
+    this.#stored.writeIndex({ ...index, projects: [...index.projects, entryOf(project)] })
     return project
   }
 
@@ -115,9 +101,9 @@ export class ProjectStore {
     const project = this.getProject(id)
     if (!project) throw new ProjectError('missing', id)
     const changes = { name, updatedAt: nowIso() }
-    this.#writeProject({ ...project, ...changes })
+    this.#stored.writeProject({ ...project, ...changes })
     const index = this.#readIndex()
-    this.#writeIndex({ ...index, projects: index.projects.map(entry => (entry.id === id ? { ...entry, ...changes } : entry)) })
+    this.#stored.writeIndex({ ...index, projects: index.projects.map(entry => (entry.id === id ? { ...entry, ...changes } : entry)) })
   }
 
   /** The project's folder goes to a trash of the store's own, chats included; its files go back to the default project. */
@@ -127,13 +113,13 @@ export class ProjectStore {
     const home = this.ensureDefaultProject()
     const index = this.#readIndex()
     const left = Object.keys(index.fileMap).filter(path => index.fileMap[path] === id)
-    this.#writeIndex({
+    this.#stored.writeIndex({
       ...index,
       projects: index.projects.filter(entry => entry.id !== id),
       fileMap: { ...index.fileMap, ...Object.fromEntries(left.map(path => [path, DEFAULT_ID])) },
     })
     this.#setFiles(home, [...home.files, ...left])
-    this.#toTrash(this.#folderOf(id), id)
+    this.#stored.toTrash(this.#stored.folderOf(id), id)
   }
 
   // ---- Files
@@ -144,7 +130,7 @@ export class ProjectStore {
     const index = this.#readIndex()
     const known = valueOf(index.fileMap, path)
     if (known) return known
-    this.#writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
+    this.#stored.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
     this.#setFiles(home, [...home.files, path])
     return DEFAULT_ID
   }
@@ -156,7 +142,7 @@ export class ProjectStore {
     if (currentId === projectId && valueOf(index.fileMap, path)) return
     const target = this.getProject(projectId)
     if (!target) throw new ProjectError('missing-target', projectId)
-    this.#writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
+    this.#stored.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
     const chatId = this.#chatIdForPath(index, path)
     if (chatId) this.#moveChat({ projectId: currentId, chatId }, { projectId, chatId })
     this.#setFiles(target, [...target.files, path])
@@ -170,7 +156,7 @@ export class ProjectStore {
 
   /** Should the program end before `fileRenamed`, the next start knows where the file has gone. */
   fileWillBeRenamed(oldPath: string, newPath: string): void {
-    this.#writeIndex({ ...this.#readIndex(), renaming: { from: oldPath, to: newPath } })
+    this.#stored.writeIndex({ ...this.#readIndex(), renaming: { from: oldPath, to: newPath } })
   }
 
   /** The file has a new path on disk; its project and its chat stay. */
@@ -188,7 +174,7 @@ export class ProjectStore {
     const replaced = valueOf(chatIdByPath, newPath)
     delete chatIdByPath[oldPath]
     if (chatId) chatIdByPath[newPath] = chatId
-    this.#writeIndex({ ...index, fileMap, chatIdByPath })
+    this.#stored.writeIndex({ ...index, fileMap, chatIdByPath })
     const project = projectId === undefined ? undefined : this.getProject(projectId)
     if (project)
       this.#setFiles(
@@ -206,7 +192,7 @@ export class ProjectStore {
     const index = this.#readIndex()
     const known = valueOf(index.chatIdByPath ?? {}, path)
     const chatId = known ?? this.#chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
-    if (!known) this.#writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
+    if (!known) this.#stored.writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
     const chat = { projectId, chatId }
     this.#fetchChat(index, chat)
     return chat
@@ -288,97 +274,29 @@ export class ProjectStore {
 
   #retireChat(projectId: string, chatId: string): void {
     const file = this.#chats.pathOf({ projectId, chatId })
-    if (existsSync(file)) this.#toTrash(file, chatId)
+    if (existsSync(file)) this.#stored.toTrash(file, chatId)
     this.#chats.clear({ projectId, chatId })
   }
-
-  // ---- On disk
 
   /** The index has said so already: what a project knows of itself serves when that is lost. */
   #setFiles(project: ProjectData, files: readonly string[]): void {
     try {
-      this.#writeProject({ ...project, files: [...new Set(files)], updatedAt: nowIso() })
+      this.#stored.writeProject({ ...project, files: [...new Set(files)], updatedAt: nowIso() })
     } catch (error) {
       console.error('[project-store] a project does not know its files:', error)
     }
   }
 
-  #toTrash(path: string, id: string): void {
-    try {
-      const trash = join(this.#baseDir, '.trash')
-      mkdirSync(trash, { recursive: true })
-      renameSync(path, join(trash, `${id}-${Date.now()}`))
-    } catch (error) {
-      console.error('[project-store] could not move to the trash:', path, error)
-    }
-  }
-
-  #folderOf(projectId: string): string {
-    if (!isStoreId(projectId)) throw new ProjectError('bad-id')
-    return join(this.#baseDir, projectId)
-  }
-
-  #projectPath(projectId: string): string {
-    return join(this.#folderOf(projectId), 'project.json')
-  }
-
-  #readProject(id: string): ProjectData | undefined {
-    const project = readStateFile(this.#projectPath(id))
-    return isEntry(project) && project.id === id ? { ...project, files: textsOf((project as Partial<ProjectData>).files) } : undefined
-  }
-
-  #writeProject(project: ProjectData): void {
-    writeStateFile(this.#projectPath(project.id), project)
-  }
-
-  #writeIndex(index: ProjectIndex): void {
-    writeStateFile(this.#indexPath, index)
-  }
-
+  /** The program may have ended while a file got another name. */
   #readIndex(): ProjectIndex {
-    const index = this.#storedIndex()
+    const index = this.#stored.readIndex()
     const { renaming, fileMap } = index
     const isFirst = !this.#isStarted
     this.#isStarted = true
     if (!isFirst || !renaming || existsSync(renaming.from) || !existsSync(renaming.to) || valueOf(fileMap, renaming.to)) return index
     this.fileRenamed(renaming.from, renaming.to)
-    return this.#storedIndex()
+    return this.#stored.readIndex()
   }
-
-  #storedIndex(): ProjectIndex {
-    const { projects, fileMap, chatIdByPath, renaming } = recordOf(readStateFile(this.#indexPath))
-    const { from, to } = recordOf(renaming)
-    return {
-      ...(Array.isArray(projects) && projects.every(isEntry) ? { projects, fileMap: idsOf(fileMap) } : this.#rebuildIndex()),
-      chatIdByPath: idsOf(chatIdByPath),
-      ...(typeof from === 'string' && typeof to === 'string' && { renaming: { from, to } }),
-    }
-  }
-
-  /** For an index that is missing or damaged: every project also describes itself in its folder. */
-  #rebuildIndex(): ProjectIndex {
-    const ids = existsSync(this.#baseDir) ? readdirSync(this.#baseDir).filter(isStoreId) : []
-    const projects = ids.map(id => this.#readProject(id)).filter(project => project !== undefined)
-    projects.sort((a, b) => Number(b.id === DEFAULT_ID) - Number(a.id === DEFAULT_ID) || (a.createdAt < b.createdAt ? -1 : 1))
-    return {
-      projects: projects.map(entryOf),
-      fileMap: Object.fromEntries(projects.flatMap(({ id, files }) => files.map(path => [path, id]))),
-    }
-  }
-}
-
-/** Other programs may have been at the files: one wrong field must not cost the user all of his projects. */
-function isEntry(value: unknown): value is ProjectEntry {
-  const { id, name, createdAt, updatedAt } = recordOf(value)
-  return isStoreId(id) && [name, createdAt, updatedAt].every(field => typeof field === 'string')
-}
-
-function idsOf(value: unknown): Record<string, string> {
-  return Object.fromEntries(Object.entries(recordOf(value)).filter((entry): entry is [string, string] => isStoreId(entry[1])))
-}
-
-function entryOf({ id, name, createdAt, updatedAt }: ProjectData): ProjectEntry {
-  return { id, name, createdAt, updatedAt }
 }
 
 /** Paths are any text, "constructor" too. */
