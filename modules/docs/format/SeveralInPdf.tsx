@@ -51,11 +51,18 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
     work(async () => {
       const makePdf = async (task: LongTask): ReturnType<typeof api.saveMergedPdf> => {
         const pdfs: Uint8Array[] = []
-        for (const part of parts) {
+        for (const [index, part] of parts.entries()) {
+          // Its pages are drawn, and then printed.
+          const drawing = (share: number): void => task.tell(index + share / 2, parts.length)
+          const ofPart: LongTask = { ...task, tell: (done, total) => drawing(total > 0 ? done / total : 0) }
           if (part?.kind === 'pdf') pdfs.push(part.data)
-          else pdfs.push(await pdfOf(api, part ? await pagesOf(part, task) : await printablePages(editor.printSource, session.title, task)))
+          else
+            pdfs.push(
+              await pdfOf(api, part ? await pagesOf(part, ofPart) : await printablePages(editor.printSource, session.title, ofPart)),
+            )
           task.signal.throwIfAborted()
         }
+        task.tell(parts.length, parts.length)
         return api.saveMergedPdf(session.title, pdfs)
       }
       const reply = await longTask(t('severalInPdf'), makePdf, { isModal: true })

@@ -71,6 +71,24 @@ test('what takes long tells how far it is, in the page and in the host, and ends
   expect(text()).toBe('')
 })
 
+test('what the host does for one step of the work hides nothing of how far the whole is', async () => {
+  let end = (_result: string): void => undefined
+  const work = longTask('Several in a PDF', task => {
+    task.tell(1.5, 4)
+    return new Promise<string>(resolve => (end = resolve))
+  })
+  await wait(600)
+  for (const progress of [{ done: 0, total: 0 }, null]) {
+    act(() => host.progress(progress))
+    await wait(600)
+    expect(text()).toBe('Several in a PDF2 of 4Stop')
+  }
+  await act(async () => end('done'))
+  await work
+  await wait(600)
+  expect(text()).toBe('')
+})
+
 test('who stops it goes on at once, and nothing more comes of it', async () => {
   let signal = AbortSignal.abort()
   const work = longTask('Print', task => {

@@ -49,11 +49,14 @@ const t = textsOf(EDITOR_STRINGS)
 
 let running: AbortController | undefined
 let begunAt = 0
+/** It knows how far it is, and what the host does for it is a part of that. */
+let isCounting = false
 let host: LongTaskApi | undefined
 
 export function followHost(api: LongTaskApi): void {
   host = api
   api.onTaskProgress(progress => {
+    if (isCounting) return
     if (progress === null) return longTasks.change({ isRunning: false })
     const { title = longTasks.snapshot.title } = progress
     longTasks.change({ ...progress, title, isRunning: true, files: [], ending: undefined })
@@ -80,13 +83,16 @@ export async function longTask<Result>(
   begunAt = performance.now()
   longTasks.change({ ...NOTHING, title, isModal })
   const tell = (done: number, total: number): void => {
-    if (!signal.aborted) longTasks.change({ done, total, isRunning: total === 0 || done < total })
+    if (signal.aborted) return
+    isCounting = total > 0 && done < total
+    longTasks.change({ done, total, isRunning: total === 0 || done < total })
   }
   const stopped = new Promise<undefined>(resolve => signal.addEventListener('abort', () => resolve(undefined)))
   try {
     return await Promise.race([work({ signal, tell }), stopped])
   } finally {
     running = undefined
+    isCounting = false
     longTasks.change({ isRunning: false, isModal: false })
   }
 }
