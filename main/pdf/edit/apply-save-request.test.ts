@@ -194,7 +194,10 @@ test('forms are filled, also with letters that their font lacks', async () => {
   form.createCheckBox('agreed').addToPage(page)
   const kind = form.createRadioGroup('kind')
   for (const option of ['lease', 'sale']) kind.addOptionToPage(option, page)
-  // Deleted, but for its place in the list.
+  const button = form.createButton('send')
+  button.addToPage('Send', page)
+  // The file has lost its look, and of another field all but its place in the list.
+  button.acroField.getWidgets()[0]!.dict.set(PDFName.of('AP'), doc.context.obj({ N: PDFRef.of(998) }))
   form.acroForm.addField(PDFRef.of(999))
   const empty = await doc.save({ updateFieldAppearances: false })
   for (const name of ['Ana', 'Анна']) {

@@ -170,7 +170,7 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<vo
     }
   }
   const asksReaders = form.acroForm.dict.lookup(READERS_DRAW) === PDFBool.True
-  const changed = form.getFields().filter(field => field.needsAppearancesUpdate())
+  const changed = form.getFields().filter(isOutdated)
   let hasAll = true
   for (const field of changed) hasAll = (await draw(field)) && hasAll
   if (!hasAll) form.acroForm.dict.set(READERS_DRAW, PDFBool.True)
@@ -179,6 +179,15 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<vo
     const others = form.getFields().filter(field => !changed.includes(field) && (field instanceof PDFTextField || isChoice(field)))
     for (const field of others) hasAll = (await draw(field)) && hasAll
     if (hasAll) form.acroForm.dict.delete(READERS_DRAW)
+  }
+}
+
+/** Another field whose look the file has lost stays as it is. */
+function isOutdated(field: PDFField): boolean {
+  try {
+    return field.needsAppearancesUpdate()
+  } catch {
+    return false
   }
 }
 
