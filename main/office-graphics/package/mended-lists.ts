@@ -17,10 +17,13 @@ const MAIN_PARTS = [
   { path: 'xl/workbook.xml', family: 'spreadsheetml', type: 'sheet.main' },
 ]
 
+const ABOUT_PACKAGE = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata'
 const ABOUT_PARTS = [
-  { kind: 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties', target: 'docProps/core.xml' },
+  { kind: `${ABOUT_PACKAGE}/core-properties`, target: 'docProps/core.xml' },
   { kind: 'extended-properties', target: 'docProps/app.xml' },
   { kind: 'custom-properties', target: 'docProps/custom.xml' },
+  // Saves take it away: it shows what was there before.
+  ...['emf', 'jpeg', 'png', 'wmf'].map(extension => ({ kind: `${ABOUT_PACKAGE}/thumbnail`, target: `docProps/thumbnail.${extension}` })),
 ]
 
 /** Most types are called like the relationships that lead to their parts, after the word for the package. These are not. */
