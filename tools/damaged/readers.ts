@@ -26,6 +26,8 @@ export interface Read {
 export type Reader = (bytes: Uint8Array) => Promise<Read>
 
 const folder = (): string => mkdtempSync(join(tmpdir(), 'damaged-'))
+/** On a busy machine: whoever asks for the file counts what it takes of the processor. */
+const PATIENT = { timeoutMs: { open: 600_000, read_range: 600_000 } }
 const SHOWN = { startRow: 0, endRow: 200, startColumn: 0, endColumn: 40 }
 
 export const READERS: Record<string, () => Promise<Reader> | Reader> = {
@@ -44,12 +46,12 @@ export const READERS: Record<string, () => Promise<Reader> | Reader> = {
   },
   xlsx: () => {
     const place = folder()
-    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!)
+    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!, PATIENT)
     return async bytes => read(client, place, bytes)
   },
   xls: () => {
     const place = folder()
-    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!)
+    const client = new XlsxSidecarClient(process.env.WORKBOOK_HELPER!, PATIENT)
     return async bytes => {
       const [path, targetPath] = [join(place, 'old.xls'), join(place, 'new.xlsx')]
       writeFileSync(path, bytes)

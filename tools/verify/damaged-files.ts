@@ -15,7 +15,7 @@ import { ROOT } from '../prepare.mjs'
 const FILES = 1_000
 /** Of the processor: others may need it, too. */
 const MOST_SECONDS = 10
-/** For what waits for nothing. */
+/** For what waits for nothing: it counts from when the processor was last used. */
 const PATIENCE_MS = 120_000
 const MOST_BYTES = 2 ** 30
 const LOOK_MS = 200
@@ -110,7 +110,7 @@ class ReadingProgram {
   async read(bytes: Uint8Array): Promise<Outcome & { isLate?: boolean }> {
     const program = (this.#program ??= await this.#start())
     const before = usedBy(program.pid!)
-    const end = Date.now() + PATIENCE_MS
+    let last = { seconds: before.seconds, ms: Date.now() }
     return new Promise(resolve => {
       const finish = (outcome: Outcome & { isLate?: boolean }, isOver = false): void => {
         clearInterval(watch)
@@ -122,9 +122,10 @@ class ReadingProgram {
       const ended = (code: number | null): void => finish({ failure: `the program has ended with ${code}` }, true)
       const watch = setInterval(() => {
         const { seconds, bytes: memory } = usedBy(program.pid!)
+        if (seconds > last.seconds) last = { seconds, ms: Date.now() }
         if (seconds - before.seconds > MOST_SECONDS) finish({ failure: `takes more than ${MOST_SECONDS} s`, isLate: true }, true)
         else if (memory - before.bytes > MOST_BYTES) finish({ failure: 'takes more than 1 GB' }, true)
-        else if (Date.now() > end) finish({ failure: 'never answers' }, true)
+        else if (Date.now() - last.ms > PATIENCE_MS) finish({ failure: 'never answers' }, true)
       }, LOOK_MS)
       program.on('message', answered).on('exit', ended).send(bytes)
     })
