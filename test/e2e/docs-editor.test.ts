@@ -261,6 +261,7 @@ test('words that come all at once, and begin like their clause, leave its bookma
 test('who goes to the end of a long document as soon as it opens writes there, and goes on seeing it while the pages are laid out', async () => {
   const long = join(userData, 'long-end.docx')
   writeFileSync(long, await docxBytes(`${p('The lessee pays the rent. '.repeat(8)).repeat(6000)}${p('The end')}`))
+  chmodSync(long, 0o666)
   const page = await program.open(long)
   await program.press('Control+End')
   await program.type(' is signed.')

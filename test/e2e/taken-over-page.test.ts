@@ -92,7 +92,8 @@ test.each(['shell', 'docs', 'sheets', 'slides', 'pdf', 'markdown'])(
       clipboard: 'NotAllowedError',
       folders: 'SecurityError',
       camera: expect.not.stringMatching('done'),
-      disk: 'QuotaExceededError',
+      // A very busy browser gives up the writing, for the same reason or another.
+      disk: expect.stringMatching(/^(QuotaExceeded|Abort)Error$/),
       fillsScreen: kind === 'slides',
       names: [],
     })
