@@ -111,6 +111,7 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     listCached: form<() => CloudDocumentPage | null>(),
     /** Of a document that is on its way, to be opened or as a copy. */
     cancelDownload: form<(docId: string) => void>(),
+    cancelUpload: form<(localPath: string) => void>(),
     /** Asks where to. */
     downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean; path?: string }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */

@@ -53,8 +53,8 @@ export class CloudDocuments {
   /** By folder: what was begun before a sign-out goes on with the same records after it. */
   readonly #accounts = new Map<string, CloudAccount>()
   #watch: SaveWatch | undefined
-  /** Under way, by document. */
-  readonly #downloads = new Map<string, Set<AbortController>>()
+  /** Under way: downloads by document, uploads by file. */
+  readonly #transfers = new Map<string, Set<AbortController>>()
 
   constructor(
     private readonly client: KestroClient,
@@ -100,7 +100,7 @@ export class CloudDocuments {
     return this.#answer<CloudOpenResult>('open', async account => {
       const docId = documentId(id)
       if (!docId) return FAILED
-      const result = await this.#downloading<CloudOpenResult>(docId, cancelled =>
+      const result = await this.#transferring<CloudOpenResult>(docId, cancelled =>
         openDocument(account, docId, {
           ...options,
           projectUuid: projectUuid(options.projectUuid),
@@ -122,7 +122,7 @@ export class CloudDocuments {
     const docId = documentId(id)
     if (!docId) return 'error'
     const result = await this.#answer('copy', account =>
-      this.#downloading<{ status: 'copied' | 'canceled' }>(docId, async cancelled => {
+      this.#transferring<{ status: 'copied' | 'canceled' }>(docId, async cancelled => {
         const { url } = await readCurrentFile(account, docId, { signal: cancelled })
         const options = { tell: progressOf(docId, onProgress), cancelled }
         await account.turns.take(targetPath, () => download(account, url, targetPath, options))
@@ -132,9 +132,9 @@ export class CloudDocuments {
     return result.status
   }
 
-  /** The user does not want to wait for it. */
-  cancelDownload(docId: string): void {
-    for (const cancelling of this.#downloads.get(docId) ?? []) cancelling.abort()
+  /** The user does not want to wait for a document from the service, or for a file on its way there. */
+  cancelTransfer(docIdOrPath: string): void {
+    for (const cancelling of this.#transfers.get(docIdOrPath) ?? []) cancelling.abort()
   }
 
   /** A file name for a copy. */
@@ -147,27 +147,23 @@ export class CloudDocuments {
 
   /** What the user has saved in a copy becomes the document's next version. `force` covers a version of somebody else. */
   uploadVersion(localPath: string, { force = false } = {}): Promise<CloudUploadResult> {
-    return this.#answer<CloudUploadResult>('upload', account =>
-      account.turns.take(localPath, async () => {
-        const meta = account.copies.find(localPath)
-        return meta ? sendVersion(account, meta, force) : FAILED
-      }),
-    )
+    return this.#upload<CloudUploadResult>(localPath, async (account, signal) => {
+      const meta = account.copies.find(localPath)
+      return meta ? sendVersion(account, meta, force, signal) : FAILED
+    })
   }
 
   /** Nothing for a file that stands for no document, or no longer for one at the service: it can become a document of its own. */
   uploadCopy(localPath: string): Promise<CloudUploadResult | null> {
-    return this.#answer<CloudUploadResult | null>('upload', account =>
-      account.turns.take(localPath, async () => {
-        const meta = account.copies.find(localPath)
-        try {
-          return meta ? await sendVersion(account, meta, false) : null
-        } catch (error) {
-          if (error instanceof KestroHttpError && error.status === 404) return null
-          throw error
-        }
-      }),
-    )
+    return this.#upload<CloudUploadResult | null>(localPath, async (account, signal) => {
+      const meta = account.copies.find(localPath)
+      try {
+        return meta ? await sendVersion(account, meta, false, signal) : null
+      } catch (error) {
+        if (error instanceof KestroHttpError && error.status === 404) return null
+        throw error
+      }
+    })
   }
 
   /** The user does not want this save to be sent. He is asked again after the next one. */
@@ -178,12 +174,12 @@ export class CloudDocuments {
   }
 
   /** A local file becomes a document of its own, in a project or outside of all. */
-  uploadNew(localPath: string, target?: CloudUploadTarget, signal?: AbortSignal): Promise<CloudUploadResult> {
-    return this.#answer<CloudUploadResult>('upload', async account => {
+  uploadNew(localPath: string, target?: CloudUploadTarget): Promise<CloudUploadResult> {
+    return this.#upload<CloudUploadResult>(localPath, async (account, signal) => {
       const uuid = target && projectUuid(target.projectUuid)
       if (uuid === null) return FAILED
       const place = target && { ...target, projectUuid: uuid! }
-      const sent = await account.turns.take(localPath, () => sendDocument(account, localPath, place, signal))
+      const sent = await sendDocument(account, localPath, { target: place, signal })
       return sent
         ? { status: 'uploaded', versionNumber: 1, documentId: sent.docId, reused: sent.reused }
         : { status: 'error', code: 'too-large' }
@@ -269,10 +265,10 @@ export class CloudDocuments {
     return account
   }
 
-  async #downloading<Result>(docId: string, work: (cancelled: AbortSignal) => Promise<Result>): Promise<Result | { status: 'canceled' }> {
+  async #transferring<Result>(key: string, work: (cancelled: AbortSignal) => Promise<Result>): Promise<Result | { status: 'canceled' }> {
     const cancelling = new AbortController()
-    const others = this.#downloads.get(docId) ?? new Set()
-    this.#downloads.set(docId, others.add(cancelling))
+    const others = this.#transfers.get(key) ?? new Set()
+    this.#transfers.set(key, others.add(cancelling))
     try {
       return await work(cancelling.signal)
     } catch (error) {
@@ -280,8 +276,14 @@ export class CloudDocuments {
       throw error
     } finally {
       others.delete(cancelling)
-      if (others.size === 0) this.#downloads.delete(docId)
+      if (others.size === 0) this.#transfers.delete(key)
     }
+  }
+
+  #upload<Result>(localPath: string, send: (account: CloudAccount, cancelled: AbortSignal) => Promise<Result>) {
+    return this.#answer<Result | { status: 'canceled' }>('upload', account =>
+      this.#transferring(localPath, cancelled => account.turns.take(localPath, () => send(account, cancelled))),
+    )
   }
 
   async #answer<Result>(work: string, answer: (account: CloudAccount) => Promise<Result>): Promise<Result | CloudError> {

@@ -132,7 +132,7 @@ test('a download without an end is refused, and the user can end one that takes 
   expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code: 'too-large' })
 
   begin({})
-  const cancel = () => documents.cancelDownload(lease.uuid)
+  const cancel = () => documents.cancelTransfer(lease.uuid)
   expect(await documents.openCloudDocument(lease.uuid, { onProgress: cancel })).toEqual({ status: 'canceled' })
   expect(await documents.downloadCopy(lease.uuid, target, cancel)).toBe('canceled')
   expect([textOf(target), readdirSync(dirname(target))]).toEqual(['old', ['Copy.docx']])
@@ -144,6 +144,20 @@ test('a download without an end is refused, and the user can end one that takes 
   cancel()
   expect(await opening).toEqual({ status: 'canceled' })
   await expect.poll(() => desk.service.server.busyConnections).toBe(0)
+})
+
+test('the user can end an upload that takes long, and sends the file later', async () => {
+  const path = localFile('claim.docx', 'claim')
+  desk.service.faults.set('*', 'silent')
+  for (const upload of [() => documents.uploadNew(path), () => uploadFolderToProject(documents, UUID, [path], () => undefined)]) {
+    const sending = upload()
+    await expect.poll(() => desk.service.server.busyConnections).toBeGreaterThan(0)
+    documents.cancelTransfer(path)
+    expect([await sending].flat()[0]!.status).toMatch(/canceled|failed/)
+    await expect.poll(() => desk.service.server.busyConnections).toBe(0)
+  }
+  desk.service.faults.clear()
+  expect(await documents.uploadNew(path)).toMatchObject({ status: 'uploaded', reused: false })
 })
 
 test('a full disk is told as what it is, and makes no failure of what was sent', async () => {

@@ -36,9 +36,10 @@ async function sendOne(documents: CloudDocuments, projectUuid: string, path: str
   const known = documents.sentMetaFor(path)
   if (known?.projectUuid === projectUuid) return { status: 'already', documentId: known.docId, code: null }
   if (!existsSync(path)) return failed('not-found')
-  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' }, signal)
+  signal?.addEventListener('abort', () => documents.cancelTransfer(path))
+  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' })
   // Whoever has stopped it needs no reason.
-  if (signal?.aborted && result.status === 'error') return failed(null)
+  if (result.status === 'canceled') return failed(null)
   if (result.status !== 'uploaded') return failed(result.status === 'error' ? result.code : 'failed')
   return { status: result.reused ? 'already' : 'uploaded', documentId: result.documentId ?? null, code: null }
 }

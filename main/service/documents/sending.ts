@@ -8,12 +8,17 @@ import type { CloudUploadResult } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
 import { numberOf, readCurrentFile, versionIdOf } from './current-file'
 import { isAsExchanged, type CloudFileMeta } from './known-copies'
-import { holdsBytes, readFileToSend, send, type FileToSend, type SendTarget } from './transfer'
+import { holdsBytes, readFileToSend, send, type FileToSend, type SendOptions } from './transfer'
 
 const TOO_LARGE = { status: 'error', code: 'too-large' } as const
 
 /** Unless `isForced`, a version that somebody else has sent meanwhile is not covered. */
-export async function sendVersion(account: CloudAccount, meta: CloudFileMeta, isForced: boolean): Promise<CloudUploadResult> {
+export async function sendVersion(
+  account: CloudAccount,
+  meta: CloudFileMeta,
+  isForced: boolean,
+  signal: AbortSignal,
+): Promise<CloudUploadResult> {
   const file = await readFileToSend(meta.localPath)
   if (!file) return TOO_LARGE
   const isUnchanged = isAsExchanged(meta, file)
@@ -28,7 +33,7 @@ export async function sendVersion(account: CloudAccount, meta: CloudFileMeta, is
       return { status: 'conflict', serverVersion: current.versionNumber, localVersion: meta.versionNumber }
     }
   }
-  const { version } = recordOf(await send(account, `/api/documents/${meta.docId}/versions`, file))
+  const { version } = recordOf(await send(account, `/api/documents/${meta.docId}/versions`, file, { signal }))
   const { id, versionNumber } = recordOf(version)
   return remember(account, meta, file, { versionId: versionIdOf(id), versionNumber: numberOf(versionNumber) })
 }
@@ -42,17 +47,12 @@ export interface SentDocument {
 }
 
 /** The file stands for the new document from then on. Nothing when it is larger than the service takes. */
-export async function sendDocument(
-  account: CloudAccount,
-  path: string,
-  target?: SendTarget,
-  signal?: AbortSignal,
-): Promise<SentDocument | undefined> {
+export async function sendDocument(account: CloudAccount, path: string, options: SendOptions = {}): Promise<SentDocument | undefined> {
   const file = await readFileToSend(path)
   if (!file) return undefined
   const known = account.copies.isOwnCopy(path) ? account.copies.find(path) : undefined
   const name = known ? nextName(known.name) : basename(path)
-  const answer = recordOf(await send(account, '/api/office/documents', { ...file, name }, target, signal))
+  const answer = recordOf(await send(account, '/api/office/documents', { ...file, name }, options))
   const docId = documentIdOf(answer)
   if (!docId) throw new KestroHttpError(200, 'no_document_id')
   const reused = answer.reused === true
@@ -66,7 +66,7 @@ export async function sendDocument(
     localPath: path,
     downloadedSize: file.size,
     downloadedMtimeMs: file.mtimeMs,
-    ...(target && { projectUuid: target.projectUuid }),
+    ...(options.target && { projectUuid: options.target.projectUuid }),
   })
   return { docId, reused, answer }
 }

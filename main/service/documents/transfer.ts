@@ -25,7 +25,13 @@ const MOST_READINGS = 5
 export type TellProgress = (received: number, total: number) => void
 
 /** The service has its own place and role for a document that says none. */
-export type SendTarget = Pick<CloudUploadTarget, 'projectUuid'> & Partial<CloudUploadTarget>
+type SendTarget = Pick<CloudUploadTarget, 'projectUuid'> & Partial<CloudUploadTarget>
+
+export interface SendOptions {
+  target?: SendTarget
+  /** The user does not want to wait. */
+  signal?: AbortSignal
+}
 
 export interface FileToSend extends FileState {
   /** As the service will know it. */
@@ -102,13 +108,7 @@ export async function readFileToSend(path: string): Promise<FileToSend | undefin
   throw new CodedError('changing', `${path} is being written all the time`)
 }
 
-export async function send(
-  account: CloudAccount,
-  url: string,
-  file: FileToSend,
-  target?: SendTarget,
-  signal?: AbortSignal,
-): Promise<unknown> {
+export async function send(account: CloudAccount, url: string, file: FileToSend, { target, signal }: SendOptions): Promise<unknown> {
   const form = new FormData()
   form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), file.name)
   if (target) {

@@ -28,7 +28,11 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     listCached: () => documents.listCached(),
     open: shaped(FAILED, [documentId], (page, id) => desk.openWhenHere(page, () => documents.openCloudDocument(id, { onProgress }))),
     cancelDownload: taken([documentId], (_, id) => {
-      if (id) documents.cancelDownload(id)
+      if (id) documents.cancelTransfer(id)
+    }),
+    cancelUpload: taken([asGiven], (page, path) => {
+      const file = desk.authorizedPath(page, path)
+      if (file) documents.cancelTransfer(file)
     }),
     downloadCopy: shaped({ saved: false, canceled: false }, [documentId], async (page, id) => {
       const startPath = join(program.folders.downloads, basename(await documents.cloudDocumentName(id)))

@@ -55,6 +55,8 @@ export type CloudUploadResult =
   | { status: 'uploaded'; versionNumber: number | null; documentId?: string; reused?: boolean }
   /** Somebody else has sent a version since this copy was made. */
   | { status: 'conflict'; serverVersion: number | null; localVersion: number | null }
+  /** The user did not want to wait. */
+  | { status: 'canceled' }
   | CloudError
 
 /** Where in a project a new document goes. */

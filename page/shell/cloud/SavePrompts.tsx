@@ -46,6 +46,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
   const { t } = useI18n()
   const { requestSignIn } = useAccount()
   const [isBusy, setBusy] = useState(false)
+  const [isSending, setSending] = useState(false)
   const [conflict, setConflict] = useState<{ serverVersion: number | null; localVersion: number | null }>()
   const [error, setError] = useState<CloudErrorCode>()
   const isNew = save.docId === ''
@@ -55,8 +56,10 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
   const send = async (upload: () => Promise<CloudUploadResult>): Promise<void> => {
     if (isBusy) return
     setBusy(true)
+    setSending(true)
     setError(undefined)
     const answer = await outcomeOf(upload())
+    setSending(false)
     setBusy(false)
     if (answer.status === 'uploaded') {
       if (isNew) showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name: save.name }) })
@@ -64,6 +67,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       documentsChanged()
       onDone()
     } else if (answer.status === 'conflict') setConflict(answer)
+    else if (answer.status === 'canceled') onDone()
     else setError(answer.code)
     // The question has gone with the sign-in. It comes again with the next one.
     if (answer.status === 'error' && answer.code === 'signed-out')
@@ -84,6 +88,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     setBusy(false)
     if (!opened) showToast({ tone: 'error', text: t('ktProjectOpenError') })
   }
+  const cancel = (): void => void kestroDocs.cancelUpload(save.localPath)
   const uploadCopy = (): void => void send(() => kestroDocs.uploadNew(save.localPath))
 
   return (
@@ -96,8 +101,12 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       onClose={isBusy ? () => undefined : onDone}
       actions={
         <>
-          <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : conflict ? onDone : keepHere}>
-            {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
+          <Button
+            ref={no}
+            aria-disabled={isBusy && !isSending}
+            onClick={isSending ? cancel : isBusy ? undefined : conflict ? onDone : keepHere}
+          >
+            {t(isSending ? 'cancel' : conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
           </Button>
           {/* The document may be gone from the service. */}
           {(conflict || (error === 'failed' && !isNew)) && (

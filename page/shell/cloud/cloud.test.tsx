@@ -127,6 +127,18 @@ test('nobody covers a version by pressing twice, and a save that is not to be se
   expect(vi.mocked(kestroDocs.keepHere).mock.calls).toEqual([[save.localPath]])
 })
 
+test('an upload that takes long need not be waited for', async () => {
+  let end = (_answer: { status: 'canceled' }): void => undefined
+  kestroDocs.uploadVersion = () => new Promise(resolve => (end = resolve))
+  kestroDocs.cancelUpload = vi.fn(async () => end({ status: 'canceled' }))
+  show(<SavePrompts isVisible />)
+  act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Cancel' }))
+  expect(kestroDocs.cancelUpload).toHaveBeenCalledWith('/copies/Lease.docx')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
 test('what the service has by now is no question any more', async () => {
   show(<SavePrompts isVisible />)
   act(() => tellSave({ docId: '', name: 'Claim.docx', localPath: '/documents/Claim.docx' }))

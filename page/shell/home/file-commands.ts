@@ -2,6 +2,7 @@
 
 import { ToldError } from '../../../common'
 import { failureText } from '../../strings'
+import type { CloudUploadResult } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
 import type { Texts } from '../../strings'
 import type { ShellKey } from '../strings'
@@ -59,10 +60,22 @@ async function tellFailure(work: Promise<unknown>): Promise<void> {
   }
 }
 
+/** What is done sooner needs no words. */
+const SOON_MS = 500
+
 async function sendToService({ path, name }: RecentEntry, t: Texts<ShellKey>): Promise<void> {
-  const answer = (await outcomeOf(kestroDocs.uploadCopy(path))) ?? (await outcomeOf(kestroDocs.uploadNew(path)))
-  // The user is asked what to do.
-  if (answer.status === 'conflict') return
+  const send = async (): Promise<CloudUploadResult> =>
+    (await outcomeOf(kestroDocs.uploadCopy(path))) ?? (await outcomeOf(kestroDocs.uploadNew(path)))
+  const sending = send()
+  const cancel = { label: t('cancel'), run: () => void kestroDocs.cancelUpload(path) }
+  const telling = setTimeout(
+    () => showToast({ tone: 'info', text: t('ktUploadingFile', { name }), action: cancel, until: sending }),
+    SOON_MS,
+  )
+  const answer = await sending
+  clearTimeout(telling)
+  // The user is asked what to do, or has given it up.
+  if (answer.status === 'conflict' || answer.status === 'canceled') return
   if (answer.status === 'uploaded') showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name }) })
   else
     showToast({ tone: 'error', text: t(UPLOAD_ERROR_KEYS[answer.status === 'error' ? answer.code : 'failed'], { limit: MAX_UPLOAD_MB }) })

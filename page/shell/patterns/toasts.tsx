@@ -10,6 +10,8 @@ export interface Toast {
   tone: 'success' | 'error' | 'info'
   text: string
   action?: { label: string; run: () => void }
+  /** It stays as long as this runs. */
+  until?: Promise<unknown>
 }
 
 interface ShownToast extends Toast {
@@ -35,13 +37,14 @@ export function Toasts({ isVisible }: { isVisible: boolean }) {
   )
 }
 
-function ToastBox({ id, tone, text, action }: ShownToast) {
+function ToastBox({ id, tone, text, action, until }: ShownToast) {
   useEffect(() => {
     if (timed.has(id)) return
     timed.add(id)
     // It goes even when the user has left the home screen meanwhile.
-    setTimeout(() => dismiss(id), DISMISS_MS)
-  }, [id])
+    if (until) void until.finally(() => dismiss(id))
+    else setTimeout(() => dismiss(id), DISMISS_MS)
+  }, [id, until])
   const act = (): void => {
     dismiss(id)
     action?.run()

@@ -68,6 +68,7 @@ export const WORDS = {
   ktUploadNewBody: '“{name}” was begun in a project, but so far it is only on this computer. Save it in the project on {service}, too?',
   ktUploadYes: 'Upload',
   ktUploading: 'Uploading…',
+  ktUploadingFile: 'Uploading “{name}”…',
   ktUploaded: 'Version {n} uploaded',
   ktConflictTitle: 'This document changed in {service}',
   ktConflictBody:

@@ -69,6 +69,7 @@ export const WORDS: ServiceStrings = {
     '«{name}» foi começado num projeto, mas por enquanto está apenas neste computador. Guardá-lo também no projeto, no {service}?',
   ktUploadYes: 'Enviar',
   ktUploading: 'A enviar…',
+  ktUploadingFile: 'A enviar «{name}»…',
   ktUploaded: 'Versão {n} enviada',
   ktConflictTitle: 'Este documento foi alterado no {service}',
   ktConflictBody:

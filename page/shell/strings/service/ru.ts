@@ -66,6 +66,7 @@ export const WORDS: ServiceStrings = {
   ktUploadNewBody: 'Документ «{name}» начат в проекте, но пока есть только на этом компьютере. Сохранить его и в проекте в {service}?',
   ktUploadYes: 'Отправить',
   ktUploading: 'Отправка…',
+  ktUploadingFile: 'Отправка файла «{name}»…',
   ktUploaded: 'Версия {n} отправлена',
   ktConflictTitle: 'Этот документ изменился в {service}',
   ktConflictBody: 'В {service} уже есть версия {server}, а ваша копия основана на версии {local}. Перезапись заменит более новую версию.',
