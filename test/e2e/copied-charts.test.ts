@@ -74,3 +74,20 @@ test('from a document to a slide, on to a workbook, and back into a document', a
   await last.locator('.chart-frame').waitFor()
   expect(await savedChart(report, 'word/charts/chart1.xml')).toEqual({ isWhole: true, data: DATA })
 })
+
+test('whoever makes a chart and copies at once has copied the chart', async () => {
+  const costs = join(userData, 'costs.xlsx')
+  writeFileSync(
+    costs,
+    await buildXlsx({ sheets: { Costs: '<row r="1"><c r="A1"><v>5</v></c></row><row r="2"><c r="A2"><v>7</v></c></row>' } }),
+  )
+  const sheets = await program.open(costs)
+  await sheets.getByText('100%').waitFor()
+  await program.press('Control+a', 'Alt+F1', 'Control+c')
+  await sheets.getByRole('textbox', { name: 'Title', exact: true }).waitFor()
+
+  const letter = await program.open(report)
+  await letter.getByText('Text', { exact: true }).click()
+  await program.press('Control+v')
+  await expect.poll(() => letter.locator('.chart-frame').count()).toBe(2)
+})
