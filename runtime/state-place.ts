@@ -9,6 +9,9 @@ import { LOCK_NAME, isHeld } from './lock'
 
 export const BROWSER_FOLDER = 'browser'
 
+/** Without them it complains in words of its own. They are another user's when he has started the program here, as with "sudo". */
+const KEPT_BY_BROWSER = ['Local State', 'Default', 'Default/Preferences']
+
 /** What the browser writes into a new folder, and some more. */
 const LEAST_ROOM_BYTES = 40_000_000
 
@@ -27,7 +30,8 @@ function isUsable(folder: string): boolean {
   const browser = join(folder, BROWSER_FOLDER)
   try {
     mkdirSync(browser, { recursive: true, mode: 0o700 })
-    for (const path of [folder, browser]) accessSync(path, constants.W_OK)
+    const kept = KEPT_BY_BROWSER.map(name => join(browser, name)).filter(path => lstatSync(path, { throwIfNoEntry: false }))
+    for (const path of [folder, browser, ...kept]) accessSync(path, constants.R_OK | constants.W_OK)
     const { bavail, bsize } = statfsSync(folder)
     return bavail * bsize >= LEAST_ROOM_BYTES && !lstatSync(join(folder, LOCK_NAME), { throwIfNoEntry: false })?.isDirectory()
   } catch {
