@@ -25,6 +25,12 @@ const MARKS = Array.from(
   (_, at) => `<marker id="a${at + 1}"><path d="${'L1 1'.repeat(10)}" style="marker-mid: url('#a${at}')"/></marker>`,
 ).join('')
 
+const RULED_MARKS = Array.from(
+  { length: 8 },
+  (_, at) =>
+    `<style>@media all { .a${at} { marker: url(#a${at}) } }</style><marker id="a${at + 1}"><path class="b a${at}" d="${'L1 1'.repeat(10)}"/></marker>`,
+).join('')
+
 const ENDLESS: Record<string, [type: string, bytes: Uint8Array]> = {
   'of many pixels': ['image/png', endlessPng()],
   ...Object.fromEntries(
@@ -32,6 +38,7 @@ const ENDLESS: Record<string, [type: string, bytes: Uint8Array]> = {
       'of copies': svg(USES),
       'of copies with other names': svg(copies(id => `<use xlink:href=" &#35;${id} "/>`)),
       'of marks on lines': svg(MARKS),
+      'of marks that rules give to lines': svg(RULED_MARKS),
       'of a drawing in it': svg(`<image href="${url('image/svg+xml', Buffer.from(svg(USES)))}"/>`),
       'of hidden elements': svg('&a;', '<!DOCTYPE svg [<!ENTITY a "<use href=\'#a\'/>">]>'),
     }).map(([name, text]) => [name, ['image/svg+xml', Buffer.from(text)]]),

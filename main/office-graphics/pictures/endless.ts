@@ -1,7 +1,7 @@
 // Pictures that are not shown. A browser would take gigabytes for them, however small their files are.
 
 import { fromBase64 } from '../base64'
-import { attrsOf, childrenOf, nameOf, xmlParser, type XAttributes, type XNode } from '../xml'
+import { attrsOf, childrenOf, localName, nameOf, textOf, xmlParser, type XAttributes, type XNode } from '../xml'
 import { pictureSize } from './picture-size'
 
 const SVG = 'image/svg+xml'
@@ -44,40 +44,72 @@ function isEndlessDrawing(text: string): boolean {
   try {
     const top = xmlParser.parse(text)
     const targets = new Map<string, XNode>()
-    collectTargets(top, targets)
-    return new ShownElements(targets).count(top, 0) > MOST_ELEMENTS
+    const styles = new Map<string, string[]>()
+    collect(top, targets, styles)
+    return new ShownElements(targets, styles).count(top, 0) > MOST_ELEMENTS
   } catch {
     // It is damaged, or too deep for anybody.
     return true
   }
 }
 
-function collectTargets(nodes: readonly XNode[], targets: Map<string, XNode>): void {
+function collect(nodes: readonly XNode[], targets: Map<string, XNode>, styles: Map<string, string[]>): void {
   for (const node of nodes) {
     const { id } = attrsOf(node)
     if (id !== undefined && !targets.has(id)) targets.set(id, node)
-    collectTargets(childrenOf(node), targets)
+    if (localName(nameOf(node) ?? '') === 'style') collectStyles(textOf(node), styles)
+    collect(childrenOf(node), targets, styles)
+  }
+}
+
+/** What refers to elements, by the last name of its selector: ".line", "#line" or "path". */
+function collectStyles(css: string, styles: Map<string, string[]>): void {
+  for (const rule of css.split('}')) {
+    const start = rule.lastIndexOf('{')
+    const style = rule.slice(start + 1)
+    if (!style.includes('url(')) continue
+    for (const selector of rule.slice(0, Math.max(start, 0)).split(',')) {
+      const name = selector.match(/[.#]?[\w-]+|\*/g)?.at(-1)
+      if (name === undefined) continue
+      const known = styles.get(name)
+      if (known) known.push(style)
+      else styles.set(name, [style])
+    }
   }
 }
 
 class ShownElements {
   readonly #known = new Map<XNode, number>()
 
-  constructor(private readonly targets: ReadonlyMap<string, XNode>) {}
+  constructor(
+    private readonly targets: ReadonlyMap<string, XNode>,
+    private readonly styles: ReadonlyMap<string, readonly string[]>,
+  ) {}
 
   count(nodes: readonly XNode[], step: number): number {
     if (step > MOST_STEPS) return Infinity
     let count = 0
     for (const node of nodes) {
-      if (nameOf(node) === undefined) continue
+      const name = nameOf(node)
+      if (name === undefined) continue
+      // Enough is known, and the rest could take long.
+      if (count > MOST_ELEMENTS) return count
       count += 1 + this.count(childrenOf(node), step + 1)
       const attributes = attrsOf(node)
-      for (const [name, value] of Object.entries(attributes)) {
-        const times = MARK_AT_EACH_POINT.test(`${name}:${value}`) ? pointsOf(attributes) : 1
+      const styles = this.#stylesOf(localName(name), attributes).map(style => ['style', style] as const)
+      count += styles.length
+      for (const [attribute, value] of [...Object.entries(attributes), ...styles]) {
+        const times = MARK_AT_EACH_POINT.test(`${attribute}:${value}`) ? pointsOf(attributes) : 1
         count += times * this.#referred(value, step + 1)
       }
     }
     return count
+  }
+
+  #stylesOf(name: string, { id, class: classes = '' }: XAttributes): readonly string[] {
+    if (this.styles.size === 0) return []
+    const names = ['*', name, `#${id}`, ...classes.split(/\s+/).map(own => `.${own}`)]
+    return names.flatMap(own => this.styles.get(own) ?? [])
   }
 
   #referred(value: string, step: number): number {
@@ -104,7 +136,7 @@ class ShownElements {
 
 /** At least as many as the line has. */
 function pointsOf({ d = '', points = d }: XAttributes): number {
-  return points.match(/[\d.]+/g)?.length ?? 0
+  return points.match(/[\d.]+/g)?.length ?? 1
 }
 
 function textOfDrawing(bytes: Uint8Array): string {
