@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -20,6 +20,7 @@ test('while its folder is in disorder the program runs elsewhere, and later star
     expect(await findStatePlace(folder)).toBe(spare)
     lock.release()
     expect(await findStatePlace(folder)).toBe(folder)
+    await expect.poll(() => existsSync(spare!)).toBe(false)
   } finally {
     for (const made of [folder, spare]) if (made !== undefined) rmSync(made, { recursive: true, force: true })
   }

@@ -3,6 +3,7 @@
 
 import { createHash } from 'node:crypto'
 import { accessSync, constants, lstatSync, mkdirSync, statfsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 import { LOCK_NAME, isHeld } from './lock'
@@ -23,7 +24,10 @@ export async function findStatePlace(ownFolder: string): Promise<string> {
   const places = [ownFolder, ...spares]
   // The running program may have begun when things were different.
   for (const place of places) if (await isHeld(place)) return place
-  return places.find(place => isUsable(place) && (place === ownFolder || isPrivate(place, uid))) ?? ownFolder
+  if (!isUsable(ownFolder)) return spares.find(place => isUsable(place) && isPrivate(place, uid)) ?? ownFolder
+  // Of a time when it was not usable. What is somebody else's stays.
+  for (const spare of spares) void rm(spare, { recursive: true, force: true }).catch(() => undefined)
+  return ownFolder
 }
 
 function isUsable(folder: string): boolean {
