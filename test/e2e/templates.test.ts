@@ -42,7 +42,9 @@ test('a document becomes a template, which is edited and begins every new docume
 
   await program.choose('File', 'New from Template…')
   await blank.getByRole('button', { name: /^Our lease/ }).click()
-  await inText(await program.page('docs', 4), 'The tenant pays the rent. In advance.').waitFor()
+  await program.press('Control+End')
+  await program.type(' Each month.')
+  await inText(await program.page('docs', 4), 'The tenant pays the rent. In advance. Each month.').waitFor()
   await program.save()
   const recent = await first.evaluate(() => globalThis.desktopApi.recentFiles())
   expect(recent.map(path => path.split('/').at(-1))).toEqual(['Our lease.docx', 'The tenant pays the rent.docx'])
