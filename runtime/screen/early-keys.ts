@@ -120,11 +120,17 @@ export class EarlyKeys implements PageKeys {
   }
 
   async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
-    return this.#carryOut((from && this.#of(from).announced.shift()) ?? this.#newCommand(from), run)
+    const announced = from && this.#of(from).announced.shift()
+    if (from && !from.place.isVisible) {
+      if (this.#of(from).command === announced) this.#of(from).command = undefined
+      return run()
+    }
+    return this.#carryOut(announced ?? this.#newCommand(from), run)
   }
 
+  /** Here and below: one out of sight has no say in where the user writes. */
   leads(page: LivePage): void {
-    this.#of(page).announced.push(this.#newCommand(page))
+    if (page.place.isVisible) this.#of(page).announced.push(this.#newCommand(page))
   }
 
   hearCommand(page: LivePage, run: () => void): void {
@@ -192,6 +198,7 @@ export class EarlyKeys implements PageKeys {
 
   willAsk(page: LivePage): void {
     this.hasAsked(page)
+    if (!page.place.isVisible) return
     const chosen = [...this.#commands].find(({ by }) => by === page)
     const command = this.#newCommand(page)
     if (chosen) command.typed.unshift(...chosen.typed)

@@ -204,3 +204,27 @@ test.each([
   await say(frame, TAKES_KEYS)
   await expect.poll(() => textOf(frame)).toBe(text)
 })
+
+test('a page out of sight cannot take the keyboard by saying that it opens something', async () => {
+  const hidden = window.addView(testPage({ kind: 'hidden', leadingChannels: ['test:ask'] }))
+  hidden.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+  const frame = await running.frameOf('hidden')
+  const isAsked = new Promise<void>(setAsked => {
+    command = () =>
+      new Promise<void>(resolve => {
+        end = resolve
+        setAsked()
+      })
+  })
+  await own.locator('textarea').focus()
+  await document.keyboard.type('Dear')
+  await frame.evaluate(() => {
+    dispatchEvent(new Event('will-ask'))
+    void bridge.ask('test:ask')
+  })
+  await isAsked
+  await document.keyboard.type(' Sir')
+  await expect.poll(() => textOf(own)).toBe('Dear Sir')
+  end()
+  hidden.close()
+})
