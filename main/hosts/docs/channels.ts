@@ -228,6 +228,8 @@ export const DOCS = channelTable('docs', {
     /** Lets the user choose documents that are to go into the same PDF. */
     pickForPdf: form<() => PdfPart[]>(),
     printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error?: string }>(),
+    /** Before work that takes long. Null when the user cancels. */
+    choosePdfPlace: form<(suggestedName: string) => string | null>(),
     /** One file with the pages of all, else as `exportPdf`. */
     saveMergedPdf: form<(suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply>(),
 

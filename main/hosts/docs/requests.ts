@@ -29,7 +29,7 @@ import { compareWithFile, comparedDocument } from './comparison'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
 import { copyImageToClipboard, readPickedImage } from './pictures'
-import { exportPdf, pickForPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
+import { chooseExport, exportPdf, pickForPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 import { writeRecoveryCopy } from './recovery'
 import { saveDocument, saveDocumentAs, saveDocumentAsNew } from './saving'
 import { tDocs } from './texts'
@@ -129,6 +129,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       exportPdf(context, view, name, printable, path),
     ),
     pickForPdf: () => pickForPdf(shell),
+    choosePdfPlace: checked([shortText], (view, name) => chooseExport(context, view, name)),
     printToPdf: checked([pages], (view, printable) => printToPdf(context, view, printable)),
     saveMergedPdf: checked([shortText, list(bytes), optional(text)], (view, name, pdfs, path) =>
       saveMergedPdf(context, view, name, pdfs, path),

@@ -49,6 +49,9 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
   }
   const write = (): Promise<void> =>
     work(async () => {
+      // Nobody waits for the pages to be asked then.
+      const place = await api.choosePdfPlace(session.title)
+      if (place === null) return
       const makePdf = async (task: LongTask): ReturnType<typeof api.saveMergedPdf> => {
         const pdfs: Uint8Array[] = []
         for (const [index, part] of parts.entries()) {
@@ -63,7 +66,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
           task.signal.throwIfAborted()
         }
         task.tell(parts.length, parts.length)
-        return api.saveMergedPdf(session.title, pdfs)
+        return api.saveMergedPdf(session.title, pdfs, place)
       }
       const reply = await longTask(t('severalInPdf'), makePdf, { isModal: true })
       if (reply?.ok) onClose()

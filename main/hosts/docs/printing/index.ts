@@ -1,2 +1,2 @@
-export { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
+export { chooseExport, exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 export { pickForPdf } from './pick-for-pdf'

@@ -50,7 +50,9 @@ test('several PDFs become one, in their order', async () => {
   )
   const path = desk.path('All.pdf')
   desk.runtime.answers.save.push(path, desk.path('Bad.pdf'))
-  expect(await tab.ask('saveMergedPdf', 'All.docx', pdfs)).toEqual({ ok: true, path })
+  // The place is asked for before the pages are made.
+  const place = await tab.ask('choosePdfPlace', 'All')
+  expect(await tab.ask('saveMergedPdf', 'All', pdfs, place!)).toEqual({ ok: true, path })
   const merged = await PDFDocument.load(readFileSync(path))
   expect(merged.getPages().map(page => page.getWidth())).toEqual([100, 110, 200, 300, 310, 320])
   expect(await tab.ask('saveMergedPdf', 'Bad', [new Uint8Array([1])])).toMatchObject({ ok: false })

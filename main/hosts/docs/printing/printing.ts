@@ -4,7 +4,7 @@ import { normalize } from 'node:path'
 import type { Printing } from '../../../../runtime/types'
 import { workerCaller } from '../../../files'
 import { writeFailureText } from '../../../shell'
-import { longTask, printPdf, savePdf, type LongTask } from '../../shared'
+import { choosePdfPlace, longTask, printPdf, savePdf, type LongTask } from '../../shared'
 import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
@@ -38,6 +38,12 @@ export async function printToPdf(
   } catch (error) {
     return failed(error)
   }
+}
+
+export async function chooseExport({ shell }: DocsContext, view: DocsView, name: string): Promise<string | null> {
+  const path = await choosePdfPlace(shell, view.page, name)
+  if (path !== undefined) view.exports.grant(path)
+  return path ?? null
 }
 
 export function exportPdf(context: DocsContext, view: DocsView, name: string, pages: PrintablePages, path?: string): Promise<FileReply> {
