@@ -16,6 +16,8 @@ const KINDS: Readonly<Record<number, FormField['kind']>> = {
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
 const SEVERAL_CHOICES = 1 << 21
+/** PDFium tells the numbers of entries so exactly that smaller ones have all their flags. */
+const MOST_EXACT = 1 << 24
 const LIST_BOX = 5
 /** Scripts of a field, by PDFium's numbers: when it is shown, and when another one has changed. */
 const SHOWN = 13
@@ -53,7 +55,8 @@ function readField(pdfium: Pdfium, form: number, annotation: number, type: numbe
   const kind = KINDS[type]!
   const isWhole = !hasEntry(pdfium, annotation, 'Parent')
   const maxLength = kind === 'text' ? readNumber(pdfium, annotation, 'MaxLen') : undefined
-  const flags = isWhole ? (readNumber(pdfium, annotation, 'Ff') ?? 0) : pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
+  const ownFlags = isWhole ? (readNumber(pdfium, annotation, 'Ff') ?? 0) : MOST_EXACT
+  const flags = ownFlags < MOST_EXACT ? ownFlags : pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
   const choices = kind === 'choice' ? Math.max(0, pdfium.FPDFAnnot_GetOptionCount(form, annotation)) : 0
   const labels = Array.from({ length: choices }, (_, index) =>
     readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetOptionLabel(form, annotation, index, buffer, size)),

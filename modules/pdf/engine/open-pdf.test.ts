@@ -75,6 +75,14 @@ test('a field tells how much goes into it', () => {
   ])
 })
 
+test('a field that only shows something says so, whatever else is set', () => {
+  // One letter in each box of a row, as on forms of authorities, is the highest of the usual flags.
+  const flags = [0, 1, 16_777_216, 16_777_217]
+  const fields = flags.map((set, at) => `<</Type/Annot/Subtype/Widget/FT/Tx/T(${at})/F 4/Ff ${set}/Rect[0 0 9 9]>>`)
+  const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]>>'
+  expect(opened(fields, pdf => pdf.readFields(0).map(({ isReadOnly }) => isReadOnly), form)).toEqual([false, true, false, true])
+})
+
 test('a field tells what it is the total of and how its numbers look, as the form says it by the calls that all readers have', () => {
   const scripts = [
     ['AFSimple_Calculate("SUM", new Array ("Rent", "Heat\\u0069ng"));', 'AFNumber_Format(2, 2, 0, 0, " \\u20ac", false);'],
