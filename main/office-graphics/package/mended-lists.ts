@@ -6,7 +6,7 @@ import { partPictureType } from '../pictures'
 import { xmlFault } from '../xml'
 import { CONTENT_TYPES_PATH, contentTypesXml, type ContentTypes } from './content-types'
 import { partPathForRels, relsPathFor, resolveRelTarget } from './part-paths'
-import { newRelationshipsPart, parseRelationships, relationshipKind } from './relationships'
+import { newRelationshipsPart, parseRelationships, relationshipKind, type Relationship } from './relationships'
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument'
 
@@ -45,18 +45,28 @@ export async function mendLists(zip: ZipArchive): Promise<string[]> {
   const main = MAIN_PARTS.find(({ path }) => zip.has(path))
   const mended: string[] = []
   if (!main) return mended
-  const root = await soundText(zip, relsPathFor(''))
-  if (!parseRelationships(root).some(({ target }) => resolveRelTarget('', target).toLowerCase() === main.path)) {
-    const others = ABOUT_PARTS.filter(({ target }) => zip.has(target))
-    zip.set(relsPathFor(''), newRelationshipsPart([{ kind: 'officeDocument', target: main.path }, ...others]))
-    mended.push(relsPathFor(''))
+  const [rootPath, typesPath] = [relsPathFor(''), CONTENT_TYPES_PATH].map(path => nameIn(zip, path)) as [string, string]
+  const leadsToMain = ({ type, target }: Relationship): boolean => {
+    const path = resolveRelTarget('', target)
+    return path.toLowerCase() === main.path || (relationshipKind(type) === 'officeDocument' && zip.has(path))
   }
-  if (!/<(?:\w+:)?Types[\s/>]/.test(await soundText(zip, CONTENT_TYPES_PATH))) {
+  if (!parseRelationships(await soundText(zip, rootPath)).some(leadsToMain)) {
+    const others = ABOUT_PARTS.filter(({ target }) => zip.has(target))
+    zip.set(rootPath, newRelationshipsPart([{ kind: 'officeDocument', target: main.path }, ...others]))
+    mended.push(rootPath)
+  }
+  if (!/<(?:\w+:)?Types[\s/>]/.test(await soundText(zip, typesPath))) {
     const types = { ...(await typesByRelationships(zip, main.family)), [main.path]: `${OFFICE}.${main.family}.${main.type}+xml` }
-    zip.set(CONTENT_TYPES_PATH, contentTypesXml(types, otherExtensions(zip)))
-    mended.push(CONTENT_TYPES_PATH)
+    zip.set(typesPath, contentTypesXml(types, otherExtensions(zip)))
+    mended.push(typesPath)
   }
   return mended
+}
+
+/** Names of parts are the same in any letter case, and a package with two lists is damaged for other programs. */
+function nameIn(zip: ZipArchive, path: string): string {
+  if (zip.has(path)) return path
+  return zip.entries().find(entry => entry.path.toLowerCase() === path.toLowerCase())?.path ?? path
 }
 
 /** Empty for a part that is missing, or that no other program reads. */

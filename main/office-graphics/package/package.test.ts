@@ -79,3 +79,15 @@ test('a package whose lists are missing or damaged gets new ones, and sound ones
   expect(mended).toContain('<Default Extension="png" ContentType="image/png"/>')
   expect(await mendLists(zip)).toEqual([])
 })
+
+test('lists that are written in another letter case, or lead to a main part of another name, are sound', async () => {
+  const lists = (target: string): [string, string][] => [
+    ['[content_types].xml', contentTypesXml({ 'xl/workbook.xml': 'x' })],
+    ['_Rels/.rels', newRelationshipsPart([{ kind: 'officeDocument', target }])],
+  ]
+  for (const target of ['xl/workbook.xml', 'xl/workbook2.xml']) {
+    const zip = new ZipArchive()
+    for (const [path, xml] of [...lists(target), ['xl/workbook.xml', '<a/>'], ['xl/workbook2.xml', '<a/>']] as const) zip.set(path, xml)
+    expect(await mendLists(zip)).toEqual([])
+  }
+})
