@@ -108,6 +108,11 @@ export interface EditorShell {
   /** Begins in `folderFor` the page, unless the start path names a folder. */
   saveDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined>
   /**
+   * The same for what takes the place of a document. Other tabs that show it would go on with the old one, and save that over the new:
+   * they close first. Nothing when the user keeps one of them.
+   */
+  saveDocumentDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined>
+  /**
    * Where the user looks for what comes of a page's document: beside it. Without a place of its own, in the folder that he chose last,
    * else in `defaultSaveDir`.
    */

@@ -112,6 +112,23 @@ test('a file that is open comes to the front, by whatever name it is opened', as
   expect(tabs()).toEqual(['other.docx', expect.stringMatching(/^\[(?:link|lease)\.docx\]$/)])
 })
 
+test('a document that is saved over others has their place for itself, unless the user keeps one of them', async () => {
+  const [lease, other, link] = [file('lease.docx'), file('other.docx'), join(folder(), 'link.docx')]
+  symlinkSync(other, link)
+  for (const path of [other, lease]) await shell.openDocument(path)
+  const [shown, page] = docs.opened.map(({ view }) => view) as [FakePage, FakePage]
+  const choose = (path: string): Promise<string | undefined> => {
+    runtime.answers.save.push(path)
+    return shell.saveDocumentDialog({}, page)
+  }
+  docs.unsaved.add(shown)
+  docs.answers.push(false)
+  expect([await choose(other), tabs()]).toEqual([undefined, ['other.docx', '[lease.docx]']])
+  expect([await choose(lease), tabs()]).toEqual([lease, ['other.docx', '[lease.docx]']])
+  expect([await choose(link), tabs()]).toEqual([link, ['[lease.docx]']])
+  expect(docs.asked).toEqual([shown, shown])
+})
+
 test('a tab is there before its editor has been loaded, once, and nobody who goes on meanwhile is called back', async () => {
   let load = (): void => undefined
   const isLoaded = new Promise<void>(resolve => (load = resolve))

@@ -307,12 +307,17 @@ export class Shell implements EditorShell, MenuActions {
     return this.#coming.has(path) || (this.#current?.tabsOfFile(path).length ?? 0) > 0
   }
 
-  async closeDocument(path: string): Promise<boolean> {
+  closeDocument(path: string): Promise<boolean> {
+    return this.#closeTabsOf(path)
+  }
+
+  async #closeTabsOf(path: string, except?: Page): Promise<boolean> {
     const tabs = this.#current
     const active = tabs?.activeTab
-    for (const tab of tabs?.tabsOfFile(path) ?? []) await this.closeTab(tab.id)
-    if (active) this.activateTab(active.id)
-    return tabs === undefined || tabs.tabsOfFile(path).length === 0
+    const left = (): EditorTab[] => tabs?.tabsOfFile(path).filter(({ view }) => view.id !== except?.id) ?? []
+    for (const tab of left()) await this.closeTab(tab.id)
+    if (active && tabs?.activeTab !== active) this.activateTab(active.id)
+    return left().length === 0
   }
 
   /** Asks first when something would be lost. */
@@ -571,6 +576,11 @@ export class Shell implements EditorShell, MenuActions {
       this.window,
       folder === undefined ? options : { ...options, startPath: join(folder, startPath) },
     )
+  }
+
+  async saveDocumentDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    const path = await this.saveDialog(options, page)
+    return path !== undefined && (await this.#closeTabsOf(await this.#shownAs(path), page)) ? path : undefined
   }
 
   async folderFor(page: Page): Promise<string> {

@@ -25,7 +25,7 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
       await shell.openTab('docs', { title: name, source: path })
       return path
     }
-    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
+    const path = await shell.saveDocumentDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
     if (path === undefined) return undefined
     await writeFileAtomic(path, bytes)
     tellMade(view.page, [path])

@@ -212,10 +212,12 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
 
   runtime.answers.save.push(at('case/brief.md'))
   mkdirSync(at('case'))
+  await openPage(file('case/brief.md', 'older'))
   file('case/assets/image.png', 'other')
   const reply = await save(page, `![](${source})`, { mode: 'saveAs' })
   expect(reply).toEqual({ ok: true, path: at('case/brief.md'), imageRewrites: [{ from: source, to: 'assets/image-1.png' }] })
   expect(read('case/brief.md')).toBe('![](assets/image-1.png)')
+  expect(titles().filter(title => title === 'brief.md')).toHaveLength(1)
   expect(existsSync(at('assets/image.png'))).toBe(true)
 })
 

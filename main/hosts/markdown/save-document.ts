@@ -35,7 +35,7 @@ export async function saveMarkdown(
     }
     const startPath = view.path ?? `${tMarkdown('untitledFile')}.md`
     const filters = [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }]
-    const path = await shell.saveDialog({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
+    const path = await shell.saveDocumentDialog({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
     return path ? await writeAt(path) : { ok: true, canceled: true }
   } catch (error) {
     if (error instanceof FileRenamed) return saveMarkdown(context, view, request)

@@ -39,10 +39,8 @@ export async function savePdfFile(context: PdfContext, view: PdfView, request: P
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  const path = await context.shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: view.path, filters }, view.page)
+  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: view.path, filters }, view.page)
   if (path === undefined) return { ok: false }
-  // A tab that went on showing the old file would put its changes into this one.
-  if (path !== view.path && !(await context.shell.closeDocument(path))) return { ok: false }
   return context.saves.take(view.path, () => save(context, view, request, path))
 }
 

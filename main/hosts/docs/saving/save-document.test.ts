@@ -112,7 +112,8 @@ test('a document without a file is saved under a free name, one with another nam
   expect(await tab.ask('saveAsNew', 'Brief.docx', first)).toEqual({ ...SAVED, path })
   expect([await tab.ask('newBlank'), readFileSync(path).equals(first)]).toEqual([false, true])
 
-  const chosen = desk.path('Final.docx')
+  const chosen = desk.file('Final.docx', first)
+  const older = await desk.openTab(chosen)
   desk.runtime.answers.save.push(undefined, chosen)
   await tab.ask('writeRecovery', path, second)
   expect(await tab.ask('saveAs', 'Brief-2.docx', second, path)).toEqual({ ok: false })
@@ -122,7 +123,8 @@ test('a document without a file is saved under a free name, one with another nam
   // The next start must not offer it as changes of the file that was left as it is.
   expect(desk.kept('docs-autosave')).toEqual([])
   expect(await tab.ask('save', chosen, first, false)).toEqual(SAVED)
-  expect(desk.shell.tabs().map(({ title }) => title)).toContain('Final.docx')
+  expect(desk.shell.tabs().filter(({ title }) => title === 'Final.docx')).toMatchObject([{ id: tab.id }])
+  expect(older.page.isDestroyed).toBe(true)
   expect((await tab.ask('recentFiles')).slice(0, 2)).toEqual([chosen, path])
 })
 

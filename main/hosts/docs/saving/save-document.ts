@@ -64,7 +64,7 @@ export async function saveDocumentAs(
   if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
   const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-  const path = await context.shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
+  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
   if (!path) return { ok: false }
   return writeAs(context, view, { path, ...content, sourcePath, askedAt }).catch(failedSave)
 }

@@ -71,7 +71,7 @@ async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView,
         { name: tm('filterExcel'), extensions: ['xlsx'] },
         { name: tSheets('filterCsv'), extensions: ['csv'] },
       ]
-  return shell.saveDialog({ title, startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`, filters }, page)
+  return shell.saveDocumentDialog({ title, startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`, filters }, page)
 }
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {

@@ -65,12 +65,13 @@ test('a workbook is saved in place again and again, and never over the work of o
   writeFileSync(path, await book(99))
   await expect(tab.ask('save', edited(third.file, 4))).rejects.toThrow(DISK_CHANGED)
   expect(await valueIn(path)).toBe('99')
+  await open(desk.file('b.xlsx', await book()))
   desk.runtime.answers.save.push(undefined, desk.path('b.xlsx'))
   const saveAs = edited(third.file, 4, { mode: 'save-as' })
   expect(await tab.ask('save', saveAs)).toEqual({ canceled: true })
   expect(await tab.ask('save', saveAs)).toMatchObject({ canceled: false, file: { path: desk.path('b.xlsx'), name: 'b.xlsx' } })
   expect([await valueIn(path), await valueIn(desk.path('b.xlsx'))]).toEqual(['99', '4'])
-  expect(desk.shell.tabs().map(({ title }) => title)).toContain('b.xlsx')
+  expect(desk.shell.tabs().filter(({ title }) => title === 'b.xlsx')).toMatchObject([{ id: tab.id }])
 })
 
 test('what is changed together is saved together: rows, sheets, tables, names and results', async () => {
