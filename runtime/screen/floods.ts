@@ -12,7 +12,10 @@ const UNWANTED_CHARACTERS = 2_000
 const SLOWNESS = 50
 /** A script that never ends does not hear that it is to be slower. */
 const PATIENCE_SECONDS = 3
-/** Within a minute. A script whose single lines are too long is quiet for as long as it is slow. */
+/**
+ * Within a minute. A script whose single lines are too long is quiet for as long as it is slow. Somebody may work in a page that has much
+ * to ask again and again, so that does not count.
+ */
 const MOST_RELAPSES = 3
 
 export function slowFloods(session: Session): void {
@@ -26,9 +29,11 @@ export function slowFloods(session: Session): void {
     if (!isSlowed && now - since > 1_000) [amount, since] = [0, now]
     amount += 1 + length / (isWanted ? CHARACTERS : UNWANTED_CHARACTERS)
     if (isSlowed || amount < MOST_TOLD) return
-    relapses = now - slowedAt < 60_000 ? relapses + 1 : 0
-    slowedAt = now
-    if (relapses > MOST_RELAPSES) return void session.send('Page.crash').catch(ignoreGone)
+    if (!isWanted) {
+      relapses = now - slowedAt < 60_000 ? relapses + 1 : 0
+      slowedAt = now
+      if (relapses > MOST_RELAPSES) return void session.send('Page.crash').catch(ignoreGone)
+    }
     isSlowed = true
     setSlowness(session, SLOWNESS)
     let seconds = 0
