@@ -88,6 +88,10 @@ const jobs = {
   undoStep: async (step: string) => (await deck!).undoStep(step),
 
   readText: async (target: TextTarget) => readText(await opened(), target),
+  async readTexts(targets: readonly TextTarget[]) {
+    const deck = await opened()
+    return targets.map(target => readText(deck, target))
+  },
   readNotes: async (slideId: string) => readNotes(await opened(), slideId),
   firstWords: async () => firstWords(await opened()),
   readLayouts: async () => readLayouts(await opened()),

@@ -238,6 +238,8 @@ export const SLIDES = channelTable('slides', {
 
     /** The paragraphs of an element as the deck has them; a `RenderSlide` tells only what is seen. Nothing for what has no text. */
     readText: form<(target: TextTarget) => EditableParagraph[] | null>(),
+    /** The same of many, in their order. */
+    readTexts: form<(targets: TextTarget[]) => (EditableParagraph[] | null)[]>(),
     readNotes: form<(slideId: string) => string>(),
     /** Also some that every deck can have, and that are made when a slide first takes them. */
     readLayouts: form<() => OfferedLayout[]>(),

@@ -61,6 +61,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     undoStep: checked([text], (view, step) => sessionOf(view).change('undoStep', step)),
 
     readText: checked([textTarget], (view, target) => ask(view)('readText', target)),
+    readTexts: checked([list(textTarget)], (view, targets) => ask(view)('readTexts', targets)),
     readNotes: checked([text], (view, slideId) => ask(view)('readNotes', slideId)),
     readLayouts: view => ask(view)('readLayouts'),
     readSlideDetails: checked([text], (view, slideId) => ask(view)('readSlideDetails', slideId)),

@@ -300,7 +300,14 @@ test('files of old programs, with a password or damaged ones are refused in word
 test('a page reads the text that a slide does not show, and copies elements and slides into another deck', async () => {
   const [one, other] = [await openDeck(await deckFile()), await openDeck(await deckFile('other.pptx', 1))]
   await one.edit(write('Offer  '))
-  expect(await one.ask('readText', { slide: 's_1', el: 'e_2' })).toMatchObject([{ runs: [{ text: 'Offer  ' }] }])
+  const offer = [{ runs: [{ text: 'Offer  ' }] }]
+  expect(await one.ask('readText', { slide: 's_1', el: 'e_2' })).toMatchObject(offer)
+  expect(
+    await one.ask(
+      'readTexts',
+      ['e_9', 'e_2'].map(el => ({ slide: 's_1', el })),
+    ),
+  ).toMatchObject([null, offer])
   const items = await one.ask('copyElements', 's_1', ['e_2'])
   await other.edit({ op: 'pasteElements', target: { slide: 's_1' }, items, dx: 0, dy: 0 })
   expect((await other.draw('s_1')).nodes).toHaveLength(2)

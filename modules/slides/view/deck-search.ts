@@ -1,6 +1,6 @@
 // Where the words stand that somebody looks for.
 
-import type { EditOp, TextTarget } from '../../../main/slides/host/channels'
+import type { EditOp, EditableParagraph, TextTarget } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { FindQuery, FoundMatches, LongTask } from '../../shared'
@@ -14,6 +14,9 @@ interface Match {
   target: TextTarget
   range: TextRange
 }
+
+/** In one question to the host. A page that asks thousands of them within a second is taken for one that has gone wild, and slowed. */
+const TEXTS_AT_ONCE = 200
 
 export class DeckSearch {
   #query: FindQuery = { text: '', matchCase: false, wholeWords: false }
@@ -81,28 +84,26 @@ export class DeckSearch {
     const matches = this.#matches
     const ranges = new Map<TextTarget, TextRange[]>()
     for (const { target, range } of matches) ranges.set(target, [...(ranges.get(target) ?? []), range])
-    let done = 0
-    const replacing = async ([target, found]: [TextTarget, readonly TextRange[]]): Promise<EditOp | []> => {
-      const op = await this.#replacing(target, found, replacement)
-      tell(++done, ranges.size)
-      return op
-    }
-    const ops = await Promise.all(Array.from(ranges, replacing))
+    const targets = [...ranges.keys()]
+    const texts = await this.#readTexts(targets, done => tell(done, targets.length))
     if (signal.aborted) return 0
+    const ops = targets.flatMap((target, at) => replacing(target, texts[at], ranges.get(target)!, replacement))
     tell(0, 0)
-    const { applied } = await editor.edit(ops.flat())
+    const { applied } = await editor.edit(ops)
     await this.#start(this.#query)
     return applied ? matches.length : 0
   }
 
-  async #replacing(target: TextTarget, ranges: readonly TextRange[], replacement: string): Promise<EditOp | []> {
-    const read = await this.desk.api.readText(target)
-    if (!read) return []
-    // From the last to the first, since each moves what stands behind it.
-    const paragraphs = ranges.reduceRight((edited, range) => replaceText(edited, range, replacement).paragraphs, editedText(read))
-    const { slide, el, group, cell } = target
-    const op = cell ? 'setTableCell' : 'setText'
-    return { op, target: { slide, el }, ...(group && { group }), ...cell, paragraphs: paragraphFields(paragraphs, read) }
+  /** What the host says of each. */
+  async #readTexts(targets: readonly TextTarget[], tell?: (done: number) => void): Promise<(EditableParagraph[] | null)[]> {
+    let done = 0
+    const read = async (some: TextTarget[]): Promise<(EditableParagraph[] | null)[]> => {
+      const texts = await this.desk.api.readTexts(some)
+      tell?.((done += some.length))
+      return texts
+    }
+    const starts = Array.from({ length: Math.ceil(targets.length / TEXTS_AT_ONCE) }, (_, at) => at * TEXTS_AT_ONCE)
+    return (await Promise.all(starts.map(from => read(targets.slice(from, from + TEXTS_AT_ONCE))))).flat()
   }
 
   /** From the slide on which one is. */
@@ -116,12 +117,10 @@ export class DeckSearch {
   }
 
   async #findAll(pattern: RegExp): Promise<Match[]> {
-    const { api, editor } = this.desk
-    const targets = (await editor.readAll()).flatMap(({ id: slide, slide: drawn }) =>
+    const targets = (await this.desk.editor.readAll()).flatMap(({ id: slide, slide: drawn }) =>
       ownNodes(drawn).flatMap(node => textPlaces(node, this.#query.text).map((place): TextTarget => ({ slide, ...place }))),
     )
-    // All at once: on a busy computer each answer takes its time to come.
-    const texts = await Promise.all(targets.map(target => api.readText(target)))
+    const texts = await this.#readTexts(targets)
     return targets.flatMap((target, at) =>
       (texts[at] ?? []).flatMap((paragraph, para) =>
         Array.from(textOf(paragraph).matchAll(pattern), ({ index, 0: word }): Match => {
@@ -132,7 +131,20 @@ export class DeckSearch {
   }
 }
 
-/** Only texts that may hold the words: each of them costs a question to the host. */
+function replacing(
+  { slide, el, group, cell }: TextTarget,
+  read: EditableParagraph[] | null | undefined,
+  ranges: readonly TextRange[],
+  replacement: string,
+): EditOp[] {
+  if (!read) return []
+  // From the last to the first, since each moves what stands behind it.
+  const paragraphs = ranges.reduceRight((edited, range) => replaceText(edited, range, replacement).paragraphs, editedText(read))
+  const op = cell ? 'setTableCell' : 'setText'
+  return [{ op, target: { slide, el }, ...(group && { group }), ...cell, paragraphs: paragraphFields(paragraphs, read) }]
+}
+
+/** Only texts that may hold the words: each of them costs the host some time. */
 function textPlaces(node: RenderNode, words: string, group?: string): Omit<TextTarget, 'slide'>[] {
   const el = nameOf(node)
   if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, words, el)) : []

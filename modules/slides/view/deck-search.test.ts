@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import type { TextTarget } from '../../../main/slides/host/channels'
+import type { SlidesDesk } from '../desk/desk'
+import { DeckSearch } from './deck-search'
+
+test('words are found in thousands of texts with a few questions to the host', async () => {
+  const text = { lines: [{ runs: [{ text: 'the fee' }] }] }
+  const slide = { nodes: Array.from({ length: 5_000 }, (_, at) => ({ type: 'text', sourceId: `e_${at}`, text })) }
+  const readTexts = vi.fn(async (targets: TextTarget[]) => targets.map(({ el }) => [{ runs: [{ text: `the fee of ${el}` }] }]))
+  const desk = {
+    api: { readTexts },
+    editor: {
+      readAll: async () => [{ id: 's_1', slide }],
+      readShown: async () => undefined,
+      showSlide: () => undefined,
+      snapshot: { deck: { slides: [{ id: 's_1' }] }, slideId: 's_1' },
+    },
+    text: { open: async () => undefined },
+  } as unknown as SlidesDesk
+  const search = new DeckSearch(desk)
+  await search.begin({ text: 'fee', matchCase: false, wholeWords: true })
+  expect(search.found).toEqual({ current: 1, total: 5_000 })
+  expect(readTexts.mock.calls.length).toBeLessThan(100)
+})
