@@ -1,11 +1,12 @@
 // A copy of every file as it was when it was opened, each content once. The oldest go when there are too many, and those of a document that
-// gets a password go with it, since they could be read without that.
+// gets a password go then, since they could be read without that.
 
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { recordOf, textsOf } from '../../../common'
 import { pathExists, readStateFile, writeFileAtomic, writeStateFile } from '../../files'
 import { isEncryptedOfficeFile } from '../../files/office-encryption'
+import { ZipArchive } from '../../files/zip'
 import type { EditorShell } from '../../shell'
 
 const ORIGINALS_MAX_BYTES = 500 * 1024 * 1024
@@ -38,17 +39,23 @@ export class Originals {
     await this.pruneOriginals()
   }
 
-  /**
-   * The document has a password now. Copies of which nobody knows whose they are, as earlier versions have left them, could be its own.
-   * Never fails.
-   */
+  /** The document has a password now. Never fails. */
   async forgetReadable(path: string): Promise<void> {
     try {
-      const { [path]: _, ...others } = this.#owned()
+      // Before the list is read: a document that is opened meanwhile stands there before its copy is here.
+      const copies = await this.#oldestFirst()
+      const { [path]: own = [], ...others } = this.#owned()
       this.#setOwned(others)
       const ofOthers = new Set(Object.values(others).flat())
-      for (const { path: copy } of await this.#oldestFirst()) {
-        if (!ofOthers.has(parse(copy).name) && !isEncryptedOfficeFile(await readFile(copy))) await rm(copy)
+      for (const name of own) if (!(await isOfAny(name, others))) ofOthers.delete(name)
+      const ownCopies = copies.filter(copy => own.includes(parse(copy.path).name))
+      const begun = await Promise.all(ownCopies.map(async copy => begunAt(await readFile(copy.path))))
+      for (const copy of copies.filter(({ path: place }) => !ofOthers.has(parse(place).name))) {
+        const bytes = await readFile(copy.path)
+        if (isEncryptedOfficeFile(bytes)) continue
+        // Of some nobody knows whose they are: earlier versions have left them, or the list was lost.
+        const moment = ownCopies.includes(copy) ? undefined : await begunAt(bytes)
+        if (begun.some(ownMoment => ownMoment === undefined || moment === undefined || ownMoment === moment)) await rm(copy.path)
       }
     } catch (error) {
       console.error('[docs] readable copies of a document with a password may be left:', error)
@@ -116,5 +123,21 @@ export class Originals {
       }),
     )
     return files.flat().toSorted((one, other) => one.mtimeMs - other.mtimeMs)
+  }
+}
+
+/** A document that was moved is still known by its old place. */
+async function isOfAny(name: string, owned: Readonly<Record<string, readonly string[]>>): Promise<boolean> {
+  const paths = Object.keys(owned).filter(path => owned[path]!.includes(name))
+  return (await Promise.all(paths.map(pathExists))).includes(true)
+}
+
+/** When somebody began to write the document, which all its versions tell. Nothing where no program has noted it, or the copy is damaged. */
+async function begunAt(copy: Uint8Array): Promise<string | undefined> {
+  try {
+    const properties = await ZipArchive.open(copy).text('docProps/core.xml')
+    return /<dcterms:created\b[^>]*>([^<]+)</.exec(properties ?? '')?.[1]
+  } catch {
+    return undefined
   }
 }

@@ -1,7 +1,8 @@
-import { readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
+import { docxBytes } from '../../../../test/fakes/docx'
 import type { FakePage } from '../../../../test/fakes/runtime'
 import { encryptAgile } from '../../../files/office-encryption/agile-document'
 import { writeContainer } from '../../../files/office-encryption/container'
@@ -144,6 +145,26 @@ test('once a document has a password, nothing that is kept of it can be read wit
   desk.runtime.answers.message.push(RESTORE)
   const last = await desk.openTab(path)
   expect(await last.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
+})
+
+test('a first password costs no other document the copy of its original, also when nobody knows whose that is', async () => {
+  const originals = join(desk.runtime.program.folders.userData, 'originals')
+  const begun = (day: number, text: string): Promise<Uint8Array> =>
+    docxBytes(`<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`, {
+      'docProps/core.xml': `<cp:coreProperties><dcterms:created xsi:type="dcterms:W3CDTF">2026-05-0${day}T10:00:00Z</dcterms:created></cp:coreProperties>`,
+    })
+  const old = desk.file('old.docx', await begun(1, 'lease'))
+  await (await desk.openTab(old)).ask('pendingOpen')
+  const path = desk.path('lease.docx')
+  renameSync(old, path)
+  const tab = await desk.openTab(path)
+  await tab.ask('pendingOpen')
+  await expect.poll(() => desk.kept('originals')).toHaveLength(1)
+  writeFileSync(join(originals, 'own.docx'), await begun(1, 'earlier'))
+  writeFileSync(join(originals, 'will.docx'), await begun(2, 'will'))
+  await tab.ask('setPassword', path, 'x')
+  expect(await tab.ask('save', path, await begun(1, 'saved'), false)).toEqual(SAVED)
+  await expect.poll(() => desk.kept('originals')).toEqual(['will.docx'])
 })
 
 test('a new document that was never saved comes back when the program starts', async () => {
