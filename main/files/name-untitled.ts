@@ -26,6 +26,6 @@ function sanitizeAutoRenameBase(words: string): string {
   const name = words
     .replace(/[\\/:*?"<>|\u0000-\u001F]/g, ' ')
     .replace(/\s+/g, ' ')
-    .replace(/^[ .]+|[ .]+$/g, '')
+    .replace(/^[ .]+|(?<![ .])[ .]+$/g, '')
   return name.slice(0, NAME_MAX).trim()
 }

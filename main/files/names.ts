@@ -66,5 +66,5 @@ function cleanBase(text: string): string {
     .replace(UNSAFE_FILE_NAME, ' ')
     .replace(LONE_POINTS, ' ')
     .replace(/\s+/g, ' ')
-    .replace(/^[.\s]+|[.\s]+$/g, '')
+    .replace(/^[.\s]+|(?<![.\s])[.\s]+$/g, '')
 }

@@ -42,7 +42,8 @@ export async function readJson({ body }: Response): Promise<unknown> {
 /** Whoever reads lists within lists without end takes a gigabyte for eight megabytes of them, and fails at last. */
 function isDeep(text: string): boolean {
   let depth = 0
-  for (const [mark] of text.matchAll(/"(?:[^"\\]|\\.)*"|[[{]+|[\]}]+/gs)) {
+  // A text that nobody has closed goes to the end: looked for from each of its signs anew, that would take hours.
+  for (const [mark] of text.matchAll(/"(?:[^"\\]|\\.)*(?:"|\\?$)|[[{]+|[\]}]+/gs)) {
     if (mark.startsWith('"')) continue
     depth += '[{'.includes(mark[0]!) ? mark.length : -mark.length
     if (depth > DEEPEST_JSON) return true

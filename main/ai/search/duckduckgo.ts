@@ -67,6 +67,6 @@ function decodeDuckUrl(href: string): string {
 }
 
 function stripTags(html: string): string {
-  const text = html.replace(/<[^>]*>/g, '')
+  const text = html.replace(/<[^<>]*>/g, '')
   return ENTITIES.reduce((decoded, [entity, character]) => decoded.replaceAll(entity, character), text).trim()
 }

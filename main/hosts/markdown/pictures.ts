@@ -2,7 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import { open, readFile } from 'node:fs/promises'
-import { dirname, relative, resolve } from 'node:path'
+import { basename, dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { KeptWorker, extensionOf } from '../../files'
@@ -70,7 +70,7 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   } catch {
     return { status: 400 }
   }
-  const type = imageTypeOf(extensionOf(path)) ?? imageTypeOf(extensionOf(path.replace(/#[^/\\]*$/, '')))
+  const type = imageTypeOf(extensionOf(path)) ?? imageTypeOf(extensionOf(basename(path).replace(/#.*/s, '')))
   if (!type) return { status: 404 }
   const documentPath = context.views.find(page.id)?.path
   const folder = documentPath && dirname(resolve(documentPath))
