@@ -105,11 +105,14 @@ test('names that have become cells of larger sheets stay names', () => {
   )
 })
 
-test('a sheet is refused where its records break off or hide others', async () => {
+test('a workbook is refused where its records break off, hide others, or are of a sheet that it does not list', async () => {
   const zeros = [0] as const
   const hidingOthers = [SETUP, ...Array<number>(4_200).fill(0)] as const
   const shortFormula = [FORMULA, ...Array<number>(8).fill(0)] as const
-  for (const record of [zeros, hidingOthers, shortFormula]) await expect(convert([record])).rejects.toMatchObject({ code: 'damaged' })
+  const otherSheet = [[0x0a], [0x809, 0x600, 0x10, 0, 0, 0, 0, 0, 0]] as const
+  for (const records of [[zeros], [hidingOthers], [shortFormula], otherSheet]) {
+    await expect(convert(records)).rejects.toMatchObject({ code: 'damaged' })
+  }
 })
 
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {

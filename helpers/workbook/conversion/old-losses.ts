@@ -16,6 +16,8 @@ const LOSSES = new Map<number, WorkbookWarning>([
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
 
 const END = 0x0a
+/** Tells where the sheet begins. */
+const LISTED_SHEET = 0x85
 const FORMULA = 0x06
 /** What stands before the formula itself. */
 const LEAST_FORMULA_BYTES = 22
@@ -24,16 +26,22 @@ const MOST_RECORD_BYTES = 8_224
 
 /**
  * Whether the reader would lose its way without a word. It takes zeros, which stand where the disk has lost a piece, for the end of the
- * sheet, passes over all that a wrong length covers, and looks for ever for the end of a formula that breaks off.
+ * sheet, passes over all that a wrong length covers, looks for ever for the end of a formula that breaks off, and never sees a sheet
+ * that the list of sheets has lost.
  */
 export function isTorn(stream: Buffer): boolean {
-  let isInSheet = false
+  const listed = new Set([0])
+  let depth = 0
   for (let at = 0; at + 4 <= stream.length;) {
     const [type, length] = [stream.readUInt16LE(at), stream.readUInt16LE(at + 2)]
-    if (type === BOF) isInSheet = true
-    else if (type === END) isInSheet = false
+    if (type === LISTED_SHEET) listed.add(stream.readUInt32LE(at + 4))
+    else if (type === END) depth--
+    else if (type === BOF) {
+      if (depth === 0 && !listed.has(at)) return true
+      depth++
+    }
     const isWrong = (type === 0 && length === 0) || (type === FORMULA && length < LEAST_FORMULA_BYTES) || length > MOST_RECORD_BYTES
-    if (isInSheet && isWrong) return true
+    if (depth > 0 && isWrong) return true
     at += 4 + length
   }
   return false
