@@ -52,3 +52,17 @@ test('a short list does not wait for a long one, and a drive that is always slow
   await new Promise(resolve => setTimeout(resolve, 20))
   expect(latest).toBe(1)
 })
+
+test('whoever opens a file does not fill the program with questions to a drive that has gone', async () => {
+  const asked: string[] = []
+  const look = (path: string): Promise<KnownFile | undefined> => {
+    asked.push(path)
+    return path.startsWith('/gone/') ? new Promise(() => undefined) : Promise.resolve({ mtimeMs: 1, sizeBytes: 1, id: path.slice(-1) })
+  }
+  const files = new KnownFiles(undefined, look, 20)
+  expect(await files.findSame('/link-1', ['/2', '/1'])).toBe('/1')
+  expect(await files.findSame('/3', ['/2', '/1'])).toBe(undefined)
+  const gone = ['/gone/1', '/gone/2', '/gone/3', '/gone/4']
+  for (let time = 0; time < 4; time++) expect(await files.findSame('/link-1', gone)).toBe(undefined)
+  expect(asked.filter(path => gone.includes(path))).toHaveLength(2)
+})

@@ -1,5 +1,6 @@
-// What the lists of the home screen show of their files. A network drive may take seconds for each answer, and Node waits for four
-// at once in the whole program: so few files are examined at a time, and a list that waited long enough goes by what is known.
+// What is known of files that are not being read: what the lists of the home screen show, and which are the same. A network drive may take
+// seconds for each answer, and Node waits for four at once in the whole program: so few files are examined at a time, and whoever waited
+// long enough goes by what is known.
 
 import { stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -10,6 +11,8 @@ const PATIENCE_MS = 1_000
 export interface KnownFile {
   mtimeMs: number
   sizeBytes: number
+  /** The same whatever name leads to the file. Some shares number none. */
+  id?: string
 }
 
 /** A file that somebody waits for. */
@@ -54,6 +57,13 @@ export class KnownFiles {
     // Who is told asks again: that must come to an end, however slow the drive is.
     if (!isInTime) void all.then(() => paths.some((path, at) => !isSame(this.#known.get(path), answered[at])) && this.lateAnswers())
     return paths.map((path, at) => (this.#isHidden(path) ? undefined : answered[at]))
+  }
+
+  /** Which of the others leads to the same file: a link, another spelling, a second name. */
+  async findSame(path: string, others: readonly string[]): Promise<string | undefined> {
+    if (others.includes(path)) return path
+    const [own, ...theirs] = await this.examine([path, ...others])
+    return own?.id === undefined ? undefined : others[theirs.findIndex(other => other?.id === own.id)]
   }
 
   /** Whoever asks while a file is being examined waits for the same answer. */
@@ -103,8 +113,9 @@ function isSame(one: KnownFile | undefined, other: KnownFile | undefined): boole
 
 async function lookAtFile(path: string): Promise<KnownFile | undefined> {
   try {
-    const { mtimeMs, size } = await stat(path)
-    return { mtimeMs, sizeBytes: size }
+    // Numbers of files may be too large for the usual kind.
+    const { mtimeNs, size, dev, ino } = await stat(path, { bigint: true })
+    return { mtimeMs: Number(mtimeNs) / 1e6, sizeBytes: Number(size), ...(ino > 0n && { id: `${dev} ${ino}` }) }
   } catch {
     return undefined
   }

@@ -6,7 +6,7 @@ import { basename, dirname, join } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import { heardOn, type TableParts } from '../../runtime/channel-table'
 import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { Turns, extensionOf, findSameFile, type KnownFiles } from '../files'
+import { Turns, extensionOf, type KnownFiles } from '../files'
 import { AskedTabs } from './asked-tabs'
 import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
@@ -425,7 +425,7 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Two tabs that show one file by different names would each save over the other's work. */
   async #shownAs(path: string): Promise<string> {
-    return (await findSameFile(path, [...this.#coming.keys(), ...(this.#current?.paths() ?? [])])) ?? path
+    return (await this.parts.files.findSame(path, [...this.#coming.keys(), ...(this.#current?.paths() ?? [])])) ?? path
   }
 
   /** Nothing is waited for before a new document counts as coming: the next lookup has to find it. */
