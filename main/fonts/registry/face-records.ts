@@ -22,7 +22,7 @@ export interface FaceStyle {
 }
 
 /** Far more than any collection holds, but no number that a damaged file may make up. */
-const MAX_FACES = 4096
+const MAX_FACES = 1024
 const PRINTABLE = /^[ -~]+$/
 
 const WANTED_WORDS = {

@@ -10,6 +10,10 @@ export interface FaceNames {
 }
 
 const MAX_NAME_TABLE = 2 ** 20
+/** Many names can be made of the same bytes: without bounds, a few kilobytes become gigabytes. */
+const MAX_RECORDS = 1_000
+const MAX_NAMES = 100
+const MAX_NAME_BYTES = 256
 const MAX_OS2_TABLE = 2 ** 10
 const BOLD_FROM = 600
 const HEAVY_NAMES = /bold|black|heavy|w[6-9]\b/i
@@ -29,18 +33,20 @@ export function readFaceNames(readAt: ReadAt, faceOffset: number): FaceNames | u
 }
 
 function parseNames(table: Buffer): FaceNames {
-  const names: FaceNames = { ps: [], families: [], subfamilies: [] }
+  const names = { ps: new Set<string>(), families: new Set<string>(), subfamilies: new Set<string>() }
   const count = table.readUInt16BE(2)
   const strings = table.readUInt16BE(4)
-  for (let record = 6; record < 6 + 12 * count && record + 12 <= table.length; record += 12) {
+  let left = MAX_RECORDS
+  for (let record = 6; record < 6 + 12 * count && record + 12 <= table.length && left > 0; record += 12) {
     const list = KINDS[table.readUInt16BE(record + 6)]
-    if (!list) continue
+    const length = table.readUInt16BE(record + 8)
     const from = strings + table.readUInt16BE(record + 10)
-    const to = from + table.readUInt16BE(record + 8)
-    const text = to <= table.length ? decode(table.subarray(from, to), table.readUInt16BE(record), table.readUInt16BE(record + 2)) : ''
-    if (text !== '' && !names[list].includes(text)) names[list].push(text)
+    if (!list || length === 0 || length > MAX_NAME_BYTES || from + length > table.length) continue
+    left--
+    const text = decode(table.subarray(from, from + length), table.readUInt16BE(record), table.readUInt16BE(record + 2))
+    if (text !== '' && names[list].size < MAX_NAMES) names[list].add(text)
   }
-  return names
+  return { ps: [...names.ps], families: [...names.families], subfamilies: [...names.subfamilies] }
 }
 
 /** Empty for what cannot be read. */
