@@ -5,7 +5,7 @@ import { ToldError } from '../../common'
 import type { Page } from '../../runtime/types'
 import { tm } from './texts'
 
-/** Some thousand photographs. */
+/** Some hundred photographs. */
 const MOST_BYTES = 2e9
 /** Small things take room and time, too. */
 const LEAST_BYTES = 50_000

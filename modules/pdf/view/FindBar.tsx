@@ -4,6 +4,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
 import type { TextRange } from '../engine/messages'
+import type { PdfReader } from '../engine/reader'
 import { boxesOf } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
@@ -64,7 +65,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const order = arrangedPages(desk).map(({ page }) => page)
       const here = Math.max(0, order.indexOf(view.snapshot.page))
       for (const [from, to] of runsOf([...order.slice(here), ...order.slice(0, here)])) {
-        const found = await reader.ask<'find'>({ do: 'find', query, from, to }, 1, signal)
+        const found = await findOn(reader, query, [from, to], signal)
         if (signal.aborted) return
         add(found)
       }
@@ -78,7 +79,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const query = lastQuery.current
       const signal = search.current?.signal
       if (!query?.text.trim()) return
-      const found = await reader.ask<'find'>({ do: 'find', query, from: page, to: page + 1 }, 1, signal)
+      const found = await findOn(reader, query, [page, page + 1], signal)
       if (!signal?.aborted) add(found)
     },
     [add, reader],
@@ -157,6 +158,20 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
   }
   const progress = areRead && left.length > 0 ? { done: total - left.length + share, total } : undefined
   return { count: areRead ? total : left.length, areRead, progress, read }
+}
+
+/** On the pages from the first up to the second number. One that cannot be read hides nothing that stands on others. */
+async function findOn(reader: PdfReader, query: FindQuery, [from, to]: [number, number], signal?: AbortSignal): Promise<TextRange[]> {
+  try {
+    return await reader.ask<'find'>({ do: 'find', query, from, to }, 1, signal)
+  } catch (error) {
+    if (to - from === 1) {
+      console.error(`Page ${to} could not be searched.`, error)
+      return []
+    }
+    const pages = Array.from({ length: to - from }, (_, at) => findOn(reader, query, [from + at, from + at + 1], signal))
+    return (await Promise.all(pages)).flat()
+  }
 }
 
 /** Pages that follow each other in the file as well, from the first up to the second number. */

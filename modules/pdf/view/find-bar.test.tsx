@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { LocaleProvider } from '../../../page/strings'
+import { drawForTests } from '../../../test/fakes/react-page'
+import { Store } from '../../shared'
+import type { PdfDesk } from './desk'
+import { FindBar } from './FindBar'
+
+drawForTests()
+
+test('a page that cannot be read hides none of the words on others, and the search comes to its end', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const [damaged, pages] = [1, 20]
+  const ask = async ({ from, to }: { from: number; to: number }) => {
+    if (from <= damaged && damaged < to) throw new Error('it takes too long')
+    return Array.from({ length: to - from }, (_, at) => ({ page: from + at, start: 0, end: 3 }))
+  }
+  const desk = {
+    reader: { ask },
+    texts: { read: async () => ({ text: 'fee', boxes: Array<number>(12).fill(0) }) },
+    view: new Store({ hits: [], hit: -1, page: 0 }),
+    scans: { list: async () => [] },
+    pdf: { pages: Array(pages).fill({}) },
+    marking: { changes: {} },
+  } as unknown as PdfDesk
+  render(
+    <LocaleProvider initial="en">
+      <FindBar desk={desk} onClose={() => undefined} />
+    </LocaleProvider>,
+  )
+  fireEvent.change(screen.getByPlaceholderText('Find'), { target: { value: 'fee' } })
+  await waitFor(() => expect(screen.getByRole('status').textContent).toBe(`1 of ${pages - 1}`))
+  expect(log).toHaveBeenCalledWith('Page 2 could not be searched.', expect.anything())
+  log.mockRestore()
+})
