@@ -210,7 +210,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],
-  page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
+  page: ['bridge', 'runtime/page-keys', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': [
     'bridge',
     'runtime/shortcuts',

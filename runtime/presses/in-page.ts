@@ -108,7 +108,8 @@ addEventListener(WILL_ASK, () => {
   tell({ kind: 'willAsk' })
 })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
-addEventListener(opensDocument === false ? 'load' : TAKES_KEYS, () => tell({ kind: 'takes' }))
+if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))
+addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
 addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {
   isHeld = true

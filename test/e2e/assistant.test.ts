@@ -20,7 +20,13 @@ afterAll(() => assisted?.end())
 
 test('a question about the open document is answered, an answer can be stopped, and both are there again later', async () => {
   const page = await program.page('docs')
+  await inText(page, 'The rent').click()
   await page.getByRole('button', { name: 'Assistant' }).click()
+  // The panel still has to be loaded.
+  await program.type('Who pays?')
+  const field = page.getByRole('textbox', { name: 'Ask about this document' })
+  await expect.poll(() => field.inputValue()).toBe('Who pays?')
+  await field.fill('')
   provider.say({ text: ['It is ', '**900** euros.'] })
   await page.getByRole('button', { name: 'Summarise this document' }).click()
   await page.getByText('It is 900 euros.').waitFor()

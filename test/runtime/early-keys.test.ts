@@ -228,3 +228,13 @@ test('a page out of sight cannot take the keyboard by saying that it opens somet
   end()
   hidden.close()
 })
+
+test('a page gets what was typed while a part of it was still loading', async () => {
+  await own.locator('textarea').focus()
+  await say(own, KEEPS_KEYS)
+  await document.keyboard.type('Dear')
+  expect(await textOf(own)).toBe('')
+  await say(own, TAKES_KEYS)
+  await document.keyboard.type(' Sir')
+  await expect.poll(() => textOf(own)).toBe('Dear Sir')
+})

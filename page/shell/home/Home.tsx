@@ -2,9 +2,9 @@
 // It lives as long as the page; an editor's tab only hides it.
 
 import { FileText, FolderOpen, Star } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useI18n, type ShellKey } from '../strings'
-import { TabList } from '../../ui'
+import { LatePart, TabList } from '../../ui'
 import { SendFolderDialog } from '../cloud'
 import { DeleteDialog } from './DeleteDialog'
 import { FileArea } from './FileArea'
@@ -55,7 +55,7 @@ export function Home() {
       </Sidebar>
       <div className="home-content">
         <ScreenBoundary key={home.visitKey}>
-          <Suspense>{Screen && <Screen openUuid={home.openUuid} />}</Suspense>
+          <LatePart>{Screen && <Screen openUuid={home.openUuid} />}</LatePart>
         </ScreenBoundary>
         <div className="home-column" hidden={Screen !== undefined}>
           {projectId === undefined && !Screen && (
