@@ -493,6 +493,9 @@ test('what is saved begins beside its document, else in the folder of the last d
   expect(await startOf(undefined)).toBe(join(folder(), 'case'))
   expect(await startOf('b.docx', lease!)).toBe(join(folder(), 'lease', 'b.docx'))
   expect(await startOf('/elsewhere/b.docx', lease!)).toBe('/elsewhere/b.docx')
+  // The program's own copy of a document of the service.
+  const copy = await shell.openTab('docs', { path: join(runtime.program.folders.userData, 'copies', 'c.docx') })
+  expect(await startOf('c.docx', copy!)).toBe(join(folder(), 'case', 'c.docx'))
 })
 
 test('new documents go to the chosen folder while it can be used', async () => {

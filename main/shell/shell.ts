@@ -2,7 +2,7 @@
 
 import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, sep } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import { heardOn, type TableParts } from '../../runtime/channel-table'
 import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
@@ -585,9 +585,9 @@ export class Shell implements EditorShell, MenuActions {
 
   async folderFor(page: Page): Promise<string> {
     const path = this.tabOfView(page)?.filePath
-    // Nobody looks for anything beside what the program keeps.
-    const isOwn = path !== undefined && (this.parts.nameOfKept?.(path) ?? undefined) === undefined
-    return isOwn ? dirname(path) : (this.#dialogs.lastFolder ?? this.defaultSaveDir())
+    // Nobody looks for anything beside what the program keeps, such as templates and copies of the service's documents.
+    const isKept = path?.startsWith(this.parts.runtime.program.folders.userData + sep)
+    return path !== undefined && !isKept ? dirname(path) : (this.#dialogs.lastFolder ?? this.defaultSaveDir())
   }
 
   /** Opens everything that the user picks. */

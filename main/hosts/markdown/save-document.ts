@@ -1,6 +1,6 @@
 // Puts the page's text on disk, and keeps its pictures in step with it.
 
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
 import { nameFromTitle, withNewFile } from '../../files'
 import { tm, writeFailureText } from '../../shell'
 import { NO_FILE, askToOverwrite, readBackText, replaceFile, type KnownFile } from '../shared'
@@ -33,7 +33,7 @@ export async function saveMarkdown(
         view.path === undefined ? withNewFile(await shell.defaultSaveDir(), `${name}.md`, writeAt, 1) : writeAt(view.path)
       if (name) return await context.firstSaves.take(`page ${view.page.id}`, writeNew)
     }
-    const startPath = view.path ?? `${tMarkdown('untitledFile')}.md`
+    const startPath = basename(view.path ?? `${tMarkdown('untitledFile')}.md`)
     const filters = [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }]
     const path = await shell.saveDocumentDialog({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
     return path ? await writeAt(path) : { ok: true, canceled: true }

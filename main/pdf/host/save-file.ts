@@ -1,5 +1,6 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
+import { basename } from 'node:path'
 import { errorCode, type ReadonlyBytes } from '../../../common'
 import { workerCaller, type WorkerCaller } from '../../files'
 import { askToOverwrite, replaceFile, tFiles, type LongTask } from '../../hosts/shared'
@@ -39,7 +40,7 @@ export async function savePdfFile(context: PdfContext, view: PdfView, request: P
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: view.path, filters }, view.page)
+  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: basename(view.path), filters }, view.page)
   if (path === undefined) return { ok: false }
   return context.saves.take(view.path, () => save(context, view, request, path))
 }

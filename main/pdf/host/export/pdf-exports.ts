@@ -1,6 +1,6 @@
 // A PDF is exported as a document of another kind, which then opens in a tab of its own.
 
-import { basename, join, parse } from 'node:path'
+import { basename, parse } from 'node:path'
 import { ToldError, errorCode, text } from '../../../../common'
 import { answerPages, checked } from '../../../../runtime/channel-table'
 import { extensionOf, readPlainFile, writeFileAtomic } from '../../../files'
@@ -88,8 +88,8 @@ export class PdfExports {
   async #choosePlace(format: OfficeFormat, view: PdfView): Promise<string | undefined> {
     const { shell } = this.#context
     if (view.isUnsaved && !(await saveThroughPage(view.page))) return undefined
-    const { dir, name, ext, base } = parse(view.path)
-    const startPath = join(dir, `${/^\.pdf$/i.test(ext) ? name : base}.${format}`)
+    const { name, ext, base } = parse(view.path)
+    const startPath = `${/^\.pdf$/i.test(ext) ? name : base}.${format}`
     const path = await shell.saveDialog({ startPath, filters: [{ name: tm(FILTERS[format]), extensions: [format] }] }, view.page)
     if (path === undefined) return undefined
     // No editor would open it, and it may be the PDF itself.
