@@ -21,6 +21,8 @@ function stopsOf(region: Element): HTMLElement[] {
 export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
   const target = first?.current ?? (box.current && firstStop(box.current))
   target?.focus()
+  // What is typed takes the place of what the field proposes.
+  if (target instanceof HTMLInputElement) target.select()
   return !target
 }
 

@@ -16,8 +16,8 @@ test('a document becomes a template, which is edited and begins every new docume
   await program.type('The tenant pays the rent.')
 
   await program.choose('File', 'Save as Template…')
-  await first.getByRole('textbox', { name: 'Name' }).fill('Our lease')
-  await first.getByRole('button', { name: 'Save', exact: true }).last().click()
+  await program.type('Our lease')
+  await program.press('Enter')
   const choose = async (item: string): Promise<void> => {
     await first.getByRole('button', { name: 'Actions for “Our lease”' }).click()
     await first.getByText(item).click()
@@ -41,7 +41,7 @@ test('a document becomes a template, which is edited and begins every new docume
   await home.getByRole('button', { name: 'Untitled Document', exact: true }).first().waitFor()
 
   await program.choose('File', 'New from Template…')
-  await blank.getByRole('button', { name: /^Our lease/ }).click()
+  await program.press('Enter')
   await program.press('Control+End')
   await program.type(' Each month.')
   await inText(await program.page('docs', 4), 'The tenant pays the rent. In advance. Each month.').waitFor()

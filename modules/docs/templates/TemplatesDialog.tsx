@@ -4,7 +4,18 @@ import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { FileTemplateEntry } from '../../../main/service/records/file-templates'
 import { useStrings } from '../../../page/strings'
-import { Button, ConfirmDialog, Dialog, IconButton, MenuButton, MenuItem, MenuLine, MenuSwitch, Spinner } from '../../../page/ui'
+import {
+  Button,
+  ConfirmDialog,
+  Dialog,
+  IconButton,
+  KeepingKeys,
+  MenuButton,
+  MenuItem,
+  MenuLine,
+  MenuSwitch,
+  Spinner,
+} from '../../../page/ui'
 import { TEMPLATE_STRINGS } from './strings'
 import type { DocsDesk } from '../desk/desk'
 import { SignInFirst } from './SignInFirst'
@@ -93,14 +104,19 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
           {failure && <Button onClick={load}>{t('tryAgain')}</Button>}
         </div>
       )}
-      {!templates && !error && <Spinner />}
+      {!templates && !error && (
+        <>
+          <Spinner />
+          <KeepingKeys />
+        </>
+      )}
       {templates?.length === 0 && <p className="template-none">{t('templatesEmpty')}</p>}
       <ul className="template-list" aria-busy={isBusy}>
-        {templates?.map(template => {
+        {templates?.map((template, index) => {
           const { id, title, description, category, isDefault } = template
           return (
             <li key={id}>
-              <button type="button" onClick={() => void open(id)}>
+              <button type="button" autoFocus={index === 0} onClick={() => void open(id)}>
                 <strong dir="auto">{title}</strong>
                 <small dir="auto">{[t(CATEGORY_KEYS[category]), description].filter(Boolean).join(' · ')}</small>
               </button>

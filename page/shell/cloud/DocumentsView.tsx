@@ -73,6 +73,7 @@ function Documents() {
           <SearchField
             placeholder={t('ktDocsSearch')}
             aria-label={t('ktDocsSearch')}
+            autoFocus
             value={query}
             onChange={event => documents.search(event.target.value)}
           />
