@@ -2,13 +2,15 @@
 // Browsers take four bytes for each pixel, of several pictures at a time, and a kilobyte for each element of a drawing: a small document
 // could take all memory.
 
-import { expect, test } from 'vitest'
+import { createCanvas } from '@napi-rs/canvas'
+import { expect, test, vi } from 'vitest'
 import { toBase64 } from '../../main/office-graphics/base64'
+import { drawMetafile } from '../../main/office-graphics/metafile'
 import { PackageArchive } from '../../main/pptx/model'
 import { dataUrl, readMedia } from '../../main/slides/deck/media'
 import { imageAddress } from '../../modules/markdown/preview/image-address'
 import { drawnPicture, pictureElement } from '../../modules/shared'
-import { endlessPng } from '../fakes/pictures'
+import { TOOLS, emfBytes, endlessPng, float32, int32, plusComment } from '../fakes/pictures'
 import { pptxBytes } from '../fakes/pptx'
 
 const svg = (content: string, before = ''): string => `${before}<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`
@@ -55,6 +57,22 @@ test.each(Object.entries(ENDLESS))('no page shows a picture that would take giga
   const part = `ppt/media/endless.${type === 'image/png' ? 'png' : 'svg'}`
   const archive = await PackageArchive.open(await pptxBytes({ slides: [''], parts: { [part]: bytes } }))
   for (const read of [dataUrl, readMedia]) expect(read(archive, part, 'ppt/slides/slide1.xml')).toBe(undefined)
+})
+
+test('nor one inside a drawing of another kind', async () => {
+  const picture = vi.fn((bytes: Uint8Array) => TOOLS.picture(bytes))
+  const seen = async (image: Uint8Array): Promise<number> => {
+    const shown = Buffer.concat([int32(0, 2), float32(0, 0, 8, 8, 0, 0, 100, 100)])
+    const records = [
+      [0x4001, 1, int32(0, 0, 254, 254)],
+      [0x4008, 0x500, Buffer.concat([int32(0, 1, 8, 8, 0, 0, 1), image])],
+      [0x401a, 0, shown],
+    ] as const
+    await drawMetafile(emfBytes([plusComment(...records)]), { ...TOOLS, picture })
+    return picture.mock.calls.length
+  }
+  expect(await seen(endlessPng())).toBe(0)
+  expect(await seen(createCanvas(8, 8).toBuffer('image/png'))).toBe(1)
 })
 
 test('drawings with copies and colours of their own are shown, also those that name themselves', () => {

@@ -1,5 +1,6 @@
 // Pictures inside a picture: files of any kind that browsers read, rows of pixels, or metafiles again.
 
+import { isEndless } from '../../pictures'
 import type { Bytes } from '../bytes'
 import type { DrawInner, Size } from '../metafile'
 import type { Canvas, DrawingTools, Surface } from '../surface'
@@ -32,6 +33,7 @@ export async function imageCanvas(
   size: Size,
 ): Promise<Canvas | undefined> {
   if (image.format === 'pixels') return pixelCanvas(surface.tools, image)
+  if (image.format === 'file' && isEndless(image.bytes)) return undefined
   try {
     return await (image.format === 'file' ? surface.tools.picture(image.bytes) : drawInner(image.bytes, size))
   } catch (error) {
