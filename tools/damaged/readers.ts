@@ -114,10 +114,10 @@ async function read(client: XlsxSidecarClient, place: string, bytes: Uint8Array)
 }
 
 async function readPath(client: XlsxSidecarClient, path: string): Promise<Read> {
-  const { sessionId, sheets } = await client.request('open', { path, locale: 'en' })
+  const { sessionId, sheets, warnings = [] } = await client.request('open', { path, locale: 'en' })
   try {
     const ranges = await Promise.all(sheets.map(({ id }) => client.request('read_range', { sessionId, sheetId: id, range: SHOWN })))
-    return { letters: JSON.stringify(ranges.map(({ cells }) => cells)).length }
+    return { letters: JSON.stringify(ranges.map(({ cells }) => cells)).length, isTold: warnings.includes('texts-lost') }
   } finally {
     await client.close(sessionId)
   }

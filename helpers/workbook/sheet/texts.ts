@@ -13,10 +13,19 @@ export interface CellText {
 
 const PLAIN_ITEM = /^<(?:si|is)\s*><t(?:\s[^<>]*)?>([^<]*)<\/t><\/(?:si|is)>$/
 
+/** The number in a cell that shows a shared text, as nearly all programs write it. */
+const REFERENCE = /\st="s"[^<>]*>(?:<f[^<>]*>[^<]*<\/f>)?<v>(\d+)/g
+
 export type SharedTexts = SharedItems<CellText>
 
 export function readSharedTexts(xml: string, palette: Palette): SharedTexts {
   return new SharedItems(xml, item => readTextItem(item, palette))
+}
+
+/** Whether cells of a worksheet show texts that a list of so many does not have. */
+export function refersBeyond(xml: string, count: number): boolean {
+  for (const [, text] of xml.matchAll(REFERENCE)) if (Number(text) >= count) return true
+  return false
 }
 
 /** An `si` or `is` element. Phonetic guides are no part of the text. */

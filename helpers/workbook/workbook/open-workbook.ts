@@ -10,6 +10,7 @@ import type {
   PackedCells,
   WorkbookRangeResult,
   WorkbookSheetResult,
+  WorkbookWarning,
   WorksheetMetadata,
 } from '../../../main/xlsx/contract'
 import { toBase64 } from '../../../main/office-graphics/base64'
@@ -36,6 +37,7 @@ import {
   readSharedTexts,
   readWholeSheet,
   readWorksheet,
+  refersBeyond,
   type CellContext,
   type SheetFeatures,
   type Worksheet,
@@ -117,6 +119,8 @@ export class OpenWorkbook {
     const visuals: VisualObject[] = []
     let hidesRules = false
     let lacksResults = false
+    const { texts } = await this.cellContext()
+    let lacksTexts = texts.isDamaged
     for (const [index, place] of this.sheets.entries()) {
       const described = await this.#describeSheet(place, imageSources)
       sheets.push({ ...described.sheet, ...readNamesOfSheet(names, index) })
@@ -125,6 +129,7 @@ export class OpenWorkbook {
       hidesRules ||= hasHiddenRules(frame)
       // Some programs store formulas alone. An empty result would be there.
       lacksResults ||= xml.includes('</f></c>')
+      lacksTexts ||= refersBeyond(xml, texts.count)
     }
     for (const { id, mediaPath, fillMediaPath } of visuals) {
       const media = mediaPath ?? fillMediaPath
@@ -133,6 +138,10 @@ export class OpenWorkbook {
     const protection = child(this.part, 'workbookProtection')
     const { styles, dxfStyles, normalFontName } = this.stylesheet
     const otherWorkbooks = await this.#otherWorkbooks()
+    const warnings: WorkbookWarning[] = [
+      ...(lacksTexts ? ['texts-lost' as const] : []),
+      ...(hidesRules ? ['rules-not-shown' as const] : []),
+    ]
     const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0
     return {
       sessionId,
@@ -154,7 +163,7 @@ export class OpenWorkbook {
       ...(this.date1904 && { date1904: true }),
       ...((this.asksForCalculation || lacksResults) && { asksForCalculation: true }),
       ...(shortDateFormat && { shortDateFormat }),
-      ...(hidesRules && { warnings: ['rules-not-shown'] }),
+      ...(warnings.length > 0 && { warnings }),
     }
   }
 

@@ -71,6 +71,8 @@ export interface WorkbookSession {
   readonly snapshotPath: string
   /** By the ids that pages know. */
   readonly sheetNames: ReadonlyMap<string, string>
+  /** Its list of texts is damaged. */
+  readonly lacksTexts: boolean
 }
 
 export function createSheetsView(page: View, path: string | undefined): SheetsView {

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Einige bedingte Formate werden nicht angezeigt. Die Datei behält sie.',
   cellsNotShown:
     'Diese Textdatei hat mehr Zeilen oder Spalten, als ein Blatt zeigen kann. Mit den übrigen wird nicht gerechnet, aber sie bleiben in der Datei.',
+  textsLost: 'Diese Datei ist beschädigt: Texte können fehlen oder in falschen Zellen stehen.',
   macros: 'Makros',
   linksToWorkbooks: 'Verknüpfungen mit anderen Arbeitsmappen',
   followLink: 'Strg+Klick öffnet den Link.',

@@ -164,6 +164,7 @@ export const WORDS = {
   notTakenOver: 'Not everything of this older workbook is taken over. Missing: {things}. The file itself keeps it.',
   rulesNotShown: 'Some conditional formats are not shown. The file keeps them.',
   cellsNotShown: 'This text file has more rows or columns than a sheet can show. The others are not calculated with, but stay in the file.',
+  textsLost: 'This file is damaged: texts may be missing, or stand in the wrong cells.',
   macros: 'Macros',
   linksToWorkbooks: 'Links to other workbooks',
   followLink: 'Ctrl+click opens the link.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Algunos formatos condicionales no se muestran. El archivo los mantiene.',
   cellsNotShown:
     'Este archivo de texto tiene más filas o columnas de las que caben en una hoja. Las demás no entran en los cálculos, pero siguen en el archivo.',
+  textsLost: 'Este archivo está dañado: pueden faltar textos o estar en celdas equivocadas.',
   macros: 'Macros',
   linksToWorkbooks: 'Vínculos a otros libros',
   followLink: 'Ctrl+clic abre el enlace.',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Certaines mises en forme conditionnelles ne sont pas affichées. Le fichier les conserve.',
   cellsNotShown:
     'Ce fichier texte a plus de lignes ou de colonnes qu’une feuille ne peut en afficher. Les autres n’entrent pas dans les calculs, mais restent dans le fichier.',
+  textsLost: 'Ce fichier est endommagé : des textes peuvent manquer ou se trouver dans les mauvaises cellules.',
   macros: 'Macros',
   linksToWorkbooks: 'Liaisons avec d’autres classeurs',
   followLink: 'Ctrl+clic ouvre le lien.',

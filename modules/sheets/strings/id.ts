@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Beberapa format bersyarat tidak ditampilkan. File tetap menyimpannya.',
   cellsNotShown:
     'File teks ini memiliki lebih banyak baris atau kolom daripada yang dapat ditampilkan lembar. Sisanya tidak ikut dihitung, tetapi tetap ada di file.',
+  textsLost: 'File ini rusak: beberapa teks mungkin hilang atau berada di sel yang salah.',
   macros: 'Makro',
   linksToWorkbooks: 'Tautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka tautan.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Alcune formattazioni condizionali non sono mostrate. Il file le conserva.',
   cellsNotShown:
     'Questo file di testo ha più righe o colonne di quante un foglio possa mostrarne. Le altre non entrano nei calcoli, ma restano nel file.',
+  textsLost: 'Questo file è danneggiato: alcuni testi possono mancare o trovarsi nelle celle sbagliate.',
   macros: 'Macro',
   linksToWorkbooks: 'Collegamenti ad altre cartelle di lavoro',
   followLink: 'Ctrl+clic apre il collegamento.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: '一部の条件付き書式は表示されません。ファイルには残ります。',
   cellsNotShown:
     'このテキストファイルには、シートに表示できる数を超える行または列があります。残りは計算に含まれませんが、ファイルには残ります。',
+  textsLost: 'このファイルは破損しています。文字列が欠けていたり、別のセルに入っていたりする可能性があります。',
   macros: 'マクロ',
   linksToWorkbooks: '他のブックへのリンク',
   followLink: 'Ctrl+クリックでリンクを開きます。',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Sommige voorwaardelijke opmaak wordt niet weergegeven. Het bestand behoudt die.',
   cellsNotShown:
     'Dit tekstbestand heeft meer rijen of kolommen dan een blad kan tonen. Met de overige wordt niet gerekend, maar ze blijven in het bestand.',
+  textsLost: 'Dit bestand is beschadigd: er kunnen teksten ontbreken of in de verkeerde cellen staan.',
   macros: 'Macro’s',
   linksToWorkbooks: 'Koppelingen met andere werkmappen',
   followLink: 'Ctrl+klik opent de koppeling.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Niektóre formatowania warunkowe nie są pokazywane. Plik je zachowuje.',
   cellsNotShown:
     'Ten plik tekstowy ma więcej wierszy lub kolumn, niż arkusz może pokazać. Pozostałe nie są uwzględniane w obliczeniach, ale zostają w pliku.',
+  textsLost: 'Ten plik jest uszkodzony: może w nim brakować tekstów lub mogą być w niewłaściwych komórkach.',
   macros: 'Makra',
   linksToWorkbooks: 'Łącza do innych skoroszytów',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: 'Alguns formatos condicionais não são mostrados. O ficheiro mantém-nos.',
   cellsNotShown:
     'Este ficheiro de texto tem mais linhas ou colunas do que uma folha pode mostrar. As restantes não entram nos cálculos, mas continuam no ficheiro.',
+  textsLost: 'Este ficheiro está danificado: podem faltar textos, ou estar nas células erradas.',
   macros: 'Macros',
   linksToWorkbooks: 'Ligações a outros livros',
   followLink: 'Ctrl+clique abre a ligação.',

@@ -6,9 +6,14 @@ import { useStrings } from '../../../page/strings'
 import { MessageLine } from '../../shared'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 
-const LOST: Record<WorkbookWarning, SheetsKey | undefined> = {
-  'rules-not-shown': undefined,
-  'cells-not-shown': undefined,
+const SENTENCES: Partial<Record<WorkbookWarning, SheetsKey>> = {
+  'rules-not-shown': 'rulesNotShown',
+  'cells-not-shown': 'cellsNotShown',
+  'texts-lost': 'textsLost',
+}
+
+/** What old workbooks held. */
+const LOST: Partial<Record<WorkbookWarning, SheetsKey>> = {
   'rules-lost': 'conditionalFormats',
   'validations-lost': 'allowedValues',
   'charts-lost': 'chart',
@@ -23,10 +28,10 @@ export function MissingLine({ warnings }: { warnings: readonly WorkbookWarning[]
   const [isRead, setRead] = useState(false)
   if (isRead || warnings.length === 0) return null
   const lost = warnings.flatMap(warning => LOST[warning] ?? [])
-  const kept = t(warnings.includes('cells-not-shown') ? 'cellsNotShown' : 'rulesNotShown')
+  const told = warnings.flatMap(warning => SENTENCES[warning] ?? [])
   return (
     <MessageLine button={{ label: t('close'), onClick: () => setRead(true) }}>
-      {lost.length > 0 ? t('notTakenOver', { things: lost.map(key => t(key)).join(', ') }) : kept}
+      {lost.length > 0 ? t('notTakenOver', { things: lost.map(key => t(key)).join(', ') }) : told.map(key => t(key)).join(' ')}
     </MessageLine>
   )
 }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { utils, write } from '@e965/xlsx'
+import { read, utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveOf } from '../../../../test/fakes/save-request'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../../test/fakes/sheets-desk'
@@ -8,6 +8,7 @@ import { buildXlsx, relationshipsXml } from '../../../../test/fakes/xlsx'
 import { ZipArchive } from '../../../files/zip'
 import { DOCUMENT } from '../../../hosts/shared/channels'
 import { SHEET_NS } from '../../../office-graphics/package'
+import { xmlFault } from '../../../office-graphics/xml'
 import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../contract'
 import { SHEETS } from '../channels'
 
@@ -72,6 +73,27 @@ test('a workbook is saved in place again and again, and never over the work of o
   expect(await tab.ask('save', saveAs)).toMatchObject({ canceled: false, file: { path: desk.path('b.xlsx'), name: 'b.xlsx' } })
   expect([await valueIn(path), await valueIn(desk.path('b.xlsx'))]).toEqual(['99', '4'])
   expect(desk.shell.tabs().filter(({ title }) => title === 'b.xlsx')).toMatchObject([{ id: tab.id }])
+})
+
+test.each([
+  ['that was cut off', '<si><t>Rent</t></si><si><t>Deposit</t></si><si><t>Ten', ['Rent', 'Deposit', 'Ten', '']],
+  [
+    'with a hole',
+    '<si><t>Rent</t></si><si><t>Dep/si><si><t>Tenant</t></si><si><t>A &amp; B</t></si></sst>',
+    ['Rent', '', 'Tenant', 'A & B'],
+  ],
+  ['that is too short', '<si><t>Rent</t></si></sst>', ['Rent', '', '', '']],
+])('a workbook with a list of texts %s says so, and is saved with all that is left', async (_, items, left) => {
+  const addresses = ['B1', 'C1', 'D1', 'E1']
+  const cells = addresses.map((address, at) => `<c r="${address}" t="s"><v>${at}</v></c>`)
+  const parts = { 'xl/sharedStrings.xml': `<sst xmlns="${SHEET_NS}">${items}` }
+  const path = desk.file('a.xlsx', await buildXlsx({ sheets: { Data: `<row r="1">${cells.join('')}</row>` }, sharedStrings: '', parts }))
+  const { tab, file } = await open(path)
+  expect(file.warnings).toEqual(['texts-lost'])
+  expect(await tab.ask('save', edited(file, 2))).toMatchObject({ canceled: false })
+  const saved = read(readFileSync(path))
+  expect(addresses.map(address => saved.Sheets['Data']![address]?.v ?? '')).toEqual(left)
+  expect(xmlFault((await ZipArchive.open(readFileSync(path)).text('xl/sharedStrings.xml'))!)).toBe(undefined)
 })
 
 test('what is changed together is saved together: rows, sheets, tables, names and results', async () => {

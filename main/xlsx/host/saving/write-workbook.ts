@@ -14,7 +14,7 @@ import {
 } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
-import { forgetLostTexts } from './lost-texts'
+import { forgetLostTexts, mendTexts } from './lost-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
 
 export interface WorkbookSaveOrder {
@@ -25,6 +25,8 @@ export interface WorkbookSaveOrder {
   changes: readonly WorkbookChanges[]
   /** The user's file is made of it: nothing that was deleted may be left in there. */
   isForUser?: boolean
+  /** Its list of texts was damaged when it was opened. */
+  lacksTexts?: boolean
 }
 
 export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedEntries' | 'addedEntries'>
@@ -32,7 +34,13 @@ export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedE
 /** Packs a large sheet three times as fast as the usual level, 6, and a tenth larger. */
 const PACKING_LEVEL = 4
 
-export async function writeWorkbook({ sourcePath, targetPath, changes, isForUser }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
+export async function writeWorkbook({
+  sourcePath,
+  targetPath,
+  changes,
+  isForUser,
+  lacksTexts,
+}: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
   const plans: WorkbookSaveOutcome[] = [{ touchedEntries: await mendLists(archive), removedEntries: [], addedEntries: [] }]
@@ -44,7 +52,11 @@ export async function writeWorkbook({ sourcePath, targetPath, changes, isForUser
   const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
   if (isForUser) {
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
-    const touchedEntries = [...(await dropOutdatedPreview(archive)), ...(await forgetLostTexts(ZipArchive.open(source), archive, changed))]
+    const touchedEntries = [
+      ...(await dropOutdatedPreview(archive)),
+      ...(lacksTexts ? [await mendTexts(archive)] : []),
+      ...(await forgetLostTexts(ZipArchive.open(source), archive, changed)),
+    ]
     plans.push({ touchedEntries, removedEntries: [], addedEntries: [] })
   }
   await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))

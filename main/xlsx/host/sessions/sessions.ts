@@ -28,7 +28,8 @@ export async function openSession(
     const opening = context.helper.request('open', { path: snapshotPath, ...how, ...(keptResults.length > 0 && { keptResults }) })
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
-    const session = { id: opened.sessionId, snapshotPath, sheetNames }
+    const lacksTexts = opened.warnings?.includes('texts-lost') ?? false
+    const session = { id: opened.sessionId, snapshotPath, sheetNames, lacksTexts }
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
