@@ -50,6 +50,19 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
   expect(linesOfPdf(pdfium, bytes)).toEqual(['First', 'Second'])
 })
 
+test('numbers of objects that are gone stay in the list, since some readers look for damage where it has gaps', async () => {
+  const { bytes } = await apply(PAGES, { deletedPages: [0], rotations: [{ pageIndex: 1, delta: 90 }] })
+  const file = Buffer.from(bytes).toString('latin1')
+  const [, place] = /startxref\n(\d+)/.exec(file)!
+  const [, count, list] = /^xref\n0 (\d+)\n((?:\d{10} \d{5} [fn] \n)+)\ntrailer/.exec(file.slice(Number(place)))!
+  const entries = list!.split('\n').slice(0, -1)
+  expect([entries.length, file.includes(`/Size ${count}\n`)]).toEqual([Number(count), true])
+  expect(entries.filter(entry => entry.includes('f')).length).toBeGreaterThan(1)
+  for (const [number, entry] of entries.entries()) {
+    if (entry.includes('n')) expect(file.slice(Number(entry.slice(0, 10)))).toMatch(new RegExp(`^${number} 0 obj`))
+  }
+})
+
 test('ink, boxes, lines and arrows bring their drawing, and ink without a line leaves nothing', async () => {
   const pen = { pageIndex: 0, color: [1, 0, 0], width: 1 } satisfies Partial<PdfDrawing>
   const drawings: PdfDrawing[] = [

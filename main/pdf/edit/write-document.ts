@@ -1,15 +1,64 @@
 // The file that is left of a document: what nothing leads to any more is not in it.
 
-import { PDFArray, PDFDict, PDFInvalidObject, PDFRef, PDFStream, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
+import {
+  PDFArray,
+  PDFCrossRefSection,
+  PDFDict,
+  PDFInvalidObject,
+  PDFRef,
+  PDFStream,
+  PDFWriter,
+  type PDFDocument,
+  type PDFObject,
+} from '@pdfme/pdf-lib'
 
 const REFERENCE = /(\d+)\s+(\d+)\s+R\b/g
+/** Each takes 20 bytes of the file. */
+const MOST_FREE_NUMBERS = 100_000
+const FREE = 65_535
 
 /** Nobody shall find what was deleted or written over. The library writes that as well. */
 export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
   // Fonts and pages that were embedded are written now.
   await doc.flush()
   sweep(doc)
-  return doc.save({ useObjectStreams: false, updateFieldAppearances: false, objectsPerTick: Infinity })
+  return WholeListWriter.write(doc)
+}
+
+/** Numbers without an object are in the list, too: some readers take one with gaps for damaged, and lose texts when they look for objects. */
+class WholeListWriter extends PDFWriter {
+  readonly #sizes: number[] = []
+
+  static write({ context }: PDFDocument): Promise<Uint8Array> {
+    return new WholeListWriter(context, Infinity).serializeToBuffer()
+  }
+
+  protected override computeIndirectObjectSize(object: [PDFRef, PDFObject]): number {
+    const size = super.computeIndirectObjectSize(object)
+    this.#sizes.push(size)
+    return size
+  }
+
+  protected override async computeBufferSize(): ReturnType<PDFWriter['computeBufferSize']> {
+    const written = await super.computeBufferSize()
+    const { header, indirectObjects, size, xref } = written
+    const { largestObjectNumber } = this.context
+    if (largestObjectNumber - indirectObjects.length > MOST_FREE_NUMBERS) return written
+    const list = PDFCrossRefSection.create()
+    let next = 1
+    const addFreeBefore = (number: number): void => {
+      for (; next < number; next++) list.addDeletedEntry(PDFRef.of(next, FREE), 0)
+    }
+    let at = header.sizeInBytes() + 2
+    for (const [index, [ref]] of indirectObjects.entries()) {
+      addFreeBefore(ref.objectNumber)
+      list.addEntry(ref, at)
+      at += this.#sizes[index]!
+      next = ref.objectNumber + 1
+    }
+    addFreeBefore(largestObjectNumber + 1)
+    return { ...written, xref: list, size: size + list.sizeInBytes() - xref!.sizeInBytes() }
+  }
 }
 
 function sweep({ context }: PDFDocument): void {
