@@ -56,8 +56,13 @@ test('the words of a scan are found, and stand in the Word document that is made
 
   await program.choose('File', 'Export as Word…')
   await program.window.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click()
-  await program.window.getByRole('button', { name: 'OK', exact: true }).click()
-  await inText(await program.page('docs', 2), words).waitFor()
+  await program.window.getByRole('button', { name: 'OK', exact: true }).waitFor()
+  // All that follows is for the new document.
+  await program.press('Enter', 'Control+f')
+  await program.type('rent')
+  const made = await program.page('docs', 2)
+  await inText(made, words).waitFor()
+  await expect.poll(() => made.getByRole('textbox', { name: 'Find', exact: true }).inputValue()).toBe('rent')
 })
 
 /** A4, twice as fine as the screen. */

@@ -43,7 +43,7 @@ export class PdfExports {
   /** Never fails: the user is told. Whatever ends it early leaves no file. `asked` is called once he has chosen the place. */
   async exportAs(format: OfficeFormat, view: PdfView, asked?: () => void): Promise<void> {
     if (this.#running) return this.#offerToStop(this.#running, format).finally(asked)
-    const { runtime } = this.#context.shell
+    const { shell } = this.#context
     const { window } = view.page
     const running = new AbortController()
     this.#running = running
@@ -59,16 +59,20 @@ export class PdfExports {
       await writeFileAtomic(path, converted.bytes)
       tellMade(view.page, [path])
       const report = closingReport(format, converted)
+      const open = (): Promise<void> => openMade(shell, view.page, path)
+      if (!report) return await open()
+      const isInFront = shell.isInFront(view.page)
       // Whoever has gone on to another document wants to know of which one this speaks.
-      const name = this.#context.shell.isInFront(view.page) ? '' : `${basename(path)}\n\n`
-      if (report) await runtime.dialogs.message(window, { type: 'information', ...report, detail: name + report.detail })
-      await openMade(this.#context.shell, view.page, path)
+      const detail = isInFront ? report.detail : `${basename(path)}\n\n${report.detail}`
+      const leadsAway = isInFront ? { button: 0, run: open } : undefined
+      await shell.runtime.dialogs.message(window, { type: 'information', ...report, detail, leadsAway })
+      if (!isInFront) await open()
     } catch (error) {
       if (running.signal.aborted) return
       console.error('[pdf] a document could not be exported:', error)
       const known = FAILURES.get(errorCode(error))
       const detail = known ? tExport(known) : writeFailureText(error)
-      await runtime.dialogs.message(window, { type: 'error', message: tExport('failed', { format: PROGRAMS[format] }), detail })
+      await shell.runtime.dialogs.message(window, { type: 'error', message: tExport('failed', { format: PROGRAMS[format] }), detail })
     } finally {
       this.#running = undefined
     }
