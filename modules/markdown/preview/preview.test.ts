@@ -27,7 +27,7 @@ function clean(html: string): DocumentFragment {
   return document.createRange().createContextualFragment(html)
 }
 
-test('whatever changes, the sections show the blocks in their order', () => {
+test('whatever changes, the sections show the blocks in their order', async () => {
   const scroller = document.createElement('div')
   scroller.append(document.createElement('article'))
   const preview = new Preview(scroller, clean)
@@ -51,6 +51,11 @@ test('whatever changes, the sections show the blocks in their order', () => {
     const shown = [...scroller.querySelectorAll('p')].map(({ textContent }) => textContent.trim())
     expect(shown).toEqual(blocks.map(({ html }) => /\d+/.exec(html)![0]))
   }
+  // So does paper, in groups: a long text without them would take minutes.
+  const paper = clean(await preview.allHtml())
+  const printed = [...paper.querySelectorAll('section[role=group] > div > p')].map(({ textContent }) => textContent.trim())
+  expect(printed).toEqual(blocks.map(({ html }) => /\d+/.exec(html)![0]))
+  expect(paper.children.length).toBeGreaterThan(blocks.length / 50)
 })
 
 test('of a huge table the screen shows the first words, and paper everything', async () => {

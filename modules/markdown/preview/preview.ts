@@ -136,15 +136,24 @@ export class Preview {
     return undefined
   }
 
-  /** The whole text, for print. The page stays usable meanwhile. */
+  /**
+   * The whole text, for print. The page stays usable meanwhile. Its sections are groups, because the browser takes a time for a PDF with
+   * headings and paragraphs that grows with the square of how many follow each other in one.
+   */
   async allHtml(): Promise<string> {
+    // The user may write on meanwhile.
+    const sections = this.#sections.map(({ blocks }) => [...blocks])
     const parts: string[] = []
     let rested = performance.now()
-    for (const block of this.#sections.flatMap(({ blocks }) => blocks)) {
-      parts.push(this.#elementOf(block, { isWhole: true }).outerHTML)
-      if (performance.now() - rested < 30) continue
-      await new Promise(resolve => setTimeout(resolve))
-      rested = performance.now()
+    for (const blocks of sections) {
+      parts.push('<section role="group">')
+      for (const block of blocks) {
+        parts.push(this.#elementOf(block, { isWhole: true }).outerHTML)
+        if (performance.now() - rested < 30) continue
+        await new Promise(resolve => setTimeout(resolve))
+        rested = performance.now()
+      }
+      parts.push('</section>')
     }
     return parts.join('\n')
   }
