@@ -57,6 +57,15 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 
     menu: page => buildMarkdownMenu(shell, context.views.of(page)),
 
+    async teardown(page) {
+      const view = context.views.of(page)
+      // A page that has died leaves its text for the next opening.
+      if (!view.isDirty || page.isDestroyed) return
+      // What the page has still sent is not kept.
+      view.isDirty = false
+      await context.unsaved.forget(view.keptAs)
+    },
+
     async stop() {
       await context.unsaved.end()
       await context.discarded.clear()

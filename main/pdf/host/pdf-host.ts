@@ -67,7 +67,12 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
 
     // The keyboard is the user's again when he has chosen the place, long before the file is there.
     menu: page => buildPdfMenu(shell, page, format => new Promise(asked => void exports.exportAs(format, context.views.of(page), asked))),
-    teardown: page => forgetUnsaved(context, context.views.of(page)),
+    teardown(page) {
+      const view = context.views.of(page)
+      // What the page has still sent is not kept.
+      view.isUnsaved = false
+      return forgetUnsaved(context, view)
+    },
 
     async createBlankFile(path) {
       // What writes PDF files is large, and who only reads needs nothing of it.

@@ -24,8 +24,7 @@ export interface RestoredWork {
 export async function keepUnsaved({ recovery, earlier }: PdfContext, view: PdfView, changes: string): Promise<boolean> {
   const { page, path, bytes, hasSaved } = view
   if (hasSaved && !view.isEarlierKept) {
-    await earlier.write(path, async () => bytes, page.id)
-    view.isEarlierKept = true
+    view.isEarlierKept = await earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id)
   }
   const work: UnsavedWork = { changes, isOfEarlier: hasSaved }
   return recovery.write(path, async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined), page.id)
