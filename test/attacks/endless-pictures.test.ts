@@ -41,7 +41,17 @@ const ENDLESS: Record<string, [type: string, bytes: Uint8Array]> = {
       'of copies with other names': svg(copies(id => `<use xlink:href=" &#35;${id} "/>`)),
       'of marks on lines': svg(MARKS),
       'of marks that rules give to lines': svg(RULED_MARKS),
+      'of marks in letters with numbers': svg(MARKS.replaceAll('url(', '&#117;rl(')),
+      'of marks in letters of style sheets': svg(MARKS.replaceAll('url(', '\\75rl(')),
       'of a drawing in it': svg(`<image href="${url('image/svg+xml', Buffer.from(svg(USES)))}"/>`),
+      'of copies by other names': svg(
+        copies(id => `<use href="&to;${id}"/>`),
+        '<!DOCTYPE svg [<!ENTITY to "#">]>',
+      ),
+      'of copies by a name with two meanings': svg(
+        copies(id => `<use href="&to;${id}"/>`),
+        '<!DOCTYPE svg [<!ENTITY to "#"><!-- <!ENTITY to "https:"> -->]>',
+      ),
       'of hidden elements': svg('&a;', '<!DOCTYPE svg [<!ENTITY a "<use href=\'#a\'/>">]>'),
     }).map(([name, text]) => [name, ['image/svg+xml', Buffer.from(text)]]),
   ),
@@ -76,8 +86,8 @@ test('nor one inside a drawing of another kind', async () => {
 })
 
 test('drawings with copies and colours of their own are shown, also those that name themselves', () => {
-  const names = '<!DOCTYPE svg [<!ENTITY ns_svg "http://www.w3.org/2000/svg">]>'
-  const content = `<g id="a"><use href="#a"/><rect fill="url(#b)"/></g><linearGradient id="b"/>${'<use href="#a"/>'.repeat(1_000)}`
+  const names = '<!DOCTYPE svg [<!ENTITY ns_svg "http://www.w3.org/2000/svg"> <!ENTITY st0 "fill:url(#b);stroke:#999999;">]>'
+  const content = `<path style="&st0;"/><g id="a"><use href="#a"/><rect fill="url(#b)"/></g><linearGradient id="b"/>${'<use href="#a"/>'.repeat(1_000)}`
   const address = `data:image/svg+xml,${encodeURIComponent(svg(content, names))}`
   expect(drawnPicture(address)).toEqual({ url: address })
 })

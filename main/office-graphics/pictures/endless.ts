@@ -17,8 +17,13 @@ const MOST_STEPS = 2_000
 const DRAWING_URL = /^\s*data:image\/svg([^,]*),(.*)$/is
 const REFERENCE = /url\(\s*["']?#([^"')]+)/g
 const MARK_AT_EACH_POINT = /\bmarker(?:-mid)?\s*:/
-const MAY_REFER = /href|url\(/i
-const NAME_OF_ADDRESS = /<!ENTITY\s+[\w.:-]+\s+(["'])https?:[^"'<&]*\1\s*>/g
+/** Letters may also be written by names or numbers. */
+const MAY_REFER = /href|url\(|[&\\]/i
+/** Some drawing programs give names to addresses and styles. */
+const NAMED = /<!ENTITY\s+([\w.:-]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g
+const NAME = /&([\w.:-]+);/g
+/** In letters, of all that stands for names. */
+const MOST_NAMED = 10_000_000
 
 /** A text is a data URL, which names its type itself. */
 export function isEndless(picture: Uint8Array | string, type = ''): boolean {
@@ -39,18 +44,34 @@ function drawingIn(url: string): string | undefined {
 /** Elements of a drawing may show others, which show others in turn: ten times ten times ten. */
 function isEndlessDrawing(text: string): boolean {
   if (!MAY_REFER.test(text)) return false
-  // Names for anything but addresses could hide what is shown.
-  if (text.replace(NAME_OF_ADDRESS, '').includes('<!ENTITY')) return true
   try {
-    const top = xmlParser.parse(text)
+    const top = xmlParser.parse(withoutNames(text))
     const targets = new Map<string, XNode>()
     const styles = new Map<string, string[]>()
     collect(top, targets, styles)
     return new ShownElements(targets, styles).count(top, 0) > MOST_ELEMENTS
   } catch {
-    // It is damaged, or too deep for anybody.
+    // It is damaged, too deep for anybody, or hides something.
     return true
   }
+}
+
+/** With what the names stand for. Fails where they could hide what is shown: elements, other names, or two things under one name. */
+function withoutNames(text: string): string {
+  const named = new Map<string, string>()
+  const rest = text.replace(NAMED, (_, name: string, quoted?: string, other = '') => {
+    if (named.has(name)) throw new Error(`"${name}" has two meanings`)
+    named.set(name, quoted ?? other)
+    return ''
+  })
+  if (rest.includes('<!ENTITY')) throw new Error('a name hides something')
+  let length = 0
+  return rest.replace(NAME, (whole, name: string) => {
+    const meaning = named.get(name) ?? whole
+    length += meaning.length
+    if (length > MOST_NAMED) throw new Error('names stand for too much')
+    return meaning
+  })
 }
 
 function collect(nodes: readonly XNode[], targets: Map<string, XNode>, styles: Map<string, string[]>): void {
@@ -64,7 +85,7 @@ function collect(nodes: readonly XNode[], targets: Map<string, XNode>, styles: M
 
 /** What refers to elements, by the last name of its selector: ".line", "#line" or "path". */
 function collectStyles(css: string, styles: Map<string, string[]>): void {
-  for (const rule of css.split('}')) {
+  for (const rule of plainCss(css).split('}')) {
     const start = rule.lastIndexOf('{')
     const style = rule.slice(start + 1)
     if (!style.includes('url(')) continue
@@ -99,7 +120,7 @@ class ShownElements {
       const styles = this.#stylesOf(localName(name), attributes).map(style => ['style', style] as const)
       count += styles.length
       for (const [attribute, value] of [...Object.entries(attributes), ...styles]) {
-        const times = MARK_AT_EACH_POINT.test(`${attribute}:${value}`) ? pointsOf(attributes) : 1
+        const times = MARK_AT_EACH_POINT.test(`${attribute}:${plainCss(value)}`) ? pointsOf(attributes) : 1
         count += times * this.#referred(value, step + 1)
       }
     }
@@ -115,7 +136,7 @@ class ShownElements {
   #referred(value: string, step: number): number {
     let count = DRAWING_URL.test(value) && isEndless(value) ? Infinity : 0
     const whole = value.trim()
-    const names = whole.startsWith('#') ? [whole.slice(1)] : Array.from(value.matchAll(REFERENCE), ([, name]) => name!)
+    const names = whole.startsWith('#') ? [whole.slice(1)] : Array.from(plainCss(value).matchAll(REFERENCE), ([, name]) => name!)
     for (const name of names) {
       const target = this.targets.get(name)
       if (target) count += this.#countOnce(target, step)
@@ -132,6 +153,13 @@ class ShownElements {
     this.#known.set(target, count)
     return count
   }
+}
+
+/** "\75rl" is "url". */
+function plainCss(css: string): string {
+  return css.replace(/\\(?:([\da-f]{1,6})\s?|(.))/gi, (_, code?: string, sign = '') =>
+    code === undefined ? sign : String.fromCodePoint(Number.parseInt(code, 16)),
+  )
 }
 
 /** At least as many as the line has. */
