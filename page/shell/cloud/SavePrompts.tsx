@@ -1,7 +1,7 @@
 // After the user has saved the local copy of a document of the service: whether to send it there as a new version. After he has saved a
 // new document of a project: whether to send it there at all. One question after the other.
 
-import { useEffect, useRef, useState, type MouseEvent } from 'react'
+import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type RefObject } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
 import { useI18n } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
@@ -12,9 +12,18 @@ import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { documentsChanged } from './use-cloud-documents'
 
-/** The questions wait while something else is in front. */
+/** Whoever has not paused for so long goes on writing: his next space would answer. */
+const REST_MS = 1_000
+
+/** The questions wait while something else is in front, and while the user writes. */
 export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   const [queue, setQueue] = useState<readonly CloudSaveEvent[]>([])
+  const writtenAt = useRef(-Infinity)
+  useEffect(() => {
+    const note = (): void => void (writtenAt.current = performance.now())
+    window.addEventListener('keydown', note, true)
+    return () => window.removeEventListener('keydown', note, true)
+  }, [])
   useEffect(() => {
     const ends = [
       kestroDocs.onSaveDetected(save => setQueue(known => enqueueSave(known, save))),
@@ -31,7 +40,26 @@ export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   const [save] = queue
   if (!save || !isVisible) return null
   const settle = (): void => setQueue(known => known.filter(({ localPath }) => localPath !== save.localPath))
-  return <UploadPrompt key={save.localPath} save={save} onDone={settle} />
+  return (
+    <AfterWriting key={save.localPath} writtenAt={writtenAt}>
+      <UploadPrompt save={save} onDone={settle} />
+    </AfterWriting>
+  )
+}
+
+function AfterWriting({ writtenAt, children }: { writtenAt: RefObject<number>; children: ReactNode }) {
+  const [hasPaused, setPaused] = useState(false)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>
+    const look = (): void => {
+      const left = writtenAt.current + REST_MS - performance.now()
+      if (left > 0) timer = setTimeout(look, left)
+      else setPaused(true)
+    }
+    look()
+    return () => clearTimeout(timer)
+  }, [writtenAt])
+  return hasPaused && children
 }
 
 /** A file is asked about once, however often it was saved meanwhile. */

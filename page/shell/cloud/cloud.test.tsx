@@ -214,6 +214,21 @@ test('the keyboard goes into a project and back to its row', async () => {
   expect(document.activeElement).toBe(screen.getByRole('button', { name: /^Claim/ }))
 })
 
+test('the question about a saved copy waits until the user has paused in what he writes', async () => {
+  vi.useFakeTimers()
+  show(<SavePrompts isVisible />)
+  const after = (ms: number): boolean => (act(() => vi.advanceTimersByTime(ms)), screen.queryByRole('button', { name: 'Not now' }) !== null)
+  fireEvent.keyDown(document.body, { key: 's' })
+  act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
+  expect(after(900)).toBe(false)
+  fireEvent.keyDown(document.body, { key: ' ' })
+  expect([after(900), after(200)]).toEqual([false, true])
+  // In the question itself keys are its own.
+  fireEvent.keyDown(document.body, { key: 'Tab' })
+  expect(after(0)).toBe(true)
+  vi.useRealTimers()
+})
+
 test('a file that is saved again is asked about in its old place', () => {
   const saves = ['a', 'b', 'a'].map((localPath, index) => ({ localPath, docId: `${index}`, name: '' }))
   expect(saves.reduce<CloudSaveEvent[]>(enqueueSave, []).map(({ docId }) => docId)).toEqual(['2', '1'])
