@@ -4,7 +4,7 @@ import { answerJson } from '../../test/fakes/http-server'
 import { openServiceDesk, type ServiceDesk } from '../../test/fakes/service-desk'
 import { CloudDocuments } from './documents'
 import { listPlaybooks, listReviewTasks } from './playbooks'
-import { listRegistrySubjects, registryCapabilities } from './registry/registry-client'
+import { getRegistrySections, getRegistrySubject, listRegistrySubjects, registryCapabilities } from './registry/registry-client'
 
 let desk: ServiceDesk
 beforeEach(async () => void (desk = await openServiceDesk()))
@@ -25,6 +25,24 @@ test('one wrong field costs its own record and no other', async () => {
 
   answer('GET /api/counterparty/capabilities', { subjectKinds: ['organization'], limits: 'none' })
   expect(await registryCapabilities(desk.client)).toMatchObject({ value: { limits: { limit: null, used: 0, available: true } } })
+})
+
+test('a dossier lacks what is wrong in the profile, and is refused when its findings are', async () => {
+  const flags = { stop: 0, high: 0, info: 0 }
+  const profile = { name: 'A, Lda', phones: ['1'], founders: 7, heads: [{ name: 'Rui' }] }
+  const subject = { uuid: 'a', kind: 'organization', name: 'A, Lda', status: 'clean', openFlags: flags, checks: [], flags: [], profile }
+  answer('GET /api/counterparty/subjects/a', { success: true, subject })
+  expect(await getRegistrySubject(desk.client, 'a')).toMatchObject({
+    value: { profile: { name: 'A, Lda', phones: ['1'], founders: [], heads: [{ name: 'Rui' }], finances: [] } },
+  })
+  for (const wrong of [{ flags: null }, { flags: [{ uuid: 'f' }] }, { checks: 7 }, { checkedAt: {} }]) {
+    answer('GET /api/counterparty/subjects/a', { success: true, subject: { ...subject, ...wrong } })
+    expect(await getRegistrySubject(desk.client, 'a'), JSON.stringify(wrong)).toMatchObject({ ok: false, code: 'failed' })
+  }
+
+  const section = { id: 's', title: 'Accounts', columns: [{ key: 'a' }], rows: [{ key: '1', cells: {} }], rowCount: 1 }
+  answer('GET /api/counterparty/subjects/a/sections', { sections: [{ ...section, columns: null }, section, { ...section, rows: [null] }] })
+  expect(await getRegistrySections(desk.client, 'a')).toEqual({ ok: true, value: [section] })
 })
 
 test('no list is longer than what was asked for', async () => {

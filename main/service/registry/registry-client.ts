@@ -1,7 +1,7 @@
 // The registry's requests to the service: subjects, their checks and flags, and the sections of their dossiers. What pages give is
 // shaped by `common/service-input` first.
 
-import { BUILD_BRAND, list, listOf, number, record, recordOf, text, textOf } from '../../../common'
+import { BUILD_BRAND, list, listOf, number, record, recordOf, text, textOf, textsOf } from '../../../common'
 import type {
   RegistryCreateInput,
   RegistryPatchInput,
@@ -17,13 +17,14 @@ import type {
   RegistryList,
   RegistryLookup,
   RegistryLookupItem,
+  RegistryProfile,
   RegistryResult,
   RegistryRow,
   RegistryRun,
   RegistrySection,
   RegistrySubject,
 } from '../records/registry'
-import { limitsOf, optionalText, orNothing, soundItems, type Shape } from '../sound-records'
+import { limitsOf, optionalText, orNothing, soundItem, soundItems, type Shape } from '../sound-records'
 import { answering } from './failures'
 
 type Shaped<Shape extends (value: unknown) => unknown> = NonNullable<ReturnType<Shape>>
@@ -44,6 +45,21 @@ const SUBJECT: Shape<RegistrySubject> = {
   openFlags: record({ stop: number, high: number, info: number }),
   checks: list(record({ code: text, status: optionalText })),
   profile: orNothing(record({ taxId: optionalText, regNumber: optionalText, kpp: optionalText })),
+}
+
+/** Where the findings are told. */
+const DOSSIER: Shape<RegistrySubject> = {
+  ...SUBJECT,
+  checks: list(record({ code: text, status: optionalText, missing: list(text) })),
+  flags: list(record({ uuid: text, checkCode: text, severity: text, title: text, evidence: record({}) })),
+}
+
+const SECTION: Shape<RegistrySection> = {
+  id: text,
+  title: text,
+  columns: list(record({ key: text })),
+  rows: list(record({ key: text, cells: record({}) })),
+  rowCount: number,
 }
 
 export function registryCapabilities(client: KestroClient): Promise<RegistryResult<RegistryCapabilities>> {
@@ -94,7 +110,7 @@ export function getRegistrySubject(client: KestroClient, uuid: string): Promise<
 export function getRegistrySections(client: KestroClient, uuid: string): Promise<RegistryResult<RegistrySection[]>> {
   return answering(async () => {
     const { sections } = await ask(client, `${at(uuid)}/sections`)
-    return listOf(sections) as unknown as RegistrySection[]
+    return soundItems(sections, SECTION)
   })
 }
 
@@ -154,7 +170,28 @@ function at(uuid: string): string {
 
 async function subjectAt(client: KestroClient, path: string, options?: RequestInit, timeoutMs?: number): Promise<RegistrySubject> {
   const { subject } = bodyOf<RegistryRun>(await client.kestroJson(BASE + path, options, { timeoutMs }))
-  return subject
+  return soundSubject(subject)
+}
+
+function soundSubject(subject: unknown): RegistrySubject {
+  const { profile, ...sound } = soundItem(subject, DOSSIER)
+  return { ...sound, profile: profile && withLists(profile) }
+}
+
+/** One that is missing, or something else, is empty. */
+function withLists(profile: RegistryProfile): RegistryProfile {
+  const recordsOf = <Item>(items: Item[]): Item[] => listOf(items) as unknown as Item[]
+  return {
+    ...profile,
+    secondaryActivities: textsOf(profile.secondaryActivities),
+    taxRegimes: textsOf(profile.taxRegimes),
+    phones: textsOf(profile.phones),
+    emails: textsOf(profile.emails),
+    identifiers: recordsOf(profile.identifiers),
+    heads: recordsOf(profile.heads),
+    founders: recordsOf(profile.founders),
+    finances: recordsOf(profile.finances),
+  }
 }
 
 async function ask<Value = Record<string, unknown>>(client: KestroClient, path: string, options?: RequestInit): Promise<Value> {
@@ -169,7 +206,7 @@ function bodyOf<Value>(answer: unknown): Value {
 
 function runOf(answer: unknown): RegistryRun {
   const run = bodyOf<RegistryRun>(answer)
-  return { ...run, limits: limitsOf(run.limits) }
+  return { ...run, subject: soundSubject(run.subject), limits: limitsOf(run.limits) }
 }
 
 function queryText(query: object): string {
