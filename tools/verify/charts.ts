@@ -43,6 +43,8 @@ const EDITORS = [
 ] as const
 /** Charts of one file. */
 const TOGETHER = 60
+/** Their closing prices are dots. */
+const PRICES = ['chartarea04', 'crossing07', 'gridlines07', 'stock02'].map(ownChart)
 /** What only we show of a chart, and who is right. */
 const EXPLAINED: Readonly<Record<string, string>> = {
   ...because('its points have no colour of their own, so they have that of their series; the other program makes all of them light blue', [
@@ -70,10 +72,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
     ...['format28', 'format29'].map(ownChart),
   ]),
   ...because('both write some of its dates, and each others', ['charts-31.pptx, chart 4', 'charts-axis-options.pptx, chart 5']),
-  ...because(
-    'it shows prices, of which the other program draws none',
-    ['chartarea04', 'crossing07', 'gridlines07', 'stock02'].map(ownChart),
-  ),
+  ...because('it shows prices, of which the other program draws none', PRICES),
   ...because(
     'the same words have their brackets at the other end of the line',
     [1, 2, 3, 4, 5, 6].map(chart => `right-to-left-hebrew.pptx, chart ${chart}`),
@@ -93,7 +92,7 @@ const LAID_OUT: Readonly<Record<string, string>> = {
 }
 
 /** Some colours show in a few pixels only, which are fewer yet beside the margins of a sheet. */
-const SMALL = new Set([ownChart('gap03'), 'xlsx/poi__DataTableCities.xlsx, chart 1'])
+const SMALL = new Set([ownChart('gap03'), 'xlsx/poi__DataTableCities.xlsx, chart 1', ...PRICES])
 
 export async function verify(office: Office): Promise<string[]> {
   // The names that both give to series without one.
