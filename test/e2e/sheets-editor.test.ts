@@ -1,8 +1,9 @@
 // The workbook editor in the real program: calculate, insert rows, save; lose the program while it saves, and find the work again.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame, Locator } from 'playwright-core'
+import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -15,6 +16,7 @@ const charts = join(userData, 'charts.xlsx')
 const mirrored = join(userData, 'mirrored.xlsx')
 const statement = join(userData, 'statement.csv')
 const long = join(userData, 'long.xlsx')
+const many = join(userData, 'many.xlsx')
 const rates = join(userData, 'rates.xlsx')
 const empty = join(userData, 'empty.xlsx')
 const texts = join(userData, 'texts.xlsx')
@@ -35,6 +37,10 @@ beforeAll(async () => {
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
   // Here, so that it belongs to the user who starts the program.
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
+  const cells = (row: number): string =>
+    ['A', 'B', 'C', 'D', 'E', 'F'].map(column => `<c r="${column}${row}" t="inlineStr"><is><t>Words that do not fit</t></is></c>`).join('')
+  const statements = Array.from({ length: 3_000 }, (_, at) => `<row r="${at + 1}">${cells(at + 1)}<c r="G${at + 1}"><v>${at}</v></c></row>`)
+  writeFileSync(many, await buildXlsx({ sheets: { Many: statements.join('') } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
   const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
   writeFileSync(mirrored, await buildXlsx({ sheets: { Fees: `${view}<sheetData>${ROWS}</sheetData>` } }))
@@ -347,4 +353,13 @@ test('a field for cells keeps the keys when they have been dragged for it', asyn
   await expect.poll(() => cells.inputValue()).toMatch(/^A\d:A\d$/)
   await expect.poll(() => hasKeys(cells)).toBe(true)
   expect(await field.inputValue()).toMatch(/^Fees!/)
+})
+
+test('a sheet that is too long to be printed at once becomes one PDF', async () => {
+  await program.open(many)
+  await program.choose('File', 'Export as PDF')
+  const pdf = join(userData, 'many.pdf')
+  await program.enterPath(pdf)
+  await expect.poll(() => existsSync(pdf)).toBe(true)
+  expect((await PDFDocument.load(readFileSync(pdf))).getPageCount()).toBe(63)
 })

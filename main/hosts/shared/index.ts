@@ -20,7 +20,7 @@ export {
   workLeftInFiles,
   type LeftWork,
 } from './recovery'
-export { printPdf, choosePdfPlace, savePdf, writePdf } from './save-pdf'
+export { choosePdfPlace, mergePdfs, printPdf, savePdf, writePdf } from './save-pdf'
 export { nameNewDocument } from './name-new-document'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {

@@ -1,12 +1,13 @@
 // Documents as PDF files and on paper. Both are made of the same pages, which takes a while.
 
 import type { Page } from '../../../runtime/types'
-import { writeFileAtomic } from '../../files'
+import { workerCaller, writeFileAtomic } from '../../files'
 import { tellWriteFailure, type EditorShell } from '../../shell'
 import { DOCUMENT } from './channels'
 import { tFiles } from './file-texts'
 import { openMade } from './generated-file'
 import { longTask, tellMade, type LongTask } from './long-task'
+import type { MergeJobs } from './merge-pdfs.worker'
 
 /** Nothing when the user cancelled. */
 export function choosePdfPlace(shell: EditorShell, page: Page, name: string): Promise<string | undefined> {
@@ -40,6 +41,11 @@ export async function savePdf(...file: Parameters<typeof writePdf>): Promise<str
   const path = await writePdf(...file)
   if (path) await openMade(file[0], file[1], path)
   return path
+}
+
+/** The pages of all, in their order. */
+export function mergePdfs(pdfs: readonly Uint8Array[], title: string, signal: AbortSignal): Promise<Uint8Array> {
+  return workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs', { signal })('merge', pdfs, title)
 }
 
 /** Asks for a printer. False when the user cancelled. */

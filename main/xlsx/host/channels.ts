@@ -113,6 +113,11 @@ export const SHEETS = channelTable('sheets', {
 
     /** Before the pages are drawn, which may take a while. Nothing when the user cancelled. */
     choosePdfPlace: form<(name: string) => string | null>(),
+    /**
+     * The first pages of a long sheet, part by part, before those that come with `exportPdf` or `print`. Each part becomes a PDF at once:
+     * the browser that prints takes 4 MB for each page that it is given.
+     */
+    printPart: form<(printingId: string, request: WorkbookExportPdfRequest) => void>(),
     /** Answers the path; nothing when the user cancelled. The PDF is shown in a tab. */
     exportPdf: form<(request: WorkbookExportPdfRequest, place: string) => string | null>(),
     /** On paper. False when the user cancelled. */

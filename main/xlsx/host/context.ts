@@ -43,6 +43,8 @@ export interface SheetsView {
   isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
+  /** The PDFs of a long sheet's first pages, until the last ones come; or until another is printed, when they never do. */
+  printed?: { readonly id: string; readonly pdfs: readonly Uint8Array[] }
   /** Chosen by the user before the page has made the file: each is written once, as what it was chosen for. */
   readonly chosenPlaces: { readonly pdf: Set<string>; readonly csv: Set<string> }
 }

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
 import { ZipArchive } from '../../files/zip'
@@ -60,6 +61,41 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
   await vi.waitFor(() => expect(desk.runtime.printed).toContain('endless'))
   desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   expect([await exported, existsSync(desk.path('Stopped.pdf'))]).toEqual([null, false])
+})
+
+test('the pages of a long sheet come in parts, and become one PDF that lacks none', async () => {
+  const margins = { top: 0, bottom: 0, left: 0, right: 0 }
+  const pages = (html: string) => ({ fileName: 'Fees', html, landscape: false, pageSize: 'A4' as const, margins, scale: 1 })
+  const toPdf = vi.spyOn(desk.runtime.printing, 'toPdf')
+  toPdf.mockImplementation(async html => {
+    const pdf = await PDFDocument.create()
+    for (const width of html.split(' ')) pdf.addPage([Number(width), 400])
+    return pdf.save()
+  })
+  const exported = async (html: string, printingId?: string): Promise<number[]> => {
+    const path = desk.path('Long.pdf')
+    desk.runtime.answers.save.push(path)
+    await tab.ask('exportPdf', { ...pages(html), ...(printingId !== undefined && { printingId }) }, '')
+    const pdf = await PDFDocument.load(readFileSync(path))
+    expect(pdf.getTitle()).toBe(printingId && 'Fees')
+    return pdf.getPages().map(page => page.getWidth())
+  }
+  // Of one that was stopped.
+  await tab.ask('printPart', 'a', pages('100'))
+  await tab.ask('printPart', 'b', pages('200 210'))
+  await tab.ask('printPart', 'b', pages('220'))
+  expect(await exported('230 240', 'b')).toEqual([200, 210, 220, 230, 240])
+  await expect(exported('230', 'b')).rejects.toThrow()
+  await tab.ask('printPart', 'c', pages('300'))
+  expect(await exported('400')).toEqual([400])
+
+  // Its user stops it while a part is printed.
+  toPdf.mockImplementation(() => new Promise(() => undefined))
+  const part = tab.ask('printPart', 'd', pages('500'))
+  await vi.waitFor(() => expect(toPdf).toHaveBeenLastCalledWith('500', expect.anything()))
+  desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
+  await expect(part).rejects.toThrow()
+  toPdf.mockRestore()
 })
 
 test('the assistant writes tables under free names, which nothing in them can lead elsewhere', async () => {

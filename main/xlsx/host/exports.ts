@@ -1,7 +1,17 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
 import type { Size } from '../../../runtime/types'
-import { choosePdfPlace, printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../../hosts/shared'
+import {
+  choosePdfPlace,
+  longTask,
+  mergePdfs,
+  printPdf,
+  readBackText,
+  replaceFile,
+  savePdf,
+  type KnownFile,
+  type LongTask,
+} from '../../hosts/shared'
 import { tm, type EditorShell, tellWriteFailure } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
@@ -10,6 +20,9 @@ import type { SheetsContext, SheetsView } from './context'
 import { tSheets, type SheetsTextKey } from './texts'
 
 type NamedPaper = Extract<WorkbookExportPdfRequest['pageSize'], string>
+
+/** Of the parts of one document. Ten thousand pages of text take a tenth of it; a page that was taken over could else fill the memory. */
+const MOST_PRINTED_BYTES = 500_000_000
 
 /** In inches, upright. */
 const PAPERS: Record<NamedPaper, Size> = {
@@ -27,19 +40,38 @@ export async function askForPdfPlace({ shell }: SheetsContext, { page, chosenPla
   return path ?? null
 }
 
+/** Fails when the user stops it, so that no PDF lacks pages. */
+export async function printPart({ shell }: SheetsContext, view: SheetsView, id: string, request: WorkbookExportPdfRequest): Promise<void> {
+  const pdf = await longTask(view.page, task => pdfOf(shell, request, task))
+  if (!pdf) throw new Error('stopped')
+  const pdfs = view.printed?.id === id ? [...view.printed.pdfs, pdf] : [pdf]
+  delete view.printed
+  if (pdfs.reduce((sum, { length }) => sum + length, 0) > MOST_PRINTED_BYTES) throw new Error('the pages are too large')
+  view.printed = { id, pdfs }
+}
+
 /** Answers the path; nothing when the user cancelled. */
 export async function exportPdf(
   { shell }: SheetsContext,
-  { page, chosenPlaces }: SheetsView,
+  view: SheetsView,
   request: WorkbookExportPdfRequest,
   place: string,
 ): Promise<string | null> {
-  const path = chosenPlaces.pdf.delete(place) ? place : undefined
-  return (await savePdf(shell, page, request.fileName, task => pdfOf(shell, request, task), path)) ?? null
+  const path = view.chosenPlaces.pdf.delete(place) ? place : undefined
+  return (await savePdf(shell, view.page, request.fileName, task => wholePdf(shell, view, request, task), path)) ?? null
 }
 
 export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
-  return printPdf(shell, view.page, request.fileName, task => pdfOf(shell, request, task))
+  return printPdf(shell, view.page, request.fileName, task => wholePdf(shell, view, request, task))
+}
+
+async function wholePdf(shell: EditorShell, view: SheetsView, request: WorkbookExportPdfRequest, task: LongTask): Promise<Uint8Array> {
+  const { printingId, fileName } = request
+  const { printed } = view
+  delete view.printed
+  if (printingId === undefined) return pdfOf(shell, request, task)
+  if (printed?.id !== printingId) throw new Error('the first pages are missing')
+  return mergePdfs([...printed.pdfs, await pdfOf(shell, request, task)], fileName, task.signal)
 }
 
 function pdfOf({ runtime }: EditorShell, request: WorkbookExportPdfRequest, { signal }: LongTask): Promise<Uint8Array> {

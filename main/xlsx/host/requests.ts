@@ -22,7 +22,7 @@ import {
 import { SHEETS, SHEETS_COMMANDS } from './channels'
 import { checkOf } from './check-of'
 import { sessionOf, type SheetsContext } from './context'
-import { askCsvFormat, askForPdfPlace, exportCsv, exportPdf, printOnPaper } from './exports'
+import { askCsvFormat, askForPdfPlace, exportCsv, exportPdf, printOnPaper, printPart } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readNamedPicture } from './pictures'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
@@ -87,6 +87,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
     nameUntitled: checked([shortText], (view, words) => nameNewDocument(context, view, [view.page], words)),
 
     choosePdfPlace: checked([shortText], (view, name) => askForPdfPlace(context, view, name)),
+    printPart: checked([shortText, exportPdfRequest], (view, printingId, request) => printPart(context, view, printingId, request)),
     exportPdf: checked([exportPdfRequest, text], (view, request, place) => exportPdf(context, view, request, place)),
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
     exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),

@@ -2,17 +2,13 @@
 
 import { normalize } from 'node:path'
 import type { Printing } from '../../../../runtime/types'
-import { workerCaller } from '../../../files'
 import { writeFailureText } from '../../../shell'
-import { choosePdfPlace, longTask, printPdf, savePdf, type LongTask } from '../../shared'
+import { choosePdfPlace, longTask, mergePdfs, printPdf, savePdf, type LongTask } from '../../shared'
 import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
-import type { MergeJobs } from './merge-pdfs.worker'
 
 const TWIPS_PER_INCH = 1440
-
-const mergeWorker = (signal: AbortSignal) => workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs', { signal })
 
 export async function printOnPaper(
   { shell }: DocsContext,
@@ -57,7 +53,7 @@ export function saveMergedPdf(
   pdfs: readonly Uint8Array[],
   path?: string,
 ): Promise<FileReply> {
-  return writePdf(context, view, { name, path, makePdf: ({ signal }) => mergeWorker(signal)('merge', pdfs) })
+  return writePdf(context, view, { name, path, makePdf: ({ signal }) => mergePdfs(pdfs, name, signal) })
 }
 
 interface PdfTarget {

@@ -12,8 +12,10 @@ import { PrintSurface } from './print-surface'
 import { printedArea } from './printed-area'
 
 const PX_PER_INCH = 96
-/** What a request may hold, with some room for what lies around the pages. */
-const LONGEST_HTML = 19_000_000
+/** What a request may hold, with some room for what lies around the page. Only pictures make one so long. */
+const LONGEST_PAGE = 19_000_000
+/** Longer sheets are printed in parts of about fifty pages, each while the next is drawn. */
+const PART = 4_000_000
 
 export async function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): Promise<PrintSurface> {
   const words = { fileName: session.title, sheetName: sheet.name, ...dateAndTime(rules(), editor.format) }
@@ -53,32 +55,55 @@ async function send(desk: Desk, title: 'exportPdf' | 'print', { mayBegin, delive
     return false
   }
   const work = async (task: LongTask): Promise<void> => {
-    await deliver({
+    const request = {
       fileName,
-      html: await pagesHtml(desk, surface, task),
       landscape: false,
       pageSize: { width: surface.width / PX_PER_INCH, height: surface.height / PX_PER_INCH },
       margins: { top: 0, bottom: 0, left: 0, right: 0 },
       scale: 1,
-    })
+    }
+    await deliver(await lastPart(desk, surface, request, task))
   }
   await output(title, work, { isModal: true, mayBegin: prepare })
 }
 
-async function pagesHtml({ t }: Desk, surface: PrintSurface, { signal, tell }: LongTask): Promise<string> {
+/** The pages that are left when all others have been printed. */
+async function lastPart(
+  { t, editor: { api } }: Desk,
+  surface: PrintSurface,
+  request: Omit<WorkbookExportPdfRequest, 'html'>,
+  { signal, tell }: LongTask,
+): Promise<WorkbookExportPdfRequest> {
   const { width, height, count } = surface
-  const pages: string[] = []
+  const printingId = crypto.randomUUID()
+  let printing: Promise<void> | undefined
+  let pages: string[] = []
   let length = 0
   for (let index = 0; index < count; index++) {
     tell(index, count)
     const { svg } = await surface.draw(index)
     signal.throwIfAborted()
     const page = `<section><svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}">${svg}</svg></section>`
-    length += page.length
-    if (length > LONGEST_HTML) throw new ToldError(t('tooManyPages'))
+    if (page.length > LONGEST_PAGE) throw new ToldError(t('picturesTooLarge'))
+    if (length > 0 && length + page.length > PART) {
+      await printing
+      signal.throwIfAborted()
+      printing = api.printPart(printingId, { ...request, html: documentOf(pages, surface) })
+      // Whoever waits for it next hears of a failure.
+      printing.catch(() => undefined)
+      pages = []
+      length = 0
+    }
     pages.push(page)
+    length += page.length
   }
+  await printing
+  signal.throwIfAborted()
   tell(count, count)
+  return { ...request, ...(printing && { printingId }), html: documentOf(pages, surface) }
+}
+
+function documentOf(pages: readonly string[], { width, height }: PrintSurface): string {
   // A page that is as high as the paper may run over to the next by a rounding error.
   const style = `@page{margin:0}body{margin:0}section{width:${width}px;height:${height - 1}px;overflow:hidden}section+section{break-before:page}svg{display:block;width:${width}px;height:${height}px}`
   return `<!doctype html><meta charset="utf-8"><style>${style}</style>${pages.join('')}`

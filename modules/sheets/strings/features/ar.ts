@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'معاينة الصفحات',
   nothingToPrint: 'لا يوجد ما يُطبع في هذه الورقة.',
-  tooManyPages: 'هذه صفحات كثيرة جدًا دفعة واحدة. اختر منطقة طباعة أصغر.',
+  picturesTooLarge: 'تحتوي صفحة واحدة على صور كبيرة كثيرة جدًا. اختر منطقة طباعة أصغر.',
   paper: 'الورق',
   'margins-normal': 'عادية',
   'margins-wide': 'واسعة',

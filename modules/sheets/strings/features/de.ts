@@ -142,7 +142,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Seitenvorschau',
   nothingToPrint: 'Auf diesem Blatt gibt es nichts zu drucken.',
-  tooManyPages: 'Das sind zu viele Seiten auf einmal. Wählen Sie einen kleineren Druckbereich.',
+  picturesTooLarge: 'Eine Seite enthält zu viele große Bilder. Wählen Sie einen kleineren Druckbereich.',
   paper: 'Papier',
   'margins-normal': 'Normal',
   'margins-wide': 'Breit',

@@ -140,7 +140,7 @@ export const WORDS = {
 
   pagePreview: 'Page preview',
   nothingToPrint: 'There is nothing to print on this sheet.',
-  tooManyPages: 'These are too many pages at once. Choose a smaller print area.',
+  picturesTooLarge: 'One page has too many large pictures. Choose a smaller print area.',
   paper: 'Paper',
   'margins-normal': 'Normal',
   'margins-wide': 'Wide',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Vista previa',
   nothingToPrint: 'No hay nada que imprimir en esta hoja.',
-  tooManyPages: 'Son demasiadas páginas a la vez. Elija un área de impresión más pequeña.',
+  picturesTooLarge: 'Una página tiene demasiadas imágenes grandes. Elija un área de impresión más pequeña.',
   paper: 'Papel',
   'margins-normal': 'Normales',
   'margins-wide': 'Anchos',

@@ -143,7 +143,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Aperçu des pages',
   nothingToPrint: 'Il n’y a rien à imprimer sur cette feuille.',
-  tooManyPages: 'Cela fait trop de pages à la fois. Choisissez une zone d’impression plus petite.',
+  picturesTooLarge: 'Une page contient trop de grandes images. Choisissez une zone d’impression plus petite.',
   paper: 'Papier',
   'margins-normal': 'Normales',
   'margins-wide': 'Larges',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'תצוגת עמודים',
   nothingToPrint: 'אין מה להדפיס בגיליון הזה.',
-  tooManyPages: 'אלה יותר מדי עמודים בבת אחת. יש לבחור אזור הדפסה קטן יותר.',
+  picturesTooLarge: 'בעמוד אחד יש יותר מדי תמונות גדולות. יש לבחור אזור הדפסה קטן יותר.',
   paper: 'נייר',
   'margins-normal': 'רגילים',
   'margins-wide': 'רחבים',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'पृष्ठ पूर्वावलोकन',
   nothingToPrint: 'इस शीट पर प्रिंट करने को कुछ नहीं है।',
-  tooManyPages: 'एक साथ इतने पृष्ठ बहुत ज़्यादा हैं। छोटा प्रिंट क्षेत्र चुनें।',
+  picturesTooLarge: 'एक पृष्ठ पर बहुत ज़्यादा बड़े चित्र हैं। छोटा प्रिंट क्षेत्र चुनें।',
   paper: 'काग़ज़',
   'margins-normal': 'सामान्य',
   'margins-wide': 'चौड़े',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pratinjau halaman',
   nothingToPrint: 'Tidak ada yang bisa dicetak di lembar ini.',
-  tooManyPages: 'Halamannya terlalu banyak sekaligus. Pilih area cetak yang lebih kecil.',
+  picturesTooLarge: 'Satu halaman berisi terlalu banyak gambar besar. Pilih area cetak yang lebih kecil.',
   paper: 'Kertas',
   'margins-normal': 'Normal',
   'margins-wide': 'Lebar',

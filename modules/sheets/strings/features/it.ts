@@ -142,7 +142,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Anteprima delle pagine',
   nothingToPrint: 'Su questo foglio non c’è niente da stampare.',
-  tooManyPages: 'Sono troppe pagine in una volta. Scegli un’area di stampa più piccola.',
+  picturesTooLarge: 'Una pagina contiene troppe immagini grandi. Scegli un’area di stampa più piccola.',
   paper: 'Carta',
   'margins-normal': 'Normali',
   'margins-wide': 'Larghi',

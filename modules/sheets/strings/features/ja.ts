@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'ページのプレビュー',
   nothingToPrint: 'このシートには印刷するものがありません。',
-  tooManyPages: '一度に作成するページが多すぎます。印刷範囲を小さくしてください。',
+  picturesTooLarge: '1 ページに大きな画像が多すぎます。印刷範囲を小さくしてください。',
   paper: '用紙',
   'margins-normal': '標準',
   'margins-wide': '広い',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '페이지 미리 보기',
   nothingToPrint: '이 시트에는 인쇄할 내용이 없습니다.',
-  tooManyPages: '한 번에 만들 페이지가 너무 많습니다. 인쇄 영역을 줄이세요.',
+  picturesTooLarge: '한 페이지에 큰 그림이 너무 많습니다. 인쇄 영역을 줄이세요.',
   paper: '용지',
   'margins-normal': '보통',
   'margins-wide': '넓게',

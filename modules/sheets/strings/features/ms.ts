@@ -142,7 +142,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pratonton halaman',
   nothingToPrint: 'Tiada apa-apa untuk dicetak pada helaian ini.',
-  tooManyPages: 'Terlalu banyak halaman sekali gus. Pilih kawasan cetak yang lebih kecil.',
+  picturesTooLarge: 'Satu halaman mengandungi terlalu banyak gambar besar. Pilih kawasan cetak yang lebih kecil.',
   paper: 'Kertas',
   'margins-normal': 'Biasa',
   'margins-wide': 'Lebar',

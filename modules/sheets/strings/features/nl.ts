@@ -142,7 +142,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Paginavoorbeeld',
   nothingToPrint: 'Op dit blad valt niets af te drukken.',
-  tooManyPages: 'Dit zijn te veel pagina’s tegelijk. Kies een kleiner afdrukbereik.',
+  picturesTooLarge: 'Eén pagina bevat te veel grote afbeeldingen. Kies een kleiner afdrukbereik.',
   paper: 'Papier',
   'margins-normal': 'Normaal',
   'margins-wide': 'Breed',

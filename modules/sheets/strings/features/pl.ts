@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Podgląd stron',
   nothingToPrint: 'Na tym arkuszu nie ma nic do wydrukowania.',
-  tooManyPages: 'To za dużo stron naraz. Wybierz mniejszy obszar wydruku.',
+  picturesTooLarge: 'Jedna strona zawiera zbyt wiele dużych obrazów. Wybierz mniejszy obszar wydruku.',
   paper: 'Papier',
   'margins-normal': 'Normalne',
   'margins-wide': 'Szerokie',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Pré-visualização',
   nothingToPrint: 'Não há nada para imprimir nesta folha.',
-  tooManyPages: 'São demasiadas páginas de uma vez. Escolha uma área de impressão mais pequena.',
+  picturesTooLarge: 'Uma página tem demasiadas imagens grandes. Escolha uma área de impressão mais pequena.',
   paper: 'Papel',
   'margins-normal': 'Normais',
   'margins-wide': 'Largas',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'Просмотр страниц',
   nothingToPrint: 'На этом листе нечего печатать.',
-  tooManyPages: 'Слишком много страниц сразу. Выберите меньшую область печати.',
+  picturesTooLarge: 'На одной странице слишком много больших рисунков. Выберите меньшую область печати.',
   paper: 'Бумага',
   'margins-normal': 'Обычные',
   'margins-wide': 'Широкие',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: 'ตัวอย่างหน้า',
   nothingToPrint: 'ไม่มีอะไรให้พิมพ์ในแผ่นงานนี้',
-  tooManyPages: 'จำนวนหน้ามากเกินไปในครั้งเดียว เลือกพื้นที่พิมพ์ที่เล็กลง',
+  picturesTooLarge: 'มีรูปภาพขนาดใหญ่มากเกินไปในหน้าเดียว เลือกพื้นที่พิมพ์ที่เล็กลง',
   paper: 'กระดาษ',
   'margins-normal': 'ปกติ',
   'margins-wide': 'กว้าง',

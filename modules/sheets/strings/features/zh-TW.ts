@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '頁面預覽',
   nothingToPrint: '此工作表沒有可列印的內容。',
-  tooManyPages: '一次產生的頁面過多。請選擇較小的列印範圍。',
+  picturesTooLarge: '單一頁面有過多大型圖片。請選擇較小的列印範圍。',
   paper: '紙張',
   'margins-normal': '標準',
   'margins-wide': '寬',

@@ -141,7 +141,7 @@ export const WORDS: FeatureStrings = {
 
   pagePreview: '页面预览',
   nothingToPrint: '此工作表没有可打印的内容。',
-  tooManyPages: '一次生成的页面过多。请选择较小的打印区域。',
+  picturesTooLarge: '单个页面上的大图片过多。请选择较小的打印区域。',
   paper: '纸张',
   'margins-normal': '普通',
   'margins-wide': '宽',

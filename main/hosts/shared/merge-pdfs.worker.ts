@@ -1,0 +1,22 @@
+// Puts the pages of several PDFs into one, in their order.
+
+import { PDFDocument } from '@pdfme/pdf-lib'
+import { answerWorkerCall } from '../../files'
+
+const jobs = {
+  async merge(pdfs: readonly Uint8Array[], title: string): Promise<Uint8Array> {
+    const merged = await PDFDocument.create()
+    merged.setTitle(title)
+    for (const [index, bytes] of pdfs.entries()) {
+      const pdf = await PDFDocument.load(bytes, { updateMetadata: false })
+      // It is the program's work, and not that of a library.
+      if (index === 0) merged.setCreator(pdf.getCreator() ?? '')
+      for (const page of await merged.copyPages(pdf, pdf.getPageIndices())) merged.addPage(page)
+    }
+    return merged.save()
+  },
+}
+
+export type MergeJobs = typeof jobs
+
+answerWorkerCall(jobs)
