@@ -323,3 +323,14 @@ test('what is typed on an empty slide gets a text box, with its first letters', 
   await program.save()
   expect((await saved(empty)).texts).toEqual(['Costs'])
 })
+
+test('who opens the comments while he writes on a slide writes one', async () => {
+  const file = join(userData, 'commented.pptx')
+  writeFileSync(file, await pptxBytes({ slides: [box] }))
+  const page = await program.open(file)
+  await page.locator('.slide-canvas [data-text] text').last().click()
+  await page.getByRole('button', { name: 'Comments', exact: true }).click()
+  await program.type('Too long')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Comment', exact: true }).inputValue()).toBe('Too long')
+  expect(await shownWords(page)).toBe('Our offer')
+})

@@ -43,6 +43,7 @@ export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk;
         ))}
         <CommentField
           label={t('comment')}
+          isFirst
           onSend={async text => (await editor.edit([{ op: 'addComment', target: { slide }, text }])).applied}
         />
       </div>
