@@ -32,17 +32,20 @@ const SHOWN = { startRow: 0, endRow: 200, startColumn: 0, endColumn: 40 }
 
 export const READERS: Record<string, () => Promise<Reader> | Reader> = {
   docx: () => async bytes => {
-    const { blocks, isCutOff = false } = await parseDocx(bytes)
+    const { blocks, isCutOff = false, damagedPictures } = await parseDocx(bytes)
     // In place of a table that cannot be read stands a box with its words.
     const isBoxed = blocks.some(block => block.type === 'table' && !('table' in block))
-    return { letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0), isTold: isCutOff || isBoxed }
+    return {
+      letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0),
+      isTold: isCutOff || isBoxed || damagedPictures !== undefined,
+    }
   },
   pptx: () => async bytes => {
     const { deck, archive } = await openPptx(bytes)
     const lacksSlides = unregisterLostSlides(archive)
     const slides = JSON.stringify(deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 })))
     // In place of what cannot be drawn stands a box that says what it was.
-    return { letters: slides.length, isTold: lacksSlides || slides.includes('"placeholder-chip"') }
+    return { letters: slides.length, isTold: lacksSlides || archive.lacksMedia || slides.includes('"placeholder-chip"') }
   },
   xlsx: () => {
     const place = folder()

@@ -117,9 +117,11 @@ async function parseText(
     applyBalancedDbcsSpacing([...blockRunGroups(blocks), ...headerRunGroups(headerParagraphs(headers))])
   }
   const fontTable = parseFontTable((await zip.text(FONT_TABLE_PART_PATH)) ?? '')
+  const stories = await parseStories(context)
   return present<ParsedDocx>({
     blocks,
     isCutOff: isCutOff || undefined,
+    damagedPictures: zip.mended.size > 0 ? [...zip.mended] : undefined,
     isSigned: zip.entries().some(({ path }) => path.startsWith(SIGNATURES)) || undefined,
     comments,
     footnotes,
@@ -130,7 +132,7 @@ async function parseText(
     themeColors: theme.colors ?? null,
     fontTable: fontTable.length > 0 ? fontTable : undefined,
     ...headers,
-    stories: await parseStories(context),
+    stories,
     titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
     pageColor: xmlFlagOn(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
     ...settings,

@@ -2,7 +2,7 @@
 
 import { CodedError, type ReadonlyBytes } from '../../../common'
 import { decodeXmlText } from './xml-text'
-import { crc32, deflateRaw, inflateRaw, inflatedIncludes } from './deflate'
+import { crc32, deflateRaw, inflateLeft, inflateRaw, inflatedIncludes } from './deflate'
 
 export type ZipErrorCode = 'not-a-zip' | 'damaged' | 'encrypted' | 'unsupported'
 
@@ -50,6 +50,8 @@ const NAMES = new TextDecoder()
 
 export class ZipArchive {
   readonly #entries = new Map<string, Stored>()
+  /** Entries of which only a part was left. */
+  readonly mended = new Set<string>()
 
   /** Reads the directory only. Later entries of one name replace earlier ones. */
   static open(bytes: ReadonlyBytes): ZipArchive {
@@ -75,6 +77,21 @@ export class ZipArchive {
   async text(path: string): Promise<string | undefined> {
     const bytes = await this.bytes(path)
     return bytes && decodeXmlText(bytes)
+  }
+
+  /** Puts what is left of a damaged entry in its place. Answers whether it was damaged. */
+  async mend(path: string): Promise<boolean> {
+    const entry = this.#entries.get(path)
+    try {
+      if (entry && !entry.content) await unpack(entry)
+      return false
+    } catch (error) {
+      if (!(error instanceof ZipError && error.code === 'damaged')) throw error
+    }
+    const { method, packed, size } = entry!
+    this.mended.add(path)
+    this.setStored(path, method === STORE ? packed.subarray(0, size) : await inflateLeft(packed, size))
+    return true
   }
 
   /** For entries that are too large to be unpacked into the memory. */

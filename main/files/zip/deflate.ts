@@ -15,6 +15,8 @@ const SMALL = 32 * 1024
 /** So much is unpacked before others get their turn. */
 const IN_A_TURN = 4 * 1024 * 1024
 let unpackedInTurn = 0
+/** Of packed bytes, at a damaged place. */
+const LEAST_LOST = 1024
 
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
 export async function inflateRaw(packed: ReadonlyBytes, size: number): Promise<Uint8Array> {
@@ -25,6 +27,31 @@ export async function inflateRaw(packed: ReadonlyBytes, size: number): Promise<U
   return new Promise((resolve, reject) => {
     zlib.inflateRaw(forReading(packed), options, (error, bytes) => (error ? reject(error) : resolve(bytes)))
   })
+}
+
+/** What unpacks before a damaged place, up to `size` bytes. */
+export async function inflateLeft(packed: ReadonlyBytes, size: number): Promise<Uint8Array> {
+  const { readable, writable } = new DecompressionStream('deflate-raw')
+  const pieces: Uint8Array[] = []
+  let length = 0
+  const read = async (): Promise<void> => {
+    const reader = readable.getReader()
+    while (length < size) {
+      const { value, done } = await reader.read()
+      if (done) return
+      pieces.push(value)
+      length += value.length
+    }
+    await reader.cancel()
+  }
+  const write = async (): Promise<void> => {
+    const writer = writable.getWriter()
+    // The piece with the fault gives nothing.
+    for (let at = 0; at < packed.length; at += LEAST_LOST) await writer.write(forReading(packed.subarray(at, at + LEAST_LOST)))
+    await writer.close()
+  }
+  await Promise.allSettled([read(), write()])
+  return joined(pieces).subarray(0, size)
 }
 
 function takesTurn(size: number): boolean {

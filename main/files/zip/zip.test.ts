@@ -47,6 +47,26 @@ test('large contents, which are packed in pieces, come out whole', async () => {
   expect((await ZipArchive.open(await archive.write(1)).text('sheet')) === numbers).toBe(true)
 })
 
+test('of a damaged entry stays what was left of it', async () => {
+  const numbers = Array.from({ length: 20_000 }, (_, at) => `${(at * 7919) % 100_003}`).join(' ')
+  const archive = new ZipArchive()
+  archive.set('packed', numbers)
+  archive.setStored('stored', new TextEncoder().encode(numbers))
+  archive.set('sound', numbers)
+  const bytes = await archive.write()
+  const damaged = ZipArchive.open(bytes)
+  const [packed, stored] = damaged.entries().map(entry => entry.packed as Uint8Array)
+  packed!.fill(0xff, packed!.length / 2)
+  stored!.fill(0, 1_000, 1_010)
+  for (const path of ['packed', 'stored', 'sound']) await damaged.mend(path)
+  const saved = ZipArchive.open(await damaged.write())
+  expect(damaged.mended).toEqual(new Set(['packed', 'stored']))
+  const left = (await saved.text('packed'))!
+  expect([numbers.startsWith(left.slice(0, numbers.length / 3)), left.length > numbers.length / 3]).toEqual([true, true])
+  expect(await saved.text('stored')).toBe(numbers.slice(0, 1_000) + '\0'.repeat(10) + numbers.slice(1_010))
+  expect(await saved.text('sound')).toBe(numbers)
+})
+
 test('an entry is searched without being unpacked as a whole', async () => {
   const archive = new ZipArchive()
   archive.set('long', `${'a'.repeat(200_000)}needle${'b'.repeat(200_000)}`)

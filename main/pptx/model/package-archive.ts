@@ -46,6 +46,9 @@ const UTF_8 = new TextDecoder('utf-8', { ignoreBOM: true })
 /** Texts. */
 const PACKED = /\.(?:xml|rels|vml)$/i
 
+/** Pictures, sounds and films. */
+const MEDIA = /\/media\/[^/]+$/
+
 const MAX_PARTS = 50_000
 const MAX_PART_BYTES = 1 << 29
 const MAX_PACKAGE_BYTES = 3 * MAX_PART_BYTES
@@ -76,13 +79,27 @@ export class PackageArchive {
     await mendLists(zip)
     const archive = new PackageArchive(zip)
     const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder || !isWanted(path) ? [] : [path]))
-    const parts = await Promise.all(paths.map(path => zip.bytes(path)))
+    const read = async (path: string): Promise<ReadonlyBytes | undefined> => {
+      try {
+        return await zip.bytes(path)
+      } catch (error) {
+        if (!MEDIA.test(path)) throw error
+        await zip.mend(path)
+        return zip.bytes(path)
+      }
+    }
+    const parts = await Promise.all(paths.map(read))
     paths.forEach((path, index) => {
       const part = /\.(?:xml|rels)$/.test(path) ? withUsualPrefixes(parts[index]!) : parts[index]!
       archive.entries.set(path, part)
       archive.#unpacked.set(path, part)
     })
     return archive
+  }
+
+  /** Pictures, sounds or films were damaged in the file. What was left of them is here. */
+  get lacksMedia(): boolean {
+    return this.#opened.mended.size > 0
   }
 
   has(path: string): boolean {

@@ -99,3 +99,18 @@ test('a deck tells that its file has lost slides, and is saved as one of the oth
   expect(saved.describe().lacksSlides).toBe(undefined)
   expect(saved.opened.archive.readPresentation().slidePaths).toEqual(['ppt/slides/slide1.xml', 'ppt/slides/slide3.xml'])
 })
+
+test('a damaged picture costs nobody the deck, and is saved as far as it is there', async () => {
+  const bytes = await pptxBytes({ slides: [box('One')], parts: { 'ppt/media/image1.png': 'a picture' } })
+  const picture = ZipArchive.open(bytes)
+    .entries()
+    .find(({ path }) => path.endsWith('.png'))!
+  ;(picture.packed as Uint8Array).set([0])
+  const deck = await openedAsKept(bytes)
+  expect(deck.describe()).toMatchObject({ lacksMedia: true, slides: [{ id: 's_1' }] })
+  const made = await makeFile(deck)
+  expect(made.flaw).toBe(undefined)
+  const saved = await openedAsKept(made.bytes)
+  expect(saved.describe().lacksMedia).toBe(undefined)
+  expect(saved.opened.archive.readText('ppt/media/image1.png')).toBe('\0 picture')
+})

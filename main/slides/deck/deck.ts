@@ -103,6 +103,7 @@ export class Deck {
       size,
       slides: slides.map(slide => this.#entryOf(slide)),
       ...(this.lacksSlides && { lacksSlides: true }),
+      ...(opened.archive.lacksMedia && { lacksMedia: true }),
       sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
       themeColours: themeColours(opened),
       state,

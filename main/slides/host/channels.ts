@@ -38,6 +38,8 @@ export interface DeckState {
   slides: SlideEntry[]
   /** The file was damaged when it was opened. */
   lacksSlides?: true
+  /** The same for pictures, sounds and films. */
+  lacksMedia?: true
   sections: DeckSection[]
   /** Of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
   themeColours: string[]

@@ -21,13 +21,21 @@ export interface DocumentLineProps {
 
 /** What has become of the user's work comes before what the document allows. */
 export function DocumentLine({ api, session, editor, onShowProtection }: DocumentLineProps) {
+  const t = useStrings(DOCS_STRINGS)
   const saysOfWork = useStore(
     session.work.store,
     ({ failure, isRestored, isUnsaved }) => failure !== undefined || (isRestored && isUnsaved),
   )
   usePageTitle(session.work)
   if (saysOfWork) return <WorkLine work={session.work} />
-  return editor && <ProtectionLine api={api} editor={editor} onShowProtection={onShowProtection} />
+  return (
+    editor && (
+      <>
+        {editor.shown.damagedPictures && <MessageLine>{t('lacksPictures')}</MessageLine>}
+        <ProtectionLine api={api} editor={editor} onShowProtection={onShowProtection} />
+      </>
+    )
+  )
 }
 
 function ProtectionLine({ api, editor, onShowProtection }: Pick<DocumentLineProps, 'api' | 'onShowProtection'> & { editor: DocsEditor }) {

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'المقطع الافتراضي',
   noSlides: 'لا يحتوي هذا العرض التقديمي على شرائح بعد.',
   lacksSlides: 'هذا الملف تالف: بعض شرائحه مفقودة.',
+  lacksMedia: 'هذا الملف تالف: بعض الصور أو الأصوات أو الأفلام غير مكتملة.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'خطوط وموصلات',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Standardabschnitt',
   noSlides: 'Diese Präsentation hat noch keine Folien.',
   lacksSlides: 'Diese Datei ist beschädigt: Einige ihrer Folien fehlen.',
+  lacksMedia: 'Diese Datei ist beschädigt: Einige Bilder, Töne oder Filme sind unvollständig.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linien und Verbinder',

@@ -25,6 +25,7 @@ export const WORDS = {
   defaultSection: 'Default section',
   noSlides: 'This presentation has no slides yet.',
   lacksSlides: 'This file is damaged: some of its slides are missing.',
+  lacksMedia: 'This file is damaged: some pictures, sounds or films are incomplete.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Lines and connectors',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Sección predeterminada',
   noSlides: 'Esta presentación aún no tiene diapositivas.',
   lacksSlides: 'Este archivo está dañado: le faltan diapositivas.',
+  lacksMedia: 'Este archivo está dañado: hay imágenes, sonidos o vídeos incompletos.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Líneas y conectores',

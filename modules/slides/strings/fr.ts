@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Section par défaut',
   noSlides: 'Cette présentation n’a pas encore de diapositives.',
   lacksSlides: 'Ce fichier est endommagé : il manque des diapositives.',
+  lacksMedia: 'Ce fichier est endommagé : des images, des sons ou des vidéos sont incomplets.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Traits et connecteurs',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'מקטע ברירת מחדל',
   noSlides: 'במצגת הזו אין עדיין שקופיות.',
   lacksSlides: 'הקובץ הזה פגום: חסרות בו שקופיות.',
+  lacksMedia: 'הקובץ הזה פגום: חלק מהתמונות, הצלילים או הסרטונים אינם שלמים.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'קווים ומחברים',

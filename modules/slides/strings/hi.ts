@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'डिफ़ॉल्ट अनुभाग',
   noSlides: 'इस प्रस्तुति में अभी कोई स्लाइड नहीं है।',
   lacksSlides: 'यह फ़ाइल क्षतिग्रस्त है: इसकी कुछ स्लाइडें गायब हैं।',
+  lacksMedia: 'यह फ़ाइल क्षतिग्रस्त है: कुछ चित्र, ध्वनियाँ या फ़िल्में अधूरी हैं।',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'रेखाएँ और कनेक्टर',

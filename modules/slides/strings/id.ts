@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Bagian default',
   noSlides: 'Presentasi ini belum memiliki slide.',
   lacksSlides: 'Berkas ini rusak: beberapa slidenya hilang.',
+  lacksMedia: 'Berkas ini rusak: beberapa gambar, suara, atau film tidak lengkap.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Garis dan konektor',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Sezione predefinita',
   noSlides: 'Questa presentazione non ha ancora diapositive.',
   lacksSlides: 'Questo file è danneggiato: mancano alcune diapositive.',
+  lacksMedia: 'Questo file è danneggiato: alcune immagini, suoni o filmati sono incompleti.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linee e connettori',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: '既定のセクション',
   noSlides: 'このプレゼンテーションにはまだスライドがありません。',
   lacksSlides: 'このファイルは破損しており、一部のスライドが欠けています。',
+  lacksMedia: 'このファイルは破損しており、一部の画像、音声、動画が不完全です。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '線とコネクタ',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: '기본 구역',
   noSlides: '이 프레젠테이션에는 아직 슬라이드가 없습니다.',
   lacksSlides: '이 파일은 손상되어 일부 슬라이드가 없습니다.',
+  lacksMedia: '이 파일은 손상되어 일부 그림, 소리 또는 동영상이 불완전합니다.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '선과 연결선',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Seksyen lalai',
   noSlides: 'Persembahan ini belum mempunyai slaid.',
   lacksSlides: 'Fail ini rosak: beberapa slaidnya hilang.',
+  lacksMedia: 'Fail ini rosak: beberapa gambar, bunyi atau filem tidak lengkap.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Garisan dan penyambung',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Standaardsectie',
   noSlides: 'Deze presentatie heeft nog geen dia’s.',
   lacksSlides: 'Dit bestand is beschadigd: er ontbreken dia’s.',
+  lacksMedia: 'Dit bestand is beschadigd: sommige afbeeldingen, geluiden of films zijn onvolledig.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Lijnen en verbindingen',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Sekcja domyślna',
   noSlides: 'Ta prezentacja nie ma jeszcze slajdów.',
   lacksSlides: 'Ten plik jest uszkodzony: brakuje w nim slajdów.',
+  lacksMedia: 'Ten plik jest uszkodzony: niektóre obrazy, dźwięki lub filmy są niekompletne.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linie i łączniki',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Secção predefinida',
   noSlides: 'Esta apresentação ainda não tem diapositivos.',
   lacksSlides: 'Este ficheiro está danificado: faltam-lhe diapositivos.',
+  lacksMedia: 'Este ficheiro está danificado: há imagens, sons ou filmes incompletos.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Linhas e conectores',

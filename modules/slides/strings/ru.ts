@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'Раздел по умолчанию',
   noSlides: 'В этой презентации пока нет слайдов.',
   lacksSlides: 'Этот файл повреждён: в нём не хватает слайдов.',
+  lacksMedia: 'Этот файл повреждён: некоторые изображения, звуки или видео неполные.',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'Линии и соединители',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: 'ส่วนเริ่มต้น',
   noSlides: 'งานนำเสนอนี้ยังไม่มีสไลด์',
   lacksSlides: 'ไฟล์นี้เสียหาย: สไลด์บางส่วนหายไป',
+  lacksMedia: 'ไฟล์นี้เสียหาย: รูปภาพ เสียง หรือภาพยนตร์บางส่วนไม่สมบูรณ์',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: 'เส้นและตัวเชื่อมต่อ',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: '預設章節',
   noSlides: '此簡報還沒有投影片。',
   lacksSlides: '此檔案已損毀：缺少部分投影片。',
+  lacksMedia: '此檔案已損毀：部分圖片、聲音或影片不完整。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '線條與接點',

@@ -25,6 +25,7 @@ export const WORDS: SlidesStrings = {
   defaultSection: '默认节',
   noSlides: '此演示文稿还没有幻灯片。',
   lacksSlides: '此文件已损坏：缺少部分幻灯片。',
+  lacksMedia: '此文件已损坏：部分图片、声音或影片不完整。',
 
   tableSize: '{rows} × {columns}',
   linesAndConnectors: '线条和连接符',

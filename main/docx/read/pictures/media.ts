@@ -1,5 +1,6 @@
 // Pictures of a package as data URLs, found by the relationships that drawings name.
 
+import type { ReadonlyBytes } from '../../../../common'
 import type { ZipArchive } from '../../../files/zip'
 import { toBase64 } from '../../../office-graphics/base64'
 import { resolveRelTarget } from '../../../office-graphics/package'
@@ -132,9 +133,19 @@ async function pictureUrl(source: PictureSource, rels: RelationshipMap, id = '',
 async function readDataUrl(source: PictureSource, path: string): Promise<string | undefined> {
   if (!source.zip.has(path)) return undefined
   const mime = await imagePartMime(source.zip, path)
-  const bytes = mime && (await source.zip.bytes(path))
-  if (!mime || !bytes) return undefined
+  const bytes = mime ? await whatIsLeft(source.zip, path) : undefined
+  if (!mime || !bytes?.length) return undefined
   if (METAFILE_MIME.test(mime)) return source.metafileToDataUrl?.(new Uint8Array(bytes), mime)
   if (TIFF_MIME.test(mime)) return source.tiffToDataUrl?.(new Uint8Array(bytes))
   return `data:${mime};base64,${toBase64(bytes)}`
+}
+
+/** A damaged picture costs nobody the text. */
+async function whatIsLeft(zip: ZipArchive, path: string): Promise<ReadonlyBytes | undefined> {
+  try {
+    return await zip.bytes(path)
+  } catch {
+    await zip.mend(path)
+    return zip.bytes(path)
+  }
 }

@@ -588,3 +588,24 @@ test('given parts replace those that the save does not write itself', async () =
   expect(main).toContain(p('a'))
   expect(relationships).toEqual(['rId1 settings settings.xml'])
 })
+
+test('a damaged picture costs nobody the text, and is saved as far as it is there', async () => {
+  const picture = '<w:p><w:r><w:drawing><a:blip r:embed="p1"/></w:drawing></w:r></w:p>'
+  const bytes = await docxBytes(`${p('Rent')}${picture}${SECTION}`, {
+    'word/_rels/document.xml.rels': rels(rel('p1', 'image', 'media/image1.png')),
+    'word/media/image1.png': 'a picture',
+  })
+  const stored = ZipArchive.open(bytes)
+    .entries()
+    .find(({ path }) => path.endsWith('.png'))!
+  ;(stored.packed as Uint8Array).set([0])
+  const document = await parseDocx(bytes)
+  expect(document).toMatchObject({
+    damagedPictures: ['word/media/image1.png'],
+    blocks: [{ runs: [{ text: 'Rent' }] }, { type: 'image' }, {}],
+  })
+  const [, second] = document.blocks
+  const saved = await saveDocx(document, [generated({ runs: [{ text: 'Deposit' }] }), { kind: 'original', docxIndex: second!.docxIndex }])
+  expect(await ZipArchive.open(saved).text('word/media/image1.png')).toBe('\0 picture')
+  expect((await parseDocx(saved)).damagedPictures).toBe(undefined)
+})

@@ -47,6 +47,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const savedAt = options.savedAt ?? new Date().toISOString()
   const zip = await loadDocxZip(document.internal.originalBytes)
   const read = zip.entries()
+  for (const path of document.damagedPictures ?? []) await zip.mend(path)
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
   const edit = await PackageEdit.open(zip, mainPath)
 

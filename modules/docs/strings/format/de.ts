@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Der Autor empfiehlt, dieses Dokument nur zum Lesen zu öffnen.',
   onlyReadPassword: 'Ohne Kennwort kann dieses Dokument gelesen, aber nicht geändert werden.',
   cutOff: 'Diese Datei ist beschädigt: Ihr Ende fehlt. Beim Speichern bliebe nur, was hier zu sehen ist.',
+  lacksPictures: 'Diese Datei ist beschädigt: Einige Bilder sind unvollständig.',
   editAnyway: 'Trotzdem bearbeiten',
   onlyComments: 'Dieses Dokument ist geschützt: Es können nur Kommentare geschrieben werden.',
   onlyForms: 'Dieses Dokument ist geschützt: Es können nur Formulare ausgefüllt werden.',

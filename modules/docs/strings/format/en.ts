@@ -89,6 +89,7 @@ export const WORDS = {
   onlyReadAdvised: 'The author advises to open this document for reading only.',
   onlyReadPassword: 'Without its password this document can be read, not changed.',
   cutOff: 'This file is damaged: its end is missing. A save would keep only what is shown here.',
+  lacksPictures: 'This file is damaged: some pictures are incomplete.',
   editAnyway: 'Edit anyway',
   onlyComments: 'This document is protected: only comments can be written.',
   onlyForms: 'This document is protected: only forms can be filled in.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'El autor aconseja abrir este documento solo para lectura.',
   onlyReadPassword: 'Sin su contraseña, este documento se puede leer, pero no cambiar.',
   cutOff: 'Este archivo está dañado: le falta el final. Al guardar solo quedaría lo que se ve aquí.',
+  lacksPictures: 'Este archivo está dañado: hay imágenes incompletas.',
   editAnyway: 'Editar de todos modos',
   onlyComments: 'Este documento está protegido: solo se pueden escribir comentarios.',
   onlyForms: 'Este documento está protegido: solo se pueden rellenar formularios.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'L’auteur conseille d’ouvrir ce document en lecture seule.',
   onlyReadPassword: 'Sans son mot de passe, ce document peut être lu, mais pas modifié.',
   cutOff: 'Ce fichier est endommagé : il manque la fin. Un enregistrement ne garderait que ce qui est affiché ici.',
+  lacksPictures: 'Ce fichier est endommagé : des images sont incomplètes.',
   editAnyway: 'Modifier quand même',
   onlyComments: 'Ce document est protégé : seuls des commentaires peuvent être écrits.',
   onlyForms: 'Ce document est protégé : seuls les formulaires peuvent être remplis.',

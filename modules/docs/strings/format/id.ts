@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Penulis menyarankan membuka dokumen ini hanya untuk dibaca.',
   onlyReadPassword: 'Tanpa kata sandinya dokumen ini dapat dibaca, tidak diubah.',
   cutOff: 'Berkas ini rusak: bagian akhirnya hilang. Menyimpan hanya akan mempertahankan yang terlihat di sini.',
+  lacksPictures: 'Berkas ini rusak: beberapa gambar tidak lengkap.',
   editAnyway: 'Tetap edit',
   onlyComments: 'Dokumen ini dilindungi: hanya komentar yang dapat ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya formulir yang dapat diisi.',

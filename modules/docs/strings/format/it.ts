@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'L’autore consiglia di aprire questo documento in sola lettura.',
   onlyReadPassword: 'Senza la password questo documento si può leggere, ma non modificare.',
   cutOff: 'Questo file è danneggiato: manca la fine. Salvando resterebbe solo ciò che si vede qui.',
+  lacksPictures: 'Questo file è danneggiato: alcune immagini sono incomplete.',
   editAnyway: 'Modifica comunque',
   onlyComments: 'Questo documento è protetto: si possono scrivere solo commenti.',
   onlyForms: 'Questo documento è protetto: si possono solo compilare moduli.',

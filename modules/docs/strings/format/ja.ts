@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作成者は、この文書を閲覧のみで開くことを勧めています。',
   onlyReadPassword: 'パスワードがないと、この文書は閲覧のみで、変更できません。',
   cutOff: 'このファイルは破損しており、末尾が欠けています。保存すると、ここに表示されている内容だけが残ります。',
+  lacksPictures: 'このファイルは破損しており、一部の画像が不完全です。',
   editAnyway: 'それでも編集',
   onlyComments: 'この文書は保護されています。コメントのみ書き込めます。',
   onlyForms: 'この文書は保護されています。フォームのみ入力できます。',

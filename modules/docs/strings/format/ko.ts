@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '작성자가 이 문서를 읽기 전용으로 열도록 권장합니다.',
   onlyReadPassword: '암호가 없으면 이 문서를 읽을 수만 있고 변경할 수 없습니다.',
   cutOff: '이 파일은 손상되어 끝부분이 없습니다. 저장하면 여기에 표시된 내용만 남습니다.',
+  lacksPictures: '이 파일은 손상되어 일부 그림이 불완전합니다.',
   editAnyway: '그래도 편집',
   onlyComments: '이 문서는 보호되어 있어 메모만 쓸 수 있습니다.',
   onlyForms: '이 문서는 보호되어 있어 양식만 채울 수 있습니다.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Pengarang menyarankan dokumen ini dibuka untuk bacaan sahaja.',
   onlyReadPassword: 'Tanpa kata laluannya dokumen ini boleh dibaca, tidak diubah.',
   cutOff: 'Fail ini rosak: bahagian akhirnya hilang. Menyimpan hanya akan mengekalkan apa yang dipaparkan di sini.',
+  lacksPictures: 'Fail ini rosak: beberapa gambar tidak lengkap.',
   editAnyway: 'Edit juga',
   onlyComments: 'Dokumen ini dilindungi: hanya komen boleh ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya borang boleh diisi.',

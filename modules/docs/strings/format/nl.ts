@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'De auteur raadt aan dit document alleen te lezen.',
   onlyReadPassword: 'Zonder wachtwoord kan dit document worden gelezen, maar niet gewijzigd.',
   cutOff: 'Dit bestand is beschadigd: het einde ontbreekt. Bij opslaan blijft alleen over wat hier te zien is.',
+  lacksPictures: 'Dit bestand is beschadigd: sommige afbeeldingen zijn onvolledig.',
   editAnyway: 'Toch bewerken',
   onlyComments: 'Dit document is beveiligd: er kunnen alleen opmerkingen worden geschreven.',
   onlyForms: 'Dit document is beveiligd: er kunnen alleen formulieren worden ingevuld.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Autor zaleca otwieranie tego dokumentu tylko do odczytu.',
   onlyReadPassword: 'Bez hasła ten dokument można czytać, ale nie zmieniać.',
   cutOff: 'Ten plik jest uszkodzony: brakuje jego końca. Zapis zachowałby tylko to, co tu widać.',
+  lacksPictures: 'Ten plik jest uszkodzony: niektóre obrazy są niekompletne.',
   editAnyway: 'Edytuj mimo to',
   onlyComments: 'Ten dokument jest chroniony: można tylko pisać komentarze.',
   onlyForms: 'Ten dokument jest chroniony: można tylko wypełniać formularze.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'O autor aconselha a abrir este documento só para leitura.',
   onlyReadPassword: 'Sem a palavra-passe, este documento pode ser lido, mas não alterado.',
   cutOff: 'Este ficheiro está danificado: falta-lhe o fim. Ao guardar, ficaria só o que aqui se vê.',
+  lacksPictures: 'Este ficheiro está danificado: há imagens incompletas.',
   editAnyway: 'Editar mesmo assim',
   onlyComments: 'Este documento está protegido: só podem ser escritos comentários.',
   onlyForms: 'Este documento está protegido: só podem ser preenchidos formulários.',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作者建議以唯讀方式開啟此文件。',
   onlyReadPassword: '沒有密碼時，此文件只能閱讀，無法變更。',
   cutOff: '此檔案已損毀：缺少結尾部分。儲存後只會保留此處顯示的內容。',
+  lacksPictures: '此檔案已損毀：部分圖片不完整。',
   editAnyway: '仍要編輯',
   onlyComments: '此文件受保護：只能撰寫註解。',
   onlyForms: '此文件受保護：只能填寫表單。',

@@ -89,6 +89,7 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作者建议以只读方式打开此文档。',
   onlyReadPassword: '没有密码时，此文档只能阅读，不能更改。',
   cutOff: '此文件已损坏：缺少结尾部分。保存后只会保留此处显示的内容。',
+  lacksPictures: '此文件已损坏：部分图片不完整。',
   editAnyway: '仍要编辑',
   onlyComments: '此文档受保护：只能写批注。',
   onlyForms: '此文档受保护：只能填写表单。',
