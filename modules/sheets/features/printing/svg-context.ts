@@ -35,6 +35,9 @@ const PLAIN: Look = {
   groups: 0,
 }
 const ANCHORS: Partial<Record<CanvasTextAlign, string>> = { center: 'middle', right: 'end', end: 'end' }
+/** In letters. Photographs have more than paper shows, and three of them would be too much for a page. */
+const LARGE_PICTURE = 1_000_000
+const DOTS_PER_PX = 300 / 96
 /** As shares of the font's size. */
 const BASELINES: Partial<Record<CanvasTextBaseline, number>> = { middle: 0.32, top: 0.8, bottom: -0.2 }
 
@@ -220,7 +223,7 @@ export class SvgContext {
 
   drawImage(image: HTMLImageElement, x: number, y: number, width: number, height: number): void {
     const place = `x="${short(x)}" y="${short(y)}" width="${short(width)}" height="${short(height)}" preserveAspectRatio="none"`
-    this.#parts.push(`<image ${place} href="${escapeXmlAttr(dataUrlOf(image))}"${this.#opacity()}/>`)
+    this.#parts.push(`<image ${place} href="${escapeXmlAttr(dataUrlOf(image, width, height))}"${this.#opacity()}/>`)
   }
 
   #restore({ dash, groups, ...look }: Look): void {
@@ -280,13 +283,19 @@ function fontAttributes(font: string): { size: number; attributes: string } {
   return { size: Number(digits), attributes: attributes.filter(Boolean).join(' ') }
 }
 
-function dataUrlOf(image: HTMLImageElement): string {
-  if (/^data:image\/(?:png|jpeg|gif|webp)/.test(image.src)) return image.src
+function dataUrlOf(image: HTMLImageElement, width: number, height: number): string {
+  const { src, naturalWidth, naturalHeight } = image
+  const format = /^data:(image\/(?:png|jpeg|gif|webp))/.exec(src)?.[1]
+  const shown = DOTS_PER_PX * Math.max(width / naturalWidth, height / naturalHeight)
+  const isTooFine = src.length > LARGE_PICTURE && shown < 1
+  if (format && !isTooFine) return src
   const canvas = document.createElement('canvas')
-  canvas.width = image.naturalWidth
-  canvas.height = image.naturalHeight
-  canvas.getContext('2d')!.drawImage(image, 0, 0)
-  return canvas.toDataURL()
+  canvas.width = Math.ceil(naturalWidth * (isTooFine ? shown : 1))
+  canvas.height = Math.ceil(naturalHeight * (isTooFine ? shown : 1))
+  const context = canvas.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL(format === 'image/jpeg' ? format : 'image/png', 0.9)
 }
 
 function short(number: number, decimals = 2): string {
