@@ -63,7 +63,7 @@ export const addSlideWithLayout: Operation = (op, ctx) => {
 
 export const pasteSlide: Operation = (op, ctx) => {
   const { afterIndex, mode, png, bundle } = op
-  needs(op, typeof afterIndex === 'number', '"afterIndex": the slide index to paste after.')
+  needs(op, typeof afterIndex === 'number' && Number.isFinite(afterIndex), '"afterIndex": the slide index to paste after.')
   if (mode === 'picture') {
     insist(op, isText(png), 'mode "picture" needs "png": base64 slide bitmap.')
     return () => pastePicture(op, ctx, afterIndex, fromBase64(png))

@@ -367,6 +367,13 @@ test('letters shrink with their page, whether a text, its layout or nobody tells
   expect(listMasterParts(other.opened.archive)).toHaveLength(4)
 })
 
+test('a slide whose place is no number is not pasted: it would be the first one here, and the last one in the file', async () => {
+  const opened = await openPptx(await pptxBytes({ slides: [text('a'), text('b')] }))
+  const ops = [{ op: 'pasteSlide', afterIndex: Number.NaN, bundle: copySlide(opened, 0), mode: 'deck' }]
+  expect(runTxn(opened, { ops, isolation: 'atomic', now: new Date(0) }).applied).toBe(false)
+  expect(opened.deck.slides).toHaveLength(2)
+})
+
 test('texts that no layout knows look as the presentation wants it that they come from', async () => {
   const presentation = async (defaults: string): Promise<OpenedDeck> => {
     const opened = await openPptx(await pptxBytes({ slides: [text('a') + shapeXml({ id: 3, style: FONT, text: WORD })] }))
