@@ -77,7 +77,8 @@ const type = (name: string, value: string): void => void fireEvent.change(screen
 /** The form is there a little later. */
 async function beginNew(): Promise<void> {
   await press('New playbook')
-  expect(document.activeElement).toBe(await screen.findByRole('textbox', { name: 'Name' }))
+  const name = await screen.findByRole('textbox', { name: 'Name' })
+  expect(document.activeElement).toBe(name)
 }
 
 async function fillNew(title: string): Promise<void> {
