@@ -19,6 +19,8 @@ const FREE = 65_535
 
 /** Nobody shall find what was deleted or written over. The library writes that as well. */
 export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
+  // No reader opens a file without pages, and damaged ones may have lost all of theirs.
+  if (doc.getPageCount() === 0) doc.addPage()
   // Fonts and pages that were embedded are written now.
   await doc.flush()
   sweep(doc)
