@@ -85,9 +85,9 @@ test('nor one inside a drawing of another kind', async () => {
   expect(await seen(createCanvas(8, 8).toBuffer('image/png'))).toBe(1)
 })
 
-test('drawings with copies and colours of their own are shown, also those that name themselves', () => {
+test('drawings with copies and colours of their own are shown, also those that name themselves or their place', () => {
   const names = '<!DOCTYPE svg [<!ENTITY ns_svg "http://www.w3.org/2000/svg"> <!ENTITY st0 "fill:url(#b);stroke:#999999;">]>'
-  const content = `<path style="&st0;"/><g id="a"><use href="#a"/><rect fill="url(#b)"/></g><linearGradient id="b"/>${'<use href="#a"/>'.repeat(1_000)}`
+  const content = `<path style="&st0;"/><g id="a"><use href="#a"/><rect fill="url(#b)" export-filename="C:\\Cases\\20261231\\logo.png"/></g><linearGradient id="b"/>${'<use href="#a"/>'.repeat(1_000)}`
   const address = `data:image/svg+xml,${encodeURIComponent(svg(content, names))}`
   expect(drawnPicture(address)).toEqual({ url: address })
 })

@@ -24,6 +24,7 @@ const NAMED = /<!ENTITY\s+([\w.:-]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g
 const NAME = /&([\w.:-]+);/g
 /** In letters, of all that stands for names. */
 const MOST_NAMED = 10_000_000
+const LAST_LETTER = 0x10_ffff
 
 /** A text is a data URL, which names its type itself. */
 export function isEndless(picture: Uint8Array | string, type = ''): boolean {
@@ -155,11 +156,13 @@ class ShownElements {
   }
 }
 
-/** "\75rl" is "url". */
+/** "\75rl" is "url". Paths look like that, too, and "\20261231" is no letter. */
 function plainCss(css: string): string {
-  return css.replace(/\\(?:([\da-f]{1,6})\s?|(.))/gi, (_, code?: string, sign = '') =>
-    code === undefined ? sign : String.fromCodePoint(Number.parseInt(code, 16)),
-  )
+  return css.replace(/\\(?:([\da-f]{1,6})\s?|(.))/gi, (_, code?: string, sign = '') => {
+    if (code === undefined) return sign
+    const letter = Number.parseInt(code, 16)
+    return letter > LAST_LETTER ? '\ufffd' : String.fromCodePoint(letter)
+  })
 }
 
 /** At least as many as the line has. */
