@@ -9,6 +9,7 @@ import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './
 import { drawWholePage } from './page-pictures'
 import { findStaticFormFills } from '../saved-fills'
 import { readStaticFormFills } from './form-fills'
+import { writeDocument } from './write-document'
 
 const pdfium = await testPdfium()
 const NOW_MS = Date.UTC(2026, 4, 3)
@@ -28,6 +29,20 @@ const drawingOf = (annotation: PDFDict): string => {
   return new TextDecoder().decode(stream.getContents())
 }
 const entryOf = (annotation: PDFDict, name: string): string => (annotation.get(PDFName.of(name)) as PDFHexString).decodeText()
+
+/** Of the file's list of objects, each of which has to stand where the list says. */
+function listedNumbers(bytes: Uint8Array): { numbers: number[]; free: number } {
+  const file = Buffer.from(bytes).toString('latin1')
+  const [, place] = /startxref\n(\d+)/.exec(file)!
+  const [, count, list] = /^xref\n0 (\d+)\n((?:\d{10} \d{5} [fn] \n)+)\ntrailer/.exec(file.slice(Number(place)))!
+  const entries = list!.split('\n').slice(0, -1)
+  expect([entries.length, file.includes(`/Size ${count}\n`)]).toEqual([Number(count), true])
+  const numbers = entries.flatMap((entry, number) => (entry.includes('n') ? [number] : []))
+  for (const number of numbers) {
+    expect(file.slice(Number(entries[number]!.slice(0, 10)))).toMatch(new RegExp(`^${number} [01] obj`))
+  }
+  return { numbers, free: entries.length - numbers.length }
+}
 
 test('marks draw themselves at the foot of the line as the reader sees it, and the text stays', async () => {
   const mark = (type: PdfMarkup['type'], pageIndex: number): PdfMarkup => ({
@@ -52,15 +67,20 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
 
 test('numbers of objects that are gone stay in the list, since some readers look for damage where it has gaps', async () => {
   const { bytes } = await apply(PAGES, { deletedPages: [0], rotations: [{ pageIndex: 1, delta: 90 }] })
+  expect(listedNumbers(bytes).free).toBeGreaterThan(1)
+})
+
+test('a number that was used again stands once in the list, with its later object', async () => {
+  const doc = await PDFDocument.load(PAGES)
+  const { context, catalog } = doc
+  const first = context.register(context.obj(['first']))
+  const later = PDFRef.of(first.objectNumber, 1)
+  context.assign(later, context.obj(['later']))
+  catalog.set(PDFName.of('Marks'), context.obj([first, later, context.register(context.obj(['last']))]))
+  const bytes = await writeDocument(doc)
+  expect(listedNumbers(bytes).numbers).toContain(first.objectNumber)
   const file = Buffer.from(bytes).toString('latin1')
-  const [, place] = /startxref\n(\d+)/.exec(file)!
-  const [, count, list] = /^xref\n0 (\d+)\n((?:\d{10} \d{5} [fn] \n)+)\ntrailer/.exec(file.slice(Number(place)))!
-  const entries = list!.split('\n').slice(0, -1)
-  expect([entries.length, file.includes(`/Size ${count}\n`)]).toEqual([Number(count), true])
-  expect(entries.filter(entry => entry.includes('f')).length).toBeGreaterThan(1)
-  for (const [number, entry] of entries.entries()) {
-    if (entry.includes('n')) expect(file.slice(Number(entry.slice(0, 10)))).toMatch(new RegExp(`^${number} 0 obj`))
-  }
+  expect([file.includes('[ /first ]'), file.includes('[ /later ]'), file.includes('[ /last ]')]).toEqual([false, true, true])
 })
 
 test('ink, boxes, lines and arrows bring their drawing, and ink without a line leaves nothing', async () => {

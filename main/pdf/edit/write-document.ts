@@ -77,7 +77,13 @@ function sweep({ context }: PDFDocument): void {
     else if (object instanceof PDFArray) for (const item of object.asArray()) left.push(item)
     else if (object instanceof PDFInvalidObject) left.push(...referencesIn(object))
   }
-  for (const [ref] of context.enumerateIndirectObjects()) if (!found.has(ref)) context.delete(ref)
+  const latest = new Map<number, PDFRef>()
+  for (const [ref] of context.enumerateIndirectObjects()) {
+    const other = latest.get(ref.objectNumber)
+    if (found.has(ref) && !(other && other.generationNumber > ref.generationNumber)) latest.set(ref.objectNumber, ref)
+  }
+  // A number may have been used again. The list has one place for it, and what still refers to its first object refers to nothing.
+  for (const [ref] of context.enumerateIndirectObjects()) if (latest.get(ref.objectNumber) !== ref) context.delete(ref)
 }
 
 /** What the library cannot read is written as it stood, and other readers follow it. */
