@@ -66,3 +66,13 @@ test('whoever opens a file does not fill the program with questions to a drive t
   for (let time = 0; time < 4; time++) expect(await files.findSame('/link-1', gone)).toBe(undefined)
   expect(asked.filter(path => gone.includes(path))).toHaveLength(2)
 })
+
+test('a new file is not taken for one that had its number before, also while nobody can look', async () => {
+  const ids: Record<string, string> = { '/saved': '1' }
+  const look = async (path: string): Promise<KnownFile | undefined> =>
+    path.startsWith('/gone/') ? new Promise(() => undefined) : { mtimeMs: 1, sizeBytes: 1, id: ids[path]! }
+  const files = new KnownFiles(undefined, look, 20)
+  await files.examine(['/saved'])
+  Object.assign(ids, { '/saved': '2', '/new': '1' })
+  expect(await files.findSame('/new', ['/gone/1', '/gone/2', '/saved'])).toBe(undefined)
+})

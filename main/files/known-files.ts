@@ -62,8 +62,11 @@ export class KnownFiles {
   /** Which of the others leads to the same file: a link, another spelling, a second name. */
   async findSame(path: string, others: readonly string[]): Promise<string | undefined> {
     if (others.includes(path)) return path
-    const [own, ...theirs] = await this.examine([path, ...others])
-    return own?.id === undefined ? undefined : others[theirs.findIndex(other => other?.id === own.id)]
+    await this.examine([path, ...others])
+    // What was known before does not count: a file that is saved gets another number, and its old one may be a new file's.
+    const idOf = (one: string): string | undefined => (this.#looks.has(one) ? undefined : this.#known.get(one)?.id)
+    const id = idOf(path)
+    return id === undefined ? undefined : others.find(other => idOf(other) === id)
   }
 
   /** Whoever asks while a file is being examined waits for the same answer. */
