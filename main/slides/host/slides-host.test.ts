@@ -337,6 +337,7 @@ test('a deck moves with "Save As", with all its pages, but never into the file o
   desk.runtime.answers.save.push(taken, undefined, desk.path('copy.pptx'))
   expect(await one.ask('saveAs')).toEqual({ ok: false, error: '“taken.pptx” is open in another tab. Choose another name' })
   expect(await one.ask('saveAs')).toEqual({ ok: false })
+  expect(desk.runtime.shown.save.at(-1)!.startPath).toBe(path)
   expect(await one.ask('saveAs')).toEqual({ ok: true, path: desk.path('copy.pptx') })
   await expect.poll(() => other.deck()).toMatchObject({ path: desk.path('copy.pptx'), isUnsaved: false })
   expect(await Promise.all([path, taken, desk.path('copy.pptx')].map(saved))).toEqual(['Offer, Offer', 'Offer, Offer', 'New, Offer'])

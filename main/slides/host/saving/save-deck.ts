@@ -1,6 +1,6 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
-import { basename, extname } from 'node:path'
+import { basename, parse } from 'node:path'
 import { askToOverwrite, nameNewDocument, replaceFile, tFiles, type KnownFile } from '../../../hosts/shared'
 import { tm, writeFailureText } from '../../../shell'
 import type { SaveResult } from '../channels'
@@ -25,7 +25,7 @@ export async function saveDeck(context: SlidesContext, view: SlidesView): Promis
 
 export async function saveDeckAs(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
   const session = sessionOf(view)
-  const path = await askForPlace(context, view, session)
+  const path = await askForPlace(context, session)
   if (path === undefined) return { ok: false }
   // Two decks in one file would go on to replace each other.
   const isTaken = (findSession(context, path) ?? session) !== session
@@ -43,12 +43,14 @@ async function answerSave(session: DeckSession, save: () => Promise<boolean>): P
   }
 }
 
-function askForPlace({ shell }: SlidesContext, { page }: SlidesView, { path }: DeckSession): Promise<string | undefined> {
-  const base = path === undefined ? tm('untitledDeck') : path.slice(0, path.length - extname(path).length)
+function askForPlace({ shell }: SlidesContext, { path, pages }: DeckSession): Promise<string | undefined> {
+  // The first has the deck's tab. Others may stand in windows of their own.
+  const [page] = pages
+  const base = path === undefined ? tm('untitledDeck') : parse(path).name
   // Its macros would not open under another extension.
   const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
   const filters = [{ name: tm('filterPpt'), extensions: [extension] }]
-  return shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page)
+  return shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page!)
 }
 
 /** False when the user leaves the file to another program that has changed it. */

@@ -2,7 +2,7 @@
 // that ends well always has a workbook to go on with.
 
 import { readFile } from 'node:fs/promises'
-import { extname } from 'node:path'
+import { parse } from 'node:path'
 import { ToldError } from '../../../../common'
 import type { ReadonlyBytes } from '../../../../common'
 import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, type KnownFile, type Replacement } from '../../../hosts/shared'
@@ -63,7 +63,7 @@ export async function saveDocument(
 /** A workbook with macros stays one; all others may become text files. */
 async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView, { format }: OpenWorkbook): Promise<string | undefined> {
   const hasMacros = /\.xlsm$/i.test(path ?? '')
-  const base = path === undefined ? tm('untitledSheet') : path.slice(0, path.length - extname(path).length)
+  const base = path === undefined ? tm('untitledSheet') : parse(path).name
   const title = format === 'csv' ? tSheets('csvSaveAsNotice') : tFiles('dlgSaveAs')
   const filters = hasMacros
     ? [{ name: tSheets('filterXlsm'), extensions: ['xlsm'] }]

@@ -75,6 +75,20 @@ test('a workbook is saved in place again and again, and never over the work of o
   expect(desk.shell.tabs().filter(({ title }) => title === 'b.xlsx')).toMatchObject([{ id: tab.id }])
 })
 
+test('"Save As" begins where the user looks for his workbook, and never among the program\'s own copies', async () => {
+  const own = join(desk.runtime.program.folders.userData, 'copies')
+  mkdirSync(own, { recursive: true })
+  writeFileSync(join(own, 'c.xlsx'), await book())
+  const starts: (string | undefined)[] = []
+  for (const path of [join(own, 'c.xlsx'), desk.file('a.xlsx', await book())]) {
+    const { tab, file } = await open(path)
+    desk.runtime.answers.save.push(undefined)
+    await tab.ask('save', edited(file, 2, { mode: 'save-as' }))
+    starts.push(desk.runtime.shown.save.at(-1)!.startPath)
+  }
+  expect(starts).toEqual([join(await desk.shell.defaultSaveDir(), 'c.xlsx'), desk.path('a.xlsx')])
+})
+
 test.each([
   ['that was cut off', '<si><t>Rent</t></si><si><t>Deposit</t></si><si><t>Ten', ['Rent', 'Deposit', 'Ten', '']],
   [
