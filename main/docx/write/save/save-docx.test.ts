@@ -594,11 +594,9 @@ test('a damaged picture costs nobody the text, and is saved as far as it is ther
   const bytes = await docxBytes(`${p('Rent')}${picture}${SECTION}`, {
     'word/_rels/document.xml.rels': rels(rel('p1', 'image', 'media/image1.png')),
     'word/media/image1.png': 'a picture',
+    'word/media/image2.png': 'a picture that is not shown',
   })
-  const stored = ZipArchive.open(bytes)
-    .entries()
-    .find(({ path }) => path.endsWith('.png'))!
-  ;(stored.packed as Uint8Array).set([0])
+  for (const { path, packed } of ZipArchive.open(bytes).entries()) if (path.endsWith('.png')) (packed as Uint8Array).set([0])
   const document = await parseDocx(bytes)
   expect(document).toMatchObject({
     damagedPictures: ['word/media/image1.png'],
@@ -606,6 +604,7 @@ test('a damaged picture costs nobody the text, and is saved as far as it is ther
   })
   const [, second] = document.blocks
   const saved = await saveDocx(document, [generated({ runs: [{ text: 'Deposit' }] }), { kind: 'original', docxIndex: second!.docxIndex }])
-  expect(await ZipArchive.open(saved).text('word/media/image1.png')).toBe('\0 picture')
+  const texts = ['image1', 'image2'].map(name => ZipArchive.open(saved).text(`word/media/${name}.png`))
+  expect(await Promise.all(texts)).toEqual(['\0 picture', '\0 picture that is not shown'])
   expect((await parseDocx(saved)).damagedPictures).toBe(undefined)
 })

@@ -30,6 +30,7 @@ import { writeStories } from './stories'
 import { giveBackUntouched } from './untouched-parts'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
+const MEDIA = /\/media\/[^/]+$/
 const COMMENTS_PATH = 'word/comments.xml'
 const EXTENDED_COMMENTS_PATH = 'word/commentsExtended.xml'
 const EXTENDED_COMMENTS_TYPE = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
@@ -47,7 +48,11 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const savedAt = options.savedAt ?? new Date().toISOString()
   const zip = await loadDocxZip(document.internal.originalBytes)
   const read = zip.entries()
-  for (const path of document.damagedPictures ?? []) await zip.mend(path)
+  if (document.damagedPictures) {
+    for (const path of document.damagedPictures) await zip.mend(path)
+    // Those that are not shown, too: for some programs the whole file is damaged as long as one is. What no program unpacks stays as it is.
+    for (const { path } of read) if (MEDIA.test(path)) await zip.mend(path).catch(() => false)
+  }
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
   const edit = await PackageEdit.open(zip, mainPath)
 
