@@ -22,6 +22,21 @@ async function windowOf(folder: string): Promise<Page> {
   return untilThere(() => browser.contexts()[0]!.pages()[0], 'no window opens')
 }
 
+/** Whoever connects to the browser while its page loads may wait for that for ever, so he connects again. */
+async function windowWith(folder: string, title: string, text: string): Promise<Page> {
+  for (let tries = 1; ; tries++) {
+    const window = await windowOf(folder)
+    const message = window.getByRole('alertdialog', { name: title }).getByText(text)
+    try {
+      await message.waitFor({ timeout: 5_000 })
+      return window
+    } catch (error) {
+      if (tries === 10) throw error
+      await window.context().browser()!.close()
+    }
+  }
+}
+
 const [config, temporary] = ['config', 'temporary'].map(name => join(userData, name)) as [string, string]
 const ownFolder = join(config, activeBrand().userDataDirName)
 const start = (): Promise<number | null> => startAgain({ userData, env: { TMPDIR: temporary } })
@@ -35,8 +50,7 @@ beforeEach(() => {
 test('a program that cannot have its folder runs all the same, and says what it does not keep', async () => {
   writeFileSync(ownFolder, 'not a folder')
   const ended = start()
-  const window = await windowOf(temporary)
-  await window.getByRole('alertdialog', { name: 'The program cannot write to its own folder' }).getByText(ownFolder).waitFor()
+  const window = await windowWith(temporary, 'The program cannot write to its own folder', ownFolder)
   const session = await window.context().browser()!.newBrowserCDPSession()
   await session.send('Browser.close').catch(() => undefined)
   await ended
@@ -47,8 +61,7 @@ test('a start that waits in vain for the end of another says so in a window', as
   const ending = createServer(socket => socket.destroy()).listen(join(ownFolder, 'lock'))
   await once(ending, 'listening')
   const ended = start()
-  const window = await windowOf(temporary)
-  await window.getByRole('alertdialog', { name: 'The program could not start' }).getByText('The program is still closing').waitFor()
+  const window = await windowWith(temporary, 'The program could not start', 'The program is still closing')
   // The window may be gone before the click has been reported.
   await window
     .getByRole('button', { name: 'OK' })
