@@ -33,7 +33,7 @@ export { StructuralShiftError, movePosition, moveRange, toSheetShifts, type Shif
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { writeCellValues } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'
-export { mendedTexts } from './cells/mended-texts'
+export { TEXT_ITEM, mendedTexts } from './cells/mended-texts'
 export { SharedItems } from './cells/shared-items'
 export { withExplicitPositions } from './cells/positions'
 export { areasOfArrays } from './cells/spilled-results'

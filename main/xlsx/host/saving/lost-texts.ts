@@ -2,49 +2,22 @@
 // sent the file shall not find there what was deleted.
 
 import type { ZipArchive } from '../../../files/zip'
-import { SHEET_NS } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
-import { mendedTexts } from '../../package'
+import { TEXT_ITEM } from '../../package'
 
-const LIST = /(?:^|\/)sharedStrings\d*\.xml$/i
-const USUAL_LIST = 'xl/sharedStrings.xml'
-const LIST_END = /<\/((?:[\w.-]+:)?)sst\s*>\s*$/
-/** Larger numbers were damaged themselves. */
-const MOST_MISSING = 1_000_000
-const PART = /\.xml$/i
+export const TEXT_LIST = /(?:^|\/)sharedStrings\d*\.xml$/i
+export const PART = /\.xml$/i
 /** The number in a cell that shows a text of the list. A formula may stand before it. */
 const REFERENCE =
   /\st\s*=\s*(?:"s"|'s')[^<>]{0,300}>\s*(?:<(?:[\w.-]+:)?f[^<>]*>[^<]*(?:<\/[^<>]*>\s*)?)?<(?:[\w.-]+:)?v(?:\s[^<>]*)?>\s*(\d+)/g
 /** No cell is longer up to its value. */
 const LONGEST_CELL = 10_000
-const ITEM = /(?=<(?:[\w.-]+:)?si[\s/>])/
 const CONTENT = />[^]*(?=<\/(?:[\w.-]+:)?si>)/
-
-/**
- * Other programs take no text at all of a damaged list, and some show nothing of a sheet that wants more texts than there are. Answers the
- * path of the list.
- */
-export async function mendTexts(archive: ZipArchive): Promise<string> {
-  const parts = archive.entries().filter(({ path }) => PART.test(path))
-  const list = parts.find(({ path }) => LIST.test(path))?.path ?? USUAL_LIST
-  const xml = mendedTexts((await archive.text(list)) || `<sst xmlns="${SHEET_NS}"></sst>`)
-  const count = xml.split(ITEM).length - 1
-  let wanted = count
-  for (const { path, size } of parts) {
-    if (path === list || size > MAX_PATCH_ENTRY_BYTES) continue
-    for (const text of textsShownBy((await archive.text(path)) ?? '')) if (text < count + MOST_MISSING) wanted = Math.max(wanted, text + 1)
-  }
-  archive.set(
-    list,
-    xml.replace(LIST_END, (end, prefix: string) => `<${prefix}si><${prefix}t></${prefix}t></${prefix}si>`.repeat(wanted - count) + end),
-  )
-  return list
-}
 
 /** Empties those that no cell shows any more; the others keep their numbers. Answers the parts that it has written. */
 export async function forgetLostTexts(before: ZipArchive, archive: ZipArchive, changed: readonly string[]): Promise<string[]> {
   const parts = archive.entries().filter(({ path }) => PART.test(path))
-  const list = parts.find(({ path }) => LIST.test(path))?.path
+  const list = parts.find(({ path }) => TEXT_LIST.test(path))?.path
   if (list === undefined || parts.some(({ size }) => size > MAX_PATCH_ENTRY_BYTES)) return []
   const textOf = async (zip: ZipArchive, path: string): Promise<string> => (await zip.text(path)) ?? ''
   const lost = new Set<number>()
@@ -60,7 +33,7 @@ export async function forgetLostTexts(before: ZipArchive, archive: ZipArchive, c
     if (xml.includes('<!')) return []
     if (path !== list) for (const text of textsShownBy(xml)) lost.delete(text)
   }
-  const [head, ...items] = (await textOf(archive, list)).split(ITEM)
+  const [head, ...items] = (await textOf(archive, list)).split(TEXT_ITEM)
   archive.set(list, head + items.map((item, at) => (lost.has(at) ? item.replace(CONTENT, '>') : item)).join(''))
   return [list]
 }
@@ -76,7 +49,7 @@ function differingParts(old: string, now: string): [old: string, now: string] {
   return [old.slice(start, old.length - rest), now.slice(start, now.length - rest)]
 }
 
-function textsShownBy(xml: string): ReadonlySet<number> {
+export function textsShownBy(xml: string): ReadonlySet<number> {
   const found = new Set<number>()
   for (const [, number] of xml.matchAll(REFERENCE)) found.add(Number(number))
   return found

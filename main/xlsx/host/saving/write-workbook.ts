@@ -14,7 +14,8 @@ import {
 } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { WORKBOOK_FEATURES } from '../../features'
-import { forgetLostTexts, mendTexts } from './lost-texts'
+import { forgetLostTexts } from './lost-texts'
+import { mendTexts } from './mend-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
 
 export interface WorkbookSaveOrder {

@@ -6,13 +6,14 @@ import { decodeXmlEntities, escapeXmlText, xmlFault, xmlParser } from '../../../
 
 const LIST = /<(?:[\w.-]+:)?sst(?:\s[^<>]*)?>/
 const LIST_END = /<\/(?:[\w.-]+:)?sst\s*>\s*$/
-const ITEM = /(?=<(?:[\w.-]+:)?si[\s/>])/
+/** Where a text of the list begins. */
+export const TEXT_ITEM = /(?=<(?:[\w.-]+:)?si[\s/>])/
 const WHOLE_ITEM = /^<((?:[\w.-]+:)?si)(?:\s[^<>]*)?(?:\/>|>[^]*<\/\1\s*>)/
 
 /** The same text for a list that lacks nothing. Otherwise what can be read of each item stands in its place. */
 export function mendedTexts(xml: string): string {
   if (xml === '' || xmlFault(xml) === undefined) return xml
-  const [start = '', ...items] = xml.split(ITEM)
+  const [start = '', ...items] = xml.split(TEXT_ITEM)
   const list = LIST.exec(start)?.[0]
   const whole = items.map(wholeItem)
   if (list !== undefined && LIST_END.test(xml) && !whole.includes(undefined)) return xml
