@@ -18,9 +18,6 @@ export const WILL_ASK = 'will-ask'
 /** That work has ended, whether it has asked or not. */
 export const HAS_ASKED = 'has-asked'
 
-/** The code of a key that the program presses behind those which were kept. No keyboard has it any more. */
-export const RESUME = 'Resume'
-
 /** What the user does with a key that writes this text. Enter and the space bar belong to both. */
 export function activityOf(text: string | undefined): 'writes' | 'acts' | undefined {
   if (text === undefined) return 'acts'

@@ -1,102 +1,48 @@
 // Has the keyboard between a command and the page or dialog that it opens. What is typed meanwhile goes to the main process, which knows
-// for whom it is. A text field takes it, because input methods and dead keys write nowhere else.
+// for whom it is.
 
-import { giveFocus } from '../focus'
-import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from '../presses/press'
+import { catchKeys } from '../presses/catch-keys'
+import { type EarlyKey, pressOf } from '../presses/press'
 import { LEADS_AWAY } from '../page-keys'
 import { answer, ask } from './document'
-import { element } from './elements'
-
-/** For a command that the main process does not know any more. */
-const LONGEST_WAIT_MS = 2_000
 
 const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
 
 /** Whoever has not paused for so long goes on writing, and has not seen what has come. */
 const REST_MS = 1_000
 
-/** Few people type slower in the middle of a word. */
-const PAUSE_MS = 150
-
-const field = element('textarea', { className: 'early-keys', tabIndex: -1 })
+let field: HTMLElement
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
 /** It may close when this has ended. */
 let work: Promise<unknown> = Promise.resolve()
 let told = 0
 /** Pressed before the main process listens. */
-let unheard: EarlyKey[] | undefined = []
+let unheard: [key: EarlyKey, at: number][] | undefined = []
 /** No page in sight has got the keyboard since. */
 let isKeeping = false
 let questionComes = (): void => undefined
 /** Who has the keyboard after a menu or dialog that took it from here. */
 let heir: HTMLElement | undefined
-let patience: ReturnType<typeof setTimeout> | undefined
 /** A message that has come by itself, over no other dialog. */
 let notice: HTMLDialogElement | undefined
 let writtenAt = 0
-let isComposing = false
-let keptAt = 0
-/** Pages that wait for a moment between two letters. */
-const takers: (() => void)[] = []
-
-const tell = (key: EarlyKey | undefined, isLate = false): void => {
-  if (!key) return
-  if (unheard) unheard.push(key)
-  else void ask('keptKey', key, ++told, isLate)
-  keptAt = performance.now()
-  letTake()
-}
+/** For the page below it. */
+let hasWritten = false
 
 export function startEarlyKeys(): void {
-  document.body.append(field)
-  window.addEventListener(
-    'keydown',
-    event => {
-      if (!event.isTrusted || isPressedByProgram(event)) return
-      if (hasNobodyKeyboard()) {
-        keepKeys()
-        void ask('nobodyHasKeyboard')
-      }
-      const isLate = hasHeirTaken()
-      const isKept = isForDialog || areKeysKept() || isLate || isForPageBelow(event)
-      if (!isKept || isComposed(event)) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      tell(pressOf(event), isLate)
-    },
-    true,
-  )
-  window.addEventListener(LEADS_AWAY, keepKeys)
-  const takeWritten = (): void => {
-    if (field.value !== '') tell({ written: field.value })
-    field.value = ''
-  }
-  field.addEventListener('input', event => (event as InputEvent).isComposing || takeWritten())
-  field.addEventListener('compositionstart', () => (isComposing = true))
-  field.addEventListener('blur', () => {
-    isComposing = false
-    // An accent without its letter says nothing.
-    if (field.value.length === 1) field.value = ''
-    takeWritten()
-    letTake()
-  })
-  field.addEventListener('compositionend', () => {
-    isComposing = false
-    takeWritten()
-    letTake()
-  })
-  answer('keepKeys', () => {
-    clearTimeout(patience)
-    keepKeys()
-  })
+  field = catchKeys(event => {
+    if (hasNobodyKeyboard()) keepKeys()
+    return isForDialog || areKeysKept() || hasHeirTaken() || isForPageBelow(event)
+  }, tell)
+  window.addEventListener(LEADS_AWAY, () => document.querySelector('dialog[open]') || keepKeysAfter())
+  answer('keepKeys', keepKeys)
   // What was pressed before has been told by then.
   answer('sign', () => undefined)
   answer('letKeysGo', (known: number) => {
     if (known === told) isForDialog = false
     return !isForDialog
   })
-  answer('hasNobodyKeyboard', hasNobodyKeyboard)
   // A key may have closed it.
   answer('isForDialog', async () => {
     await work
@@ -106,21 +52,35 @@ export function startEarlyKeys(): void {
   keepKeys()
 }
 
+function tell(key: EarlyKey, at: number): void {
+  if (unheard) unheard.push([key, at])
+  else void ask('keptKey', key, at, ++told)
+}
+
+declare global {
+  interface Navigator {
+    /** Not on every system. */
+    readonly keyboard?: { getLayoutMap(): Promise<ReadonlyMap<string, string>> }
+  }
+}
+
 export function mainListens(): void {
+  void navigator.keyboard?.getLayoutMap().then(keys => ask('keyboard', [...keys]))
   const keys = unheard ?? []
   unheard = undefined
-  for (const key of keys) tell(key)
+  for (const key of keys) tell(...key)
 }
 
-/** A command was chosen in a menu. `before` has the keyboard again if nothing comes of it. */
-export function keepKeysAfter(before: Element | null): void {
+/** A command was chosen in a menu. The main process gives the keyboard back if nothing comes of it. */
+export function keepKeysAfter(): void {
   keepKeys()
-  patience = setTimeout(() => areKeysKept() && void giveFocus(before), LONGEST_WAIT_MS)
+  void ask('leads')
 }
 
-function keepKeys(): void {
+export function keepKeys(): void {
   isKeeping = true
   heir = undefined
+  if (!field.isConnected) document.body.append(field)
   field.focus({ preventScroll: true })
 }
 
@@ -135,22 +95,11 @@ export function keepNoLonger(): void {
   isKeeping = false
 }
 
-/**
- * A page can take the keys that are kept. False when somebody else has the keyboard by now. Answers when no accent is waiting for its
- * letter, just after a key: the page has the others before the next one then.
- */
-export async function mayTakeKeys(page: HTMLElement | undefined): Promise<boolean> {
-  if (areKeysKept() && (isComposing || performance.now() - keptAt < PAUSE_MS))
-    await new Promise<void>(resolve => {
-      takers.push(resolve)
-      setTimeout(() => isComposing || resolve(), PAUSE_MS)
-    })
+/** A page can take the keys that are kept. False when somebody else has the keyboard by now. */
+export function mayTakeKeys(page: HTMLElement | undefined): boolean {
+  if (hasNobodyKeyboard()) keepKeys()
   heir = page
   return areKeysKept()
-}
-
-function letTake(): void {
-  for (const take of takers.splice(0)) take()
 }
 
 export function areKeysKept(): boolean {
@@ -176,7 +125,8 @@ export function keyboardHolder(): () => Element | null {
 /** Called by a dialog that has just taken the keyboard from here. `isMeant`: it has something to be chosen or filled in. */
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
-  tellDialog(isMeant, whenReady)
+  work = whenReady
+  void ask('dialogOpened', isMeant)
 }
 
 /** Called by a message that has just taken the keyboard from whoever had it. */
@@ -190,20 +140,16 @@ function isForPageBelow(event: KeyboardEvent): boolean {
   const now = performance.now()
   if (OF_BUTTONS.test(event.key) && now - writtenAt > REST_MS) return false
   writtenAt = now
+  hasWritten = true
   return true
-}
-
-function tellDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
-  void whenReady.then(() => isForDialog && ask('dialogOpened', isMeant, told))
 }
 
 /** It does what a key has asked for. Only then is it clear for whom the next ones are. */
 export function dialogWorks(run: () => Promise<unknown>): void {
   const question = new Promise<void>(resolve => (questionComes = resolve))
-  const isGiven = isForDialog
+  if (!isForDialog) void ask('dialogOpened', true)
   isForDialog = true
   work = Promise.race([run().catch(reportError), question])
-  if (!isGiven) tellDialog(true, work)
 }
 
 /** A dialog comes over another one. What was typed before is for neither. */
@@ -212,8 +158,12 @@ export function dialogAsks(): void {
   questionComes()
 }
 
-export function dialogCloses(): void {
+/** Answers whether the keyboard stays here: somebody has written on for the page below, which gets these letters first. */
+export function dialogCloses(): boolean {
+  const staysHere = hasWritten
   isForDialog = false
+  hasWritten = false
   // One over another leaves that open.
-  if (document.querySelectorAll('dialog[open]').length < 2) void ask('dialogsClosed')
+  if (document.querySelectorAll('dialog[open]').length < 2) void ask('dialogsClosed', staysHere)
+  return staysHere
 }

@@ -156,7 +156,7 @@ function finish(chosen?: MenuEntry): void {
   layer.remove()
   bar.classList.remove('is-active')
   // What is typed at once is meant for the page that comes, and would change the old one unseen.
-  if (chosen?.leadsAway) keepKeysAfter(holderBefore())
+  if (chosen?.leadsAway) keepKeysAfter()
   // A page that has taken the keyboard meanwhile keeps it.
   else if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(holderBefore())
   if (waiting) {

@@ -2,7 +2,16 @@
 
 import './tokens.css'
 import './dialogs.css'
-import { areKeysKept, dialogAsks, dialogCloses, keepKeysAfter, keyboardHolder, keysForDialog, keysForPageBelow } from './early-keys'
+import {
+  areKeysKept,
+  dialogAsks,
+  dialogCloses,
+  keepKeys,
+  keepKeysAfter,
+  keyboardHolder,
+  keysForDialog,
+  keysForPageBelow,
+} from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
 import { giveFocus } from '../focus'
@@ -81,9 +90,10 @@ export function createModal({
     },
     close: async leadsAway => {
       window.removeEventListener('blur', keepKeyboardLater)
-      dialogCloses()
+      const staysHere = dialogCloses()
       box.remove()
-      if (leadsAway) keepKeysAfter(holderBefore())
+      if (leadsAway) keepKeysAfter()
+      else if (staysHere) keepKeys()
       else await giveFocus(holderBefore())
     },
   }

@@ -64,6 +64,14 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     if (!page.bounds) void showWhenSized(frame)
   }
   answer('setPage', setPage)
+  // Answers whether it had the keyboard, which goes to nobody.
+  answer('leavePage', (id: number) => {
+    const frame = frames.get(id)
+    if (!frame || document.activeElement !== frame) return false
+    frame.style.visibility = 'hidden'
+    frame.blur()
+    return true
+  })
   answer('removePage', (id: number) => {
     const frame = frames.get(id)
     if (!frame) return
@@ -81,10 +89,12 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     if (taker && !isInSight(taker)) keepOn()
     return mayTakeKeys(frames.get(id))
   })
+  // It gets the keyboard back to its field. A page that has lost it would take it from whoever has it now.
   answer('pageHasKeyboard', (id: number) => {
     const frame = frames.get(id)
+    if (!frame || document.activeElement !== frame) return false
     holder = frame
-    return frame && restoreIn(frame)
+    return restoreIn(frame)
   })
   answer('focusPage', (id: number) => {
     // This document may take it for the one that still has the keyboard.

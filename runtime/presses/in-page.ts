@@ -2,13 +2,19 @@
 // of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
 // command that leads away. The main process presses them again where they belong.
 
-import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, RESUME, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
-import { type EarlyKey, isComposed, isPressedByProgram, pressOf } from './press'
+import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
+import { isAccent } from './accents'
+import { catchKeys } from './catch-keys'
+import { type Accent, type EarlyKey, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
 
-/** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it. */
+/** `isLed`: after a command that leads away. A key without a time comes before all others: the page had begun to handle it. */
 export type FromPresses =
-  | { kind: 'kept'; key: EarlyKey; isLed: boolean; isAtHand?: boolean }
-  | { kind: 'takes' | 'refuses' | 'keeps' | 'leads' | 'willAsk' | 'hasAsked' | 'writes' | 'acts' }
+  | { kind: 'kept'; key: EarlyKey; at?: number; isLed: boolean }
+  /** `isPressed`: by a key that the program has pressed again. */
+  | { kind: 'leads' | 'willAsk'; isPressed: boolean }
+  /** It was written in the page itself. */
+  | { kind: 'accent'; accent: Accent }
+  | { kind: 'takes' | 'refuses' | 'keeps' | 'hasAsked' | 'writes' | 'acts' }
 
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
@@ -28,32 +34,38 @@ let isHeld = opensDocument !== undefined
 /** After a command that leads away. The page hears again when its user comes back. */
 let isLed = false
 let told = 0
-let atHand: KeyboardEvent | undefined
+/** The last press. */
+let atHand: Event | undefined
 
 function tell(message: FromPresses): void {
   told++
   tellPress(JSON.stringify(message))
 }
 
-function keep(event: KeyboardEvent, isAtHand?: true): void {
-  const key = pressOf(event)
-  if (key) tell({ kind: 'kept', key, isLed, isAtHand })
-}
-
 /** Whoever writes is not to be interrupted, but by what he has asked for since. */
 function tellWriting(event: KeyboardEvent): void {
   const activity = activityOf(isComposed(event) ? '´' : pressOf(event)?.text)
-  if (activity) tellUncounted(activity)
+  if (activity) tellUncounted({ kind: activity })
 }
 
 /** Keys that the page has got itself hold up nobody who waits for those that it keeps. */
-function tellUncounted(kind: 'acts' | 'writes'): void {
-  tellPress(JSON.stringify({ kind } satisfies FromPresses))
+function tellUncounted(message: FromPresses): void {
+  tellPress(JSON.stringify(message))
 }
 
 for (const name of ['pointerdown', 'mousedown'] as const)
   addEventListener(name, event => event.isTrusted && tellPress(''), { capture: true, passive: true })
-addEventListener('pointerdown', event => event.isTrusted && tellUncounted('acts'), { capture: true, passive: true })
+addEventListener(
+  'pointerdown',
+  event => {
+    if (!event.isTrusted) return
+    atHand = event
+    tellUncounted({ kind: 'acts' })
+  },
+  { capture: true, passive: true },
+)
+
+const areKeysKept = (): boolean => isHeld || isLed
 
 addEventListener(
   'keydown',
@@ -62,34 +74,17 @@ addEventListener(
     atHand = event
     if (isPressedByProgram(event)) return
     tellPress('')
-    if (!isHeld && !isLed) return tellWriting(event)
-    if (isComposed(event)) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    keep(event)
+    if (!areKeysKept()) tellWriting(event)
   },
   true,
 )
+catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
 
-// Whatever was pressed before this has been kept by now, and the page gets the rest itself, with its accents.
 addEventListener(
-  'keyup',
-  event => {
-    if (!event.isTrusted || !isPressedByProgram(event) || event.code !== RESUME) return
-    event.stopImmediatePropagation()
-    globalThis.letKeysGo(event.keyCode)
-  },
-  true,
-)
-
-// Where no text is written, input methods and dead keys hand over a letter here.
-addEventListener(
-  'keypress',
-  event => {
-    if ((!isHeld && !isLed) || !event.isTrusted || isPressedByProgram(event)) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    if (atHand && isComposed(atHand)) tell({ kind: 'kept', key: { written: event.key }, isLed })
+  'compositionupdate',
+  ({ data }) => {
+    if (isAccent(data) && atHand instanceof KeyboardEvent)
+      tellUncounted({ kind: 'accent', accent: { accent: data, place: placeOf(atHand) } })
   },
   true,
 )
@@ -99,14 +94,14 @@ addEventListener('focus', event => {
   if (event.target === window) isLed = false
 })
 
-addEventListener(LEADS_AWAY, () => {
-  isLed = true
-  tell({ kind: 'leads' })
-})
-addEventListener(WILL_ASK, () => {
-  isLed = true
-  tell({ kind: 'willAsk' })
-})
+for (const [name, kind] of [
+  [LEADS_AWAY, 'leads'],
+  [WILL_ASK, 'willAsk'],
+] as const)
+  addEventListener(name, () => {
+    isLed = true
+    tell({ kind, isPressed: atHand !== undefined && isPressedByProgram(atHand) })
+  })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))
 addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
@@ -114,7 +109,9 @@ addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {
   isHeld = true
   tell({ kind: 'keeps' })
-  if (atHand && atHand.eventPhase !== Event.NONE) keep(atHand, true)
+  const isKey = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
+  const key = isKey && pressOf(atHand as KeyboardEvent)
+  if (key) tell({ kind: 'kept', key, isLed })
 })
 
 globalThis.keepKeys = known => {

@@ -15,8 +15,16 @@ export interface KeyPress {
   chords: readonly string[]
 }
 
-/** An input method, or a dead key, hands over a text. */
-export type EarlyKey = KeyPress | { written: string }
+/** It waits for its letter (`accents.ts`). */
+export interface Accent {
+  /** Empty where the browser does not tell. */
+  accent: string
+  /** Of its key, with the others that were held. */
+  place: string
+}
+
+/** Input methods hand over a text. */
+export type EarlyKey = KeyPress | { written: string } | Accent
 
 const MODIFIERS = [
   ['altKey', 1],
@@ -28,7 +36,7 @@ const MODIFIERS = [
 /** They say something only together with another key. */
 const ALONE = /^(?:Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Unidentified)$/
 
-const IS_MAC = /^mac/i.test(navigator.platform)
+export const IS_MAC = /^mac/i.test(navigator.platform)
 
 /** Keys that the program presses have no time, and no user ever pressed one then. */
 export function isPressedByProgram({ timeStamp }: Event): boolean {
@@ -58,4 +66,13 @@ export function pressOf(event: KeyboardEvent): KeyPress | undefined {
     text,
     chords: chordsOf(event, IS_MAC),
   }
+}
+
+export function placeOf(event: KeyboardEvent): string {
+  return [event.shiftKey && 'Shift', event.getModifierState('AltGraph') && 'AltGraph', event.code].filter(Boolean).join('+')
+}
+
+/** As on a keyboard that has a key for it. */
+export function pressOfText(text: string): KeyPress {
+  return { key: text, code: '', keyCode: 0, modifiers: 0, isKeypad: false, text, chords: [] }
 }

@@ -17,8 +17,10 @@ import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rect
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
 import { slowFloods } from './floods'
+import { learnAccent } from './key-line'
 import { Interruptions } from './interruptions'
-import { isText, pressEnd, pressKey } from './press-key'
+import { readStartMs } from './clock'
+import { isText, pressKey, textOf } from './press-key'
 
 export interface PageSetup {
   id: number
@@ -56,10 +58,13 @@ export interface PageKeys {
   carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void>
   /** The user is to write in this page. */
   focus(page: LivePage): void
-  /** `isLed`: after a command that leads away. `isAtHand`: the page had begun to handle it, and has handled all before it. */
-  kept(page: LivePage, key: EarlyKey, about: { isLed?: boolean; isAtHand?: boolean }): void
-  /** The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them. */
-  leads(page: LivePage): void
+  /** `isLed`: after a command that leads away. Without `at`, the page had begun to handle it, and has handled all before it. */
+  kept(page: LivePage, key: EarlyKey, about: { at?: number; isLed?: boolean }): void
+  /**
+   * The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them.
+   * `isPressed`: by one of the keys that it was given.
+   */
+  leads(page: LivePage, isPressed: boolean): void
   /** A key had given it, and `run` tells of that. If nobody calls `lead` then, what was typed after it is for the page. */
   hearCommand(page: LivePage, run: () => void): void
   /** Another document has come into the page. */
@@ -67,7 +72,7 @@ export interface PageKeys {
   /** `isMeant`: what was typed for the page is for what it shows now. */
   takes(page: LivePage, isMeant: boolean): void
   /** The page is going to ask the user something in a dialog of the window, until it says that this is over. */
-  willAsk(page: LivePage): void
+  willAsk(page: LivePage, isPressed: boolean): void
   hasAsked(page: LivePage): void
 }
 
@@ -180,6 +185,8 @@ export class LivePage implements View {
   #pressesContext: number | undefined
   /** How much the present document has told of keys. */
   #toldOfKeys = 0
+  /** When its document began (`clock.ts`). */
+  startMs = 0
   /** Its document is there. */
   takesKeys = false
   /** What is pressed in it does not reach it. */
@@ -225,6 +232,7 @@ export class LivePage implements View {
       if (context.name === PRESS) {
         this.#pressesContext = context.id
         this.#toldOfKeys = 0
+        readStartMs(session).then(startMs => (this.startMs = startMs), ignoreGone)
         this.window.earlyKeys.renewed(this)
         this.#takeNoKeys()
       }
@@ -406,7 +414,7 @@ export class LivePage implements View {
 
   /** Reaches no other page, whoever has the keyboard by now. */
   async pressAgain(key: EarlyKey, command?: string): Promise<void> {
-    this.#does(activityOf('written' in key ? key.written : key.text))
+    this.#does(activityOf(textOf(key)))
     await this.untilTaken(async () => {
       await pressKey(this.#session!, key, command)
       // It can come later than the browser's answer.
@@ -421,11 +429,6 @@ export class LivePage implements View {
   async keepKeys(): Promise<void> {
     this.keepsKeys = true
     await this.#callPresses(`keepKeys(${this.#toldOfKeys})`)
-  }
-
-  /** From the keys on that are pressed behind those which it is being given. Until it has handled these it hears nothing else. */
-  async letKeysGoBehind(): Promise<void> {
-    await this.untilTaken(() => pressEnd(this.#session!, this.#toldOfKeys))
   }
 
   /** False when more keys were pressed meanwhile. */
@@ -458,14 +461,13 @@ export class LivePage implements View {
   #hearOfKeys(text: string, context: number): void {
     if (context !== this.#pressesContext) return
     const message = JSON.parse(text) as FromPresses
-    if (message.kind === 'writes' || message.kind === 'acts') {
-      return this.#does(message.kind)
-    }
+    if (message.kind === 'writes' || message.kind === 'acts') return this.#does(message.kind)
+    if (message.kind === 'accent') return learnAccent(message.accent)
     this.#toldOfKeys++
     const { earlyKeys } = this.window
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
-    else if (message.kind === 'leads') earlyKeys.leads(this)
-    else if (message.kind === 'willAsk') earlyKeys.willAsk(this)
+    else if (message.kind === 'leads') earlyKeys.leads(this, message.isPressed)
+    else if (message.kind === 'willAsk') earlyKeys.willAsk(this, message.isPressed)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
     else earlyKeys.takes(this, message.kind === 'takes')

@@ -1,25 +1,30 @@
 // Presses a key as the user would, in whatever the session shows.
 
 import type { Session } from '../protocol'
-import { RESUME, activityOf } from '../page-keys'
+import { activityOf } from '../page-keys'
 import type { EarlyKey } from '../presses/press'
 
 /** Long ago: pages tell by it that the program has pressed the key, which is nobody's consent (`isPressedByProgram`). */
 const NO_TIME = 1
 
+/** Nothing for keys that write nothing. */
+export function textOf(key: EarlyKey): string | undefined {
+  return 'written' in key ? key.written : 'accent' in key ? key.accent : key.text
+}
+
 /** The page has nothing to tell of such a key: it changes nothing but a text. */
 export function isText(key: EarlyKey): boolean {
-  return 'written' in key || /^.$/u.test(key.text ?? '')
+  return !('key' in key) || /^.$/u.test(key.text ?? '')
 }
 
 export function isVisible(key: EarlyKey): boolean {
-  return activityOf('written' in key ? key.written : key.text) === 'writes'
+  return activityOf(textOf(key)) === 'writes'
 }
 
 /** The browser carries out `command`, an editing command, where the page has no use of its own for the key. */
 export async function pressKey(session: Session, key: EarlyKey, command?: string): Promise<void> {
-  if ('written' in key) {
-    await session.send('Input.insertText', { text: key.written })
+  if (!('key' in key)) {
+    await session.send('Input.insertText', { text: textOf(key)! })
     return
   }
   const { text, keyCode: windowsVirtualKeyCode } = key
@@ -40,9 +45,4 @@ export async function pressKey(session: Session, key: EarlyKey, command?: string
     }),
     session.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
   ])
-}
-
-/** Comes to `presses/in-page.ts` behind all that was pressed before, and brings this number. */
-export async function pressEnd(session: Session, told: number): Promise<void> {
-  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', code: RESUME, windowsVirtualKeyCode: told, timestamp: NO_TIME })
 }

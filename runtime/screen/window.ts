@@ -48,6 +48,9 @@ const KEYBOARD_MOVES_MS = 50
 /** A page does not get the keyboard while another program's window has it. */
 const KEYBOARD_TIMEOUT_MS = 300
 
+/** A page that hangs closes without having taken its last keys. */
+const LAST_KEYS_MS = 300
+
 export class LiveWindow implements KeysWindow {
   readonly id: number
   readonly page: LivePage
@@ -142,7 +145,7 @@ export class LiveWindow implements KeysWindow {
     const index = this.#views.indexOf(view)
     if (index < 0) return
     this.#views.splice(index, 1)
-    this.tellFrame('removePage', view.id)
+    this.#removeFrame(view).catch(ignoreGone)
     this.setKeyboardOwner(view, false)
     if (this.lastPage === view) this.lastPage = this.page
     this.earlyKeys.closed(view)
@@ -241,6 +244,8 @@ export class LiveWindow implements KeysWindow {
 
   /** Without a page the frame document itself is meant. */
   setKeyboardOwner(page: LivePage | undefined, hasFocus: boolean): void {
+    // What it tells may come when it has closed.
+    if (page?.isDestroyed) return
     if (hasFocus) this.#keyboardOwners.add(page)
     else this.#keyboardOwners.delete(page)
     if (hasFocus && page) {
@@ -285,6 +290,13 @@ export class LiveWindow implements KeysWindow {
     this.#host.created(view)
     this.tellFrame('setPage', view.place)
     return view
+  }
+
+  /** The browser sends keys to a page until it knows that another has the keyboard, and never answers for those that it has not taken. */
+  async #removeFrame(view: LivePage): Promise<void> {
+    const hadKeyboard = await this.frame.ask('leavePage', view.id)
+    if (hadKeyboard) await Promise.race([view.answerSign().catch(ignoreGone), setTimeout(LAST_KEYS_MS)])
+    await this.frame.ask('removePage', view.id)
   }
 
   #watch(): void {

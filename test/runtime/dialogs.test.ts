@@ -256,7 +256,6 @@ test('a message about a page that has stopped goes when that goes on, and whoeve
   await document.keyboard.type('The rent is due ')
   end()
   expect(await first).toBe(1)
-  await expect.poll(() => field.inputValue()).toBe('The rent is due ')
   await document.keyboard.type('on Monday.')
   await expect.poll(() => field.inputValue()).toBe('The rent is due on Monday.')
 

@@ -31,7 +31,7 @@ beforeEach(async () => {
     opened.focus()
   }
   window.page.focus()
-  await own.locator('textarea').fill('')
+  await own.locator('body textarea').fill('')
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
 })
 
@@ -39,10 +39,10 @@ afterEach(() => opened.close())
 
 const give = (): Promise<void> => own.evaluate(() => void bridge.ask('test:ask'))
 const say = (frame: Frame, name: string): Promise<void> => frame.evaluate(event => void dispatchEvent(new Event(event)), name)
-const textOf = (frame: Frame): Promise<string> => frame.locator('textarea').inputValue()
+const textOf = (frame: Frame): Promise<string> => frame.locator('body textarea').inputValue()
 const openedFrame = async (): Promise<Frame> => {
   const frame = await running.frameOf('opened')
-  await frame.locator('textarea').evaluate((field: HTMLTextAreaElement) => {
+  await frame.locator('body textarea').evaluate((field: HTMLTextAreaElement) => {
     field.value = ''
     addEventListener('focus', () => field.focus(), { once: true })
   })
@@ -64,19 +64,29 @@ test('keys wait for the page that a command opens, with what an input method wri
   expect(await textOf(own)).toBe('')
 })
 
-test('a page does not take the keyboard between an accent and its letter', async () => {
+test('an accent finds its letter, wherever the keyboard is by then', async () => {
   const keyboard = await document.context().newCDPSession(document)
+  const pressAccent = async (accent: string): Promise<void> => {
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 })
+    await keyboard.send('Input.imeSetComposition', { text: accent, selectionStart: 1, selectionEnd: 1 })
+  }
   await give()
-  await document.keyboard.type('S')
+  // In the page that he leaves, in the frame document, and in the page that comes.
+  await pressAccent('´')
   const frame = await openedFrame()
-  await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+  await document.keyboard.type('E s')
+  await pressAccent('´')
   await say(frame, TAKES_KEYS)
-  // Longer than others take to come.
-  await new Promise(resolve => setTimeout(resolve, 500))
-  expect(await textOf(frame)).toBe('')
-  await document.keyboard.insertText('é')
-  await document.keyboard.type('nior')
-  await expect.poll(() => textOf(frame)).toBe('Sénior')
+  await expect.poll(() => textOf(frame)).toBe('É s')
+  await document.keyboard.type('o')
+  await expect.poll(() => textOf(frame)).toBe('É só')
+  await say(frame, KEEPS_KEYS)
+  await document.keyboard.type(' p')
+  await pressAccent('~')
+  await document.keyboard.type('ao')
+  await say(frame, TAKES_KEYS)
+  await expect.poll(() => textOf(frame)).toBe('É só pão')
+  expect(await textOf(own)).toBe('')
 })
 
 test('keys wait also while large bytes of the page keep its command on the way', async () => {
@@ -92,7 +102,7 @@ test('keys wait also while large bytes of the page keep its command on the way',
 })
 
 test('keys reach the page in sight when the browser has left the keyboard with nobody', async () => {
-  await own.locator('textarea').focus()
+  await own.locator('body textarea').focus()
   await document.evaluate(() => (globalThis.document.activeElement as HTMLElement).blur())
   await document.keyboard.type('all')
   await expect.poll(() => textOf(own)).toBe('all')
@@ -131,7 +141,7 @@ test('a page that the user leaves gets its keys when he comes back, and one that
   const frame = await openedFrame()
   window.page.focus()
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
-  await own.locator('textarea').focus()
+  await own.locator('body textarea').focus()
   await document.keyboard.type('here')
   await say(frame, TAKES_KEYS)
   await expect.poll(() => textOf(own)).toBe('here')
@@ -148,9 +158,26 @@ test('a page that the user leaves gets its keys when he comes back, and one that
   await expect.poll(() => textOf(own)).toBe('here!')
 })
 
+test('keys that are pressed just when a page closes are answered, and the next ones are for the page below', async () => {
+  // About every fourth time they came before the browser knew that the page was gone.
+  for (let round = 0; round < 8; round++) {
+    await give()
+    const frame = await openedFrame()
+    await say(frame, TAKES_KEYS)
+    await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+    opened.close()
+    await document.keyboard.press('F9')
+    await expect.poll(() => frame.isDetached()).toBe(true)
+  }
+  // Whoever has opened it does not know yet.
+  opened.focus()
+  await document.keyboard.type('on')
+  await expect.poll(() => textOf(own)).toBe('on')
+})
+
 test('a command that opens nothing gives the keyboard back, and what was typed after it is for nobody', async () => {
   command = () => new Promise<void>(resolve => (end = resolve))
-  await own.locator('textarea').focus()
+  await own.locator('body textarea').focus()
   await give()
   await document.keyboard.type('x')
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(false)
@@ -216,7 +243,7 @@ test('a page out of sight cannot take the keyboard by saying that it opens somet
         setAsked()
       })
   })
-  await own.locator('textarea').focus()
+  await own.locator('body textarea').focus()
   await document.keyboard.type('Dear')
   await frame.evaluate(() => {
     dispatchEvent(new Event('will-ask'))
@@ -230,7 +257,7 @@ test('a page out of sight cannot take the keyboard by saying that it opens somet
 })
 
 test('a page gets what was typed while a part of it was still loading', async () => {
-  await own.locator('textarea').focus()
+  await own.locator('body textarea').focus()
   await say(own, KEEPS_KEYS)
   await document.keyboard.type('Dear')
   expect(await textOf(own)).toBe('')
