@@ -67,7 +67,7 @@ test.each(EDITORS)('what the user gives up in $kind is not kept by a late messag
   desk = await openDesk({ kind, createHost, createTab: page => page as FakePage })
   const path = desk.file(editor.file, await editor.content())
   const drop = 1
-  const keptLate: unknown[] = []
+  const keptLate: Promise<unknown>[] = []
   for (let round = 0; round < 10; round++) {
     const page = await desk.openTab(path)
     await desk.runtime.ask(page, editor.read)
@@ -76,13 +76,15 @@ test.each(EDITORS)('what the user gives up in $kind is not kept by a late messag
     page.push = (...event: unknown[]) => {
       push(...(event as Parameters<typeof push>))
       // At any time until the page is gone.
-      if (event[0] === DOCUMENT.events.givenUp) keptLate.push(wait(round / 2).then(() => !page.isDestroyed && editor.keep(page, path)))
+      if (event[0] !== DOCUMENT.events.givenUp) return
+      // The answer to a page that is gone meanwhile is a refusal.
+      keptLate.push(Promise.allSettled([wait(round / 2).then(() => !page.isDestroyed && editor.keep(page, path))]))
     }
     desk.runtime.answers.message.push(drop)
     await desk.shell.closeTab(desk.shell.tabOfView(page)!.id)
     expect(page.isDestroyed).toBe(true)
   }
-  await Promise.allSettled(keptLate)
+  await Promise.all(keptLate)
   await desk.shell.stopEditors()
   expect(desk.kept(editor.folder)).toEqual([])
 })
