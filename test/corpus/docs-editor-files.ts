@@ -31,7 +31,7 @@ export async function openInEditor(bytes: Uint8Array): Promise<EditedFile> {
 }
 
 export function savedFrom({ file, originals, shown }: EditedFile, doc: Node): Promise<Uint8Array> {
-  return savedBytes(file, structuredClone(savedDocument(doc, { originals, lists: new Lists(shown) })))
+  return savedBytes(file, structuredClone(savedDocument(doc, { originals, lists: new Lists(shown), comments: shown.comments })))
 }
 
 /** The places of all paragraphs that can be typed into. */

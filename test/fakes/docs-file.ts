@@ -42,7 +42,7 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {
     state.doc.check()
-    return savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists })))
+    return savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists, comments: shown.comments })))
   }
   return {
     get state() {

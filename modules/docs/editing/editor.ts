@@ -29,18 +29,19 @@ import { lineRatios } from '../look/fonts'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { People } from '../look/people'
 import { holdsChanges } from '../model/boxes'
-import { readDocument, type Originals } from '../model/read-document'
+import { readDocument } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
+import { commentsLeft } from '../model/comment-ranges'
 import { shownWords } from '../model/shown-words'
 import { bodyOf, storyAt, withoutBoxes } from '../model/stories'
-import { savedDocument } from '../model/write-document'
+import { savedDocument, type FileKnowledge } from '../model/write-document'
 import { selectOnPress } from './input/select-on-press'
 import { readingPlace } from './reading-place'
 import { followNewNumbers, followReferences } from './references/follow'
 import { keepBookmarks } from './references/keep-bookmarks'
 import { onlyBeginning } from './beginning'
 import { clipboardPlugin } from './clipboard/clipboard'
-import { commentsOf, type Comments } from './comments'
+import type { Comments } from './comments'
 import { emptyLines } from './empty-lines'
 import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
@@ -116,7 +117,7 @@ export class DocsEditor {
   readonly #file: OpenedDocument
   readonly #book: Book
   readonly #author: () => string
-  readonly #originals: Originals
+  readonly #asRead: FileKnowledge
   readonly #numbers: ListNumbers
   /** Those that stand in a content control as a whole. */
   readonly #formBlocks: ReadonlySet<unknown>
@@ -145,7 +146,7 @@ export class DocsEditor {
     const sections = new Sections(this.shown)
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks, sections)
     const { doc, originals } = readDocument({ ...this.shown, ...content }, this.schema)
-    this.#originals = originals
+    this.#asRead = { originals, comments: this.shown.comments, lists: this.lists }
     this.openedBody = bodyOf(doc)
     const stories = new Stories(this.shown, this.look, () => this.view.state.doc)
     let paged: PagedView | undefined
@@ -444,7 +445,7 @@ export class DocsEditor {
   async read(): Promise<{ version: Node; content: Uint8Array }> {
     await this.#restyling
     const { doc } = this.view.state
-    const saved = savedDocument(doc, { originals: this.#originals, lists: this.lists })
+    const saved = savedDocument(doc, this.#asRead)
     return {
       version: withoutBoxes(doc),
       content: await this.#file.bytes({ ...saved, settings: { ...saved.settings, ...this.#recordingSetting() } }),
@@ -453,7 +454,7 @@ export class DocsEditor {
 
   /** The first words of what was read that its bytes lack. */
   async missingFrom({ version, content }: { version: Node; content: Uint8Array }): Promise<string | undefined> {
-    return this.#file.missingFrom(content, shownWords(version, commentsOf(version, this.shown.comments)))
+    return this.#file.missingFrom(content, shownWords(version, commentsLeft(version, this.#asRead)))
   }
 
   /** Tracking goes on with whoever opens the document next. It is no edit, so undo leaves it alone. */

@@ -2,8 +2,9 @@
 // one paragraph and end in another.
 
 import type { Node } from 'prosemirror-model'
-import type { DocRun } from '../../../main/docx'
+import type { CommentRecord, DocRun } from '../../../main/docx'
 import type { ShownBlock } from '../records/messages'
+import { oncePerNode } from './once-per-node'
 
 /** The comments that a paragraph begins and ends, beside those that lie in it whole. */
 export interface CommentEnds {
@@ -18,6 +19,37 @@ export interface ReadCommentEnds extends CommentEnds {
 
 export function commentIdsOf(node: Node): readonly string[] {
   return (node.marks.find(mark => mark.type.name === 'comment')?.attrs.ids as string[] | undefined) ?? []
+}
+
+export interface FileComments {
+  comments: readonly CommentRecord[]
+  /** All parts of the text as they were read. */
+  originals: ReadonlyMap<unknown, Node>
+}
+
+/**
+ * The comments that are saved. Who deletes words deletes what was said of them, with the answers: nobody would see it in the file. One that
+ * had no words there stays.
+ */
+export function commentsLeft(doc: Node, { comments: stored, originals }: FileComments): readonly CommentRecord[] {
+  const comments = (doc.attrs.comments as readonly CommentRecord[] | null) ?? stored
+  const placed = new Set(comments.length > 0 ? doc.children.flatMap(idsIn) : [])
+  const lost = comments.filter(({ id }) => !placed.has(id))
+  if (lost.length === 0) return comments
+  const hadWords = new Set(Array.from(originals.values()).flatMap(idsOn))
+  const wasThere = new Set(stored.map(({ id }) => id))
+  const gone = new Set(lost.flatMap(({ id }) => (hadWords.has(id) || !wasThere.has(id) ? id : [])))
+  const isLeft = ({ id, parentId }: CommentRecord): boolean => placed.has(id) || !(gone.has(id) || (parentId && gone.has(parentId)))
+  return gone.size > 0 ? comments.filter(isLeft) : comments
+}
+
+const idsIn = oncePerNode((block): readonly string[] => [...idsOn(block), ...block.children.flatMap(idsIn)])
+
+/** On the words of a paragraph, or from it to others. */
+function idsOn(node: Node): string[] {
+  if (!node.isTextblock) return []
+  const { starts = [], ends = [] } = (node.attrs.commentEnds as ReadCommentEnds | null) ?? {}
+  return [...node.children.flatMap(commentIdsOf), ...starts, ...ends]
 }
 
 /** The element beside the pages that shows the comment: screen readers find the way there from its words. */

@@ -64,7 +64,9 @@ async function saved({ body = p(t('body')), header, notes }: Files, ...commands:
   const state = after(EditorState.create({ doc, plugins: [noteCopies()] }), ...commands)
   state.doc.check()
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
-  const zip = await loadDocxZip(await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists }))))
+  const zip = await loadDocxZip(
+    await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists, comments: shown.comments }))),
+  )
   return async path => (await zip.text(path)) ?? ''
 }
 

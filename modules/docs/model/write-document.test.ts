@@ -1,3 +1,4 @@
+import { history, undo } from 'prosemirror-history'
 import { NodeSelection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { deleteRow, mergeCells, CellSelection } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
@@ -51,7 +52,9 @@ async function edited(body: string, ...commands: Command[]): Promise<string> {
   const state = after(State.create({ doc, plugins: [sectionEnds()] }), select('@'), ...commands)
   state.doc.check()
   const lists = { ofStyle: (styleId: string | null) => (styleId === 'Clause' ? CLAUSE : undefined), editsFor: () => undefined }
-  const saved = await parseDocx(await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists }))))
+  const saved = await parseDocx(
+    await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists, comments: shown.comments }))),
+  )
   return saved.blocks.map(block => block.originalXml).join('')
 }
 
@@ -340,6 +343,29 @@ test('a comment goes on from its first paragraph to its last, whatever becomes o
   for (const [body, commands, expected] of rows) expect(shown(await edited(body, ...commands))).toBe(expected)
   // What nobody touched stays as it is, and so do the places of the comment in it.
   expect(await edited(wide, type('x'))).toBe(wide.replace('@', 'x@'))
+})
+
+test('who deletes words deletes what was said of them, with the answers, until the words are there again', async () => {
+  const comment = (id: string, text: string): string => `<w:comment w:id="${id}"><w:p w14:paraId="${id}">${t(text)}</w:p></w:comment>`
+  const on = (id: string, text: string): string =>
+    `<w:p><w:commentRangeStart w:id="${id}"/>${t(text)}<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r></w:p>`
+  const texts = ['on the rent', 'answered', 'on the term', 'on nothing that the file has']
+  const file = await openFile(
+    await docxBytes(on('0', 'rent') + on('2', 'term'), {
+      'word/comments.xml': `<w:comments>${texts.map((text, id) => comment(String(id), text)).join('')}</w:comments>`,
+      'word/commentsExtended.xml':
+        '<w15:commentsEx><w15:commentEx w15:paraId="0"/><w15:commentEx w15:paraId="1" w15:paraIdParent="0"/></w15:commentsEx>',
+    }),
+    [history()],
+  )
+  const saved = async (): Promise<string[]> => (await parseDocx(await file.save())).comments.map(({ text }) => text)
+  file.run(({ doc, tr }, dispatch) => {
+    dispatch!(tr.delete(0, doc.firstChild!.nodeSize))
+    return true
+  })
+  expect(await saved()).toEqual(texts.slice(2))
+  file.run(undo)
+  expect(await saved()).toEqual(texts)
 })
 
 function withoutIds(xml: string): string {

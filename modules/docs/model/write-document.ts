@@ -20,7 +20,7 @@ import type { Originals } from './read-document'
 import { blockChange } from './block-change'
 import { bookmarkPlaces, type BookmarkPlace } from './bookmarks'
 import type { Bookmark } from '../records/bookmarks'
-import { CommentPlaces } from './comment-ranges'
+import { CommentPlaces, commentsLeft, type FileComments } from './comment-ranges'
 import { runsOf } from '../records/runs'
 import { savedMade } from '../records/made-blocks'
 import { newPicture, pictureFile } from './new-picture'
@@ -28,7 +28,7 @@ import { isSame, paragraphEdit, type StyleLists, type WrittenAttrs } from './par
 import type { FormatChange } from './schema'
 import { allStories, bodyOf, noteReferences, referencesIn, storyAt, storyKind, withoutBoxes } from './stories'
 
-export interface FileKnowledge {
+export interface FileKnowledge extends FileComments {
   originals: Originals
   lists: StyleLists & {
     /** What the file needs for those of these lists that it does not have. */
@@ -39,12 +39,13 @@ export interface FileKnowledge {
 export function savedDocument(all: Node, file: FileKnowledge): SavedDocument {
   const doc = withoutBoxes(all)
   const writer = new Writer(doc, file)
-  const { comments, sections, headers, settled, settings, styling } = doc.attrs
+  const comments = commentsLeft(doc, file)
+  const { sections, headers, settled, settings, styling } = doc.attrs
   return {
     blocks: writer.blocks(bodyOf(doc), 0),
     stories: changedStories(doc, file, writer),
     numbering: file.lists.editsFor(listsIn(all)),
-    comments: comments ?? undefined,
+    comments: comments === file.comments ? undefined : [...comments],
     sections,
     headers: headers ?? undefined,
     settled: settled ?? undefined,
