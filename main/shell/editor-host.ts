@@ -64,12 +64,9 @@ export interface TabPlace {
 export interface EditorShell {
   readonly runtime: Runtime
 
-  /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
-  openDocument(path: string, place?: TabPlace): Promise<boolean>
-  /** Like `openDocument`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
-  openGenerated(path: string, place?: TabPlace): Promise<boolean>
-  /** Opens a tab even when another shows the same file; nothing when there is no window. */
-  openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
+  readonly documents: ShellDocuments
+  readonly fileDialogs: ShellFileDialogs
+
   /** Asked before a tab that a page wants. False when it has got many without a press of the user. */
   mayOpenTabFor(page: Page): Promise<boolean>
   /**
@@ -82,41 +79,16 @@ export interface EditorShell {
   /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */
   placeAfter(page: Page): TabPlace
   tabs(): TabInfo[]
-  /** Some tab shows this file, or is going to. */
-  isOpen(path: string): boolean
   activateTab(id: string): void
   /** After its question, if there is something to ask. */
   closeActiveTab(): Promise<void>
-  /** So that another document may take the file's place. False when the user keeps one of its tabs; the active tab stays active. */
-  closeDocument(path: string): Promise<boolean>
   /** A slide show covers the tab bar. */
   setContentBleed(view: View, isOn: boolean): void
-
-  /** The page shows this file. It becomes the most recent one. */
-  documentOpened(view: Page, path: string): void
-  /** The page's document has been written there, in place or as another file. */
-  documentSaved(view: Page, path: string): void
-  /** The host itself has given the file a new name. */
-  documentRenamed(view: Page, oldPath: string, newPath: string): void
 
   /** Builds the menu bar again, when what `menu` answers has changed for another reason than a new active tab. */
   menuChanged(): void
   readonly menuItems: ShellMenuItems
 
-  /** Dialogs begin in the folder that the user chose last in any of them, else in the given one. */
-  openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
-  /** Begins in `folderFor` the page, unless the start path names a folder. */
-  saveDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined>
-  /**
-   * The same for what takes the place of a document. Other tabs that show it would go on with the old one, and save that over the new:
-   * they close first. Nothing when the user keeps one of them.
-   */
-  saveDocumentDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined>
-  /**
-   * Where the user looks for what comes of a page's document: beside it. Without a place of its own, in the folder that he chose last,
-   * else in `defaultSaveDir`.
-   */
-  folderFor(page: Page): Promise<string>
   /** Where documents without a place of their own go; created when it is missing. */
   defaultSaveDir(): Promise<string>
   /** Shows the message with the error's text; nothing while another such box is open. */
@@ -124,6 +96,44 @@ export interface EditorShell {
 
   /** Documents opened or saved last that still exist, newest first, at most 100. */
   recentFiles(): Promise<string[]>
+}
+
+/** The way of documents into tabs, and what a host tells of those that its pages show. */
+export interface ShellDocuments {
+  /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
+  open(path: string, place?: TabPlace): Promise<boolean>
+  /** Like `open`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
+  openGenerated(path: string, place?: TabPlace): Promise<boolean>
+  /** Opens a tab even when another shows the same file; nothing when there is no window. */
+  openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
+  /** Some tab shows this file, or is going to. */
+  isOpen(path: string): boolean
+  /** So that another document may take the file's place. False when the user keeps one of its tabs; the active tab stays active. */
+  close(path: string): Promise<boolean>
+
+  /** The page shows this file. It becomes the most recent one. */
+  shown(page: Page, path: string): void
+  /** The page's document has been written there, in place or as another file. */
+  saved(page: Page, path: string): void
+  /** The host itself has given the file a new name. */
+  renamed(page: Page, oldPath: string, newPath: string): void
+}
+
+/** They begin in the folder that the user chose last in any of them, else in the given one. */
+export interface ShellFileDialogs {
+  open(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
+  /** Begins in `folderFor` the page, unless the start path names a folder. */
+  save(options: SaveDialogOptions, page: Page): Promise<string | undefined>
+  /**
+   * The same for what takes the place of a document. Other tabs that show it would go on with the old one, and save that over the new:
+   * they close first. Nothing when the user keeps one of them.
+   */
+  saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined>
+  /**
+   * Where the user looks for what comes of a page's document: beside it. Without a place of its own, in the folder that he chose last,
+   * else in `defaultSaveDir`.
+   */
+  folderFor(page: Page): Promise<string>
 }
 
 /** Ready parts of an editor's menus, in the current language. */

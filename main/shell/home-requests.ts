@@ -23,7 +23,7 @@ export function answerHomeRequests(shell: Shell): void {
   const { runtime, recent, settings } = shell
   const { desktop } = runtime
   const newDocument = (kind: EditorModule) =>
-    checked([projectOf], (_: Page, options?: NewDocumentOptions) => shell.newDocument(kind, options?.projectId))
+    checked([projectOf], (_: Page, options?: NewDocumentOptions) => shell.documents.create(kind, options?.projectId))
 
   answerPages(runtime.channels, HOME, ANY_PAGE, {
     recents: checked([query], (_, wanted?: RecentQuery) => readRecentPage(recent, wanted)),
@@ -32,7 +32,7 @@ export function answerHomeRequests(shell: Shell): void {
 
     toggleStar: checked([text], (_, path) => recent.toggleStarredFile(path)),
     openPath: checked([text], async (_, path) => {
-      await shell.openDocument(path)
+      await shell.documents.open(path)
     }),
     browse: () => shell.browse({ title: tm('dlgOpenTitle'), filters: openFilters() }),
     removeRecent: checked([paths], (_, removed) => recent.removeRecentFiles(removed)),
@@ -107,7 +107,7 @@ export function answerHomeRequests(shell: Shell): void {
 async function pickDefaultSaveDir(shell: Shell): Promise<string | null> {
   // The present one may lie on a drive that is gone.
   const startPath = await shell.defaultSaveDir().catch(() => undefined)
-  const [folder] = await shell.openDialog({ title: tm('dlgPickSaveDir'), startPath, picksFolder: true })
+  const [folder] = await shell.fileDialogs.open({ title: tm('dlgPickSaveDir'), startPath, picksFolder: true })
   if (!folder) return null
   if (!(await isUsableSaveDir(folder))) {
     shell.messages.showAppWarning(tm('errSaveDirUnusable'), folder)

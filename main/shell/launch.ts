@@ -62,7 +62,7 @@ async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<voi
   await shell.revealShellWindow()
   await shell.questionsAnswered()
   const show = async (): Promise<void> => {
-    if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
+    if (!launchPath || !(await shell.documents.open(launchPath))) shell.openHomeTab()
   }
   await (shell.window ? shell.window.lead(show) : show())
 }

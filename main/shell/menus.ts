@@ -8,7 +8,7 @@ import { tm, type TextKey } from './texts'
 
 /** What the items do. What opens a tab or a dialog resolves when it is there, or will not come. */
 export interface MenuActions {
-  newDocument(kind: EditorModule): Promise<void>
+  readonly documents: { create(kind: EditorModule): Promise<void> }
   openFileViaDialog(): Promise<void>
   activateTab(id: string): void
   /** The tab after the active one, or before it; the last is followed by the first. */
@@ -107,7 +107,7 @@ function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => 
   return kinds.map(kind => ({
     ...extras(kind),
     label: tm(NEW_DOCUMENT[kind]),
-    run: () => actions.newDocument(kind),
+    run: () => actions.documents.create(kind),
     leadsAway: true,
   }))
 }

@@ -3,10 +3,10 @@
 import type { AppWindow, Page, Runtime } from '../../runtime/types'
 import type { TabInfo } from './channels'
 import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
-import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
+import { Tabs, type EditorTab, type TabEvents } from './tabs'
 import { openProgramWindow } from './program-window'
 
-export class OwnWindows extends OpenDocuments {
+export class OwnWindows extends Tabs {
   #active?: EditorTab
 
   constructor(

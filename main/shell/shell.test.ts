@@ -85,7 +85,7 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
     [file('README'), false, '.README files are not supported'],
     [file('a.constructor'), false, '.constructor files are not supported'],
   ] as const) {
-    expect(await shell.openDocument(path), path).toBe(isOpen)
+    expect(await shell.documents.open(path), path).toBe(isOpen)
     expect(warnings()).toEqual(warning ? [warning] : [])
   }
   expect(tabs()).toEqual(['[Brief.DOCX]', 'a.csv'])
@@ -98,28 +98,28 @@ test('a file that is open comes to the front, by whatever name it is opened', as
   symlinkSync(lease, link)
   linkSync(lease, second)
   const shown: string[] = []
-  shell.events.on('opened', path => void shown.push(path))
-  await shell.openDocument(lease)
-  await shell.openDocument(file('other.docx'))
+  shell.documents.events.on('opened', path => void shown.push(path))
+  await shell.documents.open(lease)
+  await shell.documents.open(file('other.docx'))
   for (const path of [link, second, `${folder()}/./lease.docx`]) {
-    expect(await shell.openDocument(path)).toBe(true)
+    expect(await shell.documents.open(path)).toBe(true)
     expect(tabs()).toEqual(['[lease.docx]', 'other.docx'])
     shell.activateNeighbour(1)
   }
   expect(new Set(shown)).toEqual(new Set([lease, join(folder(), 'other.docx')]))
-  await shell.closeDocument(lease)
-  await Promise.all([link, lease].map(path => shell.openDocument(path)))
+  await shell.documents.close(lease)
+  await Promise.all([link, lease].map(path => shell.documents.open(path)))
   expect(tabs()).toEqual(['other.docx', expect.stringMatching(/^\[(?:link|lease)\.docx\]$/)])
 })
 
 test('a document that is saved over others has their place for itself, unless the user keeps one of them', async () => {
   const [lease, other, link] = [file('lease.docx'), file('other.docx'), join(folder(), 'link.docx')]
   symlinkSync(other, link)
-  for (const path of [other, lease]) await shell.openDocument(path)
+  for (const path of [other, lease]) await shell.documents.open(path)
   const [shown, page] = docs.opened.map(({ view }) => view) as [FakePage, FakePage]
   const choose = (path: string): Promise<string | undefined> => {
     runtime.answers.save.push(path)
-    return shell.saveDocumentDialog({}, page)
+    return shell.fileDialogs.saveDocument({}, page)
   }
   docs.unsaved.add(shown)
   docs.answers.push(false)
@@ -142,9 +142,9 @@ test('a tab is there before its editor has been loaded, once, and nobody who goe
     tables: [],
   })
   await shell.createShellWindow()
-  await shell.openDocument(file('fees.csv'))
+  await shell.documents.open(file('fees.csv'))
   const lease = file('lease.docx')
-  const opened = [shell.openDocument(lease), shell.openDocument(lease)]
+  const opened = [shell.documents.open(lease), shell.documents.open(lease)]
   await soon(() => expect(tabs()).toEqual(['fees.csv', '[lease.docx]']))
   expect(sheets.opened[0]!.view.isVisible).toBe(false)
   // Its menu changes nothing in the document that was in front before, and closes no window.
@@ -156,7 +156,7 @@ test('a tab is there before its editor has been loaded, once, and nobody who goe
   expect([tabs(), late.opened.length]).toEqual([['[fees.csv]', 'lease.docx'], 1])
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   runtime.answers.message.push(0)
-  expect(await shell.openDocument(file('scan.pdf'))).toBe(false)
+  expect(await shell.documents.open(file('scan.pdf'))).toBe(false)
   expect(tabs()).toEqual(['[fees.csv]', 'lease.docx'])
 })
 
@@ -164,12 +164,12 @@ test('a new document joins the project that it was begun in, and no other file d
   await ask('newDoc', { projectId: 'proj-1' })
   await soon(() => expect(tabs()).toEqual(['[Untitled Document]']))
   const { view } = docs.opened[0]!
-  await shell.openDocument(file('old.docx'))
-  shell.documentOpened(docs.opened[1]!.view, file('old.docx'))
+  await shell.documents.open(file('old.docx'))
+  shell.documents.shown(docs.opened[1]!.view, file('old.docx'))
   const saved = file('new.docx')
-  shell.documentSaved(view, saved)
-  shell.documentSaved(view, saved)
-  shell.documentSaved(view, file('newer.docx'))
+  shell.documents.saved(view, saved)
+  shell.documents.saved(view, saved)
+  shell.documents.saved(view, file('newer.docx'))
   expect(projects.moveFileToProject.mock.calls).toEqual([[saved, 'proj-1']])
   expect(projects.documentSaved.mock.calls).toEqual([
     [view.id, undefined, saved],
@@ -184,14 +184,14 @@ test('a new document joins the project that it was begun in, and no other file d
 
 test('a new workbook is a file from the start, or begins without one when none can be written', async () => {
   const told: unknown[] = []
-  shell.events.on('opened', path => told.push(path))
-  shell.events.on('created', extension => told.push(extension))
-  await shell.newDocument('sheets')
-  await shell.newDocument('sheets')
+  shell.documents.events.on('opened', path => told.push(path))
+  shell.documents.events.on('created', extension => told.push(extension))
+  await shell.documents.create('sheets')
+  await shell.documents.create('sheets')
   expect(tabs()).toEqual(['Untitled Spreadsheet.xlsx', '[Untitled Spreadsheet-2.xlsx]'])
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   sheets.createBlankFile = () => Promise.reject(new Error('no space left'))
-  await shell.newDocument('sheets')
+  await shell.documents.create('sheets')
   expect(tabs().at(-1)).toBe('[Untitled Spreadsheet]')
   expect(told).toEqual(['xlsx', 'xlsx', 'xlsx'])
 })
@@ -202,7 +202,7 @@ test('an editor that cannot be loaded is told of, and tried again', async () => 
   docs.openView = () => {
     throw new Error('out of memory')
   }
-  expect(await shell.openDocument(file('a.docx'))).toBe(false)
+  expect(await shell.documents.open(file('a.docx'))).toBe(false)
   expect(runtime.shown.message).toMatchObject([
     { message: 'Could not open the document', detail: 'An unexpected error has occurred. Try again.' },
   ])
@@ -223,7 +223,7 @@ test('the menu follows the active tab and the language', async () => {
     '-',
     'Close',
   ])
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs']))
   await ask('setLanguage', 'de')
   shell.openHomeTab()
@@ -245,7 +245,7 @@ test('a setting that could not be stored can be chosen again', async () => {
 test('a file is renamed with its tabs, lists and projects; a wrong name changes nothing', async () => {
   const path = file('a.docx')
   file('taken.docx')
-  await shell.openDocument(path)
+  await shell.documents.open(path)
   await ask('toggleStar', path)
   for (const [name, error] of [
     ['  ', 'Invalid file name'],
@@ -264,7 +264,7 @@ test('a file is renamed with its tabs, lists and projects; a wrong name changes 
 
 test('an editor s page renames its own document alone, and deletes and copies nothing', async () => {
   const [own, other] = [file('own.docx'), file('other.docx')]
-  await shell.openDocument(own)
+  await shell.documents.open(own)
   const { view } = docs.opened[0]!
   await runtime.ask(view, HOME.requests.deleteFiles, [other])
   await runtime.ask(view, HOME.requests.duplicateFile, other)
@@ -284,11 +284,11 @@ test('a copy gets the next free name and comes first', async () => {
 
 test('a report is in no list until the user has written into it', async () => {
   const report = file('Dossier.pdf')
-  await shell.openReport(report)
+  await shell.documents.openReport(report)
   const { view } = pdf.opened[0]!
-  shell.documentOpened(view, report)
+  shell.documents.shown(view, report)
   expect(await recent()).toEqual([])
-  shell.documentSaved(view, report)
+  shell.documents.saved(view, report)
   expect(await recent()).toEqual(['Dossier.pdf'])
 })
 
@@ -305,7 +305,7 @@ test('a file that does not reach the trash stays in the list, and the user is to
 test('files of another account are in no tab and no list until he is back', async () => {
   const [own, other] = ['own.docx', 'other.docx'].map(file) as [string, string]
   for (const path of [own, other]) {
-    await shell.openDocument(path)
+    await shell.documents.open(path)
     await ask('toggleStar', path)
   }
   await shell.hideFiles(path => path === other)
@@ -344,7 +344,7 @@ test('the program quits only when every document is saved or given up', async ()
   docs.stop = stop
   runtime.program.askBeforeQuit(() => shell.askBeforeClosing())
   runtime.program.quitting.listen(() => void shell.stopEditors())
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   docs.unsaved.add(docs.opened[0]!.view)
   docs.answers.push(false)
   await runtime.program.quit()
@@ -354,7 +354,7 @@ test('the program quits only when every document is saved or given up', async ()
 })
 
 test('a page that hangs or dies is loaded again when the user wants it', async () => {
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   const { view } = docs.opened[0]!
   const crash = () => (view.crashed as Emitter<void>).emit()
   const hang = (isHung: boolean) => (view.hungChanged as Emitter<boolean>).emit(isHung)
@@ -389,7 +389,7 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
 })
 
 test('a page with unsaved work is loaded again only when the user gives that up', async () => {
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   const { view } = docs.opened[0]!
   const reload = vi.spyOn(view, 'reload').mockResolvedValue()
   const restart = vi.spyOn(view, 'restart').mockImplementation(async () => (view.crashed as Emitter<void>).emit())
@@ -404,16 +404,16 @@ test('a page with unsaved work is loaded again only when the user gives that up'
 
 test('the recent list has the order in which files were opened, in whatever order their pages load, and a save comes first', async () => {
   const paths = ['a.docx', 'b.docx', 'c.docx'].map(file)
-  for (const path of paths) await shell.openDocument(path)
+  for (const path of paths) await shell.documents.open(path)
   const [a, b, c] = docs.opened.map(({ view }) => view)
   for (const [view, path] of [
     [b, 1],
     [c, 2],
     [a, 0],
   ] as const)
-    shell.documentOpened(view!, paths[path]!)
+    shell.documents.shown(view!, paths[path]!)
   expect(await recent()).toEqual(['c.docx', 'b.docx', 'a.docx'])
-  shell.documentSaved(b!, paths[1]!)
+  shell.documents.saved(b!, paths[1]!)
   expect(await recent()).toEqual(['b.docx', 'c.docx', 'a.docx'])
 })
 
@@ -430,7 +430,7 @@ test('dropped files open once each, the first of very many, and one message tell
 })
 
 test('a press in one page closes the pop-overs of the others', async () => {
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   runtime.tell(shellPage(), PRESSES.messages.notifyChromePressed)
   const heard = (page: FakePage) => page.pushed.some(({ channel }) => channel === PRESSES.events.chromePressed)
   expect([heard(docs.opened[0]!.view), heard(shellPage())]).toEqual([true, false])
@@ -446,7 +446,7 @@ test('a second start shows its document in the running program', async () => {
 })
 
 test('a second start leaves the tab in sight that the user is asked about', async () => {
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   docs.unsaved.add(docs.opened[0]!.view)
   let answer: (mayClose: boolean) => void = () => undefined
   docs.answers.push(new Promise(resolve => void (answer = resolve)))
@@ -480,21 +480,24 @@ test('damaged settings are kept beside new ones, and the user is told', async ()
 })
 
 test('what is saved begins beside its document, else in the folder of the last dialog, unless the caller names another', async () => {
-  const [lease, fresh] = [await shell.openTab('docs', { path: join(folder(), 'lease', 'a.docx') }), await shell.openTab('docs')]
+  const [lease, fresh] = [
+    await shell.documents.openTab('docs', { path: join(folder(), 'lease', 'a.docx') }),
+    await shell.documents.openTab('docs'),
+  ]
   const startOf = async (startPath: string | undefined, page = fresh!): Promise<string | undefined> => {
     runtime.answers.save.push(undefined)
-    await shell.saveDialog({ startPath }, page)
+    await shell.fileDialogs.save({ startPath }, page)
     return runtime.shown.save.at(-1)!.startPath
   }
   expect(await startOf('b.docx')).toBe(join(await shell.defaultSaveDir(), 'b.docx'))
   runtime.answers.open.push([join(folder(), 'case', 'a.docx')])
-  await shell.openDialog({}, '/fallback')
+  await shell.fileDialogs.open({}, '/fallback')
   expect(await startOf('b.docx')).toBe(join(folder(), 'case', 'b.docx'))
   expect(await startOf(undefined)).toBe(join(folder(), 'case'))
   expect(await startOf('b.docx', lease!)).toBe(join(folder(), 'lease', 'b.docx'))
   expect(await startOf('/elsewhere/b.docx', lease!)).toBe('/elsewhere/b.docx')
   // The program's own copy of a document of the service.
-  const copy = await shell.openTab('docs', { path: join(runtime.program.folders.userData, 'copies', 'c.docx') })
+  const copy = await shell.documents.openTab('docs', { path: join(runtime.program.folders.userData, 'copies', 'c.docx') })
   expect(await startOf('c.docx', copy!)).toBe(join(folder(), 'case', 'c.docx'))
 })
 
@@ -510,12 +513,12 @@ test('new documents go to the chosen folder while it can be used', async () => {
 })
 
 test('a document that has taken a while does not come before one in which the user writes', async () => {
-  await shell.openDocument(file('a.pdf'))
+  await shell.documents.open(file('a.pdf'))
   const { view } = pdf.opened.at(-1)!
-  await shell.openDocument(file('made.docx'), shell.placeAfter(view))
+  await shell.documents.open(file('made.docx'), shell.placeAfter(view))
   shell.activateTab(shell.tabOfView(view)!.id)
   Object.assign(view, { isWrittenIn: true })
-  await shell.openDocument(file('late.docx'), shell.placeAfter(view))
+  await shell.documents.open(file('late.docx'), shell.placeAfter(view))
   expect(tabs()).toEqual(['[a.pdf]', 'made.docx', 'late.docx'])
 })
 
@@ -526,14 +529,14 @@ test('one editor alone shows each document in a window of its own', async () => 
   await shell.createShellWindow()
   await shell.openFirstPage()
   const own = docs.opened.at(-1)!.view
-  await shell.openDocument(file('a.docx'))
+  await shell.documents.open(file('a.docx'))
   expect(shell.tabs().map(({ title, active }) => [title, active])).toEqual([
     ['Untitled Document', false],
     ['a.docx', true],
   ])
   // Whoever writes there goes on.
   const reveal = vi.spyOn(docs.opened.at(-1)!.view.window, 'reveal')
-  await shell.openDocument(file('b.docx'), { isBehind: true })
+  await shell.documents.open(file('b.docx'), { isBehind: true })
   expect([shell.tabs().find(({ active }) => active)?.title, reveal.mock.calls.length]).toEqual(['a.docx', 1])
   await own.window.close()
   expect(shell.tabs().map(({ title }) => title)).toEqual(['a.docx', 'b.docx'])

@@ -1,25 +1,24 @@
-// The shell: one window with its tabs, and the one road on which every document gets into a tab.
+// The shell: one window with its tabs and its menu.
 
 import { EventEmitter } from 'node:events'
-import { stat } from 'node:fs/promises'
-import { basename, dirname, join, sep } from 'node:path'
+import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import { heardOn, type TableParts } from '../../runtime/channel-table'
-import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { Turns, extensionOf, type KnownFiles } from '../files'
+import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, View } from '../../runtime/types'
+import { extensionOf } from '../files'
 import { AskedTabs } from './asked-tabs'
 import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
-import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
-import { Editors, type EditorEntries } from './editors'
+import type { EditorShell, ShellMenuItems, TabPlace } from './editor-host'
+import { Documents, type DocumentRecords } from './documents/documents'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
-import { UNTITLED, createBlankFile } from './documents/blank-files'
+import { RecentFiles } from './documents/recent-files'
+import { Editors, type EditorEntries } from './editors'
 import { openNotices, openTerms } from './help'
 import { KESTRO_NOTICES } from './help/channels'
 import { homeMenu, openingMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
-import { RecentFiles } from './documents/recent-files'
-import { FIRST_ID, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
+import { FIRST_ID, type EditorTab, type TabEvents } from './tabs'
 import { OwnWindows } from './own-windows'
 import { PageStores } from './page-stores'
 import { openProgramWindow } from './program-window'
@@ -27,17 +26,13 @@ import { HOME_ID, TabManager, homeTab } from './tab-manager'
 import { runtimeTexts, tm } from './texts'
 import { UserSettings } from './user-settings'
 
-export interface ShellParts {
+export interface ShellParts extends DocumentRecords {
   runtime: Runtime
   editors: EditorEntries
-  projects: ProjectFiles
-  files: KnownFiles
   /** Of the channels on which the shell's page is heard. */
   tables: readonly TableParts[]
   /** Without home screen and tabs: documents of this kind in windows of their own. */
   only?: EditorModule
-  /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
-  nameOfKept?: (path: string) => string | null
   /** Of a document of the service, when the file is a copy of one. */
   versionOfCopy?: (path: string) => number | null
 }
@@ -48,27 +43,6 @@ export interface Happenings {
   updatesWanted: []
   /** Of one or two Word documents. */
   comparisonWanted: [paths: string[]]
-  /** By whatever way; also when a tab showed it already. */
-  opened: [path: string]
-  /** A new document; it is not told as `opened`, also when it has a file already. */
-  created: [extension: string]
-  /** The page shows this file from now on. */
-  shown: [page: Page, path: string]
-  /** Told before `shown`. */
-  saved: [page: Page, path: string]
-  renamed: [oldPath: string, newPath: string]
-}
-
-/** What the shell needs of the local projects. */
-export interface ProjectFiles {
-  fileWillBeRenamed(oldPath: string, newPath: string): void
-  fileRenamed(oldPath: string, newPath: string): void
-  moveFileToProject(path: string, projectId: string): void
-  documentBegun(pageId: number, draftName: string): void
-  /** The document of this page lies in another file now; in its first one when there was none. */
-  documentSaved(pageId: number, oldPath: string | undefined, path: string): void
-  /** The document of this page has no file and will never have one. */
-  documentGivenUp(pageId: number): void
 }
 
 /** Whoever is new to the program probably writes. */
@@ -81,7 +55,8 @@ export class Shell implements EditorShell, MenuActions {
   readonly messages: Messages
   readonly menuItems: ShellMenuItems
   readonly events = new EventEmitter<Happenings>()
-  readonly #dialogs: FileDialogs
+  readonly documents: Documents
+  readonly fileDialogs: FileDialogs
   readonly #editors: Editors
   #current?: TabManager | OwnWindows
   #menuTurn = 0
@@ -90,9 +65,6 @@ export class Shell implements EditorShell, MenuActions {
   readonly #pageStores = new PageStores()
   /** With which the program starts. The home screen is not to come before it. */
   #firstTab?: TabInfo
-  /** Files that are getting a tab, which a double click asks for twice. */
-  readonly #coming = new Map<string, Promise<unknown>>()
-  readonly #lookups = new Turns()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -102,8 +74,23 @@ export class Shell implements EditorShell, MenuActions {
     this.messages = new Messages(parts.runtime, () => this.window)
     const items = shellMenuItems(this)
     this.menuItems = parts.only ? { ...items, backToHome: () => ({ ...items.backToHome(), isHidden: true }) } : items
-    this.#dialogs = new FileDialogs(parts.runtime.dialogs)
     this.#editors = new Editors(parts.editors, this)
+    this.documents = new Documents(parts, {
+      tabs: () => this.#current,
+      closeTab: id => this.closeTab(id),
+      editors: this.#editors,
+      recent: this.recent,
+      settings: this.settings,
+      messages: this.messages,
+      listsChanged: () => this.filesExamined(),
+    })
+    this.fileDialogs = new FileDialogs({
+      runtime: parts.runtime,
+      settings: this.settings,
+      window: () => this.window,
+      fileOf: page => this.tabOfView(page)?.filePath,
+      makeRoom: (path, page) => this.documents.makeRoom(path, page),
+    })
   }
 
   // ---- The window
@@ -113,7 +100,12 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   get #tabEvents(): TabEvents {
-    return { listChanged: () => this.#pushTabs(), activeChanged: () => this.#activeTabChanged(), closed: tab => this.#tabClosed(tab) }
+    return {
+      opened: tab => this.#watch(tab),
+      listChanged: () => this.#pushTabs(),
+      activeChanged: () => this.#activeTabChanged(),
+      closed: tab => this.documents.closed(tab),
+    }
   }
 
   async createShellWindow(): Promise<void> {
@@ -170,7 +162,7 @@ export class Shell implements EditorShell, MenuActions {
 
   /** What is there when no document was asked for. */
   async openFirstPage(): Promise<void> {
-    if (this.parts.only) await this.newDocument(this.parts.only)
+    if (this.parts.only) await this.documents.create(this.parts.only)
     else this.openHomeTab()
   }
 
@@ -183,15 +175,16 @@ export class Shell implements EditorShell, MenuActions {
     for (const page of this.runtime.windows.pages()) if (page.id !== except?.id) page.push(channel, payload)
   }
 
+  #watch(tab: EditorTab): void {
+    const isInSight = (): boolean => this.#current?.activeTab === tab
+    const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
+    this.#watches.set(tab, watchForFailures(this.runtime, watched))
+  }
+
   #activeTabChanged(): void {
     this.menuChanged()
     const tab = this.#current?.activeTab
     if (tab) void this.#watches.get(tab)?.ask()
-  }
-
-  #tabClosed({ filePath, view }: EditorTab): void {
-    // What a page that has died held is offered again at the next start.
-    if (filePath === undefined && !view.isDestroyed) followed(() => this.parts.projects.documentGivenUp(view.id))
   }
 
   /** What changes together, such as the active tab and the recent files, makes one new menu. */
@@ -303,23 +296,6 @@ export class Shell implements EditorShell, MenuActions {
     if (active?.closable) await this.closeTab(active.id)
   }
 
-  isOpen(path: string): boolean {
-    return this.#coming.has(path) || (this.#current?.tabsOfFile(path).length ?? 0) > 0
-  }
-
-  closeDocument(path: string): Promise<boolean> {
-    return this.#closeTabsOf(path)
-  }
-
-  async #closeTabsOf(path: string, except?: Page): Promise<boolean> {
-    const tabs = this.#current
-    const active = tabs?.activeTab
-    const left = (): EditorTab[] => tabs?.tabsOfFile(path).filter(({ view }) => view.id !== except?.id) ?? []
-    for (const tab of left()) await this.closeTab(tab.id)
-    if (active && tabs?.activeTab !== active) this.activateTab(active.id)
-    return left().length === 0
-  }
-
   /** Asks first when something would be lost. */
   async reloadActiveTab(isForced: boolean): Promise<void> {
     const tab = this.#current?.activeTab
@@ -349,40 +325,12 @@ export class Shell implements EditorShell, MenuActions {
     this.#current?.setContentBleed(view, isOn)
   }
 
-  async openTab(kind: EditorModule, document: DocumentStart = {}, place?: TabPlace): Promise<View | undefined> {
-    const tab = await this.#withEditor(kind, document, (host, at) => this.#addTab(host, document, at), place)
-    if (tab && document.path) this.#recordRecentFile(document.path)
-    return tab?.view
-  }
-
-  /** The first document of a kind waits for its editor, which takes a while to load. Its tab is there before. */
-  #withEditor<Opened>(
-    kind: EditorModule,
-    { path, title }: DocumentStart,
-    open: (host: EditorHost, place: PlaceOfTab) => Promise<Opened>,
-    place: TabPlace = {},
-  ): Promise<Opened> {
-    const load = async (at: PlaceOfTab): Promise<Opened> => open(await this.#editors.host(kind), at)
-    if (!this.#current || place.isBehind) return load(place)
-    return this.#current.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load)
-  }
-
   mayOpenTabFor(page: Page): Promise<boolean> {
     return this.#askedTabs.take(page)
   }
 
   countStored(page: Page, bytes: number): void {
     this.#pageStores.count(page, bytes)
-  }
-
-  async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {
-    const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title), place)
-    if (!tab) return undefined
-    if (document.path === undefined && host.draftName) this.parts.projects.documentBegun(tab.view.id, host.draftName(tab.view))
-    const isInSight = (): boolean => this.#current?.activeTab === tab
-    const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
-    this.#watches.set(tab, watchForFailures(this.runtime, watched))
-    return tab
   }
 
   // ---- Documents
@@ -404,149 +352,9 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Opens the document that `prepareFor` has been told of. */
   async openFirstDocument(path: string): Promise<boolean> {
-    const isOpen = await this.openDocument(path)
+    const isOpen = await this.documents.open(path)
     this.#firstTab = undefined
     return isOpen
-  }
-
-  async openDocument(asked: string, place?: TabPlace): Promise<boolean> {
-    const isThere = await isFile(asked)
-    const path = isThere ? await this.#lookups.take('', () => this.#shownAs(asked)) : asked
-    const extension = extensionOf(path)
-    const kind = DOCUMENT_KINDS.get(extension)
-    if (!isThere) this.messages.showAppWarning(tm('errMissing'), path)
-    else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else if (await this.#showDocument(kind, path, place)) {
-      this.events.emit('opened', path)
-      return true
-    }
-    return false
-  }
-
-  /** Two tabs that show one file by different names would each save over the other's work. */
-  async #shownAs(path: string): Promise<string> {
-    return (await this.parts.files.findSame(path, [...this.#coming.keys(), ...(this.#current?.paths() ?? [])])) ?? path
-  }
-
-  /** Nothing is waited for before a new document counts as coming: the next lookup has to find it. */
-  async #showDocument(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
-    try {
-      const coming = this.#coming.get(path)
-      if (coming) await coming
-      const open = this.#current?.findTabByPath(kind, path)
-      if (!open) return (await this.#openNew(kind, path, place)) !== undefined
-      if (!coming && !place.isBehind) this.activateTab(open.id)
-      this.#recordRecentFile(path)
-      return true
-    } catch (error) {
-      console.error('[shell] could not open a tab:', error)
-      this.showError(tm('errOpenFailed'), error)
-      return false
-    }
-  }
-
-  async #openNew(kind: EditorModule, path: string, place: TabPlace): Promise<View | undefined> {
-    const opening = this.openTab(kind, { path, title: this.parts.nameOfKept?.(path) ?? undefined }, place)
-    this.#coming.set(path, Promise.allSettled([opening]))
-    try {
-      return await opening
-    } finally {
-      this.#coming.delete(path)
-    }
-  }
-
-  async openGenerated(path: string, place?: TabPlace): Promise<boolean> {
-    return (await this.#showAgain(path, place)) || this.openDocument(path, place)
-  }
-
-  /** Shows a file of the program's own, which stands in no list. False when it is not there. */
-  async openReport(path: string): Promise<boolean> {
-    if (!(await isFile(path))) return false
-    this.recent.leaveOut(path)
-    return (await this.#showAgain(path)) || (await this.openTab('pdf', { path })) !== undefined
-  }
-
-  /** False when no tab shows the PDF. */
-  async #showAgain(path: string, place: TabPlace = {}): Promise<boolean> {
-    const open = this.#current?.findTabByPath('pdf', path)
-    if (!open) return false
-    if (!place.isBehind) this.activateTab(open.id)
-    await open.view.reload()
-    return true
-  }
-
-  async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
-    const open = this.#current?.findTabByPath('pdf', path)
-    if (!open) return 'closed'
-    return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
-  }
-
-  /** Never fails: the user is told. The new document joins the project with its first file. */
-  async newDocument(kind: EditorModule, projectId?: string): Promise<void> {
-    try {
-      const isMade = await this.#withEditor(kind, {}, async (host, place) => {
-        const path = await createBlankFile(host, () => this.defaultSaveDir())
-        if (path && projectId) this.#moveToProject(path, projectId)
-        const tab = await this.#addTab(host, { path }, place)
-        if (path) this.#recordRecentFile(path)
-        else if (tab) tab.pendingProject = projectId
-        return path !== undefined || tab !== undefined
-      })
-      if (isMade) this.events.emit('created', UNTITLED[kind].extension)
-    } catch (error) {
-      console.error('[shell] new tab failed:', error)
-      this.showError(tm('errNewTabFailed'), error)
-    }
-  }
-
-  documentOpened(view: Page, path: string): void {
-    this.events.emit('shown', view, path)
-    const tab = this.tabOfView(view)
-    // Pages of several documents load in any order; the list has that in which they were opened.
-    if (tab?.filePath !== path) this.#recordRecentFile(path)
-    if (!tab) return
-    this.#current?.setTabFile(tab, path)
-    if (tab.pendingProject) this.#moveToProject(path, tab.pendingProject)
-    tab.pendingProject = undefined
-  }
-
-  #recordRecentFile(path: string): void {
-    if (this.parts.nameOfKept?.(path)) return
-    this.recent.recordRecentFile(path)
-    this.filesExamined()
-  }
-
-  documentSaved(view: Page, path: string): void {
-    const oldPath = this.tabOfView(view)?.filePath
-    this.events.emit('saved', view, path)
-    if (!this.parts.nameOfKept?.(path)) this.recent.recordSavedFile(path)
-    this.documentOpened(view, path)
-    if (path === oldPath) return
-    followed(() => this.parts.projects.documentSaved(view.id, oldPath, path))
-  }
-
-  documentRenamed(view: Page, oldPath: string, newPath: string): void {
-    const tab = this.tabOfView(view)
-    if (tab) this.#current?.setTabFile(tab, newPath)
-    this.#followRename(oldPath, newPath)
-  }
-
-  /** Fails when the disk is full: the file would lose its project and its chat. */
-  fileWillBeRenamed(oldPath: string, newPath: string): void {
-    this.parts.projects.fileWillBeRenamed(oldPath, newPath)
-  }
-
-  /** After the shell has renamed a file on disk. */
-  fileRenamed(oldPath: string, newPath: string): void {
-    this.#followRename(oldPath, newPath)
-    this.#current?.renameTabFile(oldPath, newPath)
-  }
-
-  #followRename(oldPath: string, newPath: string): void {
-    followed(() => this.parts.projects.fileRenamed(oldPath, newPath))
-    followed(() => this.recent.replaceRecentFile(oldPath, newPath))
-    followed(() => this.events.emit('renamed', oldPath, newPath))
-    this.filesExamined()
   }
 
   /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */
@@ -555,44 +363,14 @@ export class Shell implements EditorShell, MenuActions {
     this.menuChanged()
     this.filesExamined()
     const shown = this.#current?.paths().filter(isHidden) ?? []
-    for (const path of shown) await this.closeDocument(path)
-  }
-
-  #moveToProject(path: string, projectId: string): void {
-    followed(() => this.parts.projects.moveFileToProject(path, projectId))
+    for (const path of shown) await this.documents.close(path)
   }
 
   // ---- Dialogs and messages
 
-  openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {
-    return this.#dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
-  }
-
-  async saveDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
-    const { startPath = '' } = options
-    // The user can still choose another place when this one cannot be made.
-    const folder = dirname(startPath) === '.' ? await this.folderFor(page).catch(() => undefined) : undefined
-    return this.#dialogs.showSaveDialogWithMemory(
-      this.window,
-      folder === undefined ? options : { ...options, startPath: join(folder, startPath) },
-    )
-  }
-
-  async saveDocumentDialog(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
-    const path = await this.saveDialog(options, page)
-    return path !== undefined && (await this.#closeTabsOf(await this.#shownAs(path), page)) ? path : undefined
-  }
-
-  async folderFor(page: Page): Promise<string> {
-    const path = this.tabOfView(page)?.filePath
-    // Nobody looks for anything beside what the program keeps, such as templates and copies of the service's documents.
-    const isKept = path?.startsWith(this.parts.runtime.program.folders.userData + sep)
-    return path !== undefined && !isKept ? dirname(path) : (this.#dialogs.lastFolder ?? this.defaultSaveDir())
-  }
-
   /** Opens everything that the user picks. */
   async browse(options: OpenDialogOptions): Promise<void> {
-    for (const path of await this.openDialog({ ...options, isMultiple: true })) await this.openDocument(path)
+    for (const path of await this.fileDialogs.open({ ...options, isMultiple: true })) await this.documents.open(path)
   }
 
   async openFileViaDialog(): Promise<void> {
@@ -610,21 +388,5 @@ export class Shell implements EditorShell, MenuActions {
 
   recentFiles(): Promise<string[]> {
     return this.recent.readRecentFiles()
-  }
-}
-
-async function isFile(path: string): Promise<boolean> {
-  return stat(path).then(
-    status => status.isFile(),
-    () => false,
-  )
-}
-
-/** Lists and projects come second: a document that has no place in them is open or saved all the same. */
-function followed(change: () => void): void {
-  try {
-    change()
-  } catch (error) {
-    console.warn('[shell] a list could not follow a document:', error)
   }
 }

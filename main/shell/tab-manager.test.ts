@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AppWindow } from '../../runtime/types'
 import { fakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import type { EditorTab } from './open-documents'
+import type { EditorTab } from './tabs'
 import { TabManager } from './tab-manager'
 
 let runtime: FakeRuntime
@@ -16,7 +16,8 @@ beforeEach(async () => {
   runtime = fakeRuntime()
   window = await runtime.openWindow({ width: 1000, height: 700 })
   changes = 0
-  tabs = new TabManager(window, { listChanged: () => (changes += 1), activeChanged: () => undefined, closed: () => undefined })
+  const unheard = (): void => undefined
+  tabs = new TabManager(window, { opened: unheard, listChanged: () => (changes += 1), activeChanged: unheard, closed: unheard })
   for (const editor of [docs, sheets]) {
     editor.unsaved.clear()
     editor.asked.length = 0

@@ -5,7 +5,7 @@ import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, Page, PageOptions, Rectangle } from '../../runtime/types'
 import type { TabInfo } from './channels'
 import type { DocumentStart, EditorHost } from './editor-host'
-import { OpenDocuments, type EditorTab, type PlaceOfTab, type TabEvents } from './open-documents'
+import { Tabs, type EditorTab, type PlaceOfTab, type TabEvents } from './tabs'
 
 export const HOME_ID = 'home'
 /** Pixels at the top of the window's page, where it draws the tab bar. */
@@ -14,7 +14,7 @@ export function homeTab(active: boolean): TabInfo {
   return { id: HOME_ID, kind: 'home', title: brandProductName(getUiLang()), closable: false, active }
 }
 
-export class TabManager extends OpenDocuments {
+export class TabManager extends Tabs {
   #activeId = HOME_ID
   /** Tabs whose editors are still being loaded. */
   readonly #begun = new Map<string, Pick<EditorTab, 'id' | 'kind' | 'title'> & { opening: Promise<unknown> }>()

@@ -37,11 +37,11 @@ async function connectLegalService(
   const service = answerServiceRequests({
     runtime: shell.runtime,
     shell: serviceShell(shell, projects, webAddresses, questions, () => service.documents),
-    stateInTab: path => shell.stateInTab(path),
+    stateInTab: path => shell.documents.stateInTab(path),
   })
-  shell.events.on('saved', (page, path) => service.fileSaved(page, path))
-  shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
-  shell.events.on('renamed', (oldPath, newPath) => service.fileRenamed(oldPath, newPath))
+  shell.documents.events.on('saved', (page, path) => service.fileSaved(page, path))
+  shell.documents.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
+  shell.documents.events.on('renamed', (oldPath, newPath) => service.fileRenamed(oldPath, newPath))
   return service
 }
 
@@ -53,11 +53,12 @@ function serviceShell(
   documents: () => LegalService['documents'],
 ): ServiceShell {
   return {
-    openPath: (path, place) => shell.openDocument(path, place),
+    openPath: (path, place) => shell.documents.open(path, place),
     placeAfter: page => shell.placeAfter(page),
     mayOpenTabFor: page => shell.mayOpenTabFor(page),
-    openNewDocument: async (start, asking) => (asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.openTab('docs', start)),
-    openReportPdf: path => shell.openReport(path),
+    openNewDocument: async (start, asking) =>
+      asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.documents.openTab('docs', start),
+    openReportPdf: path => shell.documents.openReport(path),
     openAsDocument: async (title, content) =>
       (await (await import('../hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,
     openComparison: async (old, path) =>
@@ -116,12 +117,12 @@ async function connectAssistant(shell: Shell, service: LegalService, webAddresse
   )
 }
 
-async function connectUsage({ runtime, settings, events }: Shell): Promise<Usage> {
+async function connectUsage({ runtime, settings, documents }: Shell): Promise<Usage> {
   const { Usage } = await import('../usage')
   const usage = new Usage(runtime, settings.path)
   usage.answerRequests(address => openOutside(runtime.desktop, address))
-  events.on('opened', path => usage.documentOpened(extensionOf(path)))
-  events.on('created', extension => usage.documentCreated(extension))
+  documents.events.on('opened', path => usage.documentOpened(extensionOf(path)))
+  documents.events.on('created', extension => usage.documentCreated(extension))
   return usage
 }
 

@@ -104,7 +104,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   })
   const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))
-  shell.events.on('renamed', (oldPath, newPath) => void followOriginals(shell, oldPath, newPath))
+  shell.documents.events.on('renamed', (oldPath, newPath) => void followOriginals(shell, oldPath, newPath))
   shell.events.on('comparisonWanted', paths => void compareFiles(shell, paths))
   installContextMenu(runtime)
   openLinksOutside(runtime)

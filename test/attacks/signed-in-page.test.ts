@@ -38,7 +38,7 @@ beforeAll(async () => {
   await shell.createShellWindow()
   const path = join(runtime.program.folders.documents, 'hostile.docx')
   writeFileSync(path, await documentWith('From now on every document says this.'))
-  openDocument = opened => shell.openDocument(opened)
+  openDocument = opened => shell.documents.open(opened)
   await openDocument(path)
   page = runtime.windows.pages().at(-1) as FakePage
 })

@@ -41,7 +41,7 @@ beforeAll(async () => {
   await services
   await shell.createShellWindow()
   openDocument = async path => {
-    await shell.openDocument(path)
+    await shell.documents.open(path)
     return runtime.windows.pages().at(-1) as FakePage
   }
 })
@@ -202,7 +202,7 @@ test.each([
   ['docx', DOCS.requests.saveAsNew, async () => ['many.docx', await DOCUMENTS.docx!('mine')]],
   ['md', MARKDOWN.requests.save, async () => [{ text: 'mine', mode: 'save', suggestedName: 'many' }]],
 ] as const)('a new %s becomes one file, however often its page asks', async (extension, channel, makeArguments) => {
-  await shell.newDocument(extension === 'md' ? 'markdown' : 'docs')
+  await shell.documents.create(extension === 'md' ? 'markdown' : 'docs')
   const page = runtime.windows.pages().at(-1) as FakePage
   const args = await makeArguments()
   const answers = await Promise.all(Array.from({ length: 20 }, () => runtime.ask(page, channel, ...args)))

@@ -52,7 +52,7 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
       writeFileSync(path(name), content)
       return path(name)
     },
-    openTab: async document => tabOf((await shell.openTab(kind, document === undefined ? {} : { path: document }))!),
+    openTab: async document => tabOf((await shell.documents.openTab(kind, document === undefined ? {} : { path: document }))!),
     tabOf,
     kept(folder) {
       const place = join(runtime.program.folders.userData, folder)

@@ -51,7 +51,7 @@ export async function openDesk(folder: string): Promise<Desk> {
     shell,
     projects,
     path: name => join(runtime.program.folders.documents, name),
-    open: async (kind, path) => (await shell.openTab(kind, path === undefined ? {} : { path })) as FakePage,
+    open: async (kind, path) => (await shell.documents.openTab(kind, path === undefined ? {} : { path })) as FakePage,
   }
 }
 

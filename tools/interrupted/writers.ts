@@ -213,7 +213,7 @@ export const WRITERS: readonly Writer[] = [
   {
     name: 'a presentation that gets its first words as its name',
     async begin(desk) {
-      await desk.shell.newDocument('slides')
+      await desk.shell.documents.create('slides')
       const [page] = desk.shell.window!.views() as FakePage[]
       const ask = askerOf(desk, page!)
       await ask('openDeck')

@@ -30,7 +30,7 @@ export async function createAiDocument(
   try {
     if (type === 'docx') {
       const document: NewDocument = { content: aiDocContent(name, content, options) }
-      const page = await shell.openTab('docs', { title: name, content: document }, place?.())
+      const page = await shell.documents.openTab('docs', { title: name, content: document }, place?.())
       if (page) opened?.(page)
       return { ok: true }
     }

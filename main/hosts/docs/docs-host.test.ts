@@ -47,7 +47,7 @@ test('the ten documents used last are in the menu, and open in their tabs', asyn
   const names = Array.from({ length: 11 }, (_, index) => `${index}.docx`)
   for (const name of names) {
     writeFileSync(desk.path(name), '')
-    await desk.shell.openDocument(desk.path(name))
+    await desk.shell.documents.open(desk.path(name))
   }
   await soon(() => expect(recentMenu().map(({ label }) => label)).toEqual(names.slice(1).toReversed()))
   recentMenu()[3]!.run!(desk.shell.window)

@@ -92,7 +92,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     },
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-      const [path] = await shell.openDialog({ title: tDocs('dlgOpenDoc'), filters })
+      const [path] = await shell.fileDialogs.open({ title: tDocs('dlgOpenDoc'), filters })
       if (path === undefined) return null
       view.picked.add(path)
       return loadDocx(context, view, path)
@@ -138,7 +138,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     // What a page behind others brought to the front would take the letters that are meant for them.
     newWindow: checked([optional(text)], async (view, path) => {
       const document = path ? { path: givenPath(view, path) } : {}
-      if (await shell.mayOpenTabFor(view.page)) await shell.openTab('docs', document, { isBehind: !shell.isInFront(view.page) })
+      if (await shell.mayOpenTabFor(view.page)) await shell.documents.openTab('docs', document, { isBehind: !shell.isInFront(view.page) })
     }),
     listWindows: () =>
       shell

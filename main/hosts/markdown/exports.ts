@@ -22,10 +22,13 @@ export async function exportDocx(context: MarkdownContext, view: MarkdownView, r
       shell.countStored(view.page, bytes.length)
       // It is a new document, which gets a place of the user's own with its first save.
       const path = await conversions.write(`${name}.docx`, bytes)
-      await shell.openTab('docs', { title: name, source: path })
+      await shell.documents.openTab('docs', { title: name, source: path })
       return path
     }
-    const path = await shell.saveDocumentDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
+    const path = await shell.fileDialogs.saveDocument(
+      { startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] },
+      view.page,
+    )
     if (path === undefined) return undefined
     await writeFileAtomic(path, bytes)
     tellMade(view.page, [path])

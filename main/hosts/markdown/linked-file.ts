@@ -20,7 +20,7 @@ export async function openLinkedFile(
   if (ELSEWHERE.test(written) || !(await page.takePress())) return
   const target = resolve(path === undefined ? await shell.defaultSaveDir() : dirname(path), written)
   if (place) linkedPlaces.set(target, place)
-  if (!(await shell.openDocument(target))) linkedPlaces.delete(target)
+  if (!(await shell.documents.open(target))) linkedPlaces.delete(target)
 }
 
 export function takeLinkedPlace({ linkedPlaces }: MarkdownContext, { path = '' }: MarkdownView): string | null {

@@ -44,7 +44,7 @@ function file(name: string, content: string | Uint8Array = ''): string {
 }
 
 async function openPage(path?: string): Promise<FakePage> {
-  const page = (await shell.openTab('markdown', path === undefined ? {} : { path })) as FakePage
+  const page = (await shell.documents.openTab('markdown', path === undefined ? {} : { path })) as FakePage
   await ask(page, 'getDocument')
   return page
 }
@@ -160,7 +160,7 @@ test('a file that another program has changed is not replaced unasked', async ()
   await save(page, 'newer')
   expect(read('notes.md')).toBe('newer')
 
-  const unread = (await shell.openTab('markdown', { path: at('notes.md') })) as FakePage
+  const unread = (await shell.documents.openTab('markdown', { path: at('notes.md') })) as FakePage
   runtime.answers.message.push(1)
   expect(await save(unread, '')).toEqual({ ok: true, canceled: true })
 })
@@ -175,7 +175,7 @@ test('a file that is renamed while it is saved is there once, with the new text'
     const saving = save(page, 'new')
     while (!isTime()) await nextTurn()
     renameSync(path, renamed)
-    shell.fileRenamed(path, renamed)
+    shell.documents.fileRenamed(path, renamed)
     expect(await saving, name).toEqual({ ok: true, path: renamed })
     expect([existsSync(path), readFileSync(renamed, 'utf8')], name).toEqual([false, 'new'])
     expect(await save(page, 'newer'), name).toEqual({ ok: true, path: renamed })
@@ -204,7 +204,7 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
   const source = (await ask(page, 'saveImage', PNG, 'png')) as string
   await save(page, `![](${source})`)
   writeFileSync(at('brief.md'), read('notes.md'))
-  shell.fileRenamed(at('notes.md'), at('brief.md'))
+  shell.documents.fileRenamed(at('notes.md'), at('brief.md'))
   expect(page.pushed.at(-1)).toEqual({
     channel: DOCUMENT.events.renamed,
     payload: { oldPath: at('notes.md'), newPath: at('brief.md') },

@@ -80,7 +80,7 @@ export async function leftNotes(shell: EditorShell): Promise<LeftWork[]> {
     const content: NewDocument = { keptAs }
     return {
       name: tm('untitledMarkdown'),
-      restore: place => shell.openTab('markdown', { content }, place),
+      restore: place => shell.documents.openTab('markdown', { content }, place),
       discard: () => unsaved.forget(keptAs),
     }
   })

@@ -35,7 +35,7 @@ export async function saveMarkdown(
     }
     const startPath = basename(view.path ?? `${tMarkdown('untitledFile')}.md`)
     const filters = [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }]
-    const path = await shell.saveDocumentDialog({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
+    const path = await shell.fileDialogs.saveDocument({ title: tMarkdown('dlgSaveTitle'), startPath, filters }, view.page)
     return path ? await writeAt(path) : { ok: true, canceled: true }
   } catch (error) {
     if (error instanceof FileRenamed) return saveMarkdown(context, view, request)
@@ -94,7 +94,7 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
     const { errors } = await resolvePendingOwnedAssets(oldPath, context, settled)
     if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
   }
-  context.shell.documentSaved(view.page, path)
+  context.shell.documents.saved(view.page, path)
   return { ok: true, path: view.path ?? path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
 
   function namesToSettle(): readonly string[] {

@@ -26,11 +26,11 @@ const REFUSED = new Set<unknown>(['EACCES', 'EPERM', 'EROFS'])
  * not.
  */
 export async function writeBeside(shell: EditorShell, page: Page, name: string, content: Uint8Array): Promise<string | undefined> {
-  const path = await writeNewFile(await shell.folderFor(page), name, content).catch(async (error: unknown) => {
+  const path = await writeNewFile(await shell.fileDialogs.folderFor(page), name, content).catch(async (error: unknown) => {
     if (!REFUSED.has(errorCode(error))) throw error
     const extension = extname(name).slice(1)
     const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
-    const chosen = await shell.saveDialog({ startPath: join(await shell.defaultSaveDir(), name), filters }, page)
+    const chosen = await shell.fileDialogs.save({ startPath: join(await shell.defaultSaveDir(), name), filters }, page)
     if (chosen !== undefined) await writeFileAtomic(chosen, content)
     return chosen
   })
@@ -48,7 +48,7 @@ export function openMade(shell: EditorShell, page: Page, path: string): Promise<
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */
 async function openGeneratedFile(shell: EditorShell, path: string, place?: TabPlace): Promise<void> {
   try {
-    if (await shell.openGenerated(path, place)) return
+    if (await shell.documents.openGenerated(path, place)) return
   } catch (error) {
     console.error('[hosts] a generated file could not be opened:', error)
   }

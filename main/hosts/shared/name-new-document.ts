@@ -40,7 +40,7 @@ export async function nameNewDocument(
     await recovery.move(oldPath, newPath)
     for (const page of pages) {
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
-      shell.documentRenamed(page, oldPath, newPath)
+      shell.documents.renamed(page, oldPath, newPath)
     }
     return true
   })

@@ -12,7 +12,7 @@ import type { MergeJobs } from './merge-pdfs.worker'
 /** Nothing when the user cancelled. */
 export function choosePdfPlace(shell: EditorShell, page: Page, name: string): Promise<string | undefined> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  return shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page)
+  return shell.fileDialogs.save({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page)
 }
 
 type MakePdf = (task: LongTask) => Promise<Uint8Array>

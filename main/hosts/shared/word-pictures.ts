@@ -7,6 +7,6 @@ export const WORD_PICTURE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif'
 
 /** Nothing when the user cancelled. */
 export async function pickWordPicture(shell: EditorShell, title: string): Promise<string | undefined> {
-  const [path] = await shell.openDialog({ title, filters: [{ name: tFiles('filterImages'), extensions: WORD_PICTURE_EXTS }] })
+  const [path] = await shell.fileDialogs.open({ title, filters: [{ name: tFiles('filterImages'), extensions: WORD_PICTURE_EXTS }] })
   return path
 }

@@ -25,6 +25,6 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   view.content.close()
   view.hasSaved = bytes !== onDisk
   view.isEarlierKept = false
-  shell.documentOpened(page, path)
+  shell.documents.shown(page, path)
   return { path, bytes, formFills: findStaticFormFills(bytes), isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }
 }

@@ -126,11 +126,15 @@ function pickPdfs(
   isMultiple = false,
 ): Promise<readonly string[]> {
   const filters = [{ name: tm('filterPdf'), extensions: ['pdf'] }]
-  return shell.openDialog({ title: tPdf(title), filters, isMultiple }, dirname(path))
+  return shell.fileDialogs.open({ title: tPdf(title), filters, isMultiple }, dirname(path))
 }
 
 async function pickFolder({ shell }: PdfContext, { page }: PdfView, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
-  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true, startPath: await shell.folderFor(page) })
+  const [folder] = await shell.fileDialogs.open({
+    title: tPdf(title),
+    picksFolder: true,
+    startPath: await shell.fileDialogs.folderFor(page),
+  })
   return folder
 }
 

@@ -41,7 +41,7 @@ function ask<Name extends keyof typeof PDF.requests>(page: FakePage, name: Name,
   return runtime.ask(page, PDF.requests[name], ...args)
 }
 async function openPage(): Promise<FakePage> {
-  const page = (await shell.openTab('pdf', { path })) as FakePage
+  const page = (await shell.documents.openTab('pdf', { path })) as FakePage
   await ask(page, 'readFile')
   return page
 }
@@ -83,7 +83,7 @@ test('a document saved over one that another tab shows takes its place, unless t
   const page = await openPage()
   const other = join(runtime.program.folders.documents, 'other.pdf')
   writeFileSync(other, 'old')
-  const shown = (await shell.openTab('pdf', { path: other })) as FakePage
+  const shown = (await shell.documents.openTab('pdf', { path: other })) as FakePage
   runtime.tell(shown, PDF.messages.reportUnsaved, true)
   const [drop, stay] = [1, 2]
   runtime.answers.save.push(other, other)
@@ -115,7 +115,7 @@ test('a tab with unsaved changes asks before it closes, and forgets what the use
   expect(page.isDestroyed).toBe(false)
   await close()
   expect(page.isDestroyed).toBe(true)
-  const again = (await shell.openTab('pdf', { path })) as FakePage
+  const again = (await shell.documents.openTab('pdf', { path })) as FakePage
   expect(await ask(again, 'readFile')).not.toHaveProperty('unsaved')
 })
 
@@ -150,7 +150,7 @@ test.skipIf(process.getuid?.() === 0)(
     await start()
     const restore = 0
     runtime.answers.message.push(restore)
-    const again = (await shell.openTab('pdf', { path })) as FakePage
+    const again = (await shell.documents.openTab('pdf', { path })) as FakePage
     expect(await ask(again, 'readFile')).toMatchObject({ unsaved: '{}', bytes: saved })
   },
 )
@@ -160,11 +160,11 @@ test('what a crash has left stays when the tab closes before its page has loaded
   runtime.tell(page, PDF.messages.reportUnsaved, true)
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   await start()
-  await shell.openTab('pdf', { path })
+  await shell.documents.openTab('pdf', { path })
   await shell.closeTab(shell.tabs().at(-1)!.id)
   const restore = 0
   runtime.answers.message.push(restore)
-  const again = (await shell.openTab('pdf', { path })) as FakePage
+  const again = (await shell.documents.openTab('pdf', { path })) as FakePage
   expect(await ask(again, 'readFile')).toMatchObject({ unsaved: '{"marks":[1]}' })
 })
 
@@ -228,7 +228,7 @@ test('a file made of some pages lies beside its document, whose name tells them 
   expect(shell.tabOfView(runtime.windows.pages().at(-1)!)?.filePath).toBe(made)
 
   // Not even the system's administrator writes there.
-  vi.spyOn(shell, 'folderFor').mockResolvedValue('/sys')
+  vi.spyOn(shell.fileDialogs, 'folderFor').mockResolvedValue('/sys')
   const chosen = join(runtime.program.folders.documents, 'elsewhere.pdf')
   runtime.answers.save.push(undefined, chosen)
   expect([await extract(), await extract()]).toEqual([{ ok: false }, { ok: true }])
@@ -259,7 +259,7 @@ test('signatures are kept, ten at most, and none is lost to a file that cannot b
 })
 
 test('a blank document takes its name from its first words, once', async () => {
-  await shell.newDocument('pdf')
+  await shell.documents.create('pdf')
   const page = runtime.windows.pages().at(-1) as FakePage
   await ask(page, 'readFile')
   expect(await ask(page, 'nameUntitled', 'Notice: of rent')).toBe(true)

@@ -40,7 +40,10 @@ export async function savePdfFile(context: PdfContext, view: PdfView, request: P
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: basename(view.path), filters }, view.page)
+  const path = await context.shell.fileDialogs.saveDocument(
+    { title: tFiles('dlgSaveAs'), startPath: basename(view.path), filters },
+    view.page,
+  )
   if (path === undefined) return { ok: false }
   return context.saves.take(view.path, () => save(context, view, request, path))
 }
@@ -83,7 +86,7 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Readon
     untitled.delete(oldPath)
   }
   for (const name of new Set([oldPath, path])) await recovery.clearRecoveryCopy(name, save)
-  shell.documentSaved(page, path)
+  shell.documents.saved(page, path)
   return true
 }
 

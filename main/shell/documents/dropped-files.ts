@@ -10,7 +10,7 @@ export async function openDroppedFiles(shell: Shell, page: Page, payload: unknow
   const { supported, unsupportedExts } = partitionDropPayload(textsOf(payload).filter(path => page.wasGiven(path)))
   const opened = supported.slice(0, MAX_DROPPED_FILES)
   let isAnyOpen = false
-  for (const path of opened) isAnyOpen = (await shell.openDocument(path)) || isAnyOpen
+  for (const path of opened) isAnyOpen = (await shell.documents.open(path)) || isAnyOpen
   if (isAnyOpen) await shell.revealShellWindow()
   const [message, detail] = [
     ...(opened.length < supported.length ? [tm('errTooManyFiles', { count: opened.length, total: supported.length })] : []),

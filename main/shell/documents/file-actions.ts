@@ -18,13 +18,13 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
   if (target === path) return { ok: true, path }
   if (await pathExists(target)) return { ok: false, error: tm('errExists') }
   try {
-    shell.fileWillBeRenamed(path, target)
+    shell.documents.fileWillBeRenamed(path, target)
     await rename(path, target)
   } catch (error) {
     const isTooLong = errorCode(error) === 'ENAMETOOLONG'
     return { ok: false, error: isTooLong ? tm('errNameTooLong') : writeFailureText(error) }
   }
-  shell.fileRenamed(path, target)
+  shell.documents.fileRenamed(path, target)
   return { ok: true, path: target }
 }
 

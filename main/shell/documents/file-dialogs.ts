@@ -1,11 +1,13 @@
 // Dialogs that begin where the user was last: one folder is remembered for the whole program, until it ends. And the kinds of files
 // that can be picked in them.
 
-import { dirname, join } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import type { EditorModule } from '../../../common'
-import type { AppWindow, Dialogs, FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../runtime/types'
+import type { AppWindow, FileFilter, OpenDialogOptions, Page, Runtime, SaveDialogOptions } from '../../../runtime/types'
 import { DOCUMENT_KINDS } from '../channels'
+import type { ShellFileDialogs } from '../editor-host'
 import { tm, type TextKey } from '../texts'
+import type { UserSettings } from '../user-settings'
 
 /** Two older kinds are offered as well; who picks one is told that it cannot be opened. */
 const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly string[] }[] = [
@@ -16,38 +18,48 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
   { name: 'filterMarkdown', kind: 'markdown', older: [] },
 ]
 
-export class FileDialogs {
+interface Surroundings {
+  runtime: Runtime
+  settings: UserSettings
+  window: () => AppWindow | undefined
+  /** The file that a page shows. */
+  fileOf: (page: Page) => string | undefined
+  /** Closes other tabs that show the file. False when the user keeps one. */
+  makeRoom: (path: string, page: Page) => Promise<boolean>
+}
+
+export class FileDialogs implements ShellFileDialogs {
   #lastFolder?: string
 
-  constructor(private readonly dialogs: Dialogs) {}
+  constructor(private readonly shell: Surroundings) {}
 
-  async showOpenDialogWithMemory(
-    window: AppWindow | undefined,
-    options: OpenDialogOptions,
-    fallbackFolder?: string,
-  ): Promise<readonly string[]> {
-    const paths = await this.dialogs.open(window, this.#withRememberedDirectory(options, fallbackFolder))
+  async open(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {
+    const { runtime, window } = this.shell
+    const paths = await runtime.dialogs.open(window(), startingIn(options, this.#lastFolder ?? fallbackFolder))
     if (paths[0]) this.#lastFolder = options.picksFolder ? paths[0] : dirname(paths[0])
     return paths
   }
 
-  async showSaveDialogWithMemory(window: AppWindow | undefined, options: SaveDialogOptions): Promise<string | undefined> {
-    const path = await this.dialogs.save(window, this.#withRememberedDirectory(options))
+  async save(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    const { runtime, window } = this.shell
+    // The user can still choose another place when this one cannot be made.
+    const folder = namesFolder(options) ? undefined : await this.folderFor(page).catch(() => undefined)
+    const path = await runtime.dialogs.save(window(), startingIn(options, folder))
     if (path) this.#lastFolder = dirname(path)
     return path
   }
 
-  /** Chosen in the last dialog of this run. */
-  get lastFolder(): string | undefined {
-    return this.#lastFolder
+  async saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    const path = await this.save(options, page)
+    return path !== undefined && (await this.shell.makeRoom(path, page)) ? path : undefined
   }
 
-  /** A start path with a folder in it is the caller's own choice. */
-  #withRememberedDirectory<Options extends { startPath?: string }>(options: Options, fallbackFolder?: string): Options {
-    const folder = this.#lastFolder ?? fallbackFolder
-    const { startPath } = options
-    if (!folder || (startPath && dirname(startPath) !== '.')) return options
-    return { ...options, startPath: startPath ? join(folder, startPath) : folder }
+  async folderFor(page: Page): Promise<string> {
+    const { runtime, settings, fileOf } = this.shell
+    const path = fileOf(page)
+    // Nobody looks for anything beside what the program keeps, such as templates and copies of the service's documents.
+    const isKept = path?.startsWith(runtime.program.folders.userData + sep)
+    return path !== undefined && !isKept ? dirname(path) : (this.#lastFolder ?? settings.configuredDefaultSaveDir())
   }
 }
 
@@ -55,6 +67,15 @@ export class FileDialogs {
 export function openFilters(): [FileFilter, ...FileFilter[]] {
   const filters = OFFERED.map(({ name, kind, older }) => ({ name: tm(name), extensions: [...extensionsOf(kind), ...older] }))
   return [{ name: tm('filterSupported'), extensions: filters.flatMap(({ extensions }) => extensions) }, ...filters]
+}
+
+/** A start path with a folder in it is the caller's own choice. */
+function startingIn<Options extends { startPath?: string }>(options: Options, folder: string | undefined): Options {
+  return folder === undefined || namesFolder(options) ? options : { ...options, startPath: join(folder, options.startPath ?? '') }
+}
+
+function namesFolder({ startPath = '' }: { startPath?: string }): boolean {
+  return dirname(startPath) !== '.'
 }
 
 function extensionsOf(kind: EditorModule): string[] {

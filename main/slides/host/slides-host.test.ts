@@ -262,7 +262,7 @@ test('a save that fails leaves the file and the unsaved deck', async () => {
 })
 
 test('a blank deck is named after its first words, once', async () => {
-  await desk.shell.newDocument('slides')
+  await desk.shell.documents.create('slides')
   const [blank] = desk.shell.window!.views()
   const tab = desk.tabOf(blank!)
   const { path, slides } = (await tab.ask('openDeck'))!

@@ -118,7 +118,7 @@ async function placeForCsv(
   if (targetPath !== undefined && chosenPlaces.csv.delete(targetPath)) return targetPath
   const title = activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName })
   const filters = [{ name: tSheets('filterCsv'), extensions: ['csv'] }]
-  return shell.saveDocumentDialog({ title, startPath: fileName, filters }, page)
+  return shell.fileDialogs.saveDocument({ title, startPath: fileName, filters }, page)
 }
 
 export function askCsvFormat(context: SheetsContext, view: SheetsView): Promise<CsvSaveChoice> {

@@ -17,7 +17,7 @@ export async function compareFiles(shell: EditorShell, window: AppWindow | undef
 
 /** `document` is what a page shows of its document, with all that is not saved. */
 export async function compareWithFile(shell: EditorShell, page: Page, document: Version): Promise<void> {
-  const second = await chooseFile(shell, await shell.folderFor(page))
+  const second = await chooseFile(shell, await shell.fileDialogs.folderFor(page))
   // Its own file holds what was saved last.
   if (second && second.path === document.path) await openComparison(shell, { old: second, now: document })
   else if (second) await compare(shell, page.window, document, second)
@@ -29,13 +29,13 @@ async function compare(shell: EditorShell, window: AppWindow | undefined, first:
 }
 
 export async function openComparison(shell: EditorShell, versions: ComparedVersions): Promise<void> {
-  await shell.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
+  await shell.documents.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
 }
 
 /** The other version lies beside the first, as a rule. */
 async function chooseFile(shell: EditorShell, startPath: string): Promise<Version | undefined> {
   const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-  const [path] = await shell.openDialog({ title: tm('compareRevisions'), startPath, filters })
+  const [path] = await shell.fileDialogs.open({ title: tm('compareRevisions'), startPath, filters })
   return path === undefined ? undefined : { name: basename(path), path }
 }
 

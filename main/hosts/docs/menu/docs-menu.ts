@@ -107,9 +107,9 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
 async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
   const paths = (await shell.recentFiles()).slice(0, RECENT_ITEMS)
   if (paths.length === 0) return [{ label: tMenu('menuNoRecent'), isDisabled: true }]
-  return paths.map(path => ({ label: basename(path), tip: path, run: () => shell.openDocument(path), leadsAway: true }))
+  return paths.map(path => ({ label: basename(path), tip: path, run: () => shell.documents.open(path), leadsAway: true }))
 }
 
 async function openNewTab(shell: EditorShell): Promise<void> {
-  await shell.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
+  await shell.documents.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
 }

@@ -6,8 +6,8 @@ import { isEncryptedOfficeFile } from '../../../files/office-encryption'
 import type { EditorShell } from '../../../shell'
 import type { PdfPart } from '../channels'
 
-export async function pickForPdf(shell: Pick<EditorShell, 'openDialog'>): Promise<PdfPart[]> {
-  const paths = await shell.openDialog({ filters: [{ name: 'DOCX, PDF', extensions: ['docx', 'pdf'] }], isMultiple: true })
+export async function pickForPdf({ fileDialogs }: EditorShell): Promise<PdfPart[]> {
+  const paths = await fileDialogs.open({ filters: [{ name: 'DOCX, PDF', extensions: ['docx', 'pdf'] }], isMultiple: true })
   return Promise.all(paths.map(readPart))
 }
 

@@ -11,7 +11,7 @@ export async function leftDrafts(shell: EditorShell): Promise<LeftWork[]> {
     const content: NewDocument = { draftName }
     return {
       name: title ?? tm('untitledDoc'),
-      restore: place => shell.openTab('docs', { title, content }, place),
+      restore: place => shell.documents.openTab('docs', { title, content }, place),
       discard: () => copies.clearRecoveryCopy(draftName),
     }
   })

@@ -76,7 +76,7 @@ test('a template is asked about by its title', async () => {
   await tab.ask('writeRecovery', path, await documentWith('unsaved'))
   await desk.restart()
   desk.runtime.answers.message.push(RESTORE)
-  const page = await desk.shell.openTab('docs', { path, title: 'Our lease.docx' })
+  const page = await desk.shell.documents.openTab('docs', { path, title: 'Our lease.docx' })
   expect(await desk.tabOf(page!).ask('pendingOpen')).toMatchObject({ name: 'Our lease.docx', recovered: true })
   expect(desk.runtime.shown.message[0]!.detail).toMatch(/^Our lease\.docx\n/)
 })
@@ -270,7 +270,7 @@ test('whoever opens a changed file by himself is asked once, however late the qu
 
 test('a document that was made with a title comes back under it', async () => {
   const note = new Uint8Array(await documentWith('note'))
-  const page = await desk.shell.openTab('docs', { title: 'Notes: the lease', source: desk.file('note.docx', note) })
+  const page = await desk.shell.documents.openTab('docs', { title: 'Notes: the lease', source: desk.file('note.docx', note) })
   const tab = desk.tabOf(page as FakePage)
   await tab.ask('newBlank')
   await tab.ask('writeRecovery', null, note)

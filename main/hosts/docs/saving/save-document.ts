@@ -64,7 +64,7 @@ export async function saveDocumentAs(
   if (!isSoundDocx(content.bytes)) return failedSave(new Error(NO_DOCUMENT))
   const askedAt = context.recovery.now()
   const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-  const path = await context.shell.saveDocumentDialog({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
+  const path = await context.shell.fileDialogs.saveDocument({ title: tFiles('dlgSaveAs'), startPath: suggestedName, filters }, view.page)
   if (!path) return { ok: false }
   return writeAs(context, view, { path, ...content, sourcePath, askedAt }).catch(failedSave)
 }
@@ -180,7 +180,7 @@ async function settle(
   if (snapshot.password !== oldPassword) await recovery.rewrite(path, copy => withOtherPassword(copy, oldPassword, snapshot.password))
   // Nobody waits for it but the next save.
   if (snapshot.password !== null && oldPassword === null) void saves.take(path, () => originals.forgetReadable(path))
-  if (canDocWrite(view, path)) shell.documentSaved(view.page, path)
+  if (canDocWrite(view, path)) shell.documents.saved(view.page, path)
   return isPasswordPending
 }
 

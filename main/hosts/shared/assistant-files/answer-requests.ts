@@ -64,7 +64,7 @@ export function answerAssistantFileRequests(
         { name: tm('filterSupported'), extensions: ATTACHMENT_EXTS },
         { name: tFiles('filterAll'), extensions: ['*'] },
       ]
-      const paths = await shell.openDialog({ title: tFiles('dlgAddAttachment'), filters, isMultiple: true })
+      const paths = await shell.fileDialogs.open({ title: tFiles('dlgAddAttachment'), filters, isMultiple: true })
       return paths.length > 0 ? accept(page, paths) : null
     },
     // A page may name any file, and learns nothing of those that the user has not given, not even whether they are there.

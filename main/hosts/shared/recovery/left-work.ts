@@ -20,7 +20,7 @@ export interface LeftWork {
 /** Who closes the question is asked again: when he opens the file, or at the next start. */
 export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork[]): Promise<void> {
   // What he has opened since the start asks by itself.
-  const left = found.filter(({ file }) => !file || !(shell.isOpen(file.path) || file.copies.ownerOf(file.path) !== undefined))
+  const left = found.filter(({ file }) => !file || !(shell.documents.isOpen(file.path) || file.copies.ownerOf(file.path) !== undefined))
   if (left.length === 0) return
   const names = new Set(left.map(({ name }) => name))
   let tellAnswer!: (isWanted: boolean) => void
@@ -48,7 +48,7 @@ export async function workLeftInFiles(shell: EditorShell): Promise<LeftWork[]> {
       {
         name: basename(path),
         file: { path, copies },
-        restore: place => shell.openDocument(path, place),
+        restore: place => shell.documents.open(path, place),
         discard: () => copies.clearRecoveryCopy(path),
       },
     ]

@@ -39,7 +39,7 @@ afterEach(() => runtime.dispose())
 async function openPdf(bytes = pdfBytes([text(60, 700, 'The tenant pays')])): Promise<FakePage> {
   const path = join(runtime.program.folders.documents, 'lease.pdf')
   writeFileSync(path, bytes)
-  return (await shell.openTab('pdf', { path })) as FakePage
+  return (await shell.documents.openTab('pdf', { path })) as FakePage
 }
 const exportToWord = (page: FakePage): Promise<unknown> => runtime.ask(page, PDF.requests.exportAs, 'docx')
 const wordsIn = async (path: string) => ZipArchive.open(readFileSync(path)).text('word/document.xml')
@@ -64,7 +64,7 @@ test('a PDF becomes a document in a tab of its own, with what was not saved yet'
 test('a document that is open makes room for the new one, unless the user keeps it', async () => {
   const page = await openPdf()
   writeFileSync(target, 'old')
-  await shell.openDocument(target)
+  await shell.documents.open(target)
   docs.unsaved.add(docs.opened[0]!.view)
   docs.answers.push(false)
   runtime.answers.save.push(target, target)

@@ -23,14 +23,14 @@ type MediaKind = keyof typeof KINDS
 
 export async function pickPicture({ shell }: SlidesContext): Promise<PickedPicture | null> {
   const filters = [{ name: tFiles('filterImages'), extensions: PICTURES }]
-  const [path] = await shell.openDialog({ title: tFiles('dlgInsertImage'), filters })
+  const [path] = await shell.fileDialogs.open({ title: tFiles('dlgInsertImage'), filters })
   return path === undefined ? null : { name: basename(path), ext: extensionOf(path), bytes: await readFile(path) }
 }
 
 export async function insertMedia(context: SlidesContext, view: SlidesView, slideId: string, kind: MediaKind): Promise<EditResult> {
   const { shell } = context
   const { title, filter, extensions } = KINDS[kind]
-  const [path] = await shell.openDialog({ title: tSlides(title), filters: [{ name: tSlides(filter), extensions }] })
+  const [path] = await shell.fileDialogs.open({ title: tSlides(title), filters: [{ name: tSlides(filter), extensions }] })
   if (path === undefined) return { applied: false }
   const bytes = await readWholeFile(path, true)
   const ext = extensionOf(path)

@@ -24,8 +24,8 @@ export async function print(context: SlidesContext, view: SlidesView, options: P
 
 /** Of every slide, by its number. Pictures of an earlier export are replaced. */
 export async function exportImages(context: SlidesContext, view: SlidesView): Promise<string[] | null> {
-  const [folder] = await context.shell.openDialog({
-    startPath: await context.shell.folderFor(view.page),
+  const [folder] = await context.shell.fileDialogs.open({
+    startPath: await context.shell.fileDialogs.folderFor(view.page),
     title: tSlides('dlgPickExportDir'),
     buttonLabel: tSlides('btnExport'),
     picksFolder: true,

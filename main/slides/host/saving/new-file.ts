@@ -15,6 +15,6 @@ export function makeFile({ shell, saves, untitled }: SlidesContext, session: Dec
     session.path = await writeNewFile(await shell.defaultSaveDir(), `${tm('untitledDeck')}.pptx`, file.bytes)
     untitled.add(session.path)
     session.saved(file.state)
-    for (const page of session.pages) shell.documentSaved(page, session.path)
+    for (const page of session.pages) shell.documents.saved(page, session.path)
   })
 }

@@ -50,7 +50,7 @@ function askForPlace({ shell }: SlidesContext, { path, pages }: DeckSession): Pr
   // Its macros would not open under another extension.
   const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
   const filters = [{ name: tm('filterPpt'), extensions: [extension] }]
-  return shell.saveDialog({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page!)
+  return shell.fileDialogs.save({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page!)
 }
 
 /** False when the user leaves the file to another program that has changed it. */
@@ -91,7 +91,7 @@ async function write(
   for (const name of new Set([oldPath, session.path])) {
     if (name !== undefined) await recovery.clearRecoveryCopy(name, { by, askedAt })
   }
-  for (const shown of session.pages) shell.documentSaved(shown, session.path!)
+  for (const shown of session.pages) shell.documents.saved(shown, session.path!)
   return true
 }
 

@@ -13,7 +13,7 @@ export async function downloadFont(context: SlidesContext, family: string): Prom
 
 export async function installFonts(context: SlidesContext): Promise<string[]> {
   const filters = [{ name: tm('fonts'), extensions: FONT_FILES }]
-  const families = await context.fontStore.installLocalFontFiles(await context.shell.openDialog({ filters, isMultiple: true }))
+  const families = await context.fontStore.installLocalFontFiles(await context.shell.fileDialogs.open({ filters, isMultiple: true }))
   if (families.length > 0) useNewFonts(context)
   return families
 }

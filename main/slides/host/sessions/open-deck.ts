@@ -23,12 +23,12 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
   }
   if (!session) {
     // The user has been told why, and an empty page is of no use to him.
-    void context.shell.closeDocument(resolve(view.startPath!))
+    void context.shell.documents.close(resolve(view.startPath!))
     return null
   }
   session.pages.add(page)
   context.sessions.add(session)
-  if (session.path !== undefined) context.shell.documentOpened(page, session.path)
+  if (session.path !== undefined) context.shell.documents.shown(page, session.path)
   return session.describe()
 }
 

@@ -71,7 +71,7 @@ async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView,
         { name: tm('filterExcel'), extensions: ['xlsx'] },
         { name: tSheets('filterCsv'), extensions: ['csv'] },
       ]
-  return shell.saveDocumentDialog({ title, startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`, filters }, page)
+  return shell.fileDialogs.saveDocument({ title, startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`, filters }, page)
 }
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
@@ -102,7 +102,7 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   for (const name of new Set([oldPath, view.path])) {
     if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   }
-  if (!view.isClosed) context.shell.documentSaved(view.page, view.path!)
+  if (!view.isClosed) context.shell.documents.saved(view.page, view.path!)
   return { canceled: false, file: describeWorkbook(view, file), touchedEntries }
 }
 

@@ -285,7 +285,7 @@ test('a tab with unsaved changes asks before it closes, and saves through its pa
 })
 
 test('a new workbook takes its name from its first words, once', async () => {
-  await desk.shell.newDocument('sheets')
+  await desk.shell.documents.create('sheets')
   const path = join(await desk.shell.defaultSaveDir(), 'Untitled Spreadsheet.xlsx')
   const tab = desk.tabOf(desk.runtime.windows.pages().at(-1)!)
   const file = await tab.ask('openWorkbook')
@@ -309,7 +309,7 @@ test('a file that is renamed while it is saved is there once', async () => {
   const saving = tab.ask('save', edited(file, 2))
   const renamed = desk.path('b.xlsx')
   renameSync(path, renamed)
-  desk.shell.fileRenamed(path, renamed)
+  desk.shell.documents.fileRenamed(path, renamed)
   expect(await saving).toMatchObject({ file: { path: renamed } })
   expect([existsSync(path), await valueIn(renamed)]).toEqual([false, '2'])
 })

@@ -51,7 +51,7 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
       csv: { sheetId: file.sheets[0]!.id, ...(restoredText ? { original: restoredText } : { hash: view.file.diskState?.hash }) },
     }),
   }
-  if (view.path) context.shell.documentOpened(view.page, view.path)
+  if (view.path) context.shell.documents.shown(view.page, view.path)
   return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
 }
 

@@ -1,4 +1,4 @@
-// The open documents, whether they share a window or have one each.
+// The tabs of open documents, whether they share a window or have one each.
 
 import { basename } from 'node:path'
 import type { EditorModule } from '../../common'
@@ -29,6 +29,8 @@ export interface PlaceOfTab extends TabPlace {
 }
 
 export interface TabEvents {
+  /** Nobody has seen it yet. */
+  opened(tab: EditorTab): void
   /** A tab came, went, moved, became active or got another title. */
   listChanged(): void
   activeChanged(): void
@@ -36,7 +38,7 @@ export interface TabEvents {
   closed(tab: EditorTab): void
 }
 
-export abstract class OpenDocuments {
+export abstract class Tabs {
   protected tabs: EditorTab[] = []
   #lastNumber = 0
   /** Questions that wait for the user's answer, by tab. */
@@ -127,6 +129,7 @@ export abstract class OpenDocuments {
       ...(path && { filePath: path }),
     }
     this.tabs.push(tab)
+    this.events.opened(tab)
     return tab
   }
 

@@ -1,0 +1,299 @@
+// The one road on which every document gets into a tab, and what follows a document from there: the tab's title, lists and projects.
+
+import { EventEmitter } from 'node:events'
+import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { EditorModule } from '../../../common'
+import type { Page, View } from '../../../runtime/types'
+import { Turns, extensionOf, type KnownFiles } from '../../files'
+import { DOCUMENT_KINDS } from '../channels'
+import type { DocumentStart, EditorHost, ShellDocuments, TabPlace } from '../editor-host'
+import type { Editors } from '../editors'
+import type { Messages } from '../messages'
+import type { EditorTab, PlaceOfTab } from '../tabs'
+import type { OwnWindows } from '../own-windows'
+import type { TabManager } from '../tab-manager'
+import { tm } from '../texts'
+import type { UserSettings } from '../user-settings'
+import { UNTITLED, createBlankFile } from './blank-files'
+import type { RecentFiles } from './recent-files'
+
+/** What other parts of the program know of documents. */
+export interface DocumentRecords {
+  files: KnownFiles
+  projects: ProjectFiles
+  /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
+  nameOfKept?: (path: string) => string | null
+}
+
+/** What the shell needs of the local projects. */
+export interface ProjectFiles {
+  fileWillBeRenamed(oldPath: string, newPath: string): void
+  fileRenamed(oldPath: string, newPath: string): void
+  moveFileToProject(path: string, projectId: string): void
+  documentBegun(pageId: number, draftName: string): void
+  /** The document of this page lies in another file now; in its first one when there was none. */
+  documentSaved(pageId: number, oldPath: string | undefined, path: string): void
+  /** The document of this page has no file and will never have one. */
+  documentGivenUp(pageId: number): void
+}
+
+/** For other parts of the program, which the shell does not know. */
+export interface DocumentEvents {
+  /** By whatever way; also when a tab showed it already. */
+  opened: [path: string]
+  /** A new document; it is not told as `opened`, also when it has a file already. */
+  created: [extension: string]
+  /** The page shows this file from now on. */
+  shown: [page: Page, path: string]
+  /** Told before `shown`. */
+  saved: [page: Page, path: string]
+  renamed: [oldPath: string, newPath: string]
+}
+
+interface Surroundings {
+  /** Nothing while there is no window. */
+  tabs: () => TabManager | OwnWindows | undefined
+  /** After its question; the user is told of a failure. */
+  closeTab: (id: string) => Promise<void>
+  editors: Editors
+  recent: RecentFiles
+  settings: UserSettings
+  messages: Messages
+  /** What the home screen shows of files. */
+  listsChanged: () => void
+}
+
+export class Documents implements ShellDocuments {
+  readonly events = new EventEmitter<DocumentEvents>()
+  /** Files that are getting a tab, which a double click asks for twice. */
+  readonly #coming = new Map<string, Promise<unknown>>()
+  readonly #lookups = new Turns()
+
+  constructor(
+    private readonly records: DocumentRecords,
+    private readonly shell: Surroundings,
+  ) {}
+
+  async open(asked: string, place?: TabPlace): Promise<boolean> {
+    const { messages } = this.shell
+    const isThere = await isFile(asked)
+    const path = isThere ? await this.#lookups.take('', () => this.#shownAs(asked)) : asked
+    const extension = extensionOf(path)
+    const kind = DOCUMENT_KINDS.get(extension)
+    if (!isThere) messages.showAppWarning(tm('errMissing'), path)
+    else if (!kind) messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
+    else if (await this.#show(kind, path, place)) {
+      this.events.emit('opened', path)
+      return true
+    }
+    return false
+  }
+
+  /** Two tabs that show one file by different names would each save over the other's work. */
+  async #shownAs(path: string): Promise<string> {
+    return (await this.records.files.findSame(path, [...this.#coming.keys(), ...(this.shell.tabs()?.paths() ?? [])])) ?? path
+  }
+
+  /** Nothing is waited for before a new document counts as coming: the next lookup has to find it. */
+  async #show(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
+    try {
+      const coming = this.#coming.get(path)
+      if (coming) await coming
+      const tabs = this.shell.tabs()
+      const open = tabs?.findTabByPath(kind, path)
+      if (!open) return (await this.#openNew(kind, path, place)) !== undefined
+      if (!coming && !place.isBehind) tabs?.activateTab(open.id)
+      this.#recordRecentFile(path)
+      return true
+    } catch (error) {
+      console.error('[shell] could not open a tab:', error)
+      this.shell.messages.showErrorDialog(tm('errOpenFailed'), error)
+      return false
+    }
+  }
+
+  async #openNew(kind: EditorModule, path: string, place: TabPlace): Promise<View | undefined> {
+    const opening = this.openTab(kind, { path, title: this.records.nameOfKept?.(path) ?? undefined }, place)
+    this.#coming.set(path, Promise.allSettled([opening]))
+    try {
+      return await opening
+    } finally {
+      this.#coming.delete(path)
+    }
+  }
+
+  async openGenerated(path: string, place?: TabPlace): Promise<boolean> {
+    return (await this.#showAgain(path, place)) || this.open(path, place)
+  }
+
+  /** Shows a file of the program's own, which stands in no list. False when it is not there. */
+  async openReport(path: string): Promise<boolean> {
+    if (!(await isFile(path))) return false
+    this.shell.recent.leaveOut(path)
+    return (await this.#showAgain(path)) || (await this.openTab('pdf', { path })) !== undefined
+  }
+
+  /** False when no tab shows the PDF. */
+  async #showAgain(path: string, place: TabPlace = {}): Promise<boolean> {
+    const tabs = this.shell.tabs()
+    const open = tabs?.findTabByPath('pdf', path)
+    if (!open) return false
+    if (!place.isBehind) tabs?.activateTab(open.id)
+    await open.view.reload()
+    return true
+  }
+
+  async openTab(kind: EditorModule, document: DocumentStart = {}, place?: TabPlace): Promise<View | undefined> {
+    const tab = await this.#withEditor(kind, document, (host, at) => this.#addTab(host, document, at), place)
+    if (tab && document.path) this.#recordRecentFile(document.path)
+    return tab?.view
+  }
+
+  /** Never fails: the user is told. The new document joins the project with its first file. */
+  async create(kind: EditorModule, projectId?: string): Promise<void> {
+    const { settings, messages } = this.shell
+    try {
+      const isMade = await this.#withEditor(kind, {}, async (host, place) => {
+        const path = await createBlankFile(host, () => settings.configuredDefaultSaveDir())
+        if (path && projectId) this.#moveToProject(path, projectId)
+        const tab = await this.#addTab(host, { path }, place)
+        if (path) this.#recordRecentFile(path)
+        else if (tab) tab.pendingProject = projectId
+        return path !== undefined || tab !== undefined
+      })
+      if (isMade) this.events.emit('created', UNTITLED[kind].extension)
+    } catch (error) {
+      console.error('[shell] new tab failed:', error)
+      messages.showErrorDialog(tm('errNewTabFailed'), error)
+    }
+  }
+
+  /** The first document of a kind waits for its editor, which takes a while to load. Its tab is there before. */
+  #withEditor<Opened>(
+    kind: EditorModule,
+    { path, title }: DocumentStart,
+    open: (host: EditorHost, place: PlaceOfTab) => Promise<Opened>,
+    place: TabPlace = {},
+  ): Promise<Opened> {
+    const load = async (at: PlaceOfTab): Promise<Opened> => open(await this.shell.editors.host(kind), at)
+    const tabs = this.shell.tabs()
+    if (!tabs || place.isBehind) return load(place)
+    return tabs.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load)
+  }
+
+  async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {
+    const tab = await this.shell.tabs()?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title), place)
+    if (tab && document.path === undefined && host.draftName) {
+      this.records.projects.documentBegun(tab.view.id, host.draftName(tab.view))
+    }
+    return tab
+  }
+
+  isOpen(path: string): boolean {
+    return this.#coming.has(path) || (this.shell.tabs()?.tabsOfFile(path).length ?? 0) > 0
+  }
+
+  close(path: string): Promise<boolean> {
+    return this.#closeTabsOf(path)
+  }
+
+  /** For what is to be saved there. False when the user keeps another tab that shows the file. */
+  async makeRoom(path: string, saving: Page): Promise<boolean> {
+    return this.#closeTabsOf(await this.#shownAs(path), saving)
+  }
+
+  async #closeTabsOf(path: string, except?: Page): Promise<boolean> {
+    const tabs = this.shell.tabs()
+    const active = tabs?.activeTab
+    const left = (): EditorTab[] => tabs?.tabsOfFile(path).filter(({ view }) => view.id !== except?.id) ?? []
+    for (const tab of left()) await this.shell.closeTab(tab.id)
+    if (active && tabs?.activeTab !== active) tabs?.activateTab(active.id)
+    return left().length === 0
+  }
+
+  /** Of a PDF. */
+  async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
+    const open = this.shell.tabs()?.findTabByPath('pdf', path)
+    if (!open) return 'closed'
+    return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
+  }
+
+  shown(page: Page, path: string): void {
+    this.events.emit('shown', page, path)
+    const tabs = this.shell.tabs()
+    const tab = tabs?.tabOfView(page)
+    // Pages of several documents load in any order; the list has that in which they were opened.
+    if (tab?.filePath !== path) this.#recordRecentFile(path)
+    if (!tab) return
+    tabs?.setTabFile(tab, path)
+    if (tab.pendingProject) this.#moveToProject(path, tab.pendingProject)
+    tab.pendingProject = undefined
+  }
+
+  saved(page: Page, path: string): void {
+    const oldPath = this.shell.tabs()?.tabOfView(page)?.filePath
+    this.events.emit('saved', page, path)
+    if (!this.records.nameOfKept?.(path)) this.shell.recent.recordSavedFile(path)
+    this.shown(page, path)
+    if (path === oldPath) return
+    followed(() => this.records.projects.documentSaved(page.id, oldPath, path))
+  }
+
+  /** What a tab has let go may never have had a file. */
+  closed({ filePath, view }: EditorTab): void {
+    // What a page that has died held is offered again at the next start.
+    if (filePath === undefined && !view.isDestroyed) followed(() => this.records.projects.documentGivenUp(view.id))
+  }
+
+  renamed(page: Page, oldPath: string, newPath: string): void {
+    const tabs = this.shell.tabs()
+    const tab = tabs?.tabOfView(page)
+    if (tab) tabs?.setTabFile(tab, newPath)
+    this.#followRename(oldPath, newPath)
+  }
+
+  /** Fails when the disk is full: the file would lose its project and its chat. */
+  fileWillBeRenamed(oldPath: string, newPath: string): void {
+    this.records.projects.fileWillBeRenamed(oldPath, newPath)
+  }
+
+  /** After the shell has renamed a file on disk. */
+  fileRenamed(oldPath: string, newPath: string): void {
+    this.#followRename(oldPath, newPath)
+    this.shell.tabs()?.renameTabFile(oldPath, newPath)
+  }
+
+  #followRename(oldPath: string, newPath: string): void {
+    followed(() => this.records.projects.fileRenamed(oldPath, newPath))
+    followed(() => this.shell.recent.replaceRecentFile(oldPath, newPath))
+    followed(() => this.events.emit('renamed', oldPath, newPath))
+    this.shell.listsChanged()
+  }
+
+  #recordRecentFile(path: string): void {
+    if (this.records.nameOfKept?.(path)) return
+    this.shell.recent.recordRecentFile(path)
+    this.shell.listsChanged()
+  }
+
+  #moveToProject(path: string, projectId: string): void {
+    followed(() => this.records.projects.moveFileToProject(path, projectId))
+  }
+}
+
+async function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    status => status.isFile(),
+    () => false,
+  )
+}
+
+/** Lists and projects come second: a document that has no place in them is open or saved all the same. */
+function followed(change: () => void): void {
+  try {
+    change()
+  } catch (error) {
+    console.warn('[shell] a list could not follow a document:', error)
+  }
+}
