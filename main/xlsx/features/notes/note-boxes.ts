@@ -1,6 +1,6 @@
 // The boxes that show notes, in a vocabulary older than the rest of the format. Their part may hold buttons and other shapes too.
 
-import { ElementFinder, appendContent, element, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { ElementFinder, appendContent, element, rawAttr, readRoot, type MarkupElement } from '../../../office-graphics/markup'
 import { OFFICE_NS, VML_NS } from '../../../office-graphics/package'
 import { applySplices, cutOut } from '../../../office-graphics/xml'
 import { LAST_COLUMN, LAST_ROW } from '../../contract'
@@ -21,27 +21,42 @@ export function noteBoxesPartXml(notes: readonly Note[]): string {
   return replaceNoteBoxes(NEW_PART, notes)!
 }
 
-/** Nothing when the text is no such part. */
+/** A note that stands where one stood keeps its box: its size, and whether it is always seen. Nothing when the text is no such part. */
 export function replaceNoteBoxes(xml: string, notes: readonly Note[]): string | undefined {
-  const kept = withoutNoteBoxes(xml)
+  const boxes = noteBoxes(xml)
+  const placed = new Set(notes.map(placeOf))
+  const left = new Map(boxes.filter(({ place }) => placed.has(place)).map(box => [box.place, box]))
+  const kept = cutOut(
+    xml,
+    boxes.filter(box => left.get(box.place) !== box),
+  )
   const root = readRoot(kept)
   if (root?.name !== 'xml') return undefined
   const ids = Array.from(kept.matchAll(/\sid="_x0000_s(\d{1,9})"/g), ([, id]) => Number(id))
   const first = ids.reduce((max, id) => Math.max(max, id + 1), FIRST_SHAPE)
-  return applySplices(kept, [appendContent(kept, root, notes.map((note, index) => boxXml(note, index, first + index)).join(''))])
+  const added = notes.filter(note => !left.has(placeOf(note))).map((note, index) => boxXml(note, left.size + index, first + index))
+  return applySplices(kept, [appendContent(kept, root, added.join(''))])
 }
 
 export function hasShapes(xml: string): boolean {
   return readRoot(xml)?.children.some(({ name }) => !FRAME_ELEMENTS.includes(name)) ?? true
 }
 
-function withoutNoteBoxes(xml: string): string {
+function noteBoxes(xml: string): (MarkupElement & { place: string })[] {
   const finder = new ElementFinder(xml)
-  const boxes = Array.from(finder.all('v:shape')).filter(({ contentFrom, contentTo }) => {
-    const data = finder.next('x:ClientData', contentFrom, contentTo)
-    return data && rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') === 'Note'
+  return Array.from(finder.all('v:shape')).flatMap(shape => {
+    const data = finder.next('x:ClientData', shape.contentFrom, shape.contentTo)
+    if (!data || rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') !== 'Note') return []
+    const [row, column] = ['x:Row', 'x:Column'].map(name => {
+      const field = finder.next(name, data.contentFrom, data.contentTo)
+      return field && Number(xml.slice(field.contentFrom, field.contentTo))
+    })
+    return { ...shape, place: placeOf({ row, column }) }
   })
-  return cutOut(xml, boxes)
+}
+
+function placeOf({ row, column }: { row?: number; column?: number }): string {
+  return `${row} ${column}`
 }
 
 /** Right of its cell, but never beyond the end of the sheet. */

@@ -39,6 +39,29 @@ test('notes stand in their cells with authors and boxes, and go without a trace'
   expect((await saveInto(archive, notes())).touchedEntries).toEqual([])
 })
 
+test('whoever writes a note changes no other: it keeps its letters, its box, and whether it is always seen', async () => {
+  const said = (ref: string, author: number, text: string): string =>
+    `<comment ref="${ref}" authorId="${author}" xr:uid="{${ref}}"><text><r><rPr><b/></rPr><t>Bob &amp; Co:</t></r><r><t>\n${text}</t></r></text></comment>`
+  const box = (row: number): string =>
+    `<v:shape id="_x0000_s102${row}" style="width:300pt"><x:ClientData ObjectType="Note"><x:Visible/><x:Row>${row}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`
+  const start = '<comments xmlns="M" xmlns:xr="R">'
+  const archive = await workbook('<legacyDrawing r:id="rId2"/>', {
+    [RELS]: relationshipsXml(['rId1', 'comments', '../comments1.xml'], ['rId2', 'vmlDrawing', '../drawings/vmlDrawing1.vml']),
+    [COMMENTS]: `${start}<authors><author>Ann</author><author>Bob &amp; Co</author></authors><commentList>${said('B1', 1, 'kept')}${said('B6', 0, 'gone')}${said('B7', 1, 'old')}</commentList></comments>`,
+    [BOXES]: `<xml>${[0, 5, 6].map(box).join('')}</xml>`,
+  })
+  await saveInto(archive, notes(note(0, 'Bob & Co:\nkept', 'Bob & Co'), note(6, 'Bob & Co:\nnew', 'Bob & Co'), note(2, 'added')))
+  const plain = (ref: string, author: number, text: string): string =>
+    `<comment ref="${ref}" authorId="${author}"><text><t xml:space="preserve">${text}</t></text></comment>`
+  const written = [said('B1', 0, 'kept'), plain('B7', 0, 'Bob &amp; Co:\nnew'), plain('B3', 1, 'added')]
+  expect(await archive.text(COMMENTS)).toContain(
+    `${start}<authors><author>Bob &amp; Co</author><author>Ann</author></authors><commentList>${written.join('')}</commentList></comments>`,
+  )
+  expect(await archive.text(BOXES)).toMatch(
+    new RegExp(`^<xml>${box(0)}${box(6)}<v:shape id="_x0000_s1027"[^]*<x:Row>2</x:Row>[^]*</v:shape></xml>$`),
+  )
+})
+
 test('pictures of a page header and buttons on the sheet keep their shapes', async () => {
   const picture = '<xml><v:shape id="LH" o:spid="_x0000_s1025"/></xml>'
   const button = '<v:shape id="_x0000_s1030"><x:ClientData ObjectType="Button"/></v:shape>'

@@ -1,4 +1,4 @@
-// The notes of a sheet, written from their complete list: once as texts, once as the boxes that show them.
+// The notes of a sheet, written from their complete list: once as texts, once as the boxes that show them. Those that stay keep their look.
 
 import { element, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
 import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
@@ -26,7 +26,7 @@ export async function applySheetNotes(editor: PackageEditor, worksheetPath: stri
 async function writeTexts(editor: PackageEditor, worksheetPath: string, stored: string | undefined, notes: readonly Note[]): Promise<void> {
   if (stored !== undefined && notes.length === 0) return editor.removePartOf(worksheetPath, stored)
   const path = stored ?? freePath(editor, 'xl/comments', '.xml')
-  editor.write(path, commentsPartXml(notes))
+  editor.write(path, commentsPartXml(notes, stored && editor.has(stored) ? await editor.readText(stored) : undefined))
   await editor.addContentTypes({ [path]: COMMENTS_CONTENT_TYPE })
   if (stored === undefined) await editor.relate(worksheetPath, 'comments', path)
 }
