@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { StructuralOp } from '../grid/operations'
 import { PackageEditor } from '../../../office-graphics/package'
 import { memorySource } from '../../../../test/fakes/memory-source'
+import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import { shiftFormulaText } from '../references/formula-references'
 import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts, type ShiftingOp } from '../references/shifts'
@@ -196,6 +197,16 @@ test('the parts of a sheet are found through its relationships', async () => {
     'references drawing rId1 but its relationship is missing',
   )
   await shiftAnchoredSheetParts(editor({}), path, sheet, [{ kind: 'set-rows-hidden', start: 0, end: 0, hidden: true }])
+})
+
+test('where the links of removed rows led is not in the file any more', async () => {
+  const [path, rels] = ['xl/worksheets/sheet1.xml', 'xl/worksheets/_rels/sheet1.xml.rels']
+  const links = (...ids: string[]): string =>
+    relationshipsXml(...ids.map(id => [id, 'hyperlink', `https://${id}.example`] as const), ['rId3', 'printerSettings', 'p.bin'])
+  const editor = new PackageEditor(memorySource({ [rels]: links('rId1', 'rId2') }), 'workbook')
+  const left = '<worksheet><sheetData/><hyperlinks><hyperlink ref="A1" r:id="rId2"/></hyperlinks></worksheet>'
+  await shiftAnchoredSheetParts(editor, path, left, [removeRows(1)])
+  expect(await editor.readText(rels)).toBe(links('rId2'))
 })
 
 test('a pivot table stays where its cells are, and reads the data that it read', () => {

@@ -1,8 +1,15 @@
 // The parts that belong to one worksheet and count in its rows and columns.
 
-import { relationshipIdOf, relationshipKind, relsPathFor, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import {
+  relationshipIdOf,
+  relationshipKind,
+  relsPathFor,
+  resolveRelTarget,
+  type PackageEditor,
+  type Relationship,
+} from '../../../office-graphics/package'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
-import { ElementFinder, readRoot } from '../../../office-graphics/markup'
+import { ElementFinder, readRoot, startTags } from '../../../office-graphics/markup'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
@@ -54,6 +61,15 @@ export async function shiftAnchoredSheetParts(
     const shifted = shift(old, ops, shifts)
     if (shifted !== old) editor.write(path, shifted)
   }
+  // Nobody shall find in the file where the links of removed cells led.
+  const links = linkIds(worksheetXml)
+  const isLost = ({ id, type }: Relationship): boolean => relationshipKind(type) === 'hyperlink' && id !== undefined && !links.has(id)
+  if (relationships.some(isLost)) await editor.removeRelationships(worksheetPath, isLost)
+}
+
+function linkIds(xml: string): ReadonlySet<string | undefined> {
+  const links = readRoot(xml)?.children.find(({ name }) => name === 'hyperlinks')
+  return new Set(links && startTags(xml.slice(links.from, links.to), 'hyperlink').map(tag => relationshipIdOf(tag)))
 }
 
 function shiftOwnFormulas(xml: string, part: FormulaPart, shifts: SheetShifts): string {
