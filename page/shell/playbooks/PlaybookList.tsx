@@ -49,14 +49,13 @@ export function PlaybookList({ desk, state, filter, onFilter, focusedId, onOpen 
       }
       notices={issue && <PlaybookIssue issue={issue} />}
     >
-      {!items && isBusy && <Bars lines={6} />}
-      {!items && !isBusy && (
+      {items === null && (
         <div>
           <Button onClick={() => void desk.reload()}>{t('ktRetry')}</Button>
         </div>
       )}
       {items?.length === 0 && <EmptyBlock icon={BookMarked} text={t('ktPbEmpty')} />}
-      {items && items.length > 0 && (
+      {items !== null && items?.length !== 0 && (
         <Catalogue items={items} filter={filter} onFilter={onFilter} focusedId={focusedId} openingId={openingId} onOpen={onOpen} />
       )}
       {reviews.length > 0 && <Reviews reviews={reviews} />}
@@ -65,12 +64,16 @@ export function PlaybookList({ desk, state, filter, onFilter, focusedId, onOpen 
 }
 
 interface CatalogueProps extends Pick<PlaybookListProps, 'filter' | 'onFilter' | 'focusedId' | 'onOpen'> {
-  items: readonly PlaybookSummary[]
+  /** Nothing while they are on their way: what the user looks for can be typed already. */
+  items: readonly PlaybookSummary[] | undefined
   openingId: number | undefined
 }
 
-function Catalogue({ items, filter, onFilter, focusedId, openingId, onOpen }: CatalogueProps) {
+const NONE: readonly PlaybookSummary[] = []
+
+function Catalogue({ items: loaded, filter, onFilter, focusedId, openingId, onOpen }: CatalogueProps) {
   const { t, lang } = useI18n()
+  const items = loaded ?? NONE
   // A long list never holds up the typing.
   const wanted = useDeferredValue(filter)
   const shown = useMemo(() => filterPlaybooks(items, wanted, t), [items, wanted, t])
@@ -80,13 +83,14 @@ function Catalogue({ items, filter, onFilter, focusedId, openingId, onOpen }: Ca
     return options.toSorted((one, other) => one.label.localeCompare(other.label, lang))
   }, [items, t, lang])
   const list = useRef<HTMLUListElement>(null)
-  useFocusOnReturn(list, focusedId === undefined ? undefined : shown.findIndex(({ id }) => id === focusedId))
+  useFocusOnReturn(list, focusedId === undefined || !loaded ? undefined : shown.findIndex(({ id }) => id === focusedId))
   return (
     <section className="playbook-catalogue" aria-label={t('ktPbTitle')}>
       <div className="playbook-search">
         <SearchField
           aria-label={t('ktPbSearch')}
           placeholder={t('ktPbSearch')}
+          autoFocus={focusedId === undefined}
           value={filter.query}
           onChange={event => onFilter({ ...filter, query: event.target.value })}
         />
@@ -105,10 +109,12 @@ function Catalogue({ items, filter, onFilter, focusedId, openingId, onOpen }: Ca
           onPick={scope => onFilter({ ...filter, scope })}
         />
         <span className="playbook-count" role="status">
-          {t('ktPbShown', { shown: shown.length, total: items.length })}
+          {loaded && t('ktPbShown', { shown: shown.length, total: items.length })}
         </span>
       </div>
-      {shown.length === 0 ? (
+      {!loaded ? (
+        <Bars lines={6} />
+      ) : shown.length === 0 ? (
         <EmptyBlock icon={BookMarked} text={t('ktPbNoMatches')}>
           <Button onClick={() => onFilter(ALL_PLAYBOOKS)}>{t('ktPbClearFilters')}</Button>
         </EmptyBlock>

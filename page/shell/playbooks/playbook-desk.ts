@@ -18,8 +18,8 @@ import { errorKey } from './vocabulary'
 const REVIEWS = 20
 
 export interface DeskState {
-  /** Nothing before the first answer. */
-  items?: readonly PlaybookSummary[]
+  /** Nothing while the first answer is awaited, null when the service has given none. */
+  items?: readonly PlaybookSummary[] | null
   reviews: readonly PlaybookReviewTask[]
   /** On its way from the list. */
   openingId?: number
@@ -91,9 +91,11 @@ export class PlaybookDesk {
 
   async reload(): Promise<void> {
     const own = ++this.#reload
+    if (!this.#state.items) this.#change({ items: undefined })
     const [list, tasks] = await this.#ask(Promise.all([answerOf(kestroPlaybook.list()), answerOf(kestroPlaybook.tasks(REVIEWS))]))
     if (own !== this.#reload) return
     if (list.ok) this.#change({ items: list.value })
+    else if (!this.#state.items) this.#change({ items: null })
     if (tasks.ok) this.#change({ reviews: tasks.value })
     this.#tellFailure(list.ok ? tasks : list)
   }

@@ -89,6 +89,19 @@ async function fillNew(title: string): Promise<void> {
   type('Norm', 'Monthly')
 }
 
+test('what is looked for can be typed before the playbooks have come', async () => {
+  const answer = later<PlaybookSummary[]>()
+  kestroPlaybook.list = () => answer.promise
+  show()
+  const search = await screen.findByRole('searchbox')
+  expect(document.activeElement).toBe(search)
+  fireEvent.change(search, { target: { value: 'lease' } })
+  await answer.come([summaryOf(SUPPLY), summaryOf({ ...SUPPLY, id: 2, title: 'Lease terms' })])
+  expect(screen.getByRole('searchbox')).toBe(search)
+  expect(screen.queryByRole('button', { name: /Supply terms/ })).toBeNull()
+  screen.getByRole('button', { name: /Lease terms/ })
+})
+
 test('a playbook that arrives late does not take the place of a draft', async () => {
   const answer = later<Playbook>()
   kestroPlaybook.get = () => answer.promise
