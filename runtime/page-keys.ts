@@ -29,3 +29,13 @@ export function tellAboutKeys(name: string): void {
   // `npm run bench first-key` reads it afterwards.
   performance.mark(name)
 }
+
+/** For work that comes to such a question only after a while, when no letter of the answer may get into the page. */
+export async function whileAsking<Result>(work: () => Promise<Result>): Promise<Result> {
+  tellAboutKeys(WILL_ASK)
+  try {
+    return await work()
+  } finally {
+    tellAboutKeys(HAS_ASKED)
+  }
+}

@@ -8,7 +8,7 @@ export const SYSTEM = 'node:'
 const HOST = [SYSTEM, 'runtime', 'main/shell', 'main/files', 'main/hosts/shared', 'main/texts']
 
 /** What every editor's page may use. */
-const MODULE = ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'modules/assistant']
+const MODULE = ['bridge', 'runtime/page-keys', 'page/ui', 'page/strings', 'modules/shared', 'modules/assistant']
 
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],

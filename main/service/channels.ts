@@ -112,8 +112,6 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     /** Of a document that is on its way, to be opened or as a copy. */
     cancelDownload: form<(docId: string) => void>(),
     cancelUpload: form<(localPath: string) => void>(),
-    /** Asks where to. */
-    downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean; path?: string }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
     /** As the next version of its document. Null for a file that stands for none; a conflict is asked about as after a save. */
@@ -125,6 +123,10 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     librarySearch: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
     /** In the browser. */
     openLibraryDocument: form<(id: string) => void>(),
+  },
+  asking: {
+    /** Asks where to. */
+    downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean; path?: string }>(),
   },
   leading: {
     /** Shows it in the editor of its kind. */

@@ -82,11 +82,13 @@ export const HOME = channelTable('home', {
     onboardingSeen: form<() => boolean>('home:onboarding-seen'),
     setOnboardingSeen: form<() => boolean>('home:set-onboarding-seen'),
     getDefaultSaveDir: form<() => string>('home:get-default-save-dir'),
-    /** Nothing when the user cancelled, or was told that the folder cannot be used. */
-    pickDefaultSaveDir: form<() => string | null>('home:pick-default-save-dir'),
     getAppVersion: form<() => string>('home:get-app-version'),
     openBrandSite: form<() => void>('home:open-brand-site'),
     openSupportMail: form<() => void>('home:open-support-mail'),
+  },
+  asking: {
+    /** Nothing when the user cancelled, or was told that the folder cannot be used. */
+    pickDefaultSaveDir: form<() => string | null>('home:pick-default-save-dir'),
   },
   leading: {
     openPath: form<(path: string) => void>('home:open-path'),

@@ -60,7 +60,7 @@ const file = (name: string): string => {
   return path
 }
 const shellPage = () => shell.window!.page as FakePage
-const REQUESTS = { ...HOME.requests, ...HOME.leading }
+const REQUESTS = { ...HOME.requests, ...HOME.leading, ...HOME.asking }
 const ask = (channel: keyof typeof REQUESTS, ...args: unknown[]) => runtime.ask(shellPage(), REQUESTS[channel], ...args)
 const tabs = () =>
   shell

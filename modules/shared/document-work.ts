@@ -1,7 +1,7 @@
 // A document at work: where it lies, whether its file has all of it, and what is done so that nothing of it gets lost.
 
 import { failureText } from '../../page/strings'
-import { whileAsking } from './focus-when-active'
+import { whileAsking } from '../../runtime/page-keys'
 import { Store } from './store'
 import { WorkKeeper } from './work-keeper'
 

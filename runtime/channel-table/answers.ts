@@ -25,7 +25,7 @@ type AnswersTo<Subject, Table extends TableParts> = {
   [Name in keyof Answered<Table>]: AnswerTo<Subject, Answered<Table>[Name]>
 }
 
-type Answered<Table extends TableParts> = Table['requests'] & Table['leading'] & Table['messages']
+type Answered<Table extends TableParts> = Table['requests'] & Table['leading'] & Table['asking'] & Table['messages']
 
 /** A handler with the checks of its arguments, in their order. */
 export function checked<Subject, Args extends readonly unknown[], Answer>(
@@ -60,6 +60,6 @@ export function answerPages<Subject, Table extends TableParts>(
     }
   const byChannel = (part: object = {}) =>
     Object.fromEntries(Object.entries(part).map(([name, channel]) => [channel as string, answerTo(handlers[name]!)]))
-  channels.answer(byChannel({ ...table.requests, ...table.leading }))
+  channels.answer(byChannel({ ...table.requests, ...table.leading, ...table.asking }))
   channels.listen(byChannel(table.messages))
 }

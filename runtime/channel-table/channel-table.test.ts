@@ -11,6 +11,7 @@ const text: Check<string> = value => {
 
 const NOTES = channelTable('notes', {
   requests: { rename: form<(name: string) => string>(), count: form<() => number>() },
+  asking: { pickPicture: form<() => string>() },
   messages: { reportTitle: form<(title: string) => void>() },
   events: { renamed: form<string>() },
   questions: { mayClose: form<(isLast: boolean) => boolean>() },
@@ -31,6 +32,7 @@ function desk() {
     answerPages(channels, NOTES, notes, {
       rename: checked([text], async (found, name) => `${found.name} is now ${(found.name = name)}`),
       count: found => found.name.length,
+      pickPicture: () => 'seal.png',
       reportTitle: checked([text], ({ titles }, title) => void titles.push(title)),
     })
   answer()
@@ -68,6 +70,16 @@ test('a table connects the operations of a page with the answers of its host', a
   expect([heard.mock.calls, listeners.size]).toEqual([[['Talk']], 0])
   api.answerMayClose(isLast => !isLast)
   expect(answerers.get(NOTES.questions.mayClose)!(true)).toBe(false)
+})
+
+test('what is typed from a request on that asks for a file is for that question, until it is answered', async () => {
+  const told: string[] = []
+  vi.stubGlobal('window', { dispatchEvent: ({ type }: Event) => told.push(type) })
+  const { api } = desk()
+  const answer = api.pickPicture().finally(() => told.push('answered'))
+  expect(told).toEqual(['will-ask'])
+  expect(await answer).toBe('seal.png')
+  expect(told).toEqual(['will-ask', 'has-asked', 'answered'])
 })
 
 test('wrong arguments and strange pages do not reach the answers, and nobody answers in the place of another', async () => {

@@ -1,6 +1,7 @@
 // The page's side: each entry of a table becomes an operation of its bridge.
 
 import type { PageLink } from '../bridge'
+import { whileAsking } from '../page-keys'
 import type { Channel } from '../types'
 import type { TableParts } from './table'
 
@@ -32,18 +33,21 @@ type PartOf<Table, Kind extends keyof TableParts> = Table extends Record<Kind, i
  * Requests and messages under their names. An event "renamed" is heard by `onRenamed`, and a question "mayClose" answered by
  * `answerMayClose`: both answer a function that ends this.
  */
-export type OperationsOf<Table extends TableParts> = Asking<PartOf<Table, 'requests'> & PartOf<Table, 'leading'>> &
+export type OperationsOf<Table extends TableParts> = Asking<
+  PartOf<Table, 'requests'> & PartOf<Table, 'leading'> & PartOf<Table, 'asking'>
+> &
   Telling<PartOf<Table, 'messages'>> &
   Hearing<PartOf<Table, 'events'>> &
   Answering<PartOf<Table, 'questions'>>
 
 export function operationsOf<Table extends TableParts>(
   link: PageLink,
-  { requests, leading, messages, events, questions }: Table,
+  { requests, leading, asking, messages, events, questions }: Table,
 ): OperationsOf<Table> {
   type Values = readonly unknown[]
   return {
     ...eachChannel({ ...requests, ...leading }, (name, channel) => [name, (...args: Values) => link.ask(channel, ...args)]),
+    ...eachChannel(asking, (name, channel) => [name, (...args: Values) => whileAsking(() => link.ask(channel, ...args))]),
     ...eachChannel(messages, (name, channel) => [name, (...args: Values) => link.tell(channel, ...args)]),
     ...eachChannel(events, (name, channel) => [
       `on${capitalized(name)}`,

@@ -23,6 +23,8 @@ export interface TableParts {
   readonly messages?: object
   /** Requests that open another page or a dialog: what the user types from then on belongs there. */
   readonly leading?: object
+  /** Requests that ask the user for the place of a file: what he types from then on is for that question. */
+  readonly asking?: object
   /** What the main process tells the page: the type of the payload. */
   readonly events?: object
   /** Functions that the main process calls and that the page answers. */
@@ -41,8 +43,8 @@ export function channelTable<Parts extends TableParts>(name: string, parts: Part
 }
 
 /** On which a page is heard that may use everything in the table. */
-export function channelsOf({ requests, leading, messages }: TableParts): string[] {
-  return Object.values({ ...requests, ...leading, ...messages }) as string[]
+export function channelsOf({ requests, leading, asking, messages }: TableParts): string[] {
+  return Object.values({ ...requests, ...leading, ...asking, ...messages }) as string[]
 }
 
 /** The options of a page that may use everything in these tables. */

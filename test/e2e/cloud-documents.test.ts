@@ -166,3 +166,17 @@ test('what is typed while a document is on its way from the service is for that 
   await toHome()
   expect(await search.inputValue()).toBe('')
 })
+
+test('the name of a copy can be typed before the service has told that of its document', async () => {
+  const { firm, routes } = service
+  const hearing = await addDocument(firm, service.devices.user, { name: 'Hearing.mp3', bytes: new Uint8Array(1) })
+  const home = await program!.page('shell')
+  await home.getByRole('button', { name: 'Refresh' }).click()
+  const isAsked = new Promise<() => void>(resolve => {
+    routes.set(`GET /api/documents/${hearing.uuid}`, (_, response) => resolve(() => void response.writeHead(500).end()))
+  })
+  await home.getByRole('button', { name: 'Download' }).click()
+  await program!.type('Witness')
+  ;(await isAsked)()
+  await expect.poll(() => program!.window.getByRole('dialog').getByRole('textbox').last().inputValue()).toBe('Witness')
+})

@@ -10,10 +10,12 @@ import type { FakePage } from './runtime'
 
 type Operations = OperationsOf<typeof DOCS>
 
+const REQUESTS = { ...DOCS.requests, ...DOCS.asking }
+
 export interface DocsTab {
   readonly id: string
   readonly page: FakePage
-  ask<Name extends keyof typeof DOCS.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
+  ask<Name extends keyof typeof REQUESTS>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** What the page answers when it may have to close; one that hangs answers nothing. */
   closeState: CloseState | 'hangs'
   /** Whether the page succeeds when it is asked to save. */
@@ -30,7 +32,7 @@ export function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       const tab: DocsTab = {
         id: shell.tabOfView(page)!.id,
         page,
-        ask: (name, ...args) => runtime.ask(page, DOCS.requests[name], ...args) as never,
+        ask: (name, ...args) => runtime.ask(page, REQUESTS[name], ...args) as never,
         closeState: { dirty: false, autoSave: false },
         savesOnClose: true,
       }

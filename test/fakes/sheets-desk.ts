@@ -11,6 +11,8 @@ import { buildWorkbookHelper } from './workbook-helper'
 
 type Operations = OperationsOf<typeof SHEETS>
 
+const REQUESTS = { ...SHEETS.requests, ...SHEETS.asking }
+
 export interface SheetsTab {
   readonly id: string
   readonly page: FakePage
@@ -18,7 +20,7 @@ export interface SheetsTab {
   restore: RecoveryAnswer
   /** What it does when it is asked to save before it closes. */
   saveToClose: () => Promise<boolean>
-  ask<Name extends keyof typeof SHEETS.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
+  ask<Name extends keyof typeof REQUESTS>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   tell<Name extends keyof typeof SHEETS.messages>(name: Name, ...args: Parameters<Operations[Name]>): void
 }
 
@@ -36,7 +38,7 @@ export async function openSheetsDesk(lang?: Lang): Promise<SheetsDesk> {
         page,
         restore: 'later',
         saveToClose: async () => false,
-        ask: (name, ...args) => runtime.ask(page, SHEETS.requests[name], ...args) as never,
+        ask: (name, ...args) => runtime.ask(page, REQUESTS[name], ...args) as never,
         tell: (name, ...args) => runtime.tell(page, SHEETS.messages[name], ...args),
       }
       page.answers.set(SHEETS.questions.restoreWork, () => tab.restore)

@@ -15,10 +15,12 @@ import type { FakePage } from './runtime'
 
 type Operations = OperationsOf<typeof SLIDES>
 
+const REQUESTS = { ...SLIDES.requests, ...SLIDES.asking }
+
 export interface SlidesTab {
   readonly id: string
   readonly page: FakePage
-  ask<Name extends keyof typeof SLIDES.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
+  ask<Name extends keyof typeof REQUESTS>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** Fails unless all operations were carried out. */
   edit(...ops: EditOp[]): Promise<void>
   draw(slide: string): Promise<RenderSlide>
@@ -33,7 +35,7 @@ export function openSlidesDesk(): Promise<SlidesDesk> {
     kind: 'slides',
     createHost: slidesHostWithoutFonts,
     createTab(page, runtime, shell) {
-      const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, SLIDES.requests[name], ...args) as never
+      const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, REQUESTS[name], ...args) as never
       page.answers.set(DOCUMENT.questions.saveToClose, async () => (await ask('save')).ok)
       return {
         id: shell.tabOfView(page)!.id,

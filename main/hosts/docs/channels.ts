@@ -207,8 +207,6 @@ export const DOCS = channelTable('docs', {
     /** Newest first. */
     recentFiles: form<() => string[]>(),
 
-    /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
-    pickImage: form<() => PickedImage | null>(),
     /**
      * `png` is the same picture for programs that take no other kind. `meta` is a JSON text that comes back as the attribute
      * "data-image-meta" when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size.
@@ -225,8 +223,6 @@ export const DOCS = channelTable('docs', {
     print: form<(pages: PrintablePages, title: string) => { ok: boolean; error?: string }>(),
     /** Asks for a place unless one is given that the user chose before; then opens the file. */
     exportPdf: form<(suggestedName: string, pages: PrintablePages, path?: string) => FileReply>(),
-    /** Lets the user choose documents that are to go into the same PDF. */
-    pickForPdf: form<() => PdfPart[]>(),
     printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error?: string }>(),
     /** Before work that takes long. Null when the user cancels. */
     choosePdfPlace: form<(suggestedName: string) => string | null>(),
@@ -237,6 +233,12 @@ export const DOCS = channelTable('docs', {
     newWindow: form<(path?: string) => void>(),
     listWindows: form<() => DocsWindow[]>(),
     focusWindow: form<(id: string) => void>(),
+  },
+  asking: {
+    /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
+    pickImage: form<() => PickedImage | null>(),
+    /** Lets the user choose documents that are to go into the same PDF. */
+    pickForPdf: form<() => PdfPart[]>(),
   },
   messages: {
     /** Sent when the page has loaded, and whenever it changes. */

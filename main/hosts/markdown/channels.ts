@@ -60,8 +60,6 @@ export const MARKDOWN = channelTable('markdown', {
     /** What others have done to the file since the page read or wrote it; nothing when all is as it was. */
     readChanges: form<() => FileChange | null>(),
     save: form<(request: MarkdownSaveRequest) => MarkdownSaveResult>(),
-    /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
-    pickImage: form<() => string | null>(),
     /** The extension is one of png, jpg, jpeg and gif; nothing for others. */
     saveImage: form<(bytes: Uint8Array, extension: string) => string | null>(),
     /** For the export to Word: only pictures that such a document can hold. */
@@ -71,6 +69,10 @@ export const MARKDOWN = channelTable('markdown', {
     print: form<(document: PrintableDocument) => ExportResult>(),
     /** Where the link leads by which the user has come, asked when the page has loaded or gets the keyboard. */
     takeLinkedPlace: form<() => string | null>(),
+  },
+  asking: {
+    /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
+    pickImage: form<() => string | null>(),
   },
   leading: {
     /** Opens the file that a link of the text names, when the user has just pressed it. The host tells him of one that is missing. */

@@ -49,7 +49,7 @@ async function openPage(path?: string): Promise<FakePage> {
   return page
 }
 
-const REQUESTS = { ...MARKDOWN.requests, ...MARKDOWN.leading }
+const REQUESTS = { ...MARKDOWN.requests, ...MARKDOWN.leading, ...MARKDOWN.asking }
 
 function ask<Name extends keyof typeof REQUESTS>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>): Promise<unknown> {
   return runtime.ask(page, REQUESTS[name], ...args)

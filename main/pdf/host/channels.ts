@@ -103,8 +103,6 @@ export const PDF = channelTable('pdf', {
     nameUntitled: form<(words: string) => boolean>(),
     /** As the service knows the user, else as the system does; empty when nobody has a name for him. */
     readUserName: form<() => string>(),
-    /** As a document of another program, which then opens in a tab of its own. Unsaved changes are saved first. */
-    exportAs: form<(format: OfficeFormat) => void>(),
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
 
@@ -112,9 +110,6 @@ export const PDF = channelTable('pdf', {
     changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<PagesChanged>>(),
     /** Opens it. */
     makePdf: form<(request: PdfSaveRequest, wanted: NewPdf) => PdfResult>(),
-    /** Into a folder that the user picks. `parts`: so many pages each, or these. */
-    splitPdf: form<(request: PdfSaveRequest, parts: number | PdfPart[]) => PdfResult>(),
-    exportPictures: form<(request: PdfSaveRequest, pages: number[]) => PdfResult>(),
 
     // The newest first. Each answers the whole list.
     listSignatures: form<() => SavedSignature[]>(),
@@ -139,6 +134,13 @@ export const PDF = channelTable('pdf', {
      * hears how far they are, and can stop them.
      */
     readScan: form<(reading: number, picture: Uint8Array) => ScanText | undefined>(),
+  },
+  asking: {
+    /** As a document of another program, which then opens in a tab of its own. Unsaved changes are saved first. */
+    exportAs: form<(format: OfficeFormat) => void>(),
+    /** Into a folder that the user picks. `parts`: so many pages each, or these. */
+    splitPdf: form<(request: PdfSaveRequest, parts: number | PdfPart[]) => PdfResult>(),
+    exportPictures: form<(request: PdfSaveRequest, pages: number[]) => PdfResult>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

@@ -37,8 +37,10 @@ async function start(): Promise<void> {
   shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis', fonts: FONT_PLACES }) })
 }
 
-function ask<Name extends keyof typeof PDF.requests>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>) {
-  return runtime.ask(page, PDF.requests[name], ...args)
+const REQUESTS = { ...PDF.requests, ...PDF.asking }
+
+function ask<Name extends keyof typeof REQUESTS>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>) {
+  return runtime.ask(page, REQUESTS[name], ...args)
 }
 async function openPage(): Promise<FakePage> {
   const page = (await shell.documents.openTab('pdf', { path })) as FakePage

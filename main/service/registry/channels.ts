@@ -60,17 +60,19 @@ export const KESTRO_REGISTRY = channelTable('kestro-registry', {
     patch: form<(id: string, changes: RegistryPatchInput) => RegistryResult<RegistrySubject>>(),
     decide: form<(id: string, flagId: string, input: RegistryDecisionInput) => RegistryResult<RegistrySubject>>(),
     remove: form<(id: string) => RegistryResult<true>>(),
-    /** Asks for the file. */
-    uploadCertidao: form<(id: string) => RegistryCertidaoOutcome>(),
     /** This page shows the subject while it is checked, and is told how that goes. */
     watch: form<(id: string) => void>(),
     unwatch: form<(id: string) => void>(),
-    /** Asks where to. */
-    savePdf: form<(id: string) => RegistryPdfOutcome>(),
     /** Sends a report that was saved from this page into a project: that of the tab, or else the one named here. */
     attachPdf: form<(path: string, project: string | null) => RegistryPdfOutcome>(),
     /** Pages of public registers only, in the browser. */
     openUrl: form<(url: string) => void>(),
+  },
+  asking: {
+    /** Asks for the file. */
+    uploadCertidao: form<(id: string) => RegistryCertidaoOutcome>(),
+    /** Asks where to. */
+    savePdf: form<(id: string) => RegistryPdfOutcome>(),
   },
   leading: {
     /** In a tab of its own. */

@@ -21,7 +21,7 @@ const INSOLVENT = '509123473'
 const SOUND = '513881026'
 const PROJECT = '0f8fad5b-d9cb-469f-a165-70867728950e'
 const STRANGER = '11111111-d9cb-469f-a165-70867728950e'
-const CHANNELS = { ...KESTRO_REGISTRY.requests, ...KESTRO_REGISTRY.leading }
+const CHANNELS = { ...KESTRO_REGISTRY.requests, ...KESTRO_REGISTRY.leading, ...KESTRO_REGISTRY.asking }
 
 let desk: ServiceDesk
 let registry: Registry

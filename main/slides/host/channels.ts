@@ -263,11 +263,6 @@ export const SLIDES = channelTable('slides', {
     /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
     pressPaste: form<() => void>(),
 
-    /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
-    pickPicture: form<() => PickedPicture | null>(),
-    /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */
-    insertMedia: form<(slideId: string, kind: 'video' | 'audio' | 'model') => EditResult>(),
-
     /** Faces that pages do not find by their names, and their files. */
     listPrivateFonts: form<() => { id: string; family: string; bold: boolean; italic: boolean }[]>(),
     readPrivateFont: form<(id: string) => Uint8Array | null>(),
@@ -276,8 +271,6 @@ export const SLIDES = channelTable('slides', {
     listFontCatalog: form<() => FontCatalogItem[]>(),
     /** Fails with a message for the user. */
     downloadFont: form<(family: string) => void>(),
-    /** From files that the user picks. Answers the families. */
-    installFonts: form<() => string[]>(),
     /** Families that the deck uses, the machine lacks and the catalog has. */
     listMissingFonts: form<() => string[]>(),
 
@@ -306,6 +299,14 @@ export const SLIDES = channelTable('slides', {
     swapScreens: form<() => boolean>(),
     /** What the presenter told last, for an audience's page that has just loaded. */
     readShow: form<() => ShowMessage>(),
+  },
+  asking: {
+    /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
+    pickPicture: form<() => PickedPicture | null>(),
+    /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */
+    insertMedia: form<(slideId: string, kind: 'video' | 'audio' | 'model') => EditResult>(),
+    /** From files that the user picks. Answers the families. */
+    installFonts: form<() => string[]>(),
   },
   messages: {
     /** Whether the page saves without being asked. A page that has just loaded does not. */

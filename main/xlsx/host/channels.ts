@@ -83,8 +83,6 @@ export const SHEETS = channelTable('sheets', {
     readMedia: form<(request: WorkbookMediaRequest) => WorkbookMediaResult>(),
     readPivotDefinition: form<(request: WorkbookPivotRequest) => WorkbookPivotDefinition>(),
 
-    /** Nothing when the user cancelled. */
-    pickPicture: form<() => LocalPicture | null>(),
     /**
      * The path is absolute, or begins with "~/". The user is asked, unless he has given the file to the page; nothing when he refuses.
      * Fails with a sentence for him.
@@ -127,6 +125,10 @@ export const SHEETS = channelTable('sheets', {
     askCsvFormat: form<() => CsvSaveChoice>(),
     /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. Only after a press. */
     paste: form<() => void>(),
+  },
+  asking: {
+    /** Nothing when the user cancelled. */
+    pickPicture: form<() => LocalPicture | null>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

@@ -4,7 +4,7 @@ import type { Command } from 'prosemirror-state'
 import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
 import { type TextParams } from '../../../common'
-import { longTask, nextZoom, output, tellEnding, whileAsking, type LongTask, type Store } from '../../shared'
+import { longTask, nextZoom, output, tellEnding, type LongTask, type Store } from '../../shared'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt } from '../editing/input/select-contents'
 import { replacePicture } from '../editing/drawings'
@@ -20,6 +20,7 @@ import { widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
 import { TWIPS_PER_PX } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
+import { whileAsking } from '../../../runtime/page-keys'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
 import type { DocsSession } from './session'
@@ -62,7 +63,7 @@ export function createActions(options: ActionOptions) {
     runWhereAsked(
       editor.view,
       async () => {
-        const picked = await whileAsking(() => api.pickImage())
+        const picked = await api.pickImage()
         if (!picked) return undefined
         const picture = await readPicture(new Blob([fromBase64(picked.base64) as Uint8Array<ArrayBuffer>], { type: picked.mime }))
         if (!picture) showError(words('pictureFailed', { error: picked.mime }))

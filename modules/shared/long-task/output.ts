@@ -3,7 +3,7 @@
 import { ToldError } from '../../../common'
 import { failureText, textsOf } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
-import { whileAsking } from '../focus-when-active'
+import { whileAsking } from '../../../runtime/page-keys'
 import { EDITOR_STRINGS } from '../strings'
 import { longTask, mayPrint, type LongTask } from './long-task'
 

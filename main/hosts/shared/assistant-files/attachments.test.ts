@@ -31,7 +31,7 @@ afterEach(async () => {
 })
 
 function ask<Name extends keyof Operations>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]> {
-  return desk.runtime.ask(tab.page, ASSISTANT_FILES.requests[name], ...args) as never
+  return desk.runtime.ask(tab.page, { ...ASSISTANT_FILES.requests, ...ASSISTANT_FILES.asking }[name], ...args) as never
 }
 
 const MIB = 1024 * 1024

@@ -42,13 +42,15 @@ export interface AiDocumentRequest {
 
 export const ASSISTANT_FILES = channelTable('assistant-files', {
   requests: {
-    /** Nothing when the user cancelled. */
-    pickAttachments: form<() => AttachmentBatch | null>(),
     addAttachments: form<(paths: string[]) => AttachmentBatch>(),
     addPastedImage: form<(bytes: Uint8Array, extension: string) => AttachmentBatch>(),
     /** At most 48,000 characters at once. */
     readAttachment: form<(path: string, offset: number, maxChars: number) => AttachmentTextReply>(),
     readImage: form<(path: string) => ImageReply>(),
     createDocument: form<(request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }>(),
+  },
+  asking: {
+    /** Nothing when the user cancelled. */
+    pickAttachments: form<() => AttachmentBatch | null>(),
   },
 })

@@ -41,7 +41,7 @@ async function openPdf(bytes = pdfBytes([text(60, 700, 'The tenant pays')])): Pr
   writeFileSync(path, bytes)
   return (await shell.documents.openTab('pdf', { path })) as FakePage
 }
-const exportToWord = (page: FakePage): Promise<unknown> => runtime.ask(page, PDF.requests.exportAs, 'docx')
+const exportToWord = (page: FakePage): Promise<unknown> => runtime.ask(page, PDF.asking.exportAs, 'docx')
 const wordsIn = async (path: string) => ZipArchive.open(readFileSync(path)).text('word/document.xml')
 
 test('a PDF becomes a document in a tab of its own, with what was not saved yet', async () => {

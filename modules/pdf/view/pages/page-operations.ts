@@ -4,6 +4,7 @@ import type { NewPdf, PageChange, PdfResult } from '../../../../main/pdf/host/ch
 import type { WantedPage } from '../../reading/page-places'
 import { textsOf, failureText } from '../../../../page/strings'
 import { longTask } from '../../../shared'
+import { whileAsking } from '../../../../runtime/page-keys'
 import { PDF_STRINGS, type PdfKey } from '../../strings'
 import { beforeChange } from '../before-change'
 import type { PdfDesk } from '../desk'
@@ -71,7 +72,9 @@ export function changePages(desk: PdfDesk, change: PageChange): void {
 const TITLES = { extract: 'extract', merge: 'combine', sheets: 'sheets', tiles: 'tiles' } as const satisfies Record<NewPdf['do'], PdfKey>
 
 export function makePdf(desk: PdfDesk, wanted: NewPdf): void {
-  makeFiles(desk, TITLES[wanted.do], () => desk.api.makePdf(desk.request(), wanted))
+  const make = (): Promise<PdfResult> => desk.api.makePdf(desk.request(), wanted)
+  // The others are picked in a dialog.
+  makeFiles(desk, TITLES[wanted.do], wanted.do === 'merge' ? () => whileAsking(make) : make)
 }
 
 export function makeFiles(desk: PdfDesk, title: PdfKey, make: () => Promise<PdfResult>): void {
