@@ -287,7 +287,7 @@ export class DocsEditor {
     this.view.updateState(next)
     paged?.update(transactions, before)
     this.#followAttributes(before.doc)
-    if (tr.scrolledIntoView) paged?.scrollToSelection()
+    if (tr.scrolledIntoView) paged?.sight.showCursor()
     this.#changed({ state: this.view.state })
   }
 

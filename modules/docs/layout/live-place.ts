@@ -10,6 +10,7 @@ import { setPageCorner } from './page-anchors'
 import type { PageFrames } from './page-frames'
 import { pagesOf } from './pages'
 import { pageAt } from './page-places'
+import type { Papers } from './papers'
 import type { PlacedFrame, PlacedPages } from './placed-pages'
 
 /** From the text to the line that parts it from the header or footer with the cursor. */
@@ -41,8 +42,38 @@ export function livePage(state: EditorState, pages: PlacedPages, frames: PageFra
   return others.toSorted((a, b) => Math.abs(a - from) - Math.abs(b - from))[0]
 }
 
+interface ShownPages {
+  /** That of the text with the cursor, as `livePage` tells. */
+  page: number | undefined
+  papers: Papers
+  pages: PlacedPages
+  frames: PageFrames
+  /** Of the widest paper. */
+  width: number
+  zoom: number
+}
+
+/** Puts the header, footer, note or text box with the cursor where it is edited. */
+export function placeLiveText(
+  view: EditorView,
+  { canvas, pages: layer, papers: holder, bar }: Record<'canvas' | 'pages' | 'papers' | 'bar', HTMLElement>,
+  { page, papers, pages, frames, width, zoom }: ShownPages,
+): void {
+  const story = storyAt(view.state.selection.$head)
+  const isHeader = story !== undefined && storyKind(story.key) === 'header'
+  canvas.toggleAttribute('data-header', isHeader)
+  bar.hidden = !isHeader || page === undefined
+  const copyOf = (key: PartKey): HTMLElement | undefined => (page === undefined ? undefined : papers.copyOf(page, key))
+  const copy = story && copyOf(story.key)
+  for (const old of holder.querySelectorAll<HTMLElement>('[data-live]')) if (old !== copy) delete old.dataset.live
+  placeBoxText(view, layer, copyOf, zoom)
+  const frame = pages.frames[page ?? -1]
+  if (!copy || !frame || !placeStory(view, copy, frame, zoom)) return
+  placeBar(bar, frame, frames.headers(frame)[1] === story!.key, width, zoom)
+}
+
 /** Over its copy, which hides meanwhile. Answers whether the copy is there. */
-export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFrame, zoom: number): boolean {
+function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFrame, zoom: number): boolean {
   const story = storyAt(view.state.selection.$head)
   const element = story && view.nodeDOM(story.at)
   if (!(element instanceof HTMLElement)) return false
@@ -63,7 +94,7 @@ export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFra
 }
 
 /** Over the text in its box, as wide as that; a turned box keeps its middle. `copyOf` gives what the paper shows of a header or a note. */
-export function placeBoxText(view: EditorView, layer: HTMLElement, copyOf: (key: PartKey) => HTMLElement | undefined, zoom: number): void {
+function placeBoxText(view: EditorView, layer: HTMLElement, copyOf: (key: PartKey) => HTMLElement | undefined, zoom: number): void {
   const story = storyAt(view.state.selection.$head)
   const element = story && view.nodeDOM(story.at)
   const box = shownBox(view, copyOf)
@@ -105,7 +136,7 @@ function shownBox(view: EditorView, copyOf: (key: PartKey) => HTMLElement | unde
 }
 
 /** The line between the text and the header or footer, with what can be done there. */
-export function placeBar(
+function placeBar(
   bar: HTMLElement,
   { part, top, textTop, textBottom }: PlacedFrame,
   isFooter: boolean,

@@ -7,16 +7,16 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import { bodyOf, partAt, storyAt, storyKind, type PartKey } from '../model/stories'
+import { bodyOf, partAt, storyAt, type PartKey } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
 import { boxHere, placeOfBox } from './live-boxes'
-import { livePage, placeBar, placeBoxText, placeStory } from './live-place'
+import { livePage, placeLiveText } from './live-place'
 import { nearPages, visiblePages } from './near-pages'
 import { columnOf, type PageFrame } from './next-frame'
 import { Notes } from './notes'
-import { hasNumbers, type Line, linesOf, numberBefore, numbersBeside } from './numbers/line-numbers'
+import { numbersBehind } from './numbers/line-numbers'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { settleGaps } from './page-gaps'
@@ -27,11 +27,11 @@ import { Papers } from './papers'
 import { PlacedPages } from './placed-pages'
 import type { Sections } from './sections'
 import { Sheet } from './sheet'
+import { Sight } from './sight'
 import type { Stories } from './stories'
 import { withSupposedPages } from './supposed-pages'
 import { RowHeadings } from './tables/row-headings'
 import { layOutTabs } from '../look/tabs'
-import { keepTextInSight } from './text-in-sight'
 import { changedRange, type Range } from './touched-range'
 
 /** The elements around the editor's text. */
@@ -66,18 +66,7 @@ export interface PagedViewOptions {
 
 export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageFrame } | { kind: 'note'; key: StoryKey } | { kind: 'text' }
 
-interface ReadPlace {
-  at: number
-  seenAt: number
-  /** Of the page that it stood on. */
-  pageTop: number
-  scrolledTo: number
-}
-
 const AFTER_KEY_MS = 40
-const SCROLL_MARGIN_PX = 24
-const FAR_PX = 160
-const KEPT_IN_SIGHT_PX = 40
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
 
@@ -91,6 +80,7 @@ export interface WholePages {
 }
 
 export class PagedView {
+  readonly sight: Sight
   readonly #view: EditorView
   readonly #book: Book
   readonly #look: DocumentLook
@@ -110,14 +100,6 @@ export class PagedView {
   #timer: ReturnType<typeof setTimeout> | undefined
   readonly #papers: Papers
   #waiting: (() => void)[] = []
-  /** Known also when the canvas is gone. */
-  #scrolledTo = 0
-  readonly #endSight: () => void
-  #coveredPx = 0
-  readonly #onScroll = (): void => {
-    this.#scrolledTo = this.#book.canvas.scrollTop
-    this.#lookAround()
-  }
 
   constructor({ view, book, shown, sections, stories, look, blocks, onPages }: PagedViewOptions) {
     this.#view = view
@@ -130,8 +112,8 @@ export class PagedView {
     this.#blocks = blocks
     this.#papers = new Papers(view, book.papers, sections, stories)
     this.#measureAnew()
-    book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
-    this.#endSight = keepTextInSight(book)
+    const pageTopAt = (at: number): number => this.#pages.frames[pageAt(pagesOf(view.state).starts, at)]!.top * this.#zoom
+    this.sight = new Sight({ view, book, pageTopAt, lookAround: () => this.#lookAround() })
     // The first pages are there before anything is painted; the others follow in slices.
     this.#layOut(2)
     this.#show()
@@ -163,7 +145,7 @@ export class PagedView {
     if (last && known.length >= pagesOf(this.#view.state).starts.length) {
       this.#change({ starts: [...known, { ...last, laidOut: undefined }] })
     }
-    this.#book.canvas.scrollTop = beginning.#scrolledTo
+    this.#book.canvas.scrollTop = beginning.sight.scrolledTo
     this.#lookAround()
   }
 
@@ -281,52 +263,6 @@ export class PagedView {
     this.#view.dom.toggleAttribute('data-wide', isWide)
   }
 
-  /** A bar lies over the top of what is seen, so high. */
-  cover(heightPx: number): void {
-    this.#coveredPx = heightPx
-  }
-
-  /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
-  scrollToSelection(): void {
-    const { canvas } = this.#book
-    const { state } = this.#view
-    const { top, bottom, left } = this.#view.coordsAtPos(state.selection.head)
-    const seen = canvas.getBoundingClientRect()
-    this.#scrollAcross(left, seen.left + canvas.clientLeft)
-    const [above, below] = [seen.top + this.#coveredPx + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
-    if (above <= 0 && below <= 0) return
-    const fromStart = canvas.scrollTop + top - seen.top
-    // Near the start of the document its very top is shown, with the letterhead.
-    if (above > 0 && fromStart < seen.height / 2) canvas.scrollTop = 0
-    // What lies far away is shown with the text around it; the next line moves no more than it must.
-    else if (Math.max(above, below) > FAR_PX) canvas.scrollTop = fromStart - seen.height / 3
-    else canvas.scrollTop += above > 0 ? -above : below
-  }
-
-  /** Where lines are wider than the window it shows their one end or the other, and does not move with each letter. */
-  #scrollAcross(cursor: number, seenFrom: number): void {
-    const { canvas } = this.#book
-    const text = this.#view.dom.getBoundingClientRect()
-    const seenTo = seenFrom + canvas.clientWidth
-    const margin = text.left >= seenFrom && text.right <= seenTo ? 0 : SCROLL_MARGIN_PX
-    const [start, end] = [seenFrom + margin, seenTo - margin]
-    if (cursor >= start && cursor <= end) return
-    const wanted = cursor < start ? text.left - start : text.right - end
-    const isThere = cursor - wanted >= start && cursor - wanted <= end
-    canvas.scrollLeft += isThere ? wanted : cursor - (start + end) / 2
-  }
-
-  /** By what is seen of the text, but for a line or two. Answers how far it could not go, in pixels. */
-  scrollScreen(direction: 1 | -1): number {
-    const { canvas } = this.#book
-    const before = canvas.scrollTop
-    const wanted = direction * (canvas.clientHeight - KEPT_IN_SIGHT_PX)
-    canvas.scrollTop += wanted
-    // The cursor goes into what comes into sight.
-    this.#lookAround()
-    return Math.round(wanted - (canvas.scrollTop - before))
-  }
-
   /** The line at a place, measured from the first page's top left corner as it is shown; nothing while its page is not there. */
   lineAt(at: number): { top: number; bottom: number; left: number } | undefined {
     const { state, dom } = this.#view
@@ -387,8 +323,7 @@ export class PagedView {
 
   destroy(): void {
     clearTimeout(this.#timer)
-    this.#book.canvas.removeEventListener('scroll', this.#onScroll)
-    this.#endSight()
+    this.sight.close()
     this.#book.papers.replaceChildren()
   }
 
@@ -408,47 +343,18 @@ export class PagedView {
     const isEnough = (): boolean => count++ >= most || (count > 1 && most === Infinity && isInterrupted(end))
     const { starts, isDone } = this.#layout.goOn(this.#body, old.starts, isEnough)
     this.#isSettled = isDone
-    const isSeen = this.#isCursorSeen()
+    const isSeen = this.sight.isCursorSeen()
     const [first] = this.#visiblePages()
-    const read = starts[first]?.at === old.starts[first]?.at ? undefined : this.#placeRead(isSeen)
+    const read = starts[first]?.at === old.starts[first]?.at ? undefined : this.sight.placeRead()
     this.#change({ starts, isWhole: isDone || old.isWhole })
     this.#setSize()
-    if (read) this.#holdInSight(read)
+    if (read) this.sight.hold(read)
     // The line that is being written may have gone to the next page.
-    if (isSeen && !this.#isCursorSeen()) this.scrollToSelection()
+    if (isSeen && !this.sight.isCursorSeen()) this.sight.showCursor()
     // More pages may be in sight than there were before.
     this.#lookAround()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
-  }
-
-  /** The line that the user looks at, and where he sees it. */
-  #placeRead(isCursorSeen: boolean): ReadPlace | undefined {
-    const { state } = this.#view
-    const { left, top, height } = this.#book.canvas.getBoundingClientRect()
-    const text = this.#view.dom.getBoundingClientRect()
-    const isCursor = isCursorSeen && !storyAt(state.selection.$head)
-    const at = isCursor ? state.selection.head : this.#view.posAtCoords({ left: Math.max(left, text.left) + 1, top: top + height / 4 })?.pos
-    if (at === undefined || at > this.#body.content.size) return undefined
-    const page = pageAt(pagesOf(state).starts, at)
-    const { scrollTop: scrolledTo } = this.#book.canvas
-    return { at, seenAt: this.#view.coordsAtPos(at).top, pageTop: this.#pages.frames[page]!.top, scrolledTo }
-  }
-
-  /** Pages above end elsewhere now, and the text has moved with them. */
-  #holdInSight({ at, seenAt, pageTop, scrolledTo }: ReadPlace): void {
-    const { canvas } = this.#book
-    const page = pageAt(pagesOf(this.#view.state).starts, at)
-    // From where it was: with fewer pages the browser may have scrolled already.
-    canvas.scrollTop = scrolledTo + (this.#pages.frames[page]!.top - pageTop) * this.#zoom
-    this.#lookAround()
-    canvas.scrollTop += this.#view.coordsAtPos(at).top - seenAt
-  }
-
-  #isCursorSeen(): boolean {
-    const { top, bottom } = this.#view.coordsAtPos(this.#view.state.selection.head)
-    const seen = this.#book.canvas.getBoundingClientRect()
-    return top < seen.bottom && bottom > seen.top
   }
 
   #change(change: PagesChange): void {
@@ -498,7 +404,7 @@ export class PagedView {
     this.#setSize()
     const { pages: holder } = this.#book
     const { frames } = this.#pages
-    const { near } = pagesOf(this.#view.state)
+    const { starts, near } = pagesOf(this.#view.state)
     const width = this.#sections.maxWidth
     const { mainBox } = this.#sections
     const text = this.#view.dom
@@ -514,38 +420,9 @@ export class PagedView {
     if (text.querySelector('.tab:not([style], .far)')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
     settleGaps({ element: text, pages: this.#pages, zoom: this.#zoom, hasColumns })
     this.#anchorBoxes()
-    this.#papers.setGrounds([...partedGrounds(text, holder, frames, this.#zoom), ...this.#lineNumbers(near)])
+    const numbers = numbersBehind(text, holder, { frames, near, starts, width, zoom: this.#zoom, look: this.#look })
+    this.#papers.setGrounds([...partedGrounds(text, holder, frames, this.#zoom), ...numbers])
     this.#showPapers()
-  }
-
-  /** A group for each near page, or column, that has some. */
-  #lineNumbers([from, to]: readonly [number, number]): HTMLElement[] {
-    const { frames } = this.#pages
-    const numbered = frames.slice(from, to).filter(({ part }) => hasNumbers(part.section))
-    if (numbered.length === 0) return []
-    const origin = this.#book.pages.getBoundingClientRect()
-    const lines = linesOf(this.#view.dom.children).map(({ left, top, bottom }) => ({
-      left: (left - origin.left) / this.#zoom,
-      top: (top - origin.top) / this.#zoom,
-      bottom: (bottom - origin.top) / this.#zoom,
-    }))
-    const { starts } = pagesOf(this.#view.state)
-    const counts = starts.map(({ laidOut }) => laidOut?.lines)
-    return numbered.map(frame => {
-      const { box, columns } = frame.part
-      const [paper, { leftPx, widthPx }] = [(this.#sections.maxWidth - box.width) / 2, columnOf(frame)]
-      const start = paper + box.left + leftPx
-      const isOwn = ({ left, top }: Line): boolean =>
-        top >= frame.textTop + frame.topPx - 1 &&
-        top < frame.textBottom &&
-        (columns.length === 1 || (left >= start - 1 && left < start + widthPx))
-      const own = lines.filter(isOwn).map(line => ({ ...line, top: line.top - frame.top, bottom: line.bottom - frame.top }))
-      const group = document.createElement('div')
-      group.className = 'ground'
-      group.style.cssText = `left:${paper}px;top:${frame.top}px`
-      group.append(...numbersBeside(frame, own, numberBefore(frames, counts, frames.indexOf(frame)), this.#look))
-      return group
-    })
   }
 
   /** The text of each is moved to its place by what it finds here (see page-decorations.ts). */
@@ -575,26 +452,18 @@ export class PagedView {
     const live = this.#livePage()
     const isShown = (page: number): boolean => (page >= from - 1 && page <= to + 1) || page === live
     this.#papers.show(this.#pages, this.#frames, isShown, this.#zoom)
-    this.#showStory(live)
+    placeLiveText(this.#view, this.#book, {
+      page: live,
+      papers: this.#papers,
+      pages: this.#pages,
+      frames: this.#frames,
+      width: this.#sections.maxWidth,
+      zoom: this.#zoom,
+    })
   }
 
   #livePage(): number | undefined {
     return livePage(this.#view.state, this.#pages, this.#frames, () => this.#visiblePages()[0])
-  }
-
-  /** The header, footer, note or text box with the cursor. */
-  #showStory(page: number | undefined): void {
-    const { canvas, papers, bar } = this.#book
-    const story = storyAt(this.#view.state.selection.$head)
-    const isHeader = story !== undefined && storyKind(story.key) === 'header'
-    canvas.toggleAttribute('data-header', isHeader)
-    bar.hidden = !isHeader || page === undefined
-    const copy = story && page !== undefined ? this.#papers.copyOf(page, story.key) : undefined
-    for (const old of papers.querySelectorAll<HTMLElement>('[data-live]')) if (old !== copy) delete old.dataset.live
-    placeBoxText(this.#view, this.#book.pages, key => (page === undefined ? undefined : this.#papers.copyOf(page, key)), this.#zoom)
-    const frame = this.#pages.frames[page ?? -1]
-    if (!copy || !frame || !placeStory(this.#view, copy, frame, this.#zoom)) return
-    placeBar(bar, frame, this.#frames.headers(frame)[1] === story!.key, this.#sections.maxWidth, this.#zoom)
   }
 
   /** Elsewhere no text is shown. */

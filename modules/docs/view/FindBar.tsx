@@ -16,8 +16,8 @@ export function FindBar({ editor, onClose }: { editor: DocsEditor; onClose: () =
   })
   // Before the first search: a match under the bar would not be seen.
   useLayoutEffect(() => {
-    editor.paged.cover(BAR_PX)
-    return () => editor.paged.cover(0)
+    editor.paged.sight.cover(BAR_PX)
+    return () => editor.paged.sight.cover(0)
   }, [editor])
   const run = (command: Command): void => void editor.run(command)
   const onQuery = useCallback((query: FindQuery) => void editor.run(find(query)), [editor])

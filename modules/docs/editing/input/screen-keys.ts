@@ -17,7 +17,7 @@ export function screenKeys(): (view: EditorView, paged: PagedView, event: Keyboa
     const direction = key === 'PageDown' ? 1 : -1
     const line = view.coordsAtPos(selection.head)
     const left = last?.selection.eq(selection) ? last.left : line.left
-    const missing = paged.scrollScreen(direction)
+    const missing = paged.sight.turnScreen(direction)
     if (storyAt(selection.$head)) return true
     // At the start or the end of the document the cursor goes on alone.
     const place = placeNear(view, { left, top: (line.top + line.bottom) / 2 + missing })

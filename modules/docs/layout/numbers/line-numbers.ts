@@ -60,6 +60,50 @@ export function numberBefore(frames: readonly PageFrame[], counts: readonly (num
   return number
 }
 
+interface ShownPages {
+  frames: readonly (PageFrame & Record<'top' | 'textTop' | 'textBottom', number>)[]
+  /** Those whose text is there. */
+  near: readonly [from: number, to: number]
+  /** They know how many lines stand on each. */
+  starts: readonly { laidOut?: { lines?: number } }[]
+  /** Of the widest paper. */
+  width: number
+  zoom: number
+  look: DocumentLook
+}
+
+/** Behind the editor's text: a group for each near page, or column, that has some. */
+export function numbersBehind(
+  text: HTMLElement,
+  holder: HTMLElement,
+  { frames, near, starts, width, zoom, look }: ShownPages,
+): HTMLElement[] {
+  const numbered = frames.slice(...near).filter(({ part }) => hasNumbers(part.section))
+  if (numbered.length === 0) return []
+  const origin = holder.getBoundingClientRect()
+  const lines = linesOf(text.children).map(({ left, top, bottom }) => ({
+    left: (left - origin.left) / zoom,
+    top: (top - origin.top) / zoom,
+    bottom: (bottom - origin.top) / zoom,
+  }))
+  const counts = starts.map(({ laidOut }) => laidOut?.lines)
+  return numbered.map(frame => {
+    const { box, columns } = frame.part
+    const [paper, { leftPx, widthPx }] = [(width - box.width) / 2, columnOf(frame)]
+    const start = paper + box.left + leftPx
+    const isOwn = ({ left, top }: Line): boolean =>
+      top >= frame.textTop + frame.topPx - 1 &&
+      top < frame.textBottom &&
+      (columns.length === 1 || (left >= start - 1 && left < start + widthPx))
+    const own = lines.filter(isOwn).map(line => ({ ...line, top: line.top - frame.top, bottom: line.bottom - frame.top }))
+    const group = document.createElement('div')
+    group.className = 'ground'
+    group.style.cssText = `left:${paper}px;top:${frame.top}px`
+    group.append(...numbersBeside(frame, own, numberBefore(frames, counts, frames.indexOf(frame)), look))
+    return group
+  })
+}
+
 /** `lines` are those of a page, or column, from the corner of its paper. */
 export function numbersBeside(frame: PageFrame, lines: readonly Line[], before: number, look: DocumentLook): HTMLElement[] {
   const { section, box } = frame.part
