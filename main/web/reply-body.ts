@@ -32,11 +32,17 @@ export async function readText(body: Body | null, mostBytes: number, signal?: Ab
   return (await readBytes(body, mostBytes, signal)).toString('utf8')
 }
 
+/**
+ * Of letters that join, or change beside others, written as such or by their numbers. A page that breaks a word of 100,000 of them into lines
+ * measures all that is left for each, and answers nobody for a minute.
+ */
+const ENDLESS_WORD = /(?:[\u0590-\u18ff\ufb1d-\ufeff]|\\u(?:0[5-9a-f]|1[0-8]|f[b-e])[\da-f]{2}){300}/gi
+
 /** For answers that tell little, and so come soon. Fails for what is no JSON. */
 export async function readJson({ body }: Response): Promise<unknown> {
   const text = await readText(body, LONGEST_JSON, AbortSignal.timeout(JSON_TIMEOUT_MS))
   if (isDeep(text)) throw new SyntaxError('the JSON is too deep')
-  return JSON.parse(text)
+  return JSON.parse(text.replaceAll(ENDLESS_WORD, '$& '))
 }
 
 /** Whoever reads lists within lists without end takes a gigabyte for eight megabytes of them, and fails at last. */

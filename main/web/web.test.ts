@@ -203,6 +203,19 @@ test('lists within lists without end are not read', async () => {
   await expect(readJson(new Response(lists(1_000)))).rejects.toThrow('too deep')
 })
 
+test('a word without end, which would hold up the page that shows it, gets places where its line may end', async () => {
+  const read = async (json: string) => ((await readJson(new Response(json))) as { name: string }).name
+  const arabic = '\u0645'.repeat(100_000)
+  for (const json of [JSON.stringify({ name: arabic }), `{"name":"${'\\u0645'.repeat(100_000)}"}`]) {
+    const name = await read(json)
+    expect(name.replaceAll(' ', '') === arabic).toBe(true)
+    expect(Math.max(...name.split(' ').map(word => word.length))).toBeLessThan(1_000)
+  }
+  for (const name of ['iVBORw0KGgo'.repeat(1_000), '合同'.repeat(1_000), 'عقد الإيجار '.repeat(1_000)]) {
+    expect((await read(JSON.stringify({ name }))) === name).toBe(true)
+  }
+})
+
 test('an answer without an end is read up to its bound, and its connection closed', async () => {
   const endless = await startFakeServer(({ path }, response) => (path === '/slow' ? response.write(' ') : answerWithoutEnd(response)))
   expect((await readText((await fetch(endless.url)).body, 1_000_000)).length).toBeLessThan(1_200_000)
