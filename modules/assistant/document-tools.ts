@@ -41,7 +41,6 @@ export interface ReviewFinding {
   position: string
   /** Of the clause; missing where the contract has none. */
   quote?: string
-  isGrave: boolean
 }
 
 /** The answer for which a tool works, or the document is read. */

@@ -244,7 +244,6 @@ async function showFindings(
         id: ruleId,
         title: textOf(title) || rule.title,
         position: rule.position,
-        isGrave: verdict === 'redline',
         ...(words && { quote: words }),
       }
     }),

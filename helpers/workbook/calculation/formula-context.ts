@@ -4,7 +4,7 @@ import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { allText, child, children, indexOf } from '../package'
 import { readTables, type OpenWorkbook } from '../workbook'
 import type { Engine } from './engine'
-import { isFixedReference } from './formula-names'
+import { isFixedReference } from './formulas/formula-names'
 import type { FormulaContext } from './prepare-formula'
 
 const TOTAL = /<f[^<]*(?:SUBTOTAL|AGGREGATE)\(/

@@ -10,18 +10,18 @@ import {
   withoutFutureFunctionMarkers,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
-import { REFUSED, withEachValue } from './each-value'
-import { withoutGaps } from './engine-gaps'
-import { withoutNames, type CalculationName } from './formula-names'
-import { rewriteCalls } from './function-calls'
-import { withListCalls } from './list-calls'
-import { withQuickLookups } from './lookups'
-import { withNumbersInTexts } from './numbers-in-texts'
-import type { OwnCalls } from './own-calls'
-import { withoutTableReferences, type CalculationTable } from './table-references'
-import type { TextCalls } from './text-calls'
-import { withUsedRows, type UsedRows } from './whole-columns'
-import { withReadConditions, withWrittenValues } from './written-values'
+import { REFUSED, withEachValue } from './formulas/each-value'
+import { withoutGaps } from './formulas/engine-gaps'
+import { withoutNames, type CalculationName } from './formulas/formula-names'
+import { rewriteCalls } from './formulas/function-calls'
+import { withQuickLookups } from './formulas/lookups'
+import { withNumbersInTexts } from './formulas/numbers-in-texts'
+import { withoutTableReferences, type CalculationTable } from './formulas/table-references'
+import { withUsedRows, type UsedRows } from './formulas/whole-columns'
+import { withReadConditions, withWrittenValues } from './formulas/written-values'
+import { withListCalls } from './own-calls/list-calls'
+import type { OwnCalls } from './own-calls/own-calls'
+import type { TextCalls } from './own-calls/text-calls'
 
 export interface FormulaContext {
   /** In the order of the workbook. */

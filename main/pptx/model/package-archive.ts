@@ -195,11 +195,6 @@ export class PackageArchive {
     return zip.write()
   }
 
-  /** The package as it was opened, whatever has become of its file since. */
-  asOpened(): Uint8Array {
-    return this.#opened.writeStored()
-  }
-
   #related(partPath: string, kind: string): string | undefined {
     for (const { type, target } of this.readRels(partPath).values()) {
       if (relationshipKind(type) === kind) return resolveRelTarget(partPath, target)

@@ -3,14 +3,14 @@
 // What each call is given stands on a sheet of its own, and so does its result, to which the formula refers instead. After the engine has
 // calculated, results that have changed are entered, and it calculates again until none has.
 
-import type { CellScalar } from '../../../main/xlsx/contract'
-import type { FormulaCell } from './cells'
-import type { Engine, EngineValue } from './engine'
-import { VOLATILE } from './given'
+import type { CellScalar } from '../../../../main/xlsx/contract'
+import type { FormulaCell } from '../cells'
+import type { Engine, EngineValue } from '../engine'
+import { VOLATILE } from '../formulas/given'
+import { cellAt } from '../places'
+import { withQualifiers } from '../qualifiers'
+import { isSame } from '../same-value'
 import { Lists } from './lists'
-import { cellAt } from './places'
-import { withQualifiers } from './qualifiers'
-import { isSame } from './same-value'
 
 export const CALLS_SHEET = 'Own calls'
 

@@ -1,7 +1,7 @@
 // Functions that the engine calculates for ranges, but not for what is worked out of them: "COUNT(IF(A1:A9>1,A1:A9))" is 0 there.
 
-import type { ValueWriting } from '../../../main/xlsx/number-format'
-import { toA1Address } from '../../../main/xlsx/package'
+import type { ValueWriting } from '../../../../main/xlsx/number-format'
+import { toA1Address } from '../../../../main/xlsx/package'
 import { rewriteCalls, type Call } from './function-calls'
 import { asRange, isArray, readReference } from './given'
 

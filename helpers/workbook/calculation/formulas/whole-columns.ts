@@ -1,8 +1,8 @@
 // Calculations with whole columns, such as "SUMPRODUCT((A:A=1)*B:B)". The engine would work through every row that a sheet could have.
 // Below the last one that is filled all are alike, so two of them stand for the rest.
 
-import { LAST_ROW } from '../../../main/xlsx/contract'
-import { columnToLetters, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
+import { LAST_ROW } from '../../../../main/xlsx/contract'
+import { columnToLetters, parseFormula, type ParsedFormula } from '../../../../main/xlsx/package'
 import { ONE_EACH } from './each-value'
 import { rewriteCalls, wordsInCalls } from './function-calls'
 import { readReference } from './given'

@@ -1,7 +1,7 @@
 // Defined names that the engine cannot hold, because they stand for more than fixed cells: their meaning takes their place in formulas.
 
-import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
-import { formulaWords, parseFormula, unquoteSheetName, writeFormula } from '../../../main/xlsx/package'
+import { LAST_COLUMN, LAST_ROW } from '../../../../main/xlsx/contract'
+import { formulaWords, parseFormula, unquoteSheetName, writeFormula } from '../../../../main/xlsx/package'
 
 export interface CalculationName {
   name: string

@@ -1,7 +1,7 @@
 // Functions of single values that are given many: "LEN(A1:A9)" is one result for each cell. The engine does this for some functions,
 // refuses it for most, and for a few answers a wrong single value. With MAP it does it for all.
 
-import { SINGLE_VALUE_FUNCTIONS, answersEachValue, parseFormula, takesSingleValue } from '../../../main/xlsx/package'
+import { SINGLE_VALUE_FUNCTIONS, answersEachValue, parseFormula, takesSingleValue } from '../../../../main/xlsx/package'
 import { rewriteCalls, wordsInCalls, type Call } from './function-calls'
 
 const words = (text: string): string[] => text.trim().split(/\s+/)

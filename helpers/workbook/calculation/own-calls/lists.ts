@@ -1,9 +1,9 @@
 // Columns in which formulas look for something. Going through a long one takes the engine about 0.3 microseconds a cell, for each formula
 // and with each input. Here a column is read once, and then only what may have changed.
 
-import type { CellArea } from '../../../main/xlsx/contract'
-import type { Engine, EngineValue } from './engine'
-import { ERRORS } from './engine-cells'
+import type { CellArea } from '../../../../main/xlsx/contract'
+import type { Engine, EngineValue } from '../engine'
+import { ERRORS } from '../engine-cells'
 
 /** Undefined for an empty cell. */
 export type ListValue = EngineValue | undefined

@@ -1,7 +1,7 @@
 // Functions that look for cells by criteria, written so that the engine finds all of them.
 
-import type { ValueWriting } from '../../../main/xlsx/number-format'
-import { toA1Address } from '../../../main/xlsx/package'
+import type { ValueWriting } from '../../../../main/xlsx/number-format'
+import { toA1Address } from '../../../../main/xlsx/package'
 import type { Call } from './function-calls'
 import { asRange, readReference } from './given'
 import { readCondition } from './written-values'

@@ -1,7 +1,7 @@
 // References to tables, such as "Sales[Price]", as the ranges that they mean. The engine knows no tables.
 
-import type { CellArea } from '../../../main/xlsx/contract'
-import { bracketEnd, columnToLetters, formatSheetQualifier } from '../../../main/xlsx/package'
+import type { CellArea } from '../../../../main/xlsx/contract'
+import { bracketEnd, columnToLetters, formatSheetQualifier } from '../../../../main/xlsx/package'
 
 export interface CalculationTable {
   name: string

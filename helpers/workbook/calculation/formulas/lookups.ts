@@ -1,7 +1,7 @@
 // Look-ups in whole columns. The older functions of the engine go through every row that a sheet could have, and take the empty ones
 // for numbers. Its younger ones stop at the last that is filled.
 
-import { columnToLetters, parseFormula } from '../../../main/xlsx/package'
+import { columnToLetters, parseFormula } from '../../../../main/xlsx/package'
 import { rewriteCalls } from './function-calls'
 
 /** How the younger functions match: with wildcards, or the next smaller or larger. */

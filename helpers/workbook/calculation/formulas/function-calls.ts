@@ -1,6 +1,6 @@
 // Calls of functions in the text of a formula.
 
-import { formulaWords } from '../../../main/xlsx/package'
+import { formulaWords } from '../../../../main/xlsx/package'
 
 export interface Call {
   /** In capital letters. */

@@ -1,7 +1,7 @@
 // Numbers and dates within texts, as the user writes them: ">=01/03/2025" beside a column, and VALUE("1.234,56"). Files keep them as they
 // were typed, and every program reads them in the language that it speaks.
 
-import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
+import { readValue, type ValueWriting } from '../../../../main/xlsx/number-format'
 import { rewriteCalls, type Call } from './function-calls'
 import { isMany } from './each-value'
 import { TEXT_LITERAL, readReference } from './given'

@@ -2,8 +2,8 @@
 // point, and two digits too many, so numbers are written before they are joined.
 
 import { isMany } from './each-value'
-import type { Separators } from '../../../main/xlsx/number-format'
-import { formulaWords } from '../../../main/xlsx/package'
+import type { Separators } from '../../../../main/xlsx/number-format'
+import { formulaWords } from '../../../../main/xlsx/package'
 import { rewriteCalls, type Call } from './function-calls'
 import { TEXT_LITERAL } from './given'
 import { isCriterion } from './written-values'

@@ -1,7 +1,7 @@
 // What the engine lacks or gets wrong, written so that it gets it right. Each was tried: a newer engine may need fewer.
 
-import type { ValueWriting } from '../../../main/xlsx/number-format'
-import { parseFormula, toA1Address } from '../../../main/xlsx/package'
+import type { ValueWriting } from '../../../../main/xlsx/number-format'
+import { parseFormula, toA1Address } from '../../../../main/xlsx/package'
 import {
   allTexts,
   chosenColumns,

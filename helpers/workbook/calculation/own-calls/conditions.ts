@@ -1,8 +1,8 @@
 // Conditions of COUNTIF, SUMIFS and their like: which cells of a list meet them.
 
-import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
-import { ANY_WILDCARD, matchesPattern, readPattern } from '../../../main/xlsx/package'
-import type { EngineValue } from './engine'
+import { readValue, type ValueWriting } from '../../../../main/xlsx/number-format'
+import { ANY_WILDCARD, matchesPattern, readPattern } from '../../../../main/xlsx/package'
+import type { EngineValue } from '../engine'
 import { isError, type ListColumn, type ListValue } from './lists'
 
 /** What a condition tells of one list. Rows count from the top of the sheet. */

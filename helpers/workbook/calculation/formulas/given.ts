@@ -1,6 +1,6 @@
 // What functions are given, told by its text alone.
 
-import { SEVERAL_RESULTS, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
+import { SEVERAL_RESULTS, parseFormula, type ParsedFormula } from '../../../../main/xlsx/package'
 import { isMany } from './each-value'
 
 /** As LET and LAMBDA declare them. */

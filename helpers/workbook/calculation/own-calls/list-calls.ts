@@ -1,12 +1,12 @@
 // Functions that look through long lists, calculated here (`lists.ts` tells why).
 
-import { LAST_ROW, type CellScalar } from '../../../main/xlsx/contract'
-import type { ValueWriting } from '../../../main/xlsx/number-format'
-import { ANY_WILDCARD, matchesPattern, readPattern } from '../../../main/xlsx/package'
+import { LAST_ROW, type CellScalar } from '../../../../main/xlsx/contract'
+import type { ValueWriting } from '../../../../main/xlsx/number-format'
+import { ANY_WILDCARD, matchesPattern, readPattern } from '../../../../main/xlsx/package'
 import { orderOf, readCondition, type Condition } from './conditions'
-import type { EngineValue } from './engine'
-import { rewriteCalls, type Call } from './function-calls'
-import { isBound, readReference } from './given'
+import type { EngineValue } from '../engine'
+import { rewriteCalls, type Call } from '../formulas/function-calls'
+import { isBound, readReference } from '../formulas/given'
 import { isError, type List, type ListColumn } from './lists'
 import { CALLS_SHEET, type OwnCalls } from './own-calls'
 

@@ -1,9 +1,9 @@
 // "1.234" in a cell that holds a text is 1234 to whoever writes a comma before decimals, and 1.234 to the engine, whatever language it speaks.
 // As money it reads it rightly. Few workbooks have such texts, so only there the cells that are reckoned with are read so.
 
-import type { ValueWriting } from '../../../main/xlsx/number-format'
-import { parseFormula } from '../../../main/xlsx/package'
-import type { OpenWorkbook } from '../workbook'
+import type { ValueWriting } from '../../../../main/xlsx/number-format'
+import { parseFormula } from '../../../../main/xlsx/package'
+import type { OpenWorkbook } from '../../workbook'
 
 const TYPED = /^'-?\d{1,3}\.\d{3}$/
 const IN_FILE = /<t(?:\s[^<>]*)?>-?\d{1,3}\.\d{3}<\/t>|t="str"[^>]*><v>-?\d{1,3}\.\d{3}<\/v>/
