@@ -15,10 +15,12 @@ import {
   statSync,
   truncateSync,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { errorCode } from '../../common'
+import { writeFileAtomicSync } from '../files'
 import type { ChatRecord, ChatRef, LoadedChat, ToolRecord } from './channels'
 import { ProjectError, isStoreId } from './errors'
+import { isSealed, openLine, sealLine, sealOf, type Seal } from './sealed-lines'
 
 export interface ChatMessage {
   role: string
@@ -46,6 +48,8 @@ export class ChatFiles {
   readonly #lastSeq = new Map<string, number>()
   /** Records of chats that have no file yet, or whose file cannot be used now, by the path of the file. */
   readonly #waiting = new Map<string, ChatRecord[]>()
+  /** Of chats about documents with a password, by the ids of the chats. */
+  readonly #seals = new Map<string, Seal>()
 
   constructor(private readonly projectFolder: (projectId: string) => string) {}
 
@@ -72,6 +76,26 @@ export class ChatFiles {
     }
   }
 
+  /** From now on this password opens what was said; null: everybody can read it. What another password has sealed stays as it is. */
+  protect(chat: ChatRef, password: string | null): void {
+    const { chatId } = chat
+    const path = this.pathOf(chat)
+    const old = this.#seals.get(chatId)
+    if ((old?.password ?? null) === password) return
+    const seal = password === null ? undefined : sealOf(password, chatId)
+    if (existsSync(path)) {
+      const text = readFileSync(path, 'utf8')
+      const lines = text.split('\n').map(line => {
+        const plain = plainLine(line, old)
+        return plain ? writtenLine(plain, seal) : line
+      })
+      const changed = lines.join('\n')
+      if (changed !== text) writeFileAtomicSync(path, changed)
+    }
+    if (seal) this.#seals.set(chatId, seal)
+    else this.#seals.delete(chatId)
+  }
+
   clear(chat: ChatRef): void {
     const path = this.pathOf(chat)
     this.#waiting.delete(path)
@@ -93,7 +117,7 @@ export class ChatFiles {
     const [source, target] = [this.pathOf(from), this.pathOf(to)]
     if (source === target) return
     // In one step, wherever that is possible: the program may end at any moment.
-    if (existsSync(source) && !existsSync(target)) {
+    if (existsSync(source) && !existsSync(target) && this.#seals.get(from.chatId) === this.#seals.get(to.chatId)) {
       mkdirSync(dirname(target), { recursive: true })
       renameSync(source, target)
     }
@@ -125,17 +149,22 @@ export class ChatFiles {
 
   /** All that waits for this chat, which waits on when that fails. */
   #writeWaiting(path: string): void {
-    const highest = this.#lastSeq.get(path) ?? highestSeq(readRecords(path, END_BYTES))
+    const seal = this.#sealOf(path)
+    const highest = this.#lastSeq.get(path) ?? highestSeq(readRecords(path, seal, END_BYTES))
     const records = this.#numbered(path, highest)
     mkdirSync(dirname(path), { recursive: true })
-    appendLines(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
+    appendLines(path, records.map(record => `${writtenLine(JSON.stringify(record), seal)}\n`).join(''))
     this.#waiting.delete(path)
     this.#lastSeq.set(path, highestSeq(records))
   }
 
   #read(path: string, mostBytes?: number): ChatRecord[] {
-    const written = readRecords(path, mostBytes)
+    const written = readRecords(path, this.#sealOf(path), mostBytes)
     return [...written, ...this.#numbered(path, highestSeq(written))]
+  }
+
+  #sealOf(path: string): Seal | undefined {
+    return this.#seals.get(basename(path, EXTENSION))
   }
 
   /** Records get their places when they are written, since only the file tells which are taken. */
@@ -145,9 +174,11 @@ export class ChatFiles {
 }
 
 /** None when there is no file. */
-function readRecords(path: string, mostBytes = Infinity): ChatRecord[] {
+function readRecords(path: string, seal: Seal | undefined, mostBytes = Infinity): ChatRecord[] {
   try {
-    const records = readEnd(path, mostBytes).split('\n').flatMap(parseRecord)
+    const records = readEnd(path, mostBytes)
+      .split('\n')
+      .flatMap(line => parseRecord(plainLine(line, seal) ?? ''))
     return records.sort((a, b) => a.seq - b.seq)
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return []
@@ -211,6 +242,15 @@ function cutTool(tool: ToolRecord): ToolRecord {
     if (typeof cut[field] === 'string') cut[field] = cut[field].slice(0, TOOL_FIELD_MAX_CHARS)
   }
   return cut
+}
+
+function writtenLine(line: string, seal: Seal | undefined): string {
+  return seal ? sealLine(line, seal) : line
+}
+
+function plainLine(line: string, seal: Seal | undefined): string | undefined {
+  if (!isSealed(line)) return line
+  return seal && openLine(line, seal)
 }
 
 /** Nothing for a line that is damaged; the others still count. */

@@ -218,6 +218,14 @@ export class ProjectStore {
     else this.#chats.copy(chat, this.resolveChatForFile(path))
   }
 
+  /** What was said about this file is opened by its password alone; null: it has none any more. */
+  documentProtected(path: string, password: string | null): void {
+    const chatId = this.#chatIdForPath(this.#readIndex(), path)
+    // A file joins no project before somebody asks about it.
+    const isAsked = chatId === undefined || this.holdsFile(path)
+    this.#chats.protect(isAsked ? this.resolveChatForFile(path) : { projectId: DEFAULT_ID, chatId }, password)
+  }
+
   documentGivenUp(pageId: number): void {
     this.clearChat(this.chatOfPage(pageId, undefined))
   }

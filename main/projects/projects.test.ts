@@ -52,6 +52,43 @@ test('a question is kept, and reaches the disk with the first answer', () => {
   expect(heard(chat)).toEqual(['0 Again.'])
 })
 
+test('what was said about a document with a password is opened by that alone, from its first save with it until it has none', () => {
+  const chats = (): string[] => readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.jsonl'))
+  const stored = (): string =>
+    chats()
+      .map(name => readFileSync(join(folder, name), 'utf8'))
+      .join('')
+  const opened = (path: string, password: string | null): string[] => {
+    const next = new ProjectStore(folder)
+    if (password !== null) next.documentProtected(path, password)
+    return heard(next.resolveChatForFile(path), next)
+  }
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'Secret one?', 'Secret two.')
+  store.documentProtected('/a.docx', 'old')
+  say(chat, 'Secret three?', 'Secret four.')
+  expect(stored()).not.toContain('ecret')
+  const all = ['0 Secret one?', '1 Secret two.', '2 Secret three?', '3 Secret four.']
+  expect([heard(chat), opened('/a.docx', 'old'), opened('/a.docx', 'new'), opened('/a.docx', null)]).toEqual([all, all, [], []])
+
+  store.documentProtected('/a.docx', 'new')
+  expect([opened('/a.docx', 'old'), opened('/a.docx', 'new')]).toEqual([[], all])
+  // "Save As", and the first save of a new document, which gets a password with it.
+  store.documentProtected('/b.docx', 'new')
+  store.documentSaved(1, '/a.docx', '/b.docx')
+  say(store.chatOfPage(2, undefined), 'Secret five.')
+  store.documentProtected('/c.docx', 'new')
+  store.documentSaved(2, undefined, '/c.docx')
+  expect(stored()).not.toContain('ecret')
+  expect([opened('/b.docx', 'new'), opened('/c.docx', 'new')]).toEqual([all, ['0 Secret five.']])
+
+  store.documentProtected('/a.docx', null)
+  expect(opened('/a.docx', null)).toEqual(all)
+  // Nobody has asked about this one.
+  store.documentProtected('/d.docx', 'new')
+  expect(store.holdsFile('/d.docx')).toBe(false)
+})
+
 test('a chat follows its file, and a later file of the old name begins its own', () => {
   const first = store.resolveChatForFile('/a.docx')
   say(first, 'About the first.')

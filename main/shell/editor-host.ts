@@ -115,6 +115,11 @@ export interface ShellDocuments {
   shown(page: Page, path: string): void
   /** The page's document has been written there, in place or as another file. */
   saved(page: Page, path: string): void
+  /**
+   * Without this password nobody reads the file, nor what the program keeps of it; null: it has none any more. Told before the file is
+   * `shown` or `saved`.
+   */
+  protectedBy(path: string, password: string | null): void
   /** The host itself has given the file a new name. */
   renamed(page: Page, oldPath: string, newPath: string): void
 }

@@ -23,6 +23,7 @@ const projects = {
   moveFileToProject: vi.fn(),
   documentBegun: vi.fn(),
   documentSaved: vi.fn(),
+  documentProtected: vi.fn(),
   documentGivenUp: vi.fn(),
 }
 const langBefore = getUiLang()

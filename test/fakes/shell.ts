@@ -1,22 +1,18 @@
 // The real shell over a desktop in memory. Editors that are not given are played.
 
 import { KnownFiles } from '../../main/files'
+import { ProjectStore } from '../../main/projects'
 import { Shell, type EditorEntries } from '../../main/shell'
 import { fakeEditor } from './editor'
 import type { FakeRuntime } from './runtime'
 
-type ShellParts = ConstructorParameters<typeof Shell>[0]
+type Projects = ConstructorParameters<typeof Shell>[0]['projects']
 
-const NO_PROJECTS: ShellParts['projects'] = {
-  fileWillBeRenamed: () => undefined,
-  fileRenamed: () => undefined,
-  moveFileToProject: () => undefined,
-  documentBegun: () => undefined,
-  documentSaved: () => undefined,
-  documentGivenUp: () => undefined,
-}
-
-export async function startShell(runtime: FakeRuntime, editors: Partial<EditorEntries>, projects = NO_PROJECTS): Promise<Shell> {
+export async function startShell(
+  runtime: FakeRuntime,
+  editors: Partial<EditorEntries>,
+  projects: Projects = new ProjectStore(runtime.program.folders.userData),
+): Promise<Shell> {
   const shell = new Shell({
     runtime,
     files: new KnownFiles(),

@@ -143,6 +143,8 @@ export const PDF = channelTable('pdf', {
     exportPictures: form<(request: PdfSaveRequest, pages: number[]) => PdfResult>(),
   },
   messages: {
+    /** The user has opened the document with it. */
+    reportPassword: form<(password: string) => void>(),
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportUnsaved: form<(isUnsaved: boolean) => void>(),
     /** The service has read the scans of the file: by page. Exports have their words then. */

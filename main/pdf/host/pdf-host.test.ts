@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPdfHost } from '.'
 import { setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
+import { chatAbout } from '../../../test/fakes/chat'
 import { FONT_PLACES } from '../../../test/fakes/font-places'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
@@ -205,6 +206,14 @@ test('pages of another file are inserted together with what was not saved yet', 
     runtime.answers.open.push([other])
     expect(await insert()).toEqual({ ok: false, error })
   }
+})
+
+test('what was said about a document that is opened with a password is not kept readable', async () => {
+  const page = await openPage()
+  const readChat = chatAbout(path, runtime)
+  expect(readChat()).toContain('Ana')
+  runtime.tell(page, PDF.messages.reportPassword, 'secret')
+  expect(readChat()).not.toContain('Ana')
 })
 
 test('the parts of a divided document take the place of no other', async () => {

@@ -120,6 +120,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...ANSWERS_ABOUT_CONTENT,
     ...answerScans(shell.runtime.program.folders.resources),
+    reportPassword: checked([text], ({ path }, password) => shell.documents.protectedBy(path, password)),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
     reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })

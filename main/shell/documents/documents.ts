@@ -34,6 +34,8 @@ export interface ProjectFiles {
   documentBegun(pageId: number, draftName: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void
+  /** Without this password nobody reads the file; null: everybody does. */
+  documentProtected(path: string, password: string | null): void
   /** The document of this page has no file and will never have one. */
   documentGivenUp(pageId: number): void
 }
@@ -238,6 +240,10 @@ export class Documents implements ShellDocuments {
     this.shown(page, path)
     if (path === oldPath) return
     followed(() => this.records.projects.documentSaved(page.id, oldPath, path))
+  }
+
+  protectedBy(path: string, password: string | null): void {
+    followed(() => this.records.projects.documentProtected(path, password))
   }
 
   /** What a tab has let go may never have had a file. */

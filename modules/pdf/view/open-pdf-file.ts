@@ -31,6 +31,7 @@ export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show
     const open = async (password?: string): Promise<Opening> => {
       try {
         const pdf = await (password === undefined ? asked.pdf : reader.ask<'open'>({ do: 'open', bytes, password }))
+        if (password !== undefined) api.reportPassword(password)
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
         return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills: formFills, path, isNew, author, restored, show }) }
       } catch (error) {

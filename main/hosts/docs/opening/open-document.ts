@@ -54,6 +54,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   view.opened = data
   view.passwords.rememberDocPassword(path, password ?? null)
   view.files.grant(path, { diskState })
+  if (password) context.shell.documents.protectedBy(path, password)
   context.shell.documents.shown(view.page, path)
   return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }
 }

@@ -2,6 +2,7 @@ import { readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'n
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
+import { chatAbout } from '../../../../test/fakes/chat'
 import { docxBytes } from '../../../../test/fakes/docx'
 import type { FakePage } from '../../../../test/fakes/runtime'
 import { encryptAgile } from '../../../files/office-encryption/agile-document'
@@ -131,6 +132,7 @@ test('once a document has a password, nothing that is kept of it can be read wit
   ]
   // As earlier versions have left it.
   writeFileSync(join(originals, 'unknown.docx'), unsaved)
+  const readChat = chatAbout(path, desk.runtime)
 
   desk.runtime.answers.message.push(DISMISSED)
   const again = await desk.openTab(path)
@@ -140,6 +142,7 @@ test('once a document has a password, nothing that is kept of it can be read wit
   expect(await again.ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
   await expect.poll(() => desk.kept('originals')).toHaveLength(1)
   expect(desk.kept('docs-autosave').map(name => readFileSync(join(copies, name)).includes('word/document.xml'))).toEqual([false])
+  expect(readChat()).not.toContain('Ana')
 
   await desk.restart()
   desk.runtime.answers.message.push(RESTORE)

@@ -177,7 +177,10 @@ async function settle(
   const oldPassword = view.passwords.docPasswordFor(path) ?? null
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
   for (const name of new Set([oldPath, path, view.draftName])) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
-  if (snapshot.password !== oldPassword) await recovery.rewrite(path, copy => withOtherPassword(copy, oldPassword, snapshot.password))
+  if (snapshot.password !== oldPassword) {
+    shell.documents.protectedBy(path, snapshot.password)
+    await recovery.rewrite(path, copy => withOtherPassword(copy, oldPassword, snapshot.password))
+  }
   // Nobody waits for it but the next save.
   if (snapshot.password !== null && oldPassword === null) void saves.take(path, () => originals.forgetReadable(path))
   if (canDocWrite(view, path)) shell.documents.saved(view.page, path)
