@@ -17,6 +17,9 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   expect(await shownPage(grid(xs, ys) + words)).toEqual(['table: Item | Price | Sum; Chair | 10 | ;  |  | '])
   const items = lines(55, 690, ['1. Heating costs', '2. Rent']) + text(155, 686, '900')
   expect(await shownPage(grid([50, 150, 250], [700, 670, 640]) + items)).toEqual(['table: 1.0: Heating costs ¶ 2.0: Rent | 900;  | '])
+  // Beside the text of narrow cells as much stays free on the right as on the left.
+  const narrow = lines(64, 690, ['12 to', 'Faro']) + text(124, 690, 'A')
+  expect(await shownPage(grid([50, 110, 170], [704, 670, 640]) + narrow)).toEqual(['table: 12 to / Faro | A;  | '])
   // Without the line between the first two columns of the first row, and the one below the last column of the second row.
   const merged = [
     ...ys.slice(0, 2).map(y => rule(50, y, 350, y)),
@@ -238,6 +241,14 @@ test('the wide gaps of a justified line part no columns', async () => {
   const words = ['The representatives of both parties meet', 'registrar with documents and', 'others that they have signed.']
   const page = words.map((line, at) => `${at === 1 ? 18 : 0} Tw ${text(50, 700 - at * 12, line)}`).join('')
   expect(await shownPage(page)).toEqual([words.join(' / ')])
+  // Nor do two blanks after a sentence, below a picture in the corner.
+  const sentences = lines(50, 700, [PROSE, PROSE]) + text(50, 676, 'who agrees.') + text(115, 676, PROSE.slice(0, 85))
+  const logo = 'q 40 0 0 30 50 740 cm /I Do Q\n'
+  const { irPages } = await analysed([logo + sentences + lines(50, 664, [PROSE, PROSE])], {
+    objects: [PICTURE],
+    resources: '/XObject<</I 6 0 R>>',
+  })
+  expect(irPages[0]!.sections).toHaveLength(1)
 })
 
 test('columns are read one after the other, below what stands across them', async () => {

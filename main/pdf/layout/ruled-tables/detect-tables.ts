@@ -15,8 +15,9 @@ const PAGE_FRAME_COVER = 0.96
 const BOX_MAX_PAGE_SHARE = 0.55
 const BOX_MIN_H_PT = 38
 const BOX_MIN_CHARS = 4
-/** What word processors leave free beside the text of a cell. */
+/** What word processors leave free beside the text of a cell, at least. */
 const PADDING_PT = 5.4
+const PADDING_MAX_PT = 18
 
 /** Tables come from the top. The shapes stay as they are. */
 export function detectTables(
@@ -96,15 +97,24 @@ function buildTable(grid: LatticeGrid, chars: readonly ExtractedChar[], { fills,
     else texts.set(cell, [char])
   }
   const borderColor = latticeBorderColor(grid.box, strokes)
+  const paddingPt = paddingOf(grid, texts)
   return {
     kind: 'table',
     box: grid.box,
     colWidthsPt: grid.vLines.slice(1).map((line, index) => line.pos - grid.vLines[index]!.pos),
     rows: cells.map((places, row) =>
-      places.flatMap((cell, column) => (cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills) : [])),
+      places.flatMap((cell, column) =>
+        cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
+      ),
     ),
     ...(borderColor && { borderColor }),
   }
+}
+
+/** On the right as much stays free as on the left, where text begins at it. */
+function paddingOf(grid: LatticeGrid, texts: ReadonlyMap<GridCell, readonly ExtractedChar[]>): number {
+  const starts = Array.from(texts, ([cell, text]) => Math.min(...text.map(({ box }) => box.x0)) - grid.vLines[cell.column]!.pos)
+  return Math.min(Math.max(PADDING_PT, Math.min(...starts)), PADDING_MAX_PT)
 }
 
 /** A position on a line belongs to the row above it. */
@@ -120,32 +130,46 @@ function columnOf({ vLines }: LatticeGrid, x: number): number {
 }
 
 /** One cell, or several when its text stands in columns that only lack their lines. */
-function buildCells(grid: LatticeGrid, cell: GridCell, row: number, text: ExtractedChar[], fills: readonly ShapeFill[]): IrTableCell[] {
+function buildCells(
+  grid: LatticeGrid,
+  cell: GridCell,
+  row: number,
+  text: ExtractedChar[],
+  fills: readonly ShapeFill[],
+  paddingPt: number,
+): IrTableCell[] {
   const { rowSpan, colSpan, column } = cell
   const box = boxOfCell(grid, cell)
   if (row > cell.row) return [{ box, gridSpan: colSpan, blocks: [], vMerge: 'continue' }]
   const xs = grid.vLines.slice(column, column + colSpan + 1).map(line => line.pos)
   const pieces = rowSpan === 1 && colSpan > 1 ? splitRunByColumns(xs, text) : undefined
-  const area = rectArea(grid.box)
-  if (!pieces) return [{ ...filledCell(box, text, fills, area), gridSpan: colSpan, ...(rowSpan > 1 && { vMerge: 'restart' }) }]
+  const fillCell = (place: Rect, own: readonly ExtractedChar[]) =>
+    filledCell(place, own, { fills, tableArea: rectArea(grid.box), paddingPt })
+  if (!pieces) return [{ ...fillCell(box, text), gridSpan: colSpan, ...(rowSpan > 1 && { vMerge: 'restart' }) }]
   return pieces.map((piece, index) => ({
-    ...filledCell({ ...box, x0: xs[index]!, x1: xs[index + 1]! }, piece, fills, area),
+    ...fillCell({ ...box, x0: xs[index]!, x1: xs[index + 1]! }, piece),
     softEdges: { ...(index > 0 && { left: true }), ...(index < pieces.length - 1 && { right: true }) },
   }))
 }
 
-function filledCell(box: Rect, text: readonly ExtractedChar[], fills: readonly ShapeFill[], tableArea: number): IrTableCell {
+interface TableLook {
+  fills: readonly ShapeFill[]
+  tableArea: number
+  paddingPt: number
+}
+
+function filledCell(box: Rect, text: readonly ExtractedChar[], { fills, tableArea, paddingPt }: TableLook): IrTableCell {
   const vAlign = detectCellVAlign(box, text)
   const fill = cellFill(box, fills, tableArea)
-  return { box, gridSpan: 1, blocks: textBlocksOf(text, box), ...(vAlign && { vAlign }), ...(fill && { fill }) }
+  return { box, gridSpan: 1, blocks: textBlocksOf(text, box.x1 - paddingPt), ...(vAlign && { vAlign }), ...(fill && { fill }) }
 }
 
 /** Whether a line ended early is told by the room in its cell. */
-function textBlocksOf(text: readonly ExtractedChar[], cell: Rect): IrTextBlock[] {
+function textBlocksOf(text: readonly ExtractedChar[], right: number): IrTextBlock[] {
   if (text.length === 0) return []
   const lines = analyzeChars(text)
   const { x0, x1 } = rectUnionAll(lines.map(line => line.box))
-  return groupIntoBlocks(lines, { bodyLeft: x0, bodyRight: Math.max(x1, cell.x1 - PADDING_PT) })
+  return groupIntoBlocks(lines, { bodyLeft: x0, bodyRight: Math.max(x1, right) })
 }
 
 function boxOfCell({ hLines, vLines }: LatticeGrid, { row, column, rowSpan, colSpan }: GridCell): Rect {

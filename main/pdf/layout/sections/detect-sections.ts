@@ -66,7 +66,7 @@ export function mergeTwinSections(sections: readonly LayoutSection[]): LayoutSec
 
 function isTwin(a: LayoutSection, b: LayoutSection): boolean {
   const hasSameGutters = a.gutters.length === b.gutters.length && a.gutters.every((gutter, index) => overlaps(gutter, b.gutters[index]!))
-  return a.columns.length > 1 && a.columns.length === b.columns.length && hasSameGutters
+  return a.columns.length === b.columns.length && hasSameGutters
 }
 
 function joined(a: LayoutSection, b: LayoutSection): LayoutSection {

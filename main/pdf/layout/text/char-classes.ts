@@ -16,6 +16,11 @@ export function isSpaceCode(code: number): boolean {
   return code >= 0x2000 && (code <= 0x200a || code === 0x202f || code === 0x3000)
 }
 
+/** No line ends at it. */
+export function isBindingSpaceCode(code: number): boolean {
+  return code === 160 || code === 0x202f
+}
+
 /** Neither a space nor a control code. */
 export function isVisibleCode(code: number): boolean {
   return code > 31 && !isSpaceCode(code)

@@ -32,6 +32,11 @@ export function roomForFirstWord(line: IrLine, em: number): number {
   return firstWordWidthPt(line) + WORD_SLACK_EMS * em
 }
 
+/** Whether the first word of the next line did not fit any more before `edge`. */
+export function isWrapped(line: IrLine, next: IrLine, edge: number): boolean {
+  return edge - line.box.x1 < roomForFirstWord(next, lineFontSize(line))
+}
+
 /** Of lines that were changed since they were read, it is estimated. */
 function firstWordWidthPt({ spans, firstWordPt }: IrLine): number {
   if (firstWordPt !== undefined) return firstWordPt

@@ -2,9 +2,9 @@
 
 import { rectCenterX, rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
-import { SENTENCE_START, bodyRightAt, splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
+import { SENTENCE_START, areSentences, bodyRightAt, splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
 import { beginsItem } from './labels'
-import { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+import { isWrapped, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'
 
@@ -49,13 +49,21 @@ export function groupIntoBlocks(
   body: BodyContext = bodyContextOf(unmarked),
   { pinOpenLeadedBreaks = false } = {},
 ): IrTextBlock[] {
-  const lines = markVerseRuns(markTextHyphenation(unmarked))
+  const edge = wrapEdgeOf(unmarked, body)
+  const lines = markVerseRuns(markTextHyphenation(unmarked), edge)
   const extent = bodyContextOf(lines)
   const wrap = { ...body, bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
   const fromRight = lines.filter(line => firstStrongDir([line]) === 'rtl').length
   return splitIntoParagraphs(lines, body, fromRight > lines.length / 2)
-    .flatMap(group => splitRunOnItems(group, wrap))
+    .flatMap(group => splitRunOnItems(group, wrap, edge))
     .flatMap(group => blocksOf(group, body, wrap, pinOpenLeadedBreaks))
+}
+
+/** Where text wraps. A single line that reaches further than all others may have ended there by itself. */
+function wrapEdgeOf(lines: readonly IrLine[], { bodyRight }: BodyContext): number {
+  const em = medianFontSize(lines)
+  const reaching = lines.filter(({ box }) => box.x1 >= bodyRight - em)
+  return reaching.length === 1 && reaching[0]!.box.x1 >= bodyRight ? Infinity : bodyRight
 }
 
 function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {
@@ -72,7 +80,7 @@ function isTextHyphenation(line: IrLine, next: IrLine): boolean {
 }
 
 /** Short flush lines that had room for more, as in an address, are paragraphs of their own. */
-function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext): IrLine[][] {
+function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext, edge: number): IrLine[][] {
   const first = group[0]!
   const em = medianFontSize(group)
   const isFlush = group.every(line => Math.abs(line.box.x0 - first.box.x0) <= LEFT_TOL_EMS * em)
@@ -82,7 +90,14 @@ function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext):
     const isNarrow = rectWidth(line.box) < ITEM_MAX_WIDTH_RATIO * (bodyRight - bodyLeft)
     return isNarrow && right - line.box.x1 >= roomForFirstWord(group[index + 1]!, em)
   })
-  return hasItemEnd ? group.map(line => [withoutBreak(line)]) : [group]
+  if (!hasItemEnd) return [group]
+  const items: IrLine[][] = []
+  for (const [index, line] of group.entries()) {
+    const previous = group[index - 1]
+    if (previous && isWrapped(previous, line, edge) && !areSentences(previous, line)) items.at(-1)!.push(line)
+    else items.push([withoutBreak(line)])
+  }
+  return items
 }
 
 function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpenLeadedBreaks: boolean): IrTextBlock[] {
@@ -203,7 +218,7 @@ function markHardBreaks(
     const mayBeShort = align !== 'center' && SENTENCE_START.test(lineText(line))
     const isOpenLeaded = previous.baseline - line.baseline >= HARD_BREAK_ZONE_PITCH_RATIO * em
     const isBreak =
-      isHeading ||
+      (isHeading && roomOn(previous, align, body) >= needed) ||
       endsBefore(wrap, leftover) ||
       (mayBeShort && endsBefore(body, UNUSED_MIN_LEFTOVER_RATIO)) ||
       (isOpenLeaded && pinOpenLeaded && group.length <= PIN_STACK_MAX_LINES) ||

@@ -61,9 +61,12 @@ export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number
   }
 }
 
-/** An ideograph is a word. */
+/** As far as a line has to hold together. An ideograph is a word. Some programs write all spaces as binding ones. */
 function firstWordWidth(words: readonly Word[]): number {
-  const next = words.findIndex(({ chars: [first], spaceBefore }, at) => at > 0 && (spaceBefore || isNoSpaceScript(first!.script)))
+  const areBound = words.some(({ spaceBefore, isBound }) => spaceBefore && !isBound)
+  const next = words.findIndex(
+    ({ chars: [first], spaceBefore, isBound }, at) => at > 0 && ((spaceBefore && !(areBound && isBound)) || isNoSpaceScript(first!.script)),
+  )
   const boxes = words.slice(0, next < 0 ? undefined : next).flatMap(({ chars }) => chars.map(char => char.box))
   return Math.max(...boxes.map(box => box.x1)) - Math.min(...boxes.map(box => box.x0))
 }

@@ -11,6 +11,7 @@ test('paragraphs end where their text shows it', async () => {
     ['a short line ends one', [FULL, 'Here it ends.', FULL, FULL], [`${FULL} / Here it ends.`, `${FULL} / ${FULL}`]],
     ['lines without tall letters belong to those above', [FULL, FULL, 'news'], [`${FULL} / ${FULL} / news`]],
     ['so do lines that end early for a long word', [FULL, FULL.slice(0, 95), `uncharacteristically ${FULL.slice(0, 80)}`], 1],
+    ['a full line below a heading goes on', ['Delivery', FULL, 'the keys.'], ['Delivery', `${FULL} / the keys.`]],
     ['"2." begins one, also below a full line', [`1. ${FULL} in`, `${FULL} in time.`, `2. ${FULL} in`, 'time.'], 2],
     ['so does "b)"', [`a) ${FULL} in`, `${FULL} in time;`, `b) ${FULL} in`, 'time.'], 2],
     ['and "2" before a dash', [`1 – ${FULL} in`, `${FULL} in time.`, `2 – ${FULL} in`, 'time.'], 2],
@@ -22,6 +23,15 @@ test('paragraphs end where their text shows it', async () => {
     const blocks = await shownPage(lines(50, 700, content))
     expect(typeof expected === 'number' ? blocks.length : blocks, what).toEqual(expected)
   }
+  // A line ends early for words that stay together, such as "Article 148".
+  const binding = pdfStream('1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <20> <00A0> endbfchar')
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode 7 0 R>>'
+  const bound = text(50, 676, 'Article 148 of the Code', 10, 'F3') + text(160, 676, FULL.slice(0, 70))
+  const { irPages } = await analysed([lines(50, 700, [FULL, FULL.slice(0, 95)]) + bound], {
+    objects: [font, binding],
+    resources: '/Font<</F3 6 0 R>>',
+  })
+  expect(irPages[0]!.blocks).toHaveLength(1)
 })
 
 test('an indent or a gap begins a paragraph, a larger font always does', async () => {

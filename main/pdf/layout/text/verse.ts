@@ -3,7 +3,7 @@
 import { isNoSpaceScript } from '../measures'
 import type { IrLine } from '../records'
 import { beginsItem } from './labels'
-import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { isWrapped, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 const VERSE_MIN_LINES = 3
 /** Lines that reach the right edge, as nearly all of a wrapped paragraph do. */
@@ -19,13 +19,15 @@ const VERSE_PUNCT_MIN_SHARE = 0.8
 const VERSE_PUNCT_MAX_NEAR_FULL_SHARE = 1 / 2
 const VERSE_END = /[.,;:!?…—–"'»«)\]]\s*$/
 
-/** Breaks within verse are kept. */
-export function markVerseRuns(lines: readonly IrLine[]): IrLine[] {
+/** Breaks within verse are kept, but for those of a line that was too long: text wraps at `edge`. */
+export function markVerseRuns(lines: readonly IrLine[], edge: number): IrLine[] {
   const marked = [...lines]
   for (let from = 0, to = 1; from < lines.length; from = to++) {
     while (to < lines.length && isVerseChain(lines[to - 1]!, lines[to]!)) to++
     if (!isVerseRun(lines.slice(from, to))) continue
-    for (let index = from + 1; index < to; index++) marked[index] = { ...lines[index]!, hardBreakBefore: true }
+    for (let index = from + 1; index < to; index++) {
+      if (!isWrapped(lines[index - 1]!, lines[index]!, edge)) marked[index] = { ...lines[index]!, hardBreakBefore: true }
+    }
   }
   return marked
 }
@@ -56,8 +58,8 @@ function isVerseRun(run: readonly IrLine[]): boolean {
   const nearFull = run.filter(line => line.box.x1 >= right - em).length / run.length
   const inner = run.slice(0, -1)
   const shareOf = (holds: (line: IrLine, index: number) => boolean) => inner.filter(holds).length / inner.length
-  const hadRoom = (line: IrLine, index: number) => right - line.box.x1 >= Math.max(em, roomForFirstWord(run[index + 1]!, em))
-  if (nearFull <= VERSE_MAX_NEAR_FULL_SHARE && shareOf(hadRoom) >= VERSE_MIN_EVIDENCE_SHARE) return true
+  const endedEarly = (line: IrLine, index: number) => right - line.box.x1 >= Math.max(em, roomForFirstWord(run[index + 1]!, em))
+  if (nearFull <= VERSE_MAX_NEAR_FULL_SHARE && shareOf(endedEarly) > VERSE_MIN_EVIDENCE_SHARE) return true
   return (
     run.length >= VERSE_PUNCT_MIN_LINES &&
     nearFull <= VERSE_PUNCT_MAX_NEAR_FULL_SHARE &&

@@ -3,7 +3,7 @@
 
 import { isNoSpaceScript, median } from '../measures'
 import type { ExtractedChar } from '../records'
-import { HYPHEN_MARKER, isBullet, isSpaceCode, isVisibleCode } from './char-classes'
+import { HYPHEN_MARKER, isBindingSpaceCode, isBullet, isSpaceCode, isVisibleCode } from './char-classes'
 
 // Gaps, in ems.
 const TRACKING_MAX_EMS = 0.15
@@ -32,6 +32,8 @@ export interface Word {
   /** Never a space. */
   chars: ExtractedChar[]
   spaceBefore: boolean
+  /** No line ends at the space before it. */
+  isBound?: boolean
   /** How many spaces, when not one. */
   blanks?: number
   /** How far the pen went for the one space before it, when the page drew that space. */
@@ -68,6 +70,7 @@ export function groupIntoWords(chars: readonly ExtractedChar[], { inferSpaces = 
       word = { chars: [], spaceBefore: spaces.length > 0 || isInferred }
       const [space] = spaces
       if (spaces.length === 1 && !space!.isGenerated) word.spaceAdvancePt = char.originX - space!.originX
+      if (space && spaces.every(({ code }) => isBindingSpaceCode(code))) word.isBound = true
       spaces = []
     }
     word.chars.push(char)
