@@ -161,6 +161,20 @@ test('a tab is there before its editor has been loaded, once, and nobody who goe
   expect(tabs()).toEqual(['[fees.csv]', 'lease.docx'])
 })
 
+test('what the user has called last is in front, also when its file is found first', async () => {
+  const [lease, letter] = [file('lease.docx'), file('letter.docx')]
+  await Promise.all([ask('openPath', lease), ask('newSheet')])
+  expect(tabs().toSorted()).toEqual(['[Untitled Spreadsheet.xlsx]', 'lease.docx'])
+  // Its file is still being looked for.
+  const opened = ask('openPath', letter)
+  shell.openHomeTab()
+  await opened
+  expect(tabs().some(title => title.startsWith('['))).toBe(false)
+  // Also where it has a tab already.
+  await Promise.all([ask('openPath', lease), ask('newSheet')])
+  expect(tabs().find(title => title.startsWith('['))).toContain('Spreadsheet')
+})
+
 test('a new document joins the project that it was begun in, and no other file does; its conversation is told of each file', async () => {
   await ask('newDoc', { projectId: 'proj-1' })
   await soon(() => expect(tabs()).toEqual(['[Untitled Document]']))

@@ -16,6 +16,7 @@ export function homeTab(active: boolean): TabInfo {
 
 export class TabManager extends Tabs {
   #activeId = HOME_ID
+  #turnInFront = 0
   /** Tabs whose editors are still being loaded. */
   readonly #begun = new Map<string, Pick<EditorTab, 'id' | 'kind' | 'title'> & { opening: Promise<unknown> }>()
   #fullScreenId?: string
@@ -41,7 +42,14 @@ export class TabManager extends Tabs {
     return this.tabById(this.#activeId)
   }
 
-  override async begin<Opened>(kind: EditorModule, title: string, open: (place: PlaceOfTab) => Promise<Opened>): Promise<Opened> {
+  override async begin<Opened>(
+    kind: EditorModule,
+    title: string,
+    open: (place: PlaceOfTab) => Promise<Opened>,
+    turn = this.takeTurn(),
+  ): Promise<Opened> {
+    if (turn < this.#turnInFront) return open({ isBehind: true })
+    this.#turnInFront = turn
     const id = this.newId()
     const before = this.#activeId
     this.activeTab?.view.hide()
@@ -54,7 +62,7 @@ export class TabManager extends Tabs {
       return await opening
     } finally {
       this.#begun.delete(id)
-      if (this.#activeId === id && !this.activeTab) this.activateTab(this.tabById(before) || this.#begun.has(before) ? before : HOME_ID)
+      if (this.#activeId === id && !this.activeTab) this.#show(this.tabById(before) || this.#begun.has(before) ? before : HOME_ID)
     }
   }
 
@@ -75,11 +83,17 @@ export class TabManager extends Tabs {
       // It lays its document out for the room that it will have.
       view.setBounds(this.#contentBounds(tab))
       this.events.listChanged()
-    } else this.activateTab(tab.id)
+    } else this.#show(tab.id)
     return tab
   }
 
-  activateTab(id: string): void {
+  activateTab(id: string, turn = this.takeTurn()): void {
+    if (turn < this.#turnInFront) return
+    this.#turnInFront = turn
+    this.#show(id)
+  }
+
+  #show(id: string): void {
     const before = this.activeTab
     const target = this.tabById(id)
     if (!target && id !== HOME_ID && !this.#begun.has(id)) return
@@ -113,7 +127,7 @@ export class TabManager extends Tabs {
     if (this.#fullScreenId === id) this.#fullScreenId = undefined
     this.#bleeding.delete(tab.view.id)
     tab.view.hide()
-    if (this.#activeId === id) this.activateTab(this.tabs[index - 1]?.id ?? HOME_ID)
+    if (this.#activeId === id) this.#show(this.tabs[index - 1]?.id ?? HOME_ID)
     else this.events.listChanged()
     try {
       await this.letGo(tab)

@@ -26,6 +26,8 @@ export interface EditorTab {
 export interface PlaceOfTab extends TabPlace {
   /** That of the tab which stands there already. */
   id?: string
+  /** When the user has called it, by `takeTurn`. */
+  turn?: number
 }
 
 export interface TabEvents {
@@ -41,16 +43,22 @@ export interface TabEvents {
 export abstract class Tabs {
   protected tabs: EditorTab[] = []
   #lastNumber = 0
+  #lastTurn = 0
   /** Questions that wait for the user's answer, by tab. */
   protected readonly questions = new Map<string, Promise<boolean>>()
 
   constructor(protected readonly events: TabEvents) {}
 
   abstract get activeTab(): EditorTab | undefined
-  abstract activateTab(id: string): void
+  abstract activateTab(id: string, turn?: number): void
+
+  /** What the user calls last is in front, whichever is found first. */
+  takeTurn(): number {
+    return ++this.#lastTurn
+  }
 
   /** Where there are tabs, the user sees that of the document from now on, and not only when `open` has loaded its editor. */
-  begin<Opened>(_kind: EditorModule, _title: string, open: (place: PlaceOfTab) => Promise<Opened>): Promise<Opened> {
+  begin<Opened>(_kind: EditorModule, _title: string, open: (place: PlaceOfTab) => Promise<Opened>, _turn?: number): Promise<Opened> {
     return open({})
   }
 

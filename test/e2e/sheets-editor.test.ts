@@ -7,6 +7,7 @@ import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { startProgram, type StartedProgram } from '../fakes/program'
+import { pageInSight } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
 import { buildXlsx } from '../fakes/xlsx'
 
@@ -175,9 +176,10 @@ test('a workbook that is ready behind another takes no keys from it', async () =
   const shell = await program.page('shell')
   await shell.evaluate(document => void globalThis.ruVadaze.openPath(document), behind)
   await shell.evaluate(() => globalThis.ruVadaze.newSheet())
-  const [first, second] = [await program.page('sheets', 5), await program.page('sheets', 6)]
+  const pages = [await program.page('sheets', 5), await program.page('sheets', 6)]
+  for (const page of pages) await page.locator('.grid .cm-content').waitFor({ state: 'attached' })
+  const second = await pageInSight(program.window)
   await expect.poll(() => activeCell(second)).toBe('empty, A1')
-  await first.locator('.grid .cm-content').waitFor({ state: 'attached' })
   await program.type('Here')
   await program.press('Enter', 'ArrowUp')
   await expect.poll(() => activeCell(second)).toBe('Here, A1')

@@ -79,13 +79,14 @@ export class Documents implements ShellDocuments {
 
   async open(asked: string, place?: TabPlace): Promise<boolean> {
     const { messages } = this.shell
+    const turn = this.shell.tabs()?.takeTurn()
     const isThere = await isFile(asked)
     const path = isThere ? await this.#lookups.take('', () => this.#shownAs(asked)) : asked
     const extension = extensionOf(path)
     const kind = DOCUMENT_KINDS.get(extension)
     if (!isThere) messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else if (await this.#show(kind, path, place)) {
+    else if (await this.#show(kind, path, { ...place, turn })) {
       this.events.emit('opened', path)
       return true
     }
@@ -98,14 +99,14 @@ export class Documents implements ShellDocuments {
   }
 
   /** Nothing is waited for before a new document counts as coming: the next lookup has to find it. */
-  async #show(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
+  async #show(kind: EditorModule, path: string, place: PlaceOfTab): Promise<boolean> {
     try {
       const coming = this.#coming.get(path)
       if (coming) await coming
       const tabs = this.shell.tabs()
       const open = tabs?.findTabByPath(kind, path)
       if (!open) return (await this.#openNew(kind, path, place)) !== undefined
-      if (!coming && !place.isBehind) tabs?.activateTab(open.id)
+      if (!coming && !place.isBehind) tabs?.activateTab(open.id, place.turn)
       this.#recordRecentFile(path)
       return true
     } catch (error) {
@@ -115,7 +116,7 @@ export class Documents implements ShellDocuments {
     }
   }
 
-  async #openNew(kind: EditorModule, path: string, place: TabPlace): Promise<View | undefined> {
+  async #openNew(kind: EditorModule, path: string, place: PlaceOfTab): Promise<View | undefined> {
     const opening = this.openTab(kind, { path, title: this.records.nameOfKept?.(path) ?? undefined }, place)
     this.#coming.set(path, Promise.allSettled([opening]))
     try {
@@ -146,7 +147,7 @@ export class Documents implements ShellDocuments {
     return true
   }
 
-  async openTab(kind: EditorModule, document: DocumentStart = {}, place?: TabPlace): Promise<View | undefined> {
+  async openTab(kind: EditorModule, document: DocumentStart = {}, place?: PlaceOfTab): Promise<View | undefined> {
     const tab = await this.#withEditor(kind, document, (host, at) => this.#addTab(host, document, at), place)
     if (tab && document.path) this.#recordRecentFile(document.path)
     return tab?.view
@@ -176,12 +177,12 @@ export class Documents implements ShellDocuments {
     kind: EditorModule,
     { path, title }: DocumentStart,
     open: (host: EditorHost, place: PlaceOfTab) => Promise<Opened>,
-    place: TabPlace = {},
+    place: PlaceOfTab = {},
   ): Promise<Opened> {
     const load = async (at: PlaceOfTab): Promise<Opened> => open(await this.shell.editors.host(kind), at)
     const tabs = this.shell.tabs()
     if (!tabs || place.isBehind) return load(place)
-    return tabs.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load)
+    return tabs.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load, place.turn)
   }
 
   async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {
