@@ -185,6 +185,23 @@ test('letters that are composed, as with an accent, take the place of selected w
   await program.press('Control+Shift+e')
 })
 
+test('one step takes back a letter with its accent, and none leaves the accent alone', async () => {
+  const page = await program.page('docs')
+  const browser = await program.window.context().newCDPSession(page)
+  const paragraph = page.locator('.text p', { hasText: 'The lessee' })
+  const before = await paragraph.textContent()
+  await paragraph.click()
+  await program.press('End')
+  for (const text of ['´', 'é']) {
+    await browser.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 })
+    await browser.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  }
+  await browser.send('Input.insertText', { text: 'é' })
+  await expect.poll(() => paragraph.textContent()).toBe(`${before}é`)
+  await program.press('Control+z')
+  await expect.poll(() => paragraph.textContent()).toBe(before)
+})
+
 test('the view follows the cursor onto the next page', async () => {
   const page = await program.page('docs')
   await program.press('Control+End')

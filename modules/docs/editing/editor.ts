@@ -328,9 +328,10 @@ export class DocsEditor {
 
   /** A step of its own to undo, whatever was typed right before and is typed right after. */
   run(command: Command): boolean {
+    const beginsStep = this.#beginsStep
     this.#beginsStep = true
     const isDone = command(this.view.state, this.view.dispatch, this.view)
-    this.#beginsStep = true
+    this.#beginsStep = isDone || beginsStep
     return isDone
   }
 
