@@ -7,7 +7,7 @@ import type { EditorView } from '@codemirror/view'
 import { failureText } from '../../page/strings'
 import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
-import type { ExportResult, MarkdownCommand, PrintableDocument } from '../../main/hosts/markdown/channels'
+import type { ExportResult, MarkdownCommand, PrintableDocument, WordCopy } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
 import { Store, copyWithoutLook, focusWhenActive, output, openLink, type LongTask, pictureFailureText, refuseKeys } from '../shared'
 import { decoded } from './decoded'
@@ -128,6 +128,7 @@ export class Workbench {
     window.addEventListener('focus', lookAgain)
     this.#endings = [
       api.onCommand(command => this.#isOpen && void this.#commands[command]()),
+      api.answerWordCopy(() => this.#answerWordCopy()),
       () => window.removeEventListener('focus', lookAgain),
     ]
   }
@@ -196,8 +197,7 @@ export class Workbench {
   readonly #commands: Record<MarkdownCommand, () => Promise<unknown>> = {
     save: () => this.#takeChanges().then(() => this.work.save()),
     'save-as': () => this.work.saveAs(),
-    'export-docx': () => this.#exportDocx('save'),
-    'open-in-docs': () => this.#exportDocx('openInDocs'),
+    'export-docx': () => output('exportWord', async task => this.#options.api.exportDocx(await this.#wordCopy(task))),
     'export-pdf': () => output('exportPdf', task => this.#printTo(pages => this.#options.api.exportPdf(pages), task)),
     print: () => output('print', task => this.#printTo(pages => this.#options.api.print(pages), task)),
   }
@@ -223,16 +223,20 @@ export class Workbench {
     return { html: await printablePages(suggestedName, await this.#preview.allHtml()), suggestedName }
   }
 
-  #exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
-    const { api } = this.#options
-    return output('exportWord', async ({ signal, tell }) => {
-      tell(0, 0)
-      const { convertToDocx } = await import('./docx/convert')
-      const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
-      signal.throwIfAborted()
-      tell(1, 1)
-      return api.exportDocx({ bytes, suggestedName: this.#exportName(), mode })
-    })
+  async #wordCopy({ signal, tell }: LongTask): Promise<WordCopy> {
+    tell(0, 0)
+    const { convertToDocx } = await import('./docx/convert')
+    const bytes = await convertToDocx(this.view.state.doc.toString(), source => this.#options.api.readPicture(source))
+    signal.throwIfAborted()
+    tell(1, 1)
+    return { bytes, suggestedName: this.#exportName() }
+  }
+
+  async #answerWordCopy(): Promise<WordCopy | null> {
+    let copy: WordCopy | null = null
+    const make = async (task: LongTask): Promise<void> => void (copy = await this.#wordCopy(task))
+    if (this.#isOpen) await output('exportWord', make, { asksNothing: true })
+    return copy
   }
 
   /** That of the file, without its extension. */

@@ -183,7 +183,6 @@ test('a page does not fill the disk with what nobody is asked about', async () =
   const bytes = new Uint8Array(1_000)
   const stored: [channel: string, ...args: unknown[]][] = [
     [MARKDOWN.requests.saveImage, bytes, 'png'],
-    [MARKDOWN.requests.exportDocx, { bytes, suggestedName: 'a', mode: 'openInDocs' }],
     [CHAT.requests.appendChat, { role: 'assistant', text: 'a' }],
     [ASSISTANT_FILES.requests.addPastedImage, bytes, 'png'],
     [ASSISTANT_FILES.requests.createDocument, { type: 'md', title: 'a', content: 'a' }],
@@ -192,7 +191,7 @@ test('a page does not fill the disk with what nobody is asked about', async () =
     Promise.all(stored.map(([channel, ...args]) => runtime.ask(page, channel, ...args).then(answer => JSON.stringify(answer), String)))
   const tooMuch = tm('errStoredTooMuch')
   expect((await told()).join()).not.toContain(tooMuch)
-  shell.countStored(page, 1_999_740_000)
+  shell.countStored(page, 1_999_790_000)
   const before = [readdirSync(folder, { recursive: true }), writtenNow()]
   for (const answer of await told()) expect(answer).toContain(tooMuch)
   expect([readdirSync(folder, { recursive: true }), writtenNow()]).toEqual(before)

@@ -153,8 +153,9 @@ test('a note becomes a new Word document, whose first save makes a file of the u
   writeFileSync(join(folder, 'lease.md'), '# The lease\n\nwords')
   await (await open('lease.md')).getByRole('heading', { name: 'The lease' }).waitFor()
   await program.choose('File', 'Convert and Open in Docs')
+  await program.type('About ')
   const docs = await program.page('docs', 2)
-  await inText(docs, 'The lease').waitFor()
+  await inText(docs, 'About The lease').waitFor()
   const shell = await program.page('shell')
   const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).at(-1)?.title
   await expect.poll(title).toBe('lease')

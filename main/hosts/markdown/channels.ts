@@ -30,11 +30,10 @@ export type MarkdownSaveResult =
 
 export type ExportResult = { ok: true; path: string } | { ok: true; canceled: true } | { ok: false; error: string }
 
-export interface MarkdownDocxExportRequest {
+/** The text as a Word document. */
+export interface WordCopy {
   bytes: Uint8Array
   suggestedName: string
-  /** Opened in the docs editor at once, else saved where the user wants it. */
-  mode: 'save' | 'openInDocs'
 }
 
 /** A whole HTML document that needs nothing from outside but the document's pictures, and its name. */
@@ -51,7 +50,7 @@ export interface ReadImage {
 /** From `tookChanges` on the text is the one that the page shows. */
 export type FileChange = { text: string } | { isGone: true }
 
-export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'open-in-docs' | 'print'
+export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'print'
 
 export const MARKDOWN = channelTable('markdown', {
   requests: {
@@ -64,7 +63,7 @@ export const MARKDOWN = channelTable('markdown', {
     saveImage: form<(bytes: Uint8Array, extension: string) => string | null>(),
     /** For the export to Word: only pictures that such a document can hold. */
     readPicture: form<(source: string) => ReadImage | null>(),
-    exportDocx: form<(request: MarkdownDocxExportRequest) => ExportResult>(),
+    exportDocx: form<(document: WordCopy) => ExportResult>(),
     exportPdf: form<(document: PrintableDocument) => ExportResult>(),
     print: form<(document: PrintableDocument) => ExportResult>(),
     /** Where the link leads by which the user has come, asked when the page has loaded or gets the keyboard. */
@@ -87,6 +86,10 @@ export const MARKDOWN = channelTable('markdown', {
   },
   events: {
     command: form<MarkdownCommand>(),
+  },
+  questions: {
+    /** Nothing when the user has stopped it, or has been told why it fails. */
+    wordCopy: form<() => WordCopy | null>(),
   },
 })
 

@@ -1,39 +1,43 @@
 // The page turns its document into a Word file or into pages to print. Here they are written, opened and printed.
 
 import { readFile } from 'node:fs/promises'
+import { bytes, nullable, record, shortText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
 import { printPdf, tellMade, writePdf, type LongTask } from '../shared'
-import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
+import { IMAGE_SCHEME, MARKDOWN, type ExportResult, type PrintableDocument, type WordCopy } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
 import { tMarkdown } from './texts'
-import { writeFailureText } from '../../shell'
+import { tm, writeFailureText } from '../../shell'
 
 const PDF_MARGIN_INCHES = 0.6
 const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')
 
-export async function exportDocx(context: MarkdownContext, view: MarkdownView, request: MarkdownDocxExportRequest): Promise<ExportResult> {
-  const { shell, conversions } = context
-  const { bytes, suggestedName, mode } = request
-  const name = exportName(suggestedName)
+export const wordCopy = record<WordCopy>({ bytes, suggestedName: shortText })
+
+export async function exportDocx({ shell }: MarkdownContext, view: MarkdownView, document: WordCopy): Promise<ExportResult> {
   return reported(async () => {
-    if (mode === 'openInDocs') {
-      if (!(await shell.mayOpenTabFor(view.page))) return undefined
-      shell.countStored(view.page, bytes.length)
-      // It is a new document, which gets a place of the user's own with its first save.
-      const path = await conversions.write(`${name}.docx`, bytes)
-      await shell.documents.openTab('docs', { title: name, source: path })
-      return path
-    }
-    const path = await shell.fileDialogs.saveDocument(
-      { startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] },
-      view.page,
-    )
+    const startPath = `${exportName(document.suggestedName)}.docx`
+    const path = await shell.fileDialogs.saveDocument({ startPath, filters: [{ name: 'Word', extensions: ['docx'] }] }, view.page)
     if (path === undefined) return undefined
-    await writeFileAtomic(path, bytes)
+    await writeFileAtomic(path, document.bytes)
     tellMade(view.page, [path])
     return path
   })
+}
+
+/** A command of the menu, and not of the page: what is typed after it waits for the new document. */
+export async function openInDocs({ shell, conversions }: MarkdownContext, { page }: MarkdownView): Promise<void> {
+  try {
+    const document = await page.ask(MARKDOWN.questions.wordCopy, { check: nullable(wordCopy) })
+    if (!document) return
+    const name = exportName(document.suggestedName)
+    // It gets a place of the user's own with its first save.
+    const source = await conversions.write(`${name}.docx`, document.bytes)
+    await shell.documents.openTab('docs', { title: name, source })
+  } catch (error) {
+    shell.showError(tm('errNewTabFailed'), error)
+  }
 }
 
 export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {

@@ -331,7 +331,7 @@ test('exports go where the user wants them, and the docs editor opens conversion
   const page = await openPage(file('notes.md'))
   runtime.answers.save.push(at('a.docx'), undefined, at('a.pdf'))
   const docx = { bytes: PNG, suggestedName: 'a/b:c' }
-  expect(await ask(page, 'exportDocx', { ...docx, mode: 'save' })).toEqual({ ok: true, path: at('a.docx') })
+  expect(await ask(page, 'exportDocx', docx)).toEqual({ ok: true, path: at('a.docx') })
   expect(runtime.shown.save[0]!.startPath).toMatch(/a_b_c\.docx$/)
   file('a.svg', '<svg/>')
   const pages = { html: `<img src="md-asset://x${at('a.svg')}?1"><img src="md-asset://x/etc/x.png">`, suggestedName: '' }
@@ -343,10 +343,17 @@ test('exports go where the user wants them, and the docs editor opens conversion
   await runtime.ask(page, DOCUMENT.requests.showMade)
   expect(runtime.opened).toEqual([at('a.pdf')])
 
-  const converted = (await ask(page, 'exportDocx', { ...docx, mode: 'openInDocs' })) as { path: string }
-  expect(converted.path).toMatch(/markdown-conversions.session-\d+-[\da-f-]+.a_b_c-[\da-f-]+\.docx$/)
+  const recent = await shell.recentFiles()
+  const { run, leadsAway } = runtime.applicationMenu[0]!.items!.find(({ label }) => label === 'Convert and Open in Docs')!
+  expect(leadsAway).toBe(true)
+  // The user has stopped it.
+  page.answers.set(MARKDOWN.questions.wordCopy, () => null)
+  await run!(page.window)
+  expect(titles()).toHaveLength(2)
+  page.answers.set(MARKDOWN.questions.wordCopy, () => docx)
+  await run!(page.window)
   expect(titles().at(-1)).toBe('a_b_c')
-  expect(await shell.recentFiles()).not.toContain(converted.path)
+  expect(await shell.recentFiles()).toEqual(recent)
 })
 
 test('the File menu sends its commands to the page, and nothing in the menus is for developers', async () => {

@@ -55,7 +55,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildMarkdownMenu(shell, context.views.of(page)),
+    menu: page => buildMarkdownMenu(context, context.views.of(page)),
 
     async teardown(page) {
       const view = context.views.of(page)

@@ -1,19 +1,21 @@
-// The menu bar while a Markdown document is shown. The page carries the commands out.
+// The menu bar while a Markdown document is shown. The page carries most commands out.
 
 import type { MenuItem } from '../../../runtime/types'
-import { tm, type EditorShell } from '../../shell'
+import { tm } from '../../shell'
 import { SEPARATOR, fileMenu, pageCommands } from '../shared'
 import { MARKDOWN } from './channels'
-import type { MarkdownView } from './context'
+import type { MarkdownContext, MarkdownView } from './context'
+import { openInDocs } from './exports'
 
-export function buildMarkdownMenu(shell: EditorShell, view: MarkdownView): MenuItem[] {
+export function buildMarkdownMenu(context: MarkdownContext, view: MarkdownView): MenuItem[] {
+  const { shell } = context
   const { menuItems } = shell
   const command = pageCommands(view.page, MARKDOWN.events.command)
   const output = [
     SEPARATOR,
     ...command('export-docx', tm('menuExportAs', { format: 'Word' })),
     ...command('export-pdf', tm('menuExportPdf')),
-    ...command('open-in-docs', tm('menuOpenInDocs')),
+    { label: tm('menuOpenInDocs'), run: () => openInDocs(context, view), leadsAway: true },
     SEPARATOR,
     ...command('print', tm('menuPrint'), { shortcut: 'Control+P', asks: true }),
   ]

@@ -2,9 +2,9 @@
 
 import { bytes, flag, oneOf, optional, record, shortText, text } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
-import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
+import { MARKDOWN, type MarkdownSaveRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
-import { exportDocx, exportPdf, printMarkdown } from './exports'
+import { exportDocx, exportPdf, printMarkdown, wordCopy } from './exports'
 import { openLinkedFile, takeLinkedPlace } from './linked-file'
 import { openMarkdown, readChanges } from './open-document'
 import { pickImage, readImage, saveImage } from './pictures'
@@ -15,7 +15,6 @@ const saveRequest = record<MarkdownSaveRequest>({
   mode: oneOf('save', 'saveAs'),
   suggestedName: optional(shortText),
 })
-const docxExport = record<MarkdownDocxExportRequest>({ bytes, suggestedName: shortText, mode: oneOf('save', 'openInDocs') })
 const printable = record<PrintableDocument>({ html: text, suggestedName: shortText })
 
 export function answerMarkdownRequests(context: MarkdownContext): void {
@@ -26,7 +25,7 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
     pickImage: view => pickImage(context, view),
     saveImage: checked([bytes, text], (view, image, extension) => saveImage(context, view, image, extension)),
     readPicture: checked([text], (view, source) => readImage(view, source)),
-    exportDocx: checked([docxExport], (view, request) => exportDocx(context, view, request)),
+    exportDocx: checked([wordCopy], (view, document) => exportDocx(context, view, document)),
     exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),
     print: checked([printable], (view, document) => printMarkdown(context, view, document)),
     openLinkedFile: checked([text, optional(text)], (view, name, place) => openLinkedFile(context, view, name, place)),

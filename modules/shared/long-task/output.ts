@@ -12,7 +12,9 @@ type Title = 'exportPdf' | 'exportWord' | 'exportPictures' | 'print'
 const t = textsOf(EDITOR_STRINGS)
 
 interface OutputOptions {
-  isModal: boolean
+  isModal?: boolean
+  /** Neither for a file's place nor for a printer: what the user types meanwhile is for what comes of it. */
+  asksNothing?: boolean
   /** What is to be asked first. */
   mayBegin?: () => Promise<boolean>
 }
@@ -23,7 +25,7 @@ export async function output(title: Title, make: (task: LongTask) => Promise<unk
     if (title === 'print' && !(await whileAsking(mayPrint))) return
     if (options?.mayBegin && !(await whileAsking(options.mayBegin))) return
     // A modal card has the keyboard itself: its button stops the work.
-    const work = options?.isModal ? make : (task: LongTask) => whileAsking(() => make(task))
+    const work = options?.isModal || options?.asksNothing ? make : (task: LongTask) => whileAsking(() => make(task))
     const { ok = true, error } = ((await longTask(t(title), work, options)) ?? {}) as { ok?: boolean; error?: string }
     if (!ok && error !== undefined) throw new ToldError(error)
   } catch (error) {
