@@ -1,5 +1,6 @@
 // What belongs to a worksheet beside its cells: merged areas, links, rules, protection and print settings.
 
+import { collectTopNodes, textOf } from '../../../main/office-graphics/xml'
 import { overlaps } from '../../../main/xlsx/package'
 import {
   MAX_RANGE_CELLS,
@@ -104,7 +105,7 @@ function readValidations(frame: Element | undefined): DataValidationRecord[] {
       ranges: readAreas(sqref ?? allText(child(rule, 'sqref'))),
       ruleType: type,
       ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== undefined)),
-      formulas: ['formula1', 'formula2'].flatMap(name => (child(rule, name) ? [allText(child(rule, name))] : [])),
+      formulas: ['formula1', 'formula2'].flatMap(name => formulaOf(rule, name) ?? []),
       allowBlank: flagAttribute(rule, 'allowBlank'),
       suppressDropdown: flagAttribute(rule, 'showDropDown'),
       showInputMessage: flagAttribute(rule, 'showInputMessage'),
@@ -112,6 +113,14 @@ function readValidations(frame: Element | undefined): DataValidationRecord[] {
       ...(!own.includes(rule) && { isExtended: true as const }),
     }
   })
+}
+
+/** Newer programs put a list whose values hold commas before the formula, which they write for the older ones. */
+function formulaOf(rule: Element, name: string): string | undefined {
+  const formula = child(rule, name)
+  if (formula) return allText(formula)
+  const [forOlder] = collectTopNodes([rule.source], name)
+  return forOlder && textOf(forOlder)
 }
 
 /** Those that the user made. */

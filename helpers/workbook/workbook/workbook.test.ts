@@ -82,7 +82,8 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
     '<filterColumn colId="1"><filters><filter val="1.234,50"/></filters></filterColumn></autoFilter>',
     '<mergeCells><mergeCell ref="A1:B1"/><mergeCell ref="A50:B51"/></mergeCells>',
     '<conditionalFormatting sqref="A1:A9"><cfRule type="dataBar" priority="1"><dataBar><cfvo type="min"/><cfvo type="num" val="9"/><color rgb="FF638EC6"/></dataBar><extLst><ext><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>',
-    '<dataValidations><dataValidation type="list" sqref="C1:C9" showDropDown="1"><formula1>"a,b"</formula1></dataValidation></dataValidations>',
+    '<dataValidations><dataValidation type="list" sqref="C1:C9" showDropDown="1"><formula1>"a,b"</formula1></dataValidation>',
+    '<dataValidation type="list" sqref="A5"><mc:AlternateContent><mc:Choice Requires="x12ac"><x12ac:list>1,"2,5"</x12ac:list></mc:Choice><mc:Fallback><formula1>"1,2,5"</formula1></mc:Fallback></mc:AlternateContent></dataValidation></dataValidations>',
     '<hyperlinks><hyperlink ref="A1:A2" r:id="l" location="B1"/><hyperlink ref="C3" location="Other!A1"/></hyperlinks>',
     '<pageSetup paperSize="300" scale="80" orientation="landscape"/><rowBreaks><brk id="5"/></rowBreaks>',
     '<extLst><ext><x14:conditionalFormattings><x14:conditionalFormatting><x14:cfRule id="{1}"><x14:dataBar gradient="0"><x14:negativeFillColor rgb="FFFF0000"/></x14:dataBar></x14:cfRule></x14:conditionalFormatting></x14:conditionalFormattings>',
@@ -108,7 +109,10 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
         negativeColor: '#FF0000',
       },
     ],
-    dataValidations: [{ ranges: [area(2, 0, 2, 0)], formulas: ['Other!A1:A3'] }],
+    dataValidations: [
+      { ranges: [area(4, 0, 4, 0)], formulas: ['"1,2,5"'] },
+      { ranges: [area(2, 0, 2, 0)], formulas: ['Other!A1:A3'] },
+    ],
     autoFilter: area(0, 0, 8, 1),
     filterColumns: [
       { colId: 0, values: ['Porto'], blank: true },

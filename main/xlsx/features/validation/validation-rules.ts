@@ -1,9 +1,9 @@
-// The data validation of a worksheet, written anew from the complete list of its rules.
+// The data validation of a worksheet, written from the complete list of its rules.
 
-import { element, hasTag } from '../../../office-graphics/markup'
-import { escapeXmlText } from '../../../office-graphics/xml'
+import { element, elementsOf, firstElement, flagAttr, hasTag, readAttr, startTagOf } from '../../../office-graphics/markup'
+import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import type { WorkbookDvState } from '../../contract'
-import { editWorksheetChild, toSqref, withFutureFunctionMarkers, RefusedError } from '../../package'
+import { editWorksheetChild, parseA1Area, toSqref, withFutureFunctionMarkers, RefusedError } from '../../package'
 import { textOf } from '../record-text'
 import { dateToSerial, timeToFraction } from './typed-dates'
 
@@ -11,14 +11,11 @@ const DV_TYPES = ['whole', 'decimal', 'list', 'date', 'time', 'textLength', 'cus
 const WITHOUT_TYPE = ['any', 'none']
 const WITHOUT_OPERATOR = [...WITHOUT_TYPE, 'list', 'custom']
 const DV_OPERATORS = ['between', 'notBetween', 'equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual']
-/** By the page's numbers. Files need not say that an error stops. */
-const DV_ERROR_STYLE_NAMES = new Map([
-  ['0', 'information'],
-  ['1', undefined],
-  ['2', 'warning'],
-])
+/** In the order of the page's numbers. Files need not say that an error stops. */
+const ERROR_STYLES = ['information', 'stop', 'warning']
 /** A file with longer texts counts as damaged. */
 const MAX_LENGTHS = { errorTitle: 32, error: 255, promptTitle: 32, prompt: 255 }
+const TEXTS = ['operator', ...Object.keys(MAX_LENGTHS)]
 const MAX_LIST_LENGTH = 255
 
 type WireRule = WorkbookDvState['rules'][number]
@@ -32,10 +29,37 @@ export function applyDvRules(worksheetXml: string, rules: readonly WireRule[]): 
       code: 'validation-kept',
     })
   }
-  const written = rules.map(serializeRule)
-  return editWorksheetChild(worksheetXml, 'dataValidations', () =>
-    written.length > 0 ? element('dataValidations', { count: written.length }, written.join('')) : undefined,
-  )
+  return editWorksheetChild(worksheetXml, 'dataValidations', (old = '') => {
+    // A rule that is as it was read may say more than the page knows: newer programs write lists whose values hold commas.
+    const stored = new Map(elementsOf(old, 'dataValidation').map(xml => [meaningOf(readRule(xml)), xml]))
+    const written = rules.map(rule => stored.get(meaningOf(rule)) ?? serializeRule(rule))
+    return written.length > 0 ? element('dataValidations', { count: written.length }, written.join('')) : undefined
+  })
+}
+
+function readRule(xml: string): WireRule {
+  const tag = startTagOf(xml)
+  const formulas = ['formula1', 'formula2'].flatMap(name => {
+    const formula = firstElement(xml, name)
+    return formula === undefined ? [] : decodeXmlEntities(formula.replaceAll(/<[^>]*>/g, ''))
+  })
+  const [type = 'none', style = 'stop', cells = ''] = ['type', 'errorStyle', 'sqref'].map(name => readAttr(tag, name))
+  const flags = ['allowBlank', 'showInputMessage', 'showErrorMessage'].map(name => [name, flagAttr(tag, name)])
+  const rule = {
+    type,
+    formulas,
+    errorStyle: ERROR_STYLES.indexOf(style),
+    suppressDropdown: flagAttr(tag, 'showDropDown'),
+    ...Object.fromEntries([...flags, ...TEXTS.map(name => [name, readAttr(tag, name)])]),
+  }
+  return { ranges: cells.split(' ').flatMap(range => parseA1Area(range) ?? []), rule }
+}
+
+/** Equal for rules that say the same of the same cells. `formulas` are those of the file, which only a rule has that was read there. */
+function meaningOf({ ranges, rule }: WireRule): string {
+  const { type, formulas, errorStyle, allowBlank, suppressDropdown, showInputMessage, showErrorMessage } = rule
+  const flags = [allowBlank, suppressDropdown, showInputMessage, showErrorMessage]
+  return JSON.stringify([toSqref(ranges), type, formulas, errorStyle, flags, TEXTS.map(name => rule[name] ?? '')])
 }
 
 function serializeRule({ ranges, rule }: WireRule): string {
@@ -91,9 +115,9 @@ function formulaText(type: string, value: string, cells: string): string {
 
 function errorStyleName(style: unknown): string | undefined {
   if (style === undefined) return undefined
-  const number = textOf(style)
-  if (!DV_ERROR_STYLE_NAMES.has(number)) throw new DvEditError(`Unsupported data-validation error style "${number}".`)
-  return DV_ERROR_STYLE_NAMES.get(number)
+  const name = ERROR_STYLES[Number(textOf(style) || -1)]
+  if (!name) throw new DvEditError(`Unsupported data-validation error style "${textOf(style)}".`)
+  return name === 'stop' ? undefined : name
 }
 
 function messageTexts(rule: Rule, cells: string): Record<string, string> {

@@ -44,6 +44,44 @@ test('the rules of a sheet replace those before, among its own children', () => 
   expect(applyDvRules(added, [])).toBe(sheet(views + after))
 })
 
+test('a rule that is as it was read keeps what the page does not know: values with commas, and lists that are too long to be new', () => {
+  const list = `<formula1>"1,2,3"</formula1>`
+  const known = 'errorStyle="warning" allowBlank="1" showDropDown="1" prompt="A &amp; B"'
+  const kept = [
+    `<dataValidation type="list" ${known} xr:uid="{1}" sqref="C1 A1:A2"><mc:AlternateContent><mc:Choice Requires="x12ac"><x12ac:list>1,"2,3"</x12ac:list></mc:Choice><mc:Fallback>${list}</mc:Fallback></mc:AlternateContent></dataValidation>`,
+    `<dataValidation type="list" sqref="B1"><formula1>"${'x'.repeat(300)}"</formula1></dataValidation>`,
+  ]
+  const area = (startRow: number, startColumn: number, endRow = startRow) => ({ startRow, startColumn, endRow, endColumn: startColumn })
+  const plain = {
+    type: 'list',
+    errorStyle: 1,
+    allowBlank: false,
+    suppressDropdown: false,
+    showInputMessage: false,
+    showErrorMessage: false,
+  }
+  const read = {
+    ...plain,
+    errorStyle: 2,
+    allowBlank: true,
+    suppressDropdown: true,
+    prompt: 'A & B',
+    formulas: ['"1,2,3"'],
+    formula1: '1,2,3',
+  }
+  const long = { ...plain, formulas: [`"${'x'.repeat(300)}"`], formula1: 'x'.repeat(300) }
+  const old = sheet(`<dataValidations count="2">${kept.join('')}</dataValidations>`)
+  const rules = [
+    { ranges: [area(0, 2), area(0, 0, 1)], rule: read },
+    { ranges: [area(0, 1)], rule: long },
+    { ranges, rule: { type: 'whole', formula1: 1 } },
+  ]
+  const added = '<dataValidation type="whole" sqref="B2"><formula1>1</formula1></dataValidation>'
+  expect(applyDvRules(old, rules)).toBe(sheet(`<dataValidations count="3">${kept.join('')}${added}</dataValidations>`))
+  const changed = applyDvRules(old, [{ ...rules[0]!, rule: { ...read, formulas: ['"1,2"'], formula1: '1,2' } }])
+  expect(changed).toContain('sqref="C1 A1:A2"><formula1>"1,2"</formula1></dataValidation></dataValidations>')
+})
+
 test('what would damage the file is refused, with the cells that it is about', () => {
   for (const [rule, message] of [
     [{ type: 'list', formula1: 'x'.repeat(256) }, 'The list of B2 is longer than 255 characters and cannot be saved to xlsx'],
