@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { CodedError, errorText, type ReadonlyBytes } from '../../../common'
 import { isCompoundFile } from '../../../main/files/compound/signature'
 import { ZipArchive, ZipError, decodeXmlText, isTextBomb, type ZipEntry } from '../../../main/files/zip'
-import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
+import { mendMedia, parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
 import { readElement, type Element } from './element'
 
@@ -67,6 +67,11 @@ export class WorkbookPackage {
     } catch (cause) {
       throw cause instanceof ZipError ? damaged(cause) : cause
     }
+  }
+
+  /** What is left of damaged pictures is shown. Answers whether there are any. */
+  async mendPictures(): Promise<boolean> {
+    return (await mendMedia(this.#archive)).length > 0
   }
 
   async text(path: string): Promise<string | undefined> {

@@ -113,6 +113,7 @@ export class OpenWorkbook {
   }
 
   async describe(sessionId: string, { path, shortDateFormat }: SidecarRequests['open']): Promise<SidecarOpenResult> {
+    const mending = this.pack.mendPictures()
     const names = children(child(this.part, 'definedNames'), 'definedName')
     const imageSources = await readCellImageSources(this.pack, this.#relationships)
     const sheets: WorksheetMetadata[] = []
@@ -140,6 +141,7 @@ export class OpenWorkbook {
     const otherWorkbooks = await this.#otherWorkbooks()
     const warnings: WorkbookWarning[] = [
       ...(lacksTexts ? ['texts-lost' as const] : []),
+      ...((await mending) ? ['pictures-damaged' as const] : []),
       ...(hidesRules ? ['rules-not-shown' as const] : []),
     ]
     const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0

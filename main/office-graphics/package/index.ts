@@ -24,6 +24,7 @@ export { CONTENT_TYPES_PATH, addContentTypes, contentTypesXml, removeContentType
 export { dropOutdatedPreview } from './outdated-preview'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
 export { mendLists } from './mended-lists'
+export { mendMedia } from './mended-media'
 export { movePart, settleLetterCase } from './moved-parts'
 export { nextPartPath, partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 export {

@@ -190,13 +190,14 @@ export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>
 
 /**
  * What a user would miss without a word. "rules-not-shown" are conditional formats that the file keeps, "cells-not-shown" those of
- * a text file that lie beyond the end of a sheet. "texts-lost" are those that cells refer to, but a damaged file no longer has. All others
- * stayed behind when an old workbook was converted.
+ * a text file that lie beyond the end of a sheet. "texts-lost" are those that cells refer to, but a damaged file no longer has, and of
+ * "pictures-damaged" a part is left. All others stayed behind when an old workbook was converted.
  */
 export const workbookWarningSchema = z.enum([
   'rules-not-shown',
   'cells-not-shown',
   'texts-lost',
+  'pictures-damaged',
   'rules-lost',
   'validations-lost',
   'charts-lost',

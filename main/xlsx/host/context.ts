@@ -75,6 +75,8 @@ export interface WorkbookSession {
   readonly sheetNames: ReadonlyMap<string, string>
   /** Its list of texts is damaged. */
   readonly lacksTexts: boolean
+  /** Some of its pictures are. */
+  readonly lacksPictures: boolean
 }
 
 export function createSheetsView(page: View, path: string | undefined): SheetsView {

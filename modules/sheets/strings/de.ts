@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Diese Textdatei hat mehr Zeilen oder Spalten, als ein Blatt zeigen kann. Mit den übrigen wird nicht gerechnet, aber sie bleiben in der Datei.',
   textsLost: 'Diese Datei ist beschädigt: Texte können fehlen oder in falschen Zellen stehen.',
+  lacksPictures: 'Diese Datei ist beschädigt: Einige Bilder sind unvollständig.',
   macros: 'Makros',
   linksToWorkbooks: 'Verknüpfungen mit anderen Arbeitsmappen',
   followLink: 'Strg+Klick öffnet den Link.',

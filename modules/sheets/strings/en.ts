@@ -165,6 +165,7 @@ export const WORDS = {
   rulesNotShown: 'Some conditional formats are not shown. The file keeps them.',
   cellsNotShown: 'This text file has more rows or columns than a sheet can show. The others are not calculated with, but stay in the file.',
   textsLost: 'This file is damaged: texts may be missing, or stand in the wrong cells.',
+  lacksPictures: 'This file is damaged: some pictures are incomplete.',
   macros: 'Macros',
   linksToWorkbooks: 'Links to other workbooks',
   followLink: 'Ctrl+click opens the link.',

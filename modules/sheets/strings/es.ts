@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Este archivo de texto tiene más filas o columnas de las que caben en una hoja. Las demás no entran en los cálculos, pero siguen en el archivo.',
   textsLost: 'Este archivo está dañado: pueden faltar textos o estar en celdas equivocadas.',
+  lacksPictures: 'Este archivo está dañado: hay imágenes incompletas.',
   macros: 'Macros',
   linksToWorkbooks: 'Vínculos a otros libros',
   followLink: 'Ctrl+clic abre el enlace.',

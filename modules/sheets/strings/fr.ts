@@ -169,6 +169,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Ce fichier texte a plus de lignes ou de colonnes qu’une feuille ne peut en afficher. Les autres n’entrent pas dans les calculs, mais restent dans le fichier.',
   textsLost: 'Ce fichier est endommagé : des textes peuvent manquer ou se trouver dans les mauvaises cellules.',
+  lacksPictures: 'Ce fichier est endommagé : des images sont incomplètes.',
   macros: 'Macros',
   linksToWorkbooks: 'Liaisons avec d’autres classeurs',
   followLink: 'Ctrl+clic ouvre le lien.',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'File teks ini memiliki lebih banyak baris atau kolom daripada yang dapat ditampilkan lembar. Sisanya tidak ikut dihitung, tetapi tetap ada di file.',
   textsLost: 'File ini rusak: beberapa teks mungkin hilang atau berada di sel yang salah.',
+  lacksPictures: 'Berkas ini rusak: beberapa gambar tidak lengkap.',
   macros: 'Makro',
   linksToWorkbooks: 'Tautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka tautan.',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Questo file di testo ha più righe o colonne di quante un foglio possa mostrarne. Le altre non entrano nei calcoli, ma restano nel file.',
   textsLost: 'Questo file è danneggiato: alcuni testi possono mancare o trovarsi nelle celle sbagliate.',
+  lacksPictures: 'Questo file è danneggiato: alcune immagini sono incomplete.',
   macros: 'Macro',
   linksToWorkbooks: 'Collegamenti ad altre cartelle di lavoro',
   followLink: 'Ctrl+clic apre il collegamento.',

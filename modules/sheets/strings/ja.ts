@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'このテキストファイルには、シートに表示できる数を超える行または列があります。残りは計算に含まれませんが、ファイルには残ります。',
   textsLost: 'このファイルは破損しています。文字列が欠けていたり、別のセルに入っていたりする可能性があります。',
+  lacksPictures: 'このファイルは破損しており、一部の画像が不完全です。',
   macros: 'マクロ',
   linksToWorkbooks: '他のブックへのリンク',
   followLink: 'Ctrl+クリックでリンクを開きます。',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     '이 텍스트 파일에는 시트에 표시할 수 있는 것보다 많은 행이나 열이 있습니다. 나머지는 계산에 포함되지 않지만 파일에는 그대로 남습니다.',
   textsLost: '이 파일은 손상되어 일부 텍스트가 없거나 잘못된 셀에 있을 수 있습니다.',
+  lacksPictures: '이 파일은 손상되어 일부 그림이 불완전합니다.',
   macros: '매크로',
   linksToWorkbooks: '다른 통합 문서로의 연결',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Fail teks ini mempunyai lebih banyak baris atau lajur daripada yang dapat ditunjukkan oleh helaian. Yang selebihnya tidak dikira, tetapi kekal dalam fail.',
   textsLost: 'Fail ini rosak: beberapa teks mungkin hilang atau berada dalam sel yang salah.',
+  lacksPictures: 'Fail ini rosak: beberapa gambar tidak lengkap.',
   macros: 'Makro',
   linksToWorkbooks: 'Pautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka pautan.',

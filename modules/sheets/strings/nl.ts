@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Dit tekstbestand heeft meer rijen of kolommen dan een blad kan tonen. Met de overige wordt niet gerekend, maar ze blijven in het bestand.',
   textsLost: 'Dit bestand is beschadigd: er kunnen teksten ontbreken of in de verkeerde cellen staan.',
+  lacksPictures: 'Dit bestand is beschadigd: sommige afbeeldingen zijn onvolledig.',
   macros: 'Macro’s',
   linksToWorkbooks: 'Koppelingen met andere werkmappen',
   followLink: 'Ctrl+klik opent de koppeling.',

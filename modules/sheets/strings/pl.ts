@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Ten plik tekstowy ma więcej wierszy lub kolumn, niż arkusz może pokazać. Pozostałe nie są uwzględniane w obliczeniach, ale zostają w pliku.',
   textsLost: 'Ten plik jest uszkodzony: może w nim brakować tekstów lub mogą być w niewłaściwych komórkach.',
+  lacksPictures: 'Ten plik jest uszkodzony: niektóre obrazy są niekompletne.',
   macros: 'Makra',
   linksToWorkbooks: 'Łącza do innych skoroszytów',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',

@@ -168,6 +168,7 @@ export const WORDS: SheetsStrings = {
   cellsNotShown:
     'Este ficheiro de texto tem mais linhas ou colunas do que uma folha pode mostrar. As restantes não entram nos cálculos, mas continuam no ficheiro.',
   textsLost: 'Este ficheiro está danificado: podem faltar textos, ou estar nas células erradas.',
+  lacksPictures: 'Este ficheiro está danificado: há imagens incompletas.',
   macros: 'Macros',
   linksToWorkbooks: 'Ligações a outros livros',
   followLink: 'Ctrl+clique abre a ligação.',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: '部分條件式格式未顯示。檔案會保留它們。',
   cellsNotShown: '此文字檔的列或欄超出了工作表可顯示的數量。其餘部分不參與計算，但仍保留在檔案中。',
   textsLost: '此檔案已損毀：部分文字可能遺失，或位於錯誤的儲存格中。',
+  lacksPictures: '此檔案已損毀：部分圖片不完整。',
   macros: '巨集',
   linksToWorkbooks: '連往其他活頁簿的連結',
   followLink: '按住 Ctrl 並按一下可開啟連結。',

@@ -167,6 +167,7 @@ export const WORDS: SheetsStrings = {
   rulesNotShown: '部分条件格式未显示。文件会保留它们。',
   cellsNotShown: '此文本文件的行或列超出了工作表可显示的数量。其余部分不参与计算，但仍保留在文件中。',
   textsLost: '此文件已损坏：部分文本可能缺失，或位于错误的单元格中。',
+  lacksPictures: '此文件已损坏：部分图片不完整。',
   macros: '宏',
   linksToWorkbooks: '指向其他工作簿的链接',
   followLink: '按住 Ctrl 并单击可打开链接。',

@@ -10,6 +10,7 @@ const SENTENCES: Partial<Record<WorkbookWarning, SheetsKey>> = {
   'rules-not-shown': 'rulesNotShown',
   'cells-not-shown': 'cellsNotShown',
   'texts-lost': 'textsLost',
+  'pictures-damaged': 'lacksPictures',
 }
 
 /** What old workbooks held. */

@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../../files/zip'
 import { fromBase64 } from '../../../office-graphics/base64'
 import type { ParsedDocx, StoryKey } from '../../model'
 import { editChild, element } from '../../../office-graphics/markup'
-import { dropOutdatedPreview, newRelationshipsPart } from '../../../office-graphics/package'
+import { dropOutdatedPreview, mendMedia, newRelationshipsPart } from '../../../office-graphics/package'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
 import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
 import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'
@@ -30,7 +30,6 @@ import { writeStories } from './stories'
 import { giveBackUntouched } from './untouched-parts'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
-const MEDIA = /\/media\/[^/]+$/
 const COMMENTS_PATH = 'word/comments.xml'
 const EXTENDED_COMMENTS_PATH = 'word/commentsExtended.xml'
 const EXTENDED_COMMENTS_TYPE = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
@@ -50,8 +49,8 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const read = zip.entries()
   if (document.damagedPictures) {
     for (const path of document.damagedPictures) await zip.mend(path)
-    // Those that are not shown, too: for some programs the whole file is damaged as long as one is. What no program unpacks stays as it is.
-    for (const { path } of read) if (MEDIA.test(path)) await zip.mend(path).catch(() => false)
+    // Those that are not shown, too.
+    await mendMedia(zip)
   }
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
   const edit = await PackageEdit.open(zip, mainPath)

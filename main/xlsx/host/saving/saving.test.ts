@@ -110,6 +110,16 @@ test.each([
   expect(xmlFault((await ZipArchive.open(readFileSync(path)).text('xl/sharedStrings.xml'))!)).toBe(undefined)
 })
 
+test('a workbook with a damaged picture says so, and is saved with what is left of it', async () => {
+  const bytes = await buildXlsx({ sheets: { Data: '' }, parts: { 'xl/media/image1.png': 'a picture' } })
+  for (const { path, packed } of ZipArchive.open(bytes).entries()) if (path.endsWith('.png')) (packed as Uint8Array).set([0])
+  const path = desk.file('a.xlsx', bytes)
+  const { tab, file } = await open(path)
+  expect(file.warnings).toEqual(['pictures-damaged'])
+  expect(await tab.ask('save', edited(file, 2))).toMatchObject({ canceled: false })
+  expect(await ZipArchive.open(readFileSync(path)).text('xl/media/image1.png')).toBe('\0 picture')
+})
+
 test('what is changed together is saved together: rows, sheets, tables, names and results', async () => {
   const rows = `<row r="1"><c r="A1" t="str"><v>Name</v></c></row><row r="2"><c r="A2"><v>1</v></c></row>`
   const path = desk.file('a.xlsx', await buildXlsx({ sheets: { Data: rows, Other: '<row r="1"><c r="A1"><f>Data!A2</f></c></row>' } }))

@@ -9,6 +9,7 @@ import {
   archiveSource,
   dropOutdatedPreview,
   mendLists,
+  mendMedia,
   type PackageEntrySource,
   type PackagePlan,
 } from '../../../office-graphics/package'
@@ -28,6 +29,8 @@ export interface WorkbookSaveOrder {
   isForUser?: boolean
   /** Its list of texts was damaged when it was opened. */
   lacksTexts?: boolean
+  /** Some of its pictures were. */
+  lacksPictures?: boolean
 }
 
 export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedEntries' | 'addedEntries'>
@@ -41,6 +44,7 @@ export async function writeWorkbook({
   changes,
   isForUser,
   lacksTexts,
+  lacksPictures,
 }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
@@ -55,6 +59,7 @@ export async function writeWorkbook({
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
     const touchedEntries = [
       ...(await dropOutdatedPreview(archive)),
+      ...(lacksPictures ? await mendMedia(archive) : []),
       ...(lacksTexts ? [await mendTexts(archive)] : []),
       ...(await forgetLostTexts(ZipArchive.open(source), archive, changed)),
     ]

@@ -28,8 +28,9 @@ export async function openSession(
     const opening = context.helper.request('open', { path: snapshotPath, ...how, ...(keptResults.length > 0 && { keptResults }) })
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
-    const lacksTexts = opened.warnings?.includes('texts-lost') ?? false
-    const session = { id: opened.sessionId, snapshotPath, sheetNames, lacksTexts }
+    const { warnings = [] } = opened
+    const damages = { lacksTexts: warnings.includes('texts-lost'), lacksPictures: warnings.includes('pictures-damaged') }
+    const session = { id: opened.sessionId, snapshotPath, sheetNames, ...damages }
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
