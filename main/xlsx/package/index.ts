@@ -31,6 +31,7 @@ export { SINGLE_VALUE_FUNCTIONS, answersEachValue, takesSingleValue } from './re
 export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
 export { StructuralShiftError, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
+export { noteBoxesIn } from './dependents/notes'
 export { writeCellValues } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'
 export { TEXT_ITEM, mendedTexts } from './cells/mended-texts'

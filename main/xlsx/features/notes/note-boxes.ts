@@ -1,14 +1,15 @@
 // The boxes that show notes, in a vocabulary older than the rest of the format. Their part may hold buttons and other shapes too.
 
-import { ElementFinder, appendContent, element, rawAttr, readRoot, type MarkupElement } from '../../../office-graphics/markup'
+import { element, readRoot, rootStartTag } from '../../../office-graphics/markup'
 import { OFFICE_NS, VML_NS } from '../../../office-graphics/package'
-import { applySplices, cutOut } from '../../../office-graphics/xml'
+import { cutOut } from '../../../office-graphics/xml'
 import { LAST_COLUMN, LAST_ROW } from '../../contract'
+import { noteBoxesIn } from '../../package'
 import type { Note } from './comments-part'
 
+const NAMESPACES = { 'xmlns:v': VML_NS, 'xmlns:o': OFFICE_NS, 'xmlns:x': 'urn:schemas-microsoft-com:office:excel' }
 const NEW_PART =
-  `<xml xmlns:v="${VML_NS}" xmlns:o="${OFFICE_NS}" xmlns:x="urn:schemas-microsoft-com:office:excel">` +
-  '<o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="1"/></o:shapelayout>' +
+  '<xml><o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="1"/></o:shapelayout>' +
   '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
   '<v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype></xml>'
 /** They draw nothing by themselves. */
@@ -23,7 +24,13 @@ export function noteBoxesPartXml(notes: readonly Note[]): string {
 
 /** A note that stands where one stood keeps its box: its size, and whether it is always seen. Nothing when the text is no such part. */
 export function replaceNoteBoxes(xml: string, notes: readonly Note[]): string | undefined {
-  const boxes = noteBoxes(xml)
+  const boxes = noteBoxesIn(xml).map(box => {
+    const [row, column] = (['Row', 'Column'] as const).map(name => {
+      const field = box.field(name)
+      return field && Number(xml.slice(field.contentFrom, field.contentTo))
+    })
+    return { ...box, place: placeOf({ row, column }) }
+  })
   const placed = new Set(notes.map(placeOf))
   const left = new Map(boxes.filter(({ place }) => placed.has(place)).map(box => [box.place, box]))
   const kept = cutOut(
@@ -32,27 +39,18 @@ export function replaceNoteBoxes(xml: string, notes: readonly Note[]): string | 
   )
   const root = readRoot(kept)
   if (root?.name !== 'xml') return undefined
+  const added = notes.filter(note => !left.has(placeOf(note)))
+  if (added.length === 0) return kept
   const ids = Array.from(kept.matchAll(/\sid="_x0000_s(\d{1,9})"/g), ([, id]) => Number(id))
   const first = ids.reduce((max, id) => Math.max(max, id + 1), FIRST_SHAPE)
-  const added = notes.filter(note => !left.has(placeOf(note))).map((note, index) => boxXml(note, left.size + index, first + index))
-  return applySplices(kept, [appendContent(kept, root, added.join(''))])
+  const content =
+    kept.slice(root.contentFrom, root.contentTo) + added.map((note, index) => boxXml(note, left.size + index, first + index)).join('')
+  // Some programs name the vocabularies in each shape alone.
+  return `${kept.slice(0, root.from)}${rootStartTag(kept, 'xml', NAMESPACES, NAMESPACES)}${content}</xml>`
 }
 
 export function hasShapes(xml: string): boolean {
   return readRoot(xml)?.children.some(({ name }) => !FRAME_ELEMENTS.includes(name)) ?? true
-}
-
-function noteBoxes(xml: string): (MarkupElement & { place: string })[] {
-  const finder = new ElementFinder(xml)
-  return Array.from(finder.all('v:shape')).flatMap(shape => {
-    const data = finder.next('x:ClientData', shape.contentFrom, shape.contentTo)
-    if (!data || rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') !== 'Note') return []
-    const [row, column] = ['x:Row', 'x:Column'].map(name => {
-      const field = finder.next(name, data.contentFrom, data.contentTo)
-      return field && Number(xml.slice(field.contentFrom, field.contentTo))
-    })
-    return { ...shape, place: placeOf({ row, column }) }
-  })
 }
 
 function placeOf({ row, column }: { row?: number; column?: number }): string {

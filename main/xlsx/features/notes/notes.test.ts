@@ -58,7 +58,7 @@ test('whoever writes a note changes no other: it keeps its letters, its box, and
     `${start}<authors><author>Bob &amp; Co</author><author>Ann</author></authors><commentList>${written.join('')}</commentList></comments>`,
   )
   expect(await archive.text(BOXES)).toMatch(
-    new RegExp(`^<xml>${box(0)}${box(6)}<v:shape id="_x0000_s1027"[^]*<x:Row>2</x:Row>[^]*</v:shape></xml>$`),
+    new RegExp(`^<xml [^>]*>${box(0)}${box(6)}<v:shape id="_x0000_s1027"[^]*<x:Row>2</x:Row>[^]*</v:shape></xml>$`),
   )
 })
 
@@ -79,10 +79,27 @@ test('pictures of a page header and buttons on the sheet keep their shapes', asy
   const withButton = await workbook(drawing, { ...parts, 'xl/drawings/buttons.vml': `<xml>${old}${button}</xml>` })
   await saveInto(withButton, notes(note(0, 'a')))
   const boxes = await withButton.text('xl/drawings/buttons.vml')
-  expect(boxes).toMatch(/^<xml><v:shape id="_x0000_s1030">.*<\/v:shape><v:shape id="_x0000_s1031".*<\/v:shape><\/xml>$/)
+  expect(boxes).toMatch(/^<xml [^>]*><v:shape id="_x0000_s1030">.*<\/v:shape><v:shape id="_x0000_s1031".*<\/v:shape><\/xml>$/)
   await saveInto(withButton, notes())
-  expect(await withButton.text('xl/drawings/buttons.vml')).toBe(`<xml>${button}</xml>`)
+  expect(await withButton.text('xl/drawings/buttons.vml')).toMatch(new RegExp(`^<xml [^>]*>${button}</xml>$`))
   expect(await withButton.text(SHEET)).toContain(drawing)
+})
+
+test('boxes whose vocabularies have names of their own, each in its own shape, are told apart and get new ones beside them', async () => {
+  const box = (row: number): string =>
+    `<v:shape id="_x0000_s${row}" xmlns:v="urn:schemas-microsoft-com:vml"><xvml:ClientData ObjectType="Note" xmlns:xvml="urn:schemas-microsoft-com:office:excel"><xvml:Row>${row}</xvml:Row><xvml:Column>1</xvml:Column></xvml:ClientData></v:shape>`
+  const archive = await workbook('<legacyDrawing r:id="rId2"/>', {
+    [RELS]: relationshipsXml(['rId2', 'vmlDrawing', '../drawings/vmlDrawing1.vml']),
+    [BOXES]: `<xml>${box(3)}${box(4)}</xml>`,
+  })
+  const added = {
+    ...notes(note(4, 'a'), note(7, 'b')),
+    structuralOps: [{ sheetName: 'Data', ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }],
+  }
+  await saveInto(archive, added)
+  const boxes = (await archive.text(BOXES))!
+  expect(boxes).toMatch(/^<xml (?=[^>]*xmlns:v=)(?=[^>]*xmlns:o=)[^>]*xmlns:x=/)
+  expect(boxes.match(/\w+:Row>\d+/g)).toEqual(['xvml:Row>4', 'x:Row>7'])
 })
 
 test('a conversation goes with the note that stands for it', async () => {

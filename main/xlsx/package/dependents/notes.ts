@@ -1,7 +1,7 @@
 // Notes of cells: their texts, the threads of replies, and the boxes that show them. Those of removed cells go.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { ElementFinder, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { moveRefRange } from '../references/formula-references'
 import { movePosition, type SheetShifts } from '../references/shifts'
 import { moveMarks } from './drawing-anchors'
@@ -18,26 +18,38 @@ export function shiftNotes(xml: string, element: 'comment' | 'threadedComment', 
   return applySplices(xml, splices)
 }
 
-/** The boxes of notes. Other shapes of the same part, such as the pictures of a page header, belong to no cell. */
-export function shiftNoteShapes(xml: string, shifts: SheetShifts): string {
+export interface NoteBox extends MarkupElement {
+  /** Where it says this of its cell. */
+  field: (name: 'Row' | 'Column' | 'Anchor') => MarkupElement | undefined
+}
+
+/** Other shapes of the same part, such as the pictures of a page header, belong to no cell. */
+export function noteBoxesIn(xml: string): NoteBox[] {
   const finder = new ElementFinder(xml)
-  const splices = Array.from(finder.all('v:shape')).flatMap((shape): Splice[] => {
-    const data = finder.next('x:ClientData', shape.contentFrom, shape.contentTo)
+  return Array.from(finder.all('v:shape')).flatMap(shape => {
+    // Programs name this vocabulary as they like.
+    const [, prefix] = /<([\w.-]+:)ClientData[\s>]/.exec(xml.slice(shape.contentFrom, shape.contentTo)) ?? []
+    const data = prefix && finder.next(`${prefix}ClientData`, shape.contentFrom, shape.contentTo)
     if (!data || rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') !== 'Note') return []
-    const field = (name: string) => finder.next(name, data.contentFrom, data.contentTo)
+    return { ...shape, field: name => finder.next(prefix + name, data.contentFrom, data.contentTo) }
+  })
+}
+
+export function shiftNoteShapes(xml: string, shifts: SheetShifts): string {
+  const splices = noteBoxesIn(xml).flatMap(({ from, to, field }): Splice[] => {
     const splices: Splice[] = []
     for (const [name, axis] of [
-      ['x:Row', 'row'],
-      ['x:Column', 'column'],
+      ['Row', 'row'],
+      ['Column', 'column'],
     ] as const) {
       const element = field(name)
       const position = element && Number(xml.slice(element.contentFrom, element.contentTo))
       if (!element || position === undefined || !Number.isInteger(position)) continue
       const moved = movePosition(position, shifts[axis])
-      if (moved === null) return [{ from: shape.from, to: shape.to, insert: '' }]
+      if (moved === null) return [{ from, to, insert: '' }]
       if (moved !== position) splices.push({ from: element.contentFrom, to: element.contentTo, insert: String(moved) })
     }
-    const anchor = field('x:Anchor')
+    const anchor = field('Anchor')
     const old = anchor && xml.slice(anchor.contentFrom, anchor.contentTo)
     const moved = old && shiftBox(old, shifts)
     if (anchor && moved && moved !== old) splices.push({ from: anchor.contentFrom, to: anchor.contentTo, insert: moved })
