@@ -473,6 +473,23 @@ test('names of many categories are thinned out once they are turned, and all val
   for (const [at, { x }] of turned.slice(1).entries()) expect(x - turned[at]!.x).toBeGreaterThan(turned[at]!.fontSizePx)
 })
 
+test('long names below a chart end inside it, and none covers what stands beside it', () => {
+  const categories = Array.from({ length: 6 }, (_, at) => (at === 4 ? 'Court fee' : 'Preliminary hearing at the district court of Porto'))
+  const charts: Partial<ChartModel>[] = [{}, { catAxis: { labelRotDeg: 60 } }, { plotLayout: { x: 0.1, y: 0.1, w: 0.8, h: 0.4 } }]
+  for (const fields of charts) {
+    const { labels } = draw({ categories, series: series(categories.map(() => 5)), ...fields }, 560, 320)
+    const turned = labels.filter(({ rotationDeg }) => rotationDeg)
+    expect(turned.map(({ text }) => text)).toContain('Court fee')
+    for (const { text, x, y, fontSizePx, rotationDeg = 0 } of turned) {
+      const [width, angle] = [(text.length * fontSizePx) / 2, (rotationDeg * Math.PI) / 180]
+      const [endX, endY] = [x + width * Math.cos(angle), y + width * Math.sin(angle)]
+      expect(Math.min(x, endX, y, endY), text).toBeGreaterThanOrEqual(0)
+      expect([endX <= 560, Math.max(y, endY) <= 320], text).toEqual([true, true])
+      expect(text).toMatch(/^(Court fee|Pr[a-z ]*…)$/i)
+    }
+  }
+})
+
 test('labels stand where the chart wants them, with the words that somebody has written there', () => {
   const model: Partial<ChartModel> = { categories: ['a'], series: series([7.3]), dataLabels: true }
   const placed = (fields: Partial<ChartModel>) => {

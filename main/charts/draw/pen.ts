@@ -132,6 +132,20 @@ function emptyChart(box: ChartBox, fontFamily: string): DrawnChart {
   return { box, fontFamily, ...lists }
 }
 
+/** As much of its beginning as there is room for. */
+export function cutToWidth(text: string, maxWidth: number, measure: (text: string) => number): string {
+  if (measure(text) <= maxWidth) return text
+  let [fits, isTooLong] = [0, text.length]
+  while (isTooLong - fits > 1) {
+    const length = (fits + isTooLong) >> 1
+    if (measure(`${text.slice(0, length)}…`) <= maxWidth) fits = length
+    else isTooLong = length
+  }
+  // Not between the halves of a character.
+  if (fits > 0 && text.codePointAt(fits - 1)! > 0xffff) fits--
+  return `${text.slice(0, fits).trimEnd()}…`
+}
+
 /** Greedily, between words; a word that is wider than the line stands alone. */
 export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   if (measure(text) <= maxWidth) return [text]

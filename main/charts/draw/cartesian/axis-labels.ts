@@ -1,7 +1,7 @@
 // Labels below a chart wrap where they do not fit beside each other, and are turned where wrapping does not help.
 
 import type { ChartAxisModel } from '../../model'
-import { wrapToWidth, type ChartPen, type LabelLook } from '../pen'
+import { cutToWidth, wrapToWidth, type ChartPen, type LabelLook } from '../pen'
 
 export interface FittedLabels {
   /** Of each text. */
@@ -21,14 +21,17 @@ const TOLERANCE = 1.05
 const WRAPPED = 0.95
 const SLANT_DEG = -45
 const MOST_HEIGHT = 0.35
+/** Between a turned text and its place, in sizes of the text. */
+const BESIDE = 0.5
 
-/** `slot` is the room of each text. */
+/** `slot` is the room of each text. Turned ones end where their height does, but around a plot that has its place there may be more room. */
 export function fitLabels(
   texts: readonly string[],
   { labelRotDeg: stated, tickLblSkip }: ChartAxisModel = {},
   size: number,
   pen: ChartPen,
   slot: number,
+  isPlaced = false,
 ): FittedLabels {
   const statedSkip = Math.max(tickLblSkip ?? 1, 1)
   const room = slot * statedSkip
@@ -37,14 +40,22 @@ export function fitLabels(
   const widths = widest > room ? texts.map(text => pen.width(text, size)) : []
   const isCrowded = widths.some((width, at) => at >= statedSkip && (width + widths[at - statedSkip]!) / 2 > room)
   const angleDeg = stated ?? (wrapped || !isCrowded ? 0 : SLANT_DEG)
-  const lines = wrapped ?? texts.map(text => [text])
+  const isTurned = angleDeg !== 0
+  const height = isTurned ? turnedHeight(angleDeg, widest, size, pen.node.box.h) : size * (0.9 + LINE * mostLines(wrapped ?? []))
+  const longest = isTurned && !isPlaced ? (height - size * cosOf(angleDeg)) / sinOf(angleDeg) : Infinity
+  const lines = wrapped ?? texts.map(text => [widest > longest ? cutToWidth(text, longest, part => pen.width(part, size)) : text])
   return {
     lines,
     angleDeg,
     // Turned texts need no more than their height, but many categories leave not even that.
     skip: angleDeg === 0 || tickLblSkip !== undefined ? statedSkip : Math.max(1, Math.ceil((size * TURNED_LINE) / slot)),
-    height: angleDeg === 0 ? size * (0.9 + LINE * mostLines(lines)) : turnedHeight(angleDeg, widest, size, pen.node.box.h),
+    height,
   }
+}
+
+/** How far a turned one reaches to the left of its place. */
+export function reachBefore(pen: ChartPen, { lines, angleDeg }: FittedLabels, index: number, size: number, isAbove: boolean): number {
+  return endsAtPlace(angleDeg, isAbove) ? pen.width(lines[index]![0]!, size) * cosOf(angleDeg) + size * BESIDE : 0
 }
 
 /** Below or above the middle of its place, `gap` sizes from there. */
@@ -62,13 +73,28 @@ export function drawLabel(
     for (const [line, text] of own.entries()) pen.label(text, x, y + (top + line * LINE) * size, { ...look, align: 'center' })
     return
   }
-  const text = own.join(' ')
+  const [cos, sin] = [cosOf(angleDeg), sinOf(angleDeg)]
+  const { w, h } = pen.node.box
+  const isEnd = endsAtPlace(angleDeg, isAbove)
+  const [across, down] = [isEnd ? x - size * BESIDE : w - x, (isAbove ? y : h - y) - size * cos]
+  const text = cutToWidth(own.join(' '), Math.min(across / cos, down / sin), part => pen.width(part, size))
   const width = pen.width(text, size)
-  const angle = (Math.abs(angleDeg) * Math.PI) / 180
-  // A text that rises ends at its place below the plot, one that falls begins there; above it is the other way round.
-  const [dx, dy] = angleDeg < 0 !== isAbove ? [width * Math.cos(angle), width * Math.sin(angle)] : [0, 0]
+  const [dx, dy] = isEnd ? [width * cos, width * sin] : [0, 0]
   const top = isAbove ? -size * 1.3 - dy : size * 0.15 + dy
-  pen.label(text, x - dx - size * 0.5, y + top, { ...look, rotationDeg: angleDeg })
+  pen.label(text, x - dx - size * BESIDE, y + top, { ...look, rotationDeg: angleDeg })
+}
+
+/** A text that rises ends at its place below the plot, one that falls begins there; above it is the other way round. */
+function endsAtPlace(angleDeg: number, isAbove: boolean): boolean {
+  return angleDeg !== 0 && angleDeg < 0 !== isAbove
+}
+
+function cosOf(angleDeg: number): number {
+  return Math.cos((angleDeg * Math.PI) / 180)
+}
+
+function sinOf(angleDeg: number): number {
+  return Math.sin((Math.abs(angleDeg) * Math.PI) / 180)
 }
 
 function wrap(texts: readonly string[], measure: (text: string) => number, widest: number, room: number): string[][] | undefined {
@@ -84,6 +110,5 @@ function mostLines(lines: readonly (readonly string[])[]): number {
 }
 
 function turnedHeight(angleDeg: number, widest: number, size: number, boxHeight: number): number {
-  const angle = (Math.abs(angleDeg) * Math.PI) / 180
-  return Math.min(widest * Math.sin(angle) + size * Math.cos(angle), boxHeight * MOST_HEIGHT) + size * 0.2
+  return Math.min(widest * sinOf(angleDeg) + size * cosOf(angleDeg), boxHeight * MOST_HEIGHT) + size * 0.2
 }

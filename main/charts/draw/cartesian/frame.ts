@@ -7,7 +7,7 @@ import { dashArray, majorGridColor, minorGridColor } from '../looks'
 import { fmtDataLabel } from '../numbers'
 import { wrapToWidth, type ChartPen, type Rect } from '../pen'
 import { drawPlotRect } from '../plot-rect'
-import { drawLabel, fitLabels, type FittedLabels } from './axis-labels'
+import { drawLabel, fitLabels, reachBefore, type FittedLabels } from './axis-labels'
 import { drawDataTable, tableRoom } from './data-table'
 import type { Scale } from './scales'
 
@@ -68,6 +68,8 @@ const EDGE = 1e-6
 /** Of the room between two marks: wider texts are turned. */
 const TURNED_FROM = 1.3
 const THINNEST_GRID = 0.75
+/** Of the chart's width, for the first of the turned texts. */
+const MOST_INDENT = 0.1
 /** In sizes of the labels. */
 const TICK = 0.35
 const MINOR_TICK = 0.2
@@ -169,15 +171,18 @@ function layout(
   const free = Math.max(box.w - left - right, 10)
   const w = manual ? Math.max(manual.w * box.w, 10) : Math.max(widthWithin?.(free) ?? free, 10)
 
-  const all = axes.map((axis): PlacedAxis => {
+  const withLabels = (axis: PlacedAxis, width: number): PlacedAxis => {
     if (axis.isUpright) return axis
     const { marks, axis: model, look } = axis.scale
-    const slot = marks.length > 1 ? Math.abs(marks[1]!.share - marks[0]!.share) * w : w
+    const slot = marks.length > 1 ? Math.abs(marks[1]!.share - marks[0]!.share) * width : width
     const texts = marks.map(({ text }) => text)
-    const labels = fitLabels(texts, model, look.size, pen, slot)
+    const labels = fitLabels(texts, model, look.size, pen, slot, manual !== undefined)
     const fitsInside = labels.angleDeg === 0 && !categoryGroups && !pseudo3D
     return { ...axis, labels, ...(axis.side === 'inside' && !fitsInside && { side: 'start', isAbove: false }) }
-  })
+  }
+  const reaching = manual ? [] : axes.map(axis => indentFor(pen, withLabels(axis, w), left, w))
+  const indent = Math.min(Math.max(0, ...reaching), box.w * MOST_INDENT)
+  const all = axes.map(axis => withLabels(axis, w - indent))
   const lying = all.filter(({ isUpright }) => !isUpright)
   const heightOf = ({ scale, labels }: PlacedAxis): number =>
     (hasRoom(scale.axis) ? labels!.height + groupsOf(scale) : 0) + (scale === axes[1]!.scale ? table.height : 0)
@@ -186,13 +191,23 @@ function layout(
   const top = pad + legend.top + Math.max(taken(lying, 'end', heightOf), least)
   const bottom = pad + legend.bottom + Math.max(taken(lying, 'start', heightOf), least)
   const h = Math.max(manual ? manual.h * box.h : box.h - top - bottom, 10)
-  return { plot: manual ? { x: manual.x * box.w, y: manual.y * box.h, w, h } : { x: left, y: top, w, h }, all }
+  return { plot: manual ? { x: manual.x * box.w, y: manual.y * box.h, w, h } : { x: left + indent, y: top, w: w - indent, h }, all }
 }
 
 /** Half of the text at the end of an axis that lies, as far as it is not turned for want of room. */
 function beyondEnd(pen: ChartPen, { axis, marks, look }: Scale): number {
   const last = hasRoom(axis) ? marks.find(({ share }) => share > 1 - EDGE) : undefined
   return last ? Math.min(pen.width(last.text, look.size, look), (pen.node.box.w / marks.length) * TURNED_FROM) / 2 : 0
+}
+
+/** By how much the plot begins later, so that the first turned texts do not reach beyond the chart's edge. */
+function indentFor(pen: ChartPen, { scale, labels, isAbove }: PlacedAxis, left: number, width: number): number {
+  if (!labels || !hasRoom(scale.axis)) return 0
+  return scale.marks.reduce((most, { share }, index) => {
+    if (index % labels.skip > 0 || share >= 1) return most
+    const lack = reachBefore(pen, labels, index, scale.look.size, isAbove) - left - share * width
+    return Math.max(most, Math.ceil(lack / (1 - share)))
+  }, 0)
 }
 
 function titleSide({ side }: PlacedAxis): Side {
