@@ -1,6 +1,6 @@
 // The filter of a worksheet, and the rows that it hides.
 
-import { element } from '../../../office-graphics/markup'
+import { element, flagAttr, indexAttr, rawAttr, setAttrs, startTagOf, startTags } from '../../../office-graphics/markup'
 import type { FilterColumnState, WorkbookFilterState } from '../../contract'
 import { editWorksheetChild, showRowsBut, toRef, RefusedError } from '../../package'
 
@@ -13,15 +13,29 @@ export function applyFilterState(worksheetXml: string, state: Omit<WorkbookFilte
   const { tableName, filter, visibilityRange, hiddenRows } = state
   const filtered =
     tableName === undefined
-      ? editWorksheetChild(worksheetXml, 'autoFilter', () => (filter ? serializeAutoFilter(filter) : undefined))
+      ? editWorksheetChild(worksheetXml, 'autoFilter', old => (filter ? serializeAutoFilter(filter, old) : undefined))
       : worksheetXml
   // The first row holds the headers.
   return showRowsBut(filtered, visibilityRange.startRow + 1, visibilityRange.endRow, hiddenRows)
 }
 
-export function serializeAutoFilter({ range, columns }: NonNullable<WorkbookFilterState['filter']>): string {
-  const written = columns.toSorted((a, b) => a.colId - b.colId).map(serializeFilterColumn)
-  return element('autoFilter', { ref: toRef(range) }, written.join(''))
+/** Columns whose buttons the `old` filter of the same cells hides go on without them. */
+export function serializeAutoFilter({ range, columns }: NonNullable<WorkbookFilterState['filter']>, old = ''): string {
+  const ref = toRef(range)
+  const tags = rawAttr(startTagOf(old), 'ref') === ref ? startTags(old, 'filterColumn') : []
+  const hidden = tags.filter(tag => flagAttr(tag, 'hiddenButton') || !flagAttr(tag, 'showButton', true))
+  const buttons = new Map(hidden.map(tag => [indexAttr(tag, 'colId'), tag]))
+  const left = new Set(columns.map(({ colId }) => colId))
+  const all = [...columns, ...Array.from(buttons.keys()).flatMap(colId => (colId === undefined || left.has(colId) ? [] : { colId }))]
+  const written = all
+    .toSorted((a, b) => a.colId - b.colId)
+    .map(column => {
+      const [criteria, tag] = [serializeFilterColumn(column), buttons.get(column.colId)]
+      if (!tag) return criteria
+      const attributes = { hiddenButton: rawAttr(tag, 'hiddenButton'), showButton: rawAttr(tag, 'showButton') }
+      return setAttrs(criteria || element('filterColumn', { colId: column.colId }), attributes)
+    })
+  return element('autoFilter', { ref }, written.join(''))
 }
 
 /** A column has one kind of criteria in the file, so chosen values count before conditions. Empty without either. */

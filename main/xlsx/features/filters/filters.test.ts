@@ -57,6 +57,27 @@ test('criteria are written column by column, one kind for each', () => {
   expect(applyFilterState(single, { ...filtered([]), filter: null })).toBe(sheet('', '<sheetProtection/><mergeCells/>'))
 })
 
+test('columns without a button have none after another column is filtered', () => {
+  const old =
+    '<autoFilter ref="A1:C10"><filterColumn colId="0" hiddenButton="1"/><filterColumn colId="1" showButton="0"><filters><filter val="x"/></filters></filterColumn></autoFilter>'
+  const written = applyFilterState(
+    sheet('', old),
+    filtered([
+      { colId: 1, values: ['y'] },
+      { colId: 2, blank: true },
+    ]),
+  )
+  expect(written).toBe(
+    sheet(
+      '',
+      '<autoFilter ref="A1:C10"><filterColumn colId="0" hiddenButton="1"/>' +
+        '<filterColumn colId="1" showButton="0"><filters><filter val="y"/></filters></filterColumn>' +
+        '<filterColumn colId="2"><filters blank="1"></filters></filterColumn></autoFilter>',
+    ),
+  )
+  expect(applyFilterState(sheet('', old), filtered([], area(0, 5)))).toBe(sheet('', '<autoFilter ref="A1:C6"/>'))
+})
+
 test('rows below the headers are hidden exactly when listed', () => {
   const hide = (rows: string, hiddenRows: number[]): string =>
     applyFilterState(sheet(rows), { filter: null, hiddenRows, visibilityRange: area(0, 9) })

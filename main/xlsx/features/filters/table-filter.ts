@@ -11,5 +11,7 @@ const TABLE_ORDER = ['autoFilter', 'sortState', 'tableColumns', 'tableStyleInfo'
 export async function applyTableFilter(editor: PackageEditor, tableName: string, filter: WorkbookFilterState['filter']): Promise<void> {
   const path = await pathOfTable(editor, tableName)
   if (path === undefined) throw new FilterEditError(`The workbook has no table "${tableName}" to filter.`)
-  await editor.change(path, xml => editChild(xml, TABLE_ORDER, 'autoFilter', () => (filter ? serializeAutoFilter(filter) : undefined)))
+  await editor.change(path, xml =>
+    editChild(xml, TABLE_ORDER, 'autoFilter', old => (filter ? serializeAutoFilter(filter, old) : undefined)),
+  )
 }
