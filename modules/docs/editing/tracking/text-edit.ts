@@ -34,6 +34,8 @@ export function isReplacing(step: Step): step is ReplaceStep | ReplaceAroundStep
 function levelEdit({ from, to, slice }: ReplaceStep): TextEdit {
   const { openStart, openEnd } = slice
   let { content } = slice
+  const before = blocksBefore(slice)
+  if (before && to === from + 1) return { from, to: from, slice: before }
   let levels = 0
   const open = Math.max(openStart, openEnd)
   for (; levels < open && content.childCount === 1 && !content.firstChild!.isAtom; levels++) content = content.firstChild!.content
@@ -45,6 +47,13 @@ function levelEdit({ from, to, slice }: ReplaceStep): TextEdit {
     to: to - Math.max(0, openStart - openEnd),
     slice: new Slice(content, ends, ends),
   }
+}
+
+/** Tables or pictures that come before a paragraph, and whose own last line becomes that one. */
+function blocksBefore({ content, openStart, openEnd }: Slice): Slice | undefined {
+  const { firstChild, lastChild } = content
+  const isBefore = openStart === 0 && openEnd === 1 && firstChild?.isTextblock === false && lastChild?.isTextblock === true
+  return isBefore && lastChild.childCount === 0 ? new Slice(content.cut(0, content.size - lastChild.nodeSize), 0, 0) : undefined
 }
 
 /** Of a table that was copied from within one of its cells, only the text. */

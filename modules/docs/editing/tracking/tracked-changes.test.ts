@@ -50,6 +50,19 @@ test('edits are recorded instead of made', () => {
     expect(normal(shownText(recording(state(before), command))), before).toBe(normal(expected))
 })
 
+test('a picture that is pasted before a paragraph leaves it whole, with the cursor in it', () => {
+  const start = state('one\n|two')
+  const { schema } = start
+  const blocks = Fragment.from([schema.node('picture'), schema.node('paragraph')])
+  const paste: Command = ({ tr }, dispatch) => {
+    dispatch!(tr.replaceSelection(new Slice(blocks, 0, 1)))
+    return true
+  }
+  const pasted = recording(recording(start, paste), type('x'))
+  expect(pasted.doc.children.map(({ type: { name }, textContent }) => textContent || name)).toEqual(['one', 'picture', 'xtwo'])
+  expect(shownText({ doc: after(pasted, settleChanges(false, true)).doc })).toBe('one\ntwo')
+})
+
 test('recorded changes are accepted or rejected, alone or together', () => {
   const both = 'a [-old-][+new+] b¶-\nc[+ d+]¶+\ne'
   const rows: [before: string, command: Command, expected: string][] = [
