@@ -257,6 +257,14 @@ test('closing asks; changes that are dropped take their pictures with them', asy
   expect(existsSync(at('assets/image.png'))).toBe(false)
 })
 
+test('a picture that comes when the tab is closed already leaves nothing behind', async () => {
+  const page = await openPage(file('notes.md', ''))
+  const saving = ask(page, 'saveImage', PNG, 'png')
+  await shell.closeTab(shell.tabOfView(page)!.id)
+  await saving
+  expect([page.isDestroyed, pictures('.')]).toEqual([true, []])
+})
+
 test('what is typed while a save is settled is not lost with the tab', async () => {
   const page = await openPage(file('notes.md', ''))
   runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)

@@ -8,7 +8,7 @@ import type { Page, SchemeResponse } from '../../../runtime/types'
 import { KeptWorker, extensionOf } from '../../files'
 import { isEndless } from '../../office-graphics/pictures'
 import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
-import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
+import { copyImageIntoOwnedAssets, resolvePendingOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import type { EndlessDrawingsJobs } from './endless-drawings.worker'
@@ -23,22 +23,29 @@ const drawings = new KeptWorker<EndlessDrawingsJobs>(import.meta.url, 'endless-d
 const HEAD_BYTES = 65_536
 
 /** Nothing when the user cancelled, or the document has no file yet. */
-export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
+export async function pickImage(context: MarkdownContext, { page, path }: MarkdownView): Promise<string | null> {
   if (path === undefined) return null
-  const image = await pickWordPicture(shell, tMarkdown('dlgPickImage'))
-  return image === undefined ? null : copyImageIntoOwnedAssets(path, image).catch(tellWriteFailure)
+  const image = await pickWordPicture(context.shell, tMarkdown('dlgPickImage'))
+  return image === undefined ? null : sourceFor(context, page, path, copyImageIntoOwnedAssets(path, image))
 }
 
 export async function saveImage(
-  { shell }: MarkdownContext,
+  context: MarkdownContext,
   { page, path }: MarkdownView,
   bytes: Uint8Array,
   extension: string,
 ): Promise<string | null> {
   const type = extension.toLowerCase()
   if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
-  shell.countStored(page, bytes.length)
-  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes).catch(tellWriteFailure)
+  context.shell.countStored(page, bytes.length)
+  return sourceFor(context, page, path, writeImageIntoOwnedAssets(path, `image.${type}`, bytes))
+}
+
+/** A page that has closed meanwhile will never show it. */
+async function sourceFor(context: MarkdownContext, page: Page, path: string, writing: Promise<string>): Promise<string> {
+  const source = await writing.catch(tellWriteFailure)
+  if (page.isDestroyed) await resolvePendingOwnedAssets(path, context, [basename(source)])
+  return source
 }
 
 /** Nothing for what cannot be read or is of another kind. */
