@@ -20,42 +20,46 @@ export class Originals {
 
   constructor(private readonly folder: string) {}
 
-  /** Never fails: a full disk must not keep the user from opening the document. */
-  async archiveOriginal(path: string, hash: string, bytes: Uint8Array): Promise<void> {
+  /** Never fails: a full disk must not keep the user from opening the document. `opened`: what a password has opened. */
+  async archiveOriginal(path: string, hash: string, bytes: Uint8Array, opened?: Uint8Array): Promise<void> {
     const copy = join(this.folder, `${hash}.docx`)
     try {
+      await mkdir(this.folder, { recursive: true, mode: 0o700 })
+      const isKnown = await pathExists(copy)
       const { [path]: known = [], ...others } = this.#owned()
       if (!isEncryptedOfficeFile(bytes)) {
         if (!known.includes(hash)) this.#setOwned({ ...others, [path]: [...known, hash] })
-      } else if (known.length > 0) {
-        // Another program has given it the password.
-        await this.forgetReadable(path)
+      } else if (known.length > 0 || !isKnown) {
+        // Another program may have given it the password, and somebody may have moved it.
+        await this.forgetReadable(path, opened)
       }
-      await mkdir(this.folder, { recursive: true, mode: 0o700 })
-      if (!(await pathExists(copy))) await writeFileAtomic(copy, bytes)
+      if (!isKnown) await writeFileAtomic(copy, bytes)
     } catch (error) {
       console.warn('[docs] no copy of the original could be kept:', error)
     }
     await this.pruneOriginals()
   }
 
-  /** The document has a password now. Never fails. */
-  async forgetReadable(path: string): Promise<void> {
+  /** The document has a password now. Never fails. `opened`: what it holds. */
+  async forgetReadable(path: string, opened?: Uint8Array): Promise<void> {
     try {
       // Before the list is read: a document that is opened meanwhile stands there before its copy is here.
       const copies = await this.#oldestFirst()
       const { [path]: own = [], ...others } = this.#owned()
       this.#setOwned(others)
       const ofOthers = new Set(Object.values(others).flat())
-      for (const name of own) if (!(await isOfAny(name, others))) ofOthers.delete(name)
       const ownCopies = copies.filter(copy => own.includes(parse(copy.path).name))
       const begun = await Promise.all(ownCopies.map(async copy => begunAt(await readFile(copy.path))))
-      for (const copy of copies.filter(({ path: place }) => !ofOthers.has(parse(place).name))) {
-        const bytes = await readFile(copy.path)
+      const openedMoment = opened && (await begunAt(opened))
+      for (const { path: place } of copies) {
+        const bytes = await readFile(place)
         if (isEncryptedOfficeFile(bytes)) continue
+        const { name } = parse(place)
+        const moment = await begunAt(bytes)
+        const isSame = moment !== undefined && [...begun, openedMoment].includes(moment)
         // Of some nobody knows whose they are: earlier versions have left them, or the list was lost.
-        const moment = ownCopies.includes(copy) ? undefined : await begunAt(bytes)
-        if (begun.some(ownMoment => ownMoment === undefined || moment === undefined || ownMoment === moment)) await rm(copy.path)
+        const mayBeOwn = begun.length > 0 && !ofOthers.has(name) && (moment === undefined || begun.includes(undefined))
+        if ((own.includes(name) || isSame || mayBeOwn) && !(await isOfAny(name, others))) await rm(place)
       }
     } catch (error) {
       console.error('[docs] readable copies of a document with a password may be left:', error)

@@ -44,7 +44,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   const { hash } = diskState
   void removeInterruptedWrites(path)
   // The page need not wait for the copy, but the next save does.
-  void context.saves.take(path, () => context.originals.archiveOriginal(path, hash, bytes))
+  void context.saves.take(path, () => context.originals.archiveOriginal(path, hash, bytes, password ? plain : undefined))
   const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
   const data = recovered ?? (isSound ? plain : undefined)
   if (!data) throw unsoundError(name, bytes)

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
@@ -19,6 +19,12 @@ const [RESTORE, DISCARD, DISMISSED] = [0, 1, 2]
 /** Made quickly: the key takes one round instead of 100,000. */
 const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryptAgile(bytes, password, 1))
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
+
+/** A document that tells on which day somebody began it. */
+const begun = (day: number, text: string): Promise<Uint8Array> =>
+  docxBytes(`<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`, {
+    'docProps/core.xml': `<cp:coreProperties><dcterms:created xsi:type="dcterms:W3CDTF">2026-05-0${day}T10:00:00Z</dcterms:created></cp:coreProperties>`,
+  })
 
 /** As the next start does. */
 const offerDrafts = async () => offerLeftWork(desk.shell, await leftDrafts(desk.shell))
@@ -152,10 +158,6 @@ test('once a document has a password, nothing that is kept of it can be read wit
 
 test('a first password costs no other document the copy of its original, also when nobody knows whose that is', async () => {
   const originals = join(desk.runtime.program.folders.userData, 'originals')
-  const begun = (day: number, text: string): Promise<Uint8Array> =>
-    docxBytes(`<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`, {
-      'docProps/core.xml': `<cp:coreProperties><dcterms:created xsi:type="dcterms:W3CDTF">2026-05-0${day}T10:00:00Z</dcterms:created></cp:coreProperties>`,
-    })
   const old = desk.file('old.docx', await begun(1, 'lease'))
   await (await desk.openTab(old)).ask('pendingOpen')
   const path = desk.path('lease.docx')
@@ -168,6 +170,22 @@ test('a first password costs no other document the copy of its original, also wh
   await tab.ask('setPassword', path, 'x')
   expect(await tab.ask('save', path, await begun(1, 'saved'), false)).toEqual(SAVED)
   await expect.poll(() => desk.kept('originals')).toEqual(['will.docx'])
+})
+
+test('a document that others have moved and given a password leaves no copy that can be read, and costs no other one its own', async () => {
+  for (const [name, day] of [
+    ['old.docx', 1],
+    ['will.docx', 2],
+  ] as const) {
+    await (await desk.openTab(desk.file(name, await begun(day, name)))).ask('pendingOpen')
+    await expect.poll(() => desk.kept('originals')).toHaveLength(day)
+  }
+  const old = desk.kept('originals')
+  for (const name of ['old.docx', 'will.docx']) rmSync(desk.path(name))
+  const path = desk.file('lease.docx', encrypted(await begun(1, 'lease'), 'x'))
+  await (await desk.openTab(path)).ask('openWithPassword', path, 'x')
+  await expect.poll(() => desk.kept('originals').filter(name => old.includes(name))).toHaveLength(1)
+  expect(desk.kept('originals')).toHaveLength(2)
 })
 
 test('a new document that was never saved comes back when the program starts', async () => {
