@@ -1,5 +1,5 @@
 import type { PdfApi } from '../../bridge'
-import { beginOpening } from './engine/begin-opening'
+import { beginOpening } from './reading/begin-opening'
 
 declare global {
   var pdfApi: PdfApi

@@ -11,10 +11,10 @@ import { isRemark, threadsOf } from '../marking/threads'
 import type { ScannedPages } from '../reading/scanned-pages'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from '../view/desk'
-import { arrangedPages } from '../view/pages/page-operations'
-import { isSigned } from '../view/signing/sign'
-import { readSelected } from '../view/text-selection'
+import type { PdfDesk } from '../desk/desk'
+import { arrangedPages } from '../desk/page-operations'
+import { isSigned } from '../signing/sign'
+import { readSelected } from '../selection/text-selection'
 
 const t = textsOf(PDF_STRINGS)
 

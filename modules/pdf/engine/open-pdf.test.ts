@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
-import { textBlocks } from '../in-place/text-blocks'
+import { textBlocks } from '../content/text-blocks'
 import { OpenPdf } from './open-pdf'
 
 const pdfium = await testPdfium()

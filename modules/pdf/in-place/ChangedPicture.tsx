@@ -7,11 +7,11 @@ import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
 import { colorsOf, deletionsOf } from '../marking/changes'
 import { PDF_STRINGS, type PdfKey } from '../strings'
-import type { PdfDesk } from '../view/desk'
-import { cssColor } from '../view/css-color'
-import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
+import type { PdfDesk } from '../desk/desk'
+import { cssColor } from '../desk/css-color'
+import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from '../content/content-changes'
 import { fontOf, spacingOf } from './edit-text'
-import { reasonText } from './reasons'
+import { reasonText } from '../content/reasons'
 
 /** Zooming and dragging ask many times. */
 const PATIENCE_MS = 60

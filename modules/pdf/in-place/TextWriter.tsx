@@ -3,10 +3,10 @@
 import { useStrings } from '../../../page/strings'
 import { whenLeft } from '../../shared'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from '../view/desk'
-import { cssColor } from '../view/css-color'
-import { focusPages } from '../view/focus-pages'
-import { leadingOf, lowered, type TextChange } from './content-changes'
+import type { PdfDesk } from '../desk/desk'
+import { cssColor } from '../desk/css-color'
+import { focusPages } from '../desk/focus-pages'
+import { leadingOf, lowered, type TextChange } from '../content/content-changes'
 import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
 
 interface TextWriterProps {

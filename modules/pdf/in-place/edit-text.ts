@@ -1,12 +1,12 @@
 // From a paragraph that was clicked to its change.
 
 import { failureText } from '../../../page/strings'
-import type { PdfDesk } from '../view/desk'
+import type { PdfDesk } from '../desk/desk'
 import type { PageText } from '../engine/messages'
-import { reasonText } from './reasons'
-import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
-import type { TextBlock, TextLine } from './text-blocks'
-import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from './wrap-text'
+import { reasonText } from '../content/reasons'
+import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from '../content/content-changes'
+import type { TextBlock, TextLine } from '../content/text-blocks'
+import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from '../content/wrap-text'
 
 const FAMILIES: Readonly<Record<string, string>> = {
   arial: "Arial, Helvetica, 'Liberation Sans', sans-serif",

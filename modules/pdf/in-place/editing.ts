@@ -2,11 +2,11 @@
 
 import { movedBox } from '../marking/drawings'
 import type { TextSelection } from '../reading/selected-text'
-import type { PdfDesk } from '../view/desk'
-import type { EditablePicture, Editing, PictureChange } from './content-changes'
+import type { PdfDesk } from '../desk/desk'
+import type { EditablePicture, Editing, PictureChange } from '../content/content-changes'
 import { keepText, openText, rewritten } from './edit-text'
 import { shownTexts } from './shown-texts'
-import { textAt } from './text-blocks'
+import { textAt } from '../content/text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
   const { pictures } = marking.changes

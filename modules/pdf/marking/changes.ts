@@ -13,7 +13,7 @@ import type {
 } from '../../../main/pdf/edit/channels'
 import type { PageShape, SavedNote } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
-import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../in-place/content-changes'
+import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../content/content-changes'
 import type { WantedPage } from '../reading/page-places'
 import { answersTo, type Reply } from './answers'
 import { drawingRequests, type Drawing } from './drawings'

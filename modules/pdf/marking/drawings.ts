@@ -3,7 +3,7 @@
 import type { PdfColor, PdfPoint, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix } from '../engine/messages'
 import { inverse, mapBox, mapPoint, pointsOf } from '../engine/places'
-import { bytesOf } from '../in-place/content-changes'
+import { bytesOf } from '../content/content-changes'
 import { answeredNote, type Reply } from './answers'
 
 interface Pen {

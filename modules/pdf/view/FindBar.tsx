@@ -7,8 +7,8 @@ import type { TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import { boxesOf } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from './desk'
-import { arrangedPages } from './pages/page-operations'
+import type { PdfDesk } from '../desk/desk'
+import { arrangedPages } from '../desk/page-operations'
 
 /** Between two batches, pages that come into sight are drawn. */
 const PAGES_AT_ONCE = 16

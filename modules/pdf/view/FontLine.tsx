@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { MessageLine } from '../../shared'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from './desk'
+import type { PdfDesk } from '../desk/desk'
 
 /** Nobody shall take a page for empty that only lacks a font. */
 export function FontLine({ desk: { reader } }: { desk: PdfDesk }) {

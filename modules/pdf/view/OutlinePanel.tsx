@@ -6,8 +6,8 @@ import { useStore } from '../../shared'
 import type { OutlineEntry } from '../engine/messages'
 import { mapPoint } from '../engine/places'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk, PlaceOnPage } from './desk'
-import { goalOf } from './PageColumn'
+import type { PdfDesk, PlaceOnPage } from '../desk/desk'
+import { goalOf } from '../column/PageColumn'
 
 /** Scrolling ends at whole pixels. */
 const NEAR_PT = 2

@@ -4,10 +4,10 @@ import { useStrings } from '../../../page/strings'
 import { Button, TextField } from '../../../page/ui'
 import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { PDF_STRINGS } from '../strings'
-import type { PdfCommands } from './commands'
-import type { PdfDesk } from './desk'
-import { TOOLS } from './tools'
-import { useWantedPages } from './wanted-pages'
+import type { PdfCommands } from '../commands/commands'
+import type { PdfDesk } from '../desk/desk'
+import { TOOLS } from '../desk/tools'
+import { useWantedPages } from '../desk/wanted-pages'
 
 export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
   const t = useStrings(PDF_STRINGS)

@@ -6,12 +6,12 @@ import { useStrings } from '../../../page/strings'
 import { MenuButton, PopoverButton, Segments, Submenu, ToolbarButton, ToolbarGroup, ToolbarRoom, MenuItem } from '../../../page/ui'
 import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
 import { PDF_STRINGS, type PdfKey } from '../strings'
-import type { PdfCommands } from './commands'
-import { cssColor } from './css-color'
-import type { PdfDesk } from './desk'
-import { takeStamp } from './insert-picture'
-import { HighlightColors, LineWidths, PenPalette } from './looks'
-import type { PenTool } from './tools'
+import type { PdfCommands } from '../commands/commands'
+import { cssColor } from '../desk/css-color'
+import type { PdfDesk } from '../desk/desk'
+import { takeStamp } from '../drawings/insert-picture'
+import { HighlightColors, LineWidths, PenPalette } from '../marks/looks'
+import type { PenTool } from '../desk/tools'
 
 const STAMPS: readonly PdfKey[] = ['stampDraft', 'stampConfidential', 'stampCopy', 'stampOriginal', 'stampApproved']
 

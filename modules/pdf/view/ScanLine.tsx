@@ -1,7 +1,7 @@
 import { useStrings } from '../../../page/strings'
 import { MessageLine, useStore } from '../../shared'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from './desk'
+import type { PdfDesk } from '../desk/desk'
 
 /** What becomes of the text of a scan, where the service reads it. */
 export function ScanLine({

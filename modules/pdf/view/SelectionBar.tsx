@@ -8,12 +8,12 @@ import { CommandIcon, CommandWord, useStore } from '../../shared'
 import { EditingTools } from '../in-place/EditingTools'
 import type { Drawing } from '../marking/drawings'
 import { PDF_STRINGS } from '../strings'
-import type { PdfCommands } from './commands'
-import type { PdfDesk } from './desk'
-import { laidText } from './drawings/text-size'
-import { heldMark } from './marks/held-mark'
-import { MarkTools } from './marks/MarkTools'
-import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from './looks'
+import type { PdfCommands } from '../commands/commands'
+import type { PdfDesk } from '../desk/desk'
+import { laidText } from '../drawings/text-size'
+import { heldMark } from '../marks/held-mark'
+import { MarkTools } from '../marks/MarkTools'
+import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from '../marks/looks'
 
 const GAP_PX = 44
 

@@ -2,11 +2,11 @@
 
 import { useEffect } from 'react'
 import type { Drawing } from '../marking/drawings'
-import { beforeChange } from './before-change'
-import type { PdfDesk } from './desk'
-import { placeOn } from './drawings/new-drawing'
-import { takePicture } from './insert-picture'
-import { turnsOf } from './pages/page-operations'
+import { beforeChange } from '../desk/before-change'
+import type { PdfDesk } from '../desk/desk'
+import { placeOn } from '../drawings/new-drawing'
+import { takePicture } from '../drawings/insert-picture'
+import { turnsOf } from '../desk/page-operations'
 
 /** Other programs have no use for it. */
 const DRAWING = 'application/x-dovetrail-pdf-drawing'

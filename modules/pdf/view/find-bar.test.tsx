@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { LocaleProvider } from '../../../page/strings'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { Store } from '../../shared'
-import type { PdfDesk } from './desk'
+import type { PdfDesk } from '../desk/desk'
 import { FindBar } from './FindBar'
 
 drawForTests()

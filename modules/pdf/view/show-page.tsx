@@ -1,6 +1,6 @@
 import type { PdfApi } from '../../../bridge'
 import { startEditorPage } from '../../shared'
-import type { Beginning } from '../engine/begin-opening'
+import type { Beginning } from '../reading/begin-opening'
 import { PdfPage } from './PdfPage'
 
 export function showPage(api: PdfApi, beginning: Beginning): Promise<void> {

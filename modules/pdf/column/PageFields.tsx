@@ -1,0 +1,135 @@
+// The fields of a form as real ones, over their pictures: they are filled by mouse and keyboard, without a tool.
+
+import { useEffect, useState } from 'react'
+import type { PdfFormValue } from '../../../main/pdf/edit/channels'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import type { FormField } from '../engine/messages'
+import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
+import { totalsAfter } from '../marking/form-totals'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from '../desk/desk'
+import { beforeChange } from '../desk/before-change'
+import { PAGE_FONT } from '../drawings/text-size'
+import { isSigned, signField } from '../signing/sign'
+
+/** In points, as forms are usually filled in. */
+const TEXT_PT = 11
+
+interface PageFieldsProps {
+  desk: PdfDesk
+  index: number
+  /** In CSS pixels for each point. */
+  scale: number
+}
+
+export function PageFields({ desk, index, scale }: PageFieldsProps) {
+  const { reader, pdf } = desk
+  const [fields, setFields] = useState<readonly FormField[]>([])
+  useEffect(() => {
+    const ending = new AbortController()
+    reader.ask<'readFields'>({ do: 'readFields', page: index }, 1, ending.signal).then(
+      found => ending.signal.aborted || setFields(found),
+      error => console.error(`The fields of page ${index + 1} could not be read.`, error),
+    )
+    return () => ending.abort()
+  }, [reader, index])
+  if (pdf.isProtected) return null
+  return fields.map((field, at) => {
+    if (field.kind === 'signature')
+      return !field.isChecked && <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
+    return (!field.isReadOnly || field.total) && <Field key={at} desk={desk} field={field} scale={scale} />
+  })
+}
+
+/** Waits for a signature: the one in hand, or one that is chosen now. */
+function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: number; field: FormField; scale: number }) {
+  const t = useStrings(PDF_STRINGS)
+  const { marking, view } = desk
+  const isPlacing = useStore(view, ({ tool }) => tool === 'place')
+  const hasSignature = useStore(marking.store, ({ changes }) => isSigned(changes, field.name))
+  if (hasSignature) return null
+  const [left, top, right, bottom] = field.box.map(length => length * scale) as [number, number, number, number]
+  return (
+    <button
+      type="button"
+      className="pdf-signature-field"
+      data-lit={isPlacing ? '' : undefined}
+      aria-label={t('signHere')}
+      style={{ left, top, width: right - left, height: bottom - top, fontSize: Math.min(14, (bottom - top) * 0.5) }}
+      onClick={() => (isPlacing ? signField(desk, { page, field }) : view.change({ dialog: 'sign', signatureField: { page, field } }))}
+    >
+      {t('signHere')}
+    </button>
+  )
+}
+
+function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
+  const { name, label, kind, box, options, hasLines, maxLength, isReadOnly, align, chosen } = field
+  const entry = useStore(desk.marking.store, state => state.changes.fields[name])
+  const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
+  const height = bottom - top
+  const wantedSize = (field.sizePt ?? Infinity) * scale
+  // As the saved field shows it.
+  const fontSize = wantedSize <= height ? wantedSize : Math.min(TEXT_PT * scale, height * 0.75)
+  const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
+  const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
+  const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
+  if (kind === 'checkbox') {
+    const [option = ''] = options
+    const tick = (checked: boolean): void => fill({ kind, name, checked, value: option })
+    return <input {...shared} type="checkbox" checked={isTicked(field, entry)} onChange={event => tick(event.target.checked)} />
+  }
+  if (kind === 'radio') {
+    const [option = ''] = options
+    return (
+      <input {...shared} type="radio" name={name} checked={isTicked(field, entry)} onChange={() => fill({ kind, name, value: option })} />
+    )
+  }
+  const offered = options.map((option, at) => <option key={at}>{option}</option>)
+  if (chosen) {
+    const choose = ({ selectedOptions }: HTMLSelectElement): void =>
+      fill({ kind: 'choice', name, values: Array.from(selectedOptions, option => option.value) })
+    return (
+      <select {...shared} multiple value={[...chosenIn(field, entry)]} onChange={event => choose(event.target)}>
+        {offered}
+      </select>
+    )
+  }
+  if (kind === 'choice') {
+    const value = valueIn(field, entry)
+    return (
+      <select
+        {...shared}
+        size={hasLines ? options.length + 1 : 1}
+        value={value}
+        onChange={event => fill({ kind, name, value: event.target.value })}
+      >
+        {!hasLines && !options.includes(value) && <option>{value}</option>}
+        {offered}
+      </select>
+    )
+  }
+  // Until a total changes, the page shows it.
+  if (isReadOnly && !entry) return null
+  const Text = hasLines ? 'textarea' : 'input'
+  return (
+    <Text
+      {...shared}
+      readOnly={isReadOnly}
+      maxLength={maxLength}
+      value={shownIn(field, entry)}
+      onChange={event => fill({ kind: 'text', name, value: event.target.value })}
+    />
+  )
+}
+
+/** With the totals that the form makes of it. */
+function fillIn({ marking, form }: PdfDesk, value: PdfFormValue): void {
+  const { name } = value
+  marking.fill(value)
+  form.read().then(
+    fields => totalsAfter(name, fields, marking.changes.fields).forEach(total => marking.fill(total, name)),
+    error => console.error('The fields of the form could not be read.', error),
+  )
+}

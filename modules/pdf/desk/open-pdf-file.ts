@@ -1,0 +1,180 @@
+// From the tab's file to its pages on the screen, through a password if need be; and from the user's changes back to the file.
+
+import { failureText } from '../../../page/strings'
+import type { PdfApi } from '../../../bridge'
+import { fileNameOf } from '../../../common'
+import { DocumentWork } from '../../shared'
+import type { Beginning } from '../reading/begin-opening'
+import type { ShownPdf } from '../engine/messages'
+import { PdfReadError, type PdfReader } from '../engine/reader'
+import { PageBlocks } from '../content/page-blocks'
+import { reasonText } from '../content/reasons'
+import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
+import { Marking } from '../marking/marking'
+import { PageNotes } from '../reading/page-notes'
+import { PageTexts } from '../reading/page-texts'
+import { ScannedPages } from '../reading/scanned-pages'
+import { ServiceScan } from '../reading/service-scan'
+import { WholeForm } from '../reading/whole-form'
+import { createViewState, type PdfDesk, type ViewState } from './desk'
+import { arrangedPages } from './page-operations'
+
+export type Opening =
+  | { state: 'open'; desk: PdfDesk }
+  | { state: 'protected'; name: string; isRefused: boolean; tryPassword: (password: string) => Promise<Opening> }
+  | { state: 'failed'; reason: string; isDamaged: boolean }
+
+export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show: (opening: Opening) => void): Promise<Opening> {
+  try {
+    const [{ path, bytes, formFills, isNew, unsaved }, author] = await Promise.all([asked.file, asked.author])
+    const name = fileNameOf(path)
+    const open = async (password?: string): Promise<Opening> => {
+      try {
+        const pdf = await (password === undefined ? asked.pdf : reader.ask<'open'>({ do: 'open', bytes, password }))
+        if (password !== undefined) api.reportPassword(password)
+        const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
+        return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills: formFills, path, isNew, author, restored, show }) }
+      } catch (error) {
+        if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
+        return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
+      }
+    }
+    return await open()
+  } catch (error) {
+    return failed(error)
+  }
+}
+
+interface OpenedFile {
+  api: PdfApi
+  reader: PdfReader
+  pdf: ShownPdf
+  savedFills: PdfDesk['savedFills']
+  path: string
+  /** Somebody is about to write in it. */
+  isNew: boolean
+  author: string
+  /** From a recovery copy. */
+  restored: Changes | undefined
+  /** The document has other pages now. */
+  show: (opening: Opening) => void
+}
+
+function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, show }: OpenedFile): PdfDesk {
+  const marking = new Marking()
+  const work = new DocumentWork<Changes>({
+    api,
+    read: () => ({ version: marking.changes, content: marking.changes }),
+    async save({ content }, { path: target, isSaveAs }) {
+      const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills)
+      const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
+      const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
+      if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left) } })
+      const words = firstWords(content)
+      if (isNew && reply.ok && words) void api.nameUntitled(words)
+      return reply
+    },
+    keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
+    isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
+  })
+  work.setPath(path)
+  work.opened(NO_CHANGES)
+  marking.store.watch(
+    state => state.changes,
+    now => work.changed(now),
+  )
+  work.store.watch(
+    ({ isUnsaved }) => isUnsaved,
+    isUnsaved => api.reportUnsaved(isUnsaved),
+  )
+  if (restored) {
+    marking.restore(restored)
+    work.restored()
+  }
+  const pathNow = (): string => work.state.path ?? path
+  let desk: PdfDesk = {
+    api,
+    reader,
+    pdf,
+    edition: 0,
+    name: fileNameOf(path),
+    author,
+    savedFills,
+    ...textsOf(api, reader, pdf, pathNow),
+    view: createViewState({ tool: isNew ? 'text' : 'select' }),
+    marking,
+    work,
+    async changePages(change) {
+      const { view, edition } = desk
+      const before = arrangedPages(desk)
+      view.change({ isChangingPages: true })
+      const reply = await api.changePages(desk.request(), change).finally(() => view.change({ isChangingPages: false }))
+      if (!reply.ok) return reply
+      const changed = await reader.ask<'open'>({ do: 'open', bytes: await api.readChanged() })
+      const all = changed.pages.map((_, page) => ({ page, turns: 0 }))
+      const first = 'after' in change ? change.after + 1 : 0
+      const isInserted = (page: number): boolean => page >= first && page < first + reply.inserted
+      // What was inserted can be taken out again.
+      const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isInserted(page)) } : undefined
+      const { snapshot } = view
+      const place = before.findIndex(({ page }) => page === snapshot.page)
+      const page = 'after' in change ? first : Math.min(Math.max(0, place), changed.pages.length - 1)
+      const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
+      desk = {
+        ...desk,
+        pdf: changed,
+        savedFills: reply.formFills,
+        edition: edition + 1,
+        ...textsOf(api, reader, changed, pathNow),
+        view: shown,
+      }
+      marking.beginAnew(undone)
+      work.opened(marking.changes)
+      show({ state: 'open', desk })
+      return reply
+    },
+    request: () => saveRequestOf(pathNow(), marking.changes, desk.pdf.pages, desk.savedFills),
+  }
+  // Whoever goes on working has read what went wrong before.
+  marking.store.watch(
+    state => state.changes,
+    () => desk.view.change({ failure: undefined }),
+  )
+  marking.store.watch(
+    state => state.changes.texts,
+    texts => {
+      desk.texts.keepOnly(new Set(texts.map(({ page }) => page)))
+      // It counts the letters of the text as it was.
+      desk.view.change({ selection: undefined, cursor: undefined })
+    },
+  )
+  return desk
+}
+
+function textsOf(
+  api: PdfApi,
+  reader: PdfReader,
+  { pages }: ShownPdf,
+  path: () => string,
+): Pick<PdfDesk, 'texts' | 'notes' | 'scans' | 'blocks' | 'form'> {
+  const texts = new PageTexts(reader)
+  const form = new WholeForm(reader, pages.length)
+  const scans = new ScannedPages(api, reader, texts, new ServiceScan(api, path))
+  return { texts, notes: new PageNotes(reader), scans, blocks: new PageBlocks(reader), form }
+}
+
+function firstWords({ drawings }: Changes): string {
+  const texts = drawings.flatMap(drawing => (drawing.kind === 'text' && drawing.text.trim() ? drawing : []))
+  const [first] = texts.toSorted((one, other) => one.page - other.page || one.box[1] - other.box[1])
+  return first?.text.trim().split('\n')[0] ?? ''
+}
+
+/** What stays when the document has other pages. */
+function viewOf({ zoom, isSpread, turns, left, right, isGrid }: ViewState): Partial<ViewState> {
+  return { zoom, isSpread, turns, left, right, isGrid }
+}
+
+function failed(error: unknown): Opening {
+  console.error('The document could not be opened.', error)
+  return { state: 'failed', reason: failureText(error), isDamaged: error instanceof PdfReadError && error.code === 'corrupt' }
+}

@@ -1,0 +1,73 @@
+// Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
+
+import { dataUrlOf, pngOf, uprightPicture, pictureFailureText } from '../../shared'
+import type { PdfDesk, Placing } from '../desk/desk'
+import { PAGE_FONT } from './text-size'
+
+/** As wide at first, in the middle of a page. */
+const WIDTH_PT = 220
+const MOST_HEIGHT_PT = 300
+const STAMP_PX = 96
+const STAMP_WIDTH_PT = 180
+
+/** It hangs at the pointer until a click places it. */
+export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
+  const { view } = desk
+  view.change({ failure: undefined })
+  try {
+    const kept = await plainPicture(file)
+    const { width, height } = await createImageBitmap(kept)
+    const scale = Math.min(WIDTH_PT / width, MOST_HEIGHT_PT / height)
+    take(desk, { look: { kind: 'picture', picture: await dataUrlOf(kept), opacity: 1 }, widthPt: width * scale, heightPt: height * scale })
+  } catch (error) {
+    view.change({ failure: { text: 'pictureFailed', error: pictureFailureText(error) } })
+  }
+}
+
+/** A page of a PDF holds still pictures in two kinds, which stand upright. */
+export async function plainPicture(file: Blob): Promise<Blob> {
+  return file.type === 'image/png' || file.type === 'image/jpeg' ? uprightPicture(file) : pngOf(file)
+}
+
+export function choosePicture(onPick: (file: Blob) => void): void {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  input.onchange = () => {
+    const [file] = input.files ?? []
+    if (file) onPick(file)
+  }
+  input.click()
+}
+
+/** The word in capitals within a frame. */
+export async function takeStamp(desk: PdfDesk, word: string): Promise<void> {
+  const canvas = new OffscreenCanvas(1, 1)
+  const context = canvas.getContext('2d')!
+  const font = `bold ${STAMP_PX}px ${PAGE_FONT}`
+  const text = word.toUpperCase()
+  context.font = font
+  canvas.width = Math.ceil(context.measureText(text).width + STAMP_PX)
+  canvas.height = STAMP_PX * 1.6
+  context.font = font
+  context.fillStyle = context.strokeStyle = '#b3261e'
+  context.lineWidth = STAMP_PX / 12
+  context.beginPath()
+  context.roundRect(
+    context.lineWidth,
+    context.lineWidth,
+    canvas.width - 2 * context.lineWidth,
+    canvas.height - 2 * context.lineWidth,
+    STAMP_PX / 5,
+  )
+  context.stroke()
+  context.textBaseline = 'middle'
+  context.fillText(text, STAMP_PX / 2, canvas.height * 0.53)
+  const picture = await dataUrlOf(await canvas.convertToBlob({ type: 'image/png' }))
+  const heightPt = (STAMP_WIDTH_PT * canvas.height) / canvas.width
+  take(desk, { look: { kind: 'picture', picture, opacity: 0.75 }, widthPt: STAMP_WIDTH_PT, heightPt })
+}
+
+function take({ view }: PdfDesk, placing: Placing): void {
+  view.change({ tool: 'place', placing, selection: undefined, selected: undefined })
+}

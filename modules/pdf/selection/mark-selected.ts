@@ -1,0 +1,26 @@
+import { markText, type MarkKind } from '../marking/marks'
+import { rangeOn, type TextSelection } from '../reading/selected-text'
+import { beforeChange } from '../desk/before-change'
+import type { PdfDesk } from '../desk/desk'
+import { arrangedPages } from '../desk/page-operations'
+
+/** What underlines and strikes words is not seen in the colour of a highlight. */
+const LINE_COLORS = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12] } as const
+
+/** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
+export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): void {
+  const { selection } = desk.view.snapshot
+  if (selection) beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
+}
+
+async function mark(desk: PdfDesk, selection: TextSelection, kind: MarkKind, hasNote: boolean) {
+  const { author, marking, texts, view } = desk
+  const order = arrangedPages(desk).map(({ page }) => page)
+  const color = kind === 'highlight' ? view.snapshot.highlightColor : ([...LINE_COLORS[kind]] as [number, number, number])
+  const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
+  const marks = await Promise.all(ranges.map(async range => markText(await texts.read(range.page, 0), range, { kind, color, author })))
+  const visible = marks.filter(({ boxes }) => boxes.length > 0)
+  if (visible.length === 0) return
+  marking.addMarks(...visible)
+  view.change({ selection: undefined, ...(hasNote && { tool: 'select', right: 'comments', writing: visible[0]!.id }) })
+}

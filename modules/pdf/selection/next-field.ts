@@ -1,0 +1,43 @@
+// From a field of the form to the next one, which may be on a page that does not exist while it is out of sight.
+
+import type { KeyboardEvent } from 'react'
+import type { FormField } from '../engine/messages'
+import type { PdfDesk } from '../desk/desk'
+import { arrangedPages } from '../desk/page-operations'
+
+const FIELD = '.pdf-field, .pdf-signature-field'
+/** Frames until a page that comes into view has its fields. */
+const PATIENCE = 120
+
+/** Between fields of the same page the browser finds its way. */
+export function leavesFields({ target, shiftKey }: KeyboardEvent): boolean {
+  const sheet = (target as Element).matches(FIELD) && (target as Element).closest('.pdf-sheet')
+  const fields = sheet ? [...sheet.querySelectorAll(FIELD)] : []
+  return fields.length > 0 && fields.at(shiftKey ? 0 : -1) === target
+}
+
+/** After the last one, the first one follows. */
+export async function focusFieldAfter(desk: PdfDesk, from: Element, step: 1 | -1): Promise<void> {
+  const pages = arrangedPages(desk).map(({ page }) => page)
+  const start = pages.indexOf(Number(from.closest<HTMLElement>('.pdf-sheet')!.dataset.page))
+  for (let steps = 1; steps <= pages.length; steps++) {
+    const page = pages[(start + steps * step + steps * pages.length) % pages.length]!
+    const fields = await desk.reader.ask<'readFields'>({ do: 'readFields', page }, 0)
+    const field = fields.filter(isFilled).at(step === 1 ? 0 : -1)
+    if (!field) continue
+    desk.view.change({ goal: { page, box: field.box } })
+    return focusOnPage(page, step)
+  }
+}
+
+function isFilled({ kind, isReadOnly, isChecked }: FormField): boolean {
+  return kind === 'signature' ? !isChecked : !isReadOnly
+}
+
+async function focusOnPage(page: number, step: 1 | -1): Promise<void> {
+  for (let frame = 0; frame < PATIENCE; frame++) {
+    const field = [...document.querySelectorAll<HTMLElement>(`.pdf-sheet[data-page="${page}"] :is(${FIELD})`)].at(step === 1 ? 0 : -1)
+    if (field) return field.focus({ preventScroll: true })
+    await new Promise(requestAnimationFrame)
+  }
+}
