@@ -2,23 +2,17 @@
 // Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
-import type {
-  CellArea,
-  CellScalar,
-  KeptResult,
-  WorkbookRecalcRequest,
-  WorkbookRecalcResult,
-  WorkbookRefusal,
-} from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar, KeptResult, WorkbookRecalcResult, WorkbookRefusal } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
-import { formulaNow, type Place } from '../model/steps'
+import type { Place } from '../model/steps'
 import { saveRequest } from '../model/save-request'
-import type { CellContent, Sheet, Workbook } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import { isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
 import { readFormulaCells } from './formula-cells'
+import { contentInFile, inputsOver, isSameFrame, showsSameRows, type Input } from './changed-inputs'
 
 export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
 
@@ -64,7 +58,6 @@ type ResultAt = (
   place: Place,
 ) => { value: CellScalar; size: ResultSize | undefined; isFormula: boolean; isUnsure: true | undefined } | undefined
 type KeptCells = NonNullable<WorkbookRecalcResult['kept']>
-type Input = WorkbookRecalcRequest['edits'][number]
 
 const MAX_INPUTS = 9_000
 /** A request may read five times as many, whose answer would hold the main process up for a tenth of a second. */
@@ -380,66 +373,10 @@ function hasFormula({ sheets }: Workbook, pattern: RegExp): boolean {
   return false
 }
 
-/** Whether cells have the same places, and names mean the same. */
-function isSameFrame(base: Workbook, workbook: Workbook): boolean {
-  return (
-    base.steps === workbook.steps &&
-    base.names === workbook.names &&
-    base.sheets.length === workbook.sheets.length &&
-    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name)) &&
-    changedTables(base) === changedTables(workbook)
-  )
-}
-
-/** Formulas may name those that are new, or reach further than in the file. */
-function changedTables({ sheets }: Workbook): string {
-  const tables = sheets.flatMap(({ features }) => features.tables ?? [])
-  return tables.flatMap(({ name, added, hasGrown, range }) => (added || hasGrown ? `${name}:${range.endRow}` : [])).join()
-}
-
-function showsSameRows(base: Workbook, workbook: Workbook): boolean {
-  return workbook.sheets.every(sheet => {
-    const old = base.sheets.find(({ id }) => id === sheet.id)
-    const { filter, tables } = sheet.features
-    return old?.rowLooks === sheet.rowLooks && old.features.filter === filter && old.features.tables === tables
-  })
-}
-
 function areFew(inputs: Iterable<Input | undefined>): boolean {
   let count = 0
   for (const input of inputs) if (!input || ++count > MAX_INPUTS) return false
   return true
-}
-
-/** What was entered since. Undefined for a cell that has got its old content back, when nobody knows it here. */
-function* inputsOver(base: Workbook, workbook: Workbook, book: Book): Generator<Input | undefined> {
-  for (const sheet of workbook.sheets) {
-    const old = base.sheets.find(({ id }) => id === sheet.id)
-    if (!old || old.cells === sheet.cells) continue
-    for (const { row: rowId, column: columnId, value, old: before } of sheet.cells.changesSince(old.cells)) {
-      if (value?.content === before?.content) continue
-      const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
-      if (row === undefined || column === undefined) continue
-      const content = value?.content ?? contentInFile(book, sheet, rowId, columnId)
-      yield content && { sheetId: sheet.id, row, column, input: inputOf(content, workbook, sheet.id) }
-    }
-  }
-}
-
-function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {
-  if (source === undefined || rowId >= rows.length || columnId >= columns.length) return { value: null }
-  if (file.isResult(source, rowId, columnId)) return { value: null }
-  const stored = file.cells.peek(source, rowId, columnId)
-  if (stored === undefined) return undefined
-  return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: { text: stored.formula, steps: 0 } }) }
-}
-
-/** As an English user would type it. An apostrophe keeps a text from being taken for more. */
-function inputOf({ value, formula }: CellContent, { steps }: Workbook, sheetId: string): string {
-  if (formula) return `=${formulaNow(formula, steps, sheetId)}`
-  if (value === null) return ''
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  return typeof value === 'number' ? String(value) : `'${value}`
 }
 
 function valueOf({ number, text, formatted }: WorkbookRecalcResult['cells'][number]): CellScalar {

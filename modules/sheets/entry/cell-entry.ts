@@ -7,20 +7,18 @@ import { formatOfText } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
-import { addressIn, linkStyle } from '../formula/links'
 import { Store, type Observed } from '../../shared'
-import { readRanges } from '../formula/cell-ranges'
-import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
+import { marksOf, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
-import { resultFormat } from '../formula/result-format'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
 import { withBrackets } from '../formula/whole-tables'
-import { areaOf, cellArea, type Selection } from '../model/selection'
+import { areaOf, type Selection } from '../model/selection'
+import { enteredCells } from './entered-cells'
 import { MIRRORED, setText } from './entry-view'
 import { formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
 import { withEqualsSign } from './signed-formula'
 import { sourceText } from './source-text'
-import { TEXT_FORMAT, readTyped, type TypingRules } from './typed-value'
+import { TEXT_FORMAT, type TypingRules } from './typed-value'
 
 export interface EntryState {
   isOpen: boolean
@@ -171,7 +169,9 @@ export class CellEntry implements Observed<EntryState> {
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
-      const edits = this.#edits(formula === undefined ? text : withBrackets(formula, this.#editor.book), isForAll)
+      const { book } = this.#editor
+      const entered = formula === undefined ? text : withBrackets(formula, book)
+      const edits = enteredCells(book, this.#home, { text: entered, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })
@@ -324,58 +324,6 @@ export class CellEntry implements Observed<EntryState> {
     return { text: sourceText(cell, book, book.sheet(sheetId), this.#rules()), ...(cell.rich && !cell.formula && { runs: cell.rich }) }
   }
 
-  #edits(text: string, isForAll: boolean): CellEdit[] {
-    const { book } = this.#editor
-    const { sheetId, selection } = this.#home
-    const sheet = book.sheet(sheetId)
-    const merged = book.feature(sheet, 'merges')
-    const typed = readTyped(text, this.#rules())
-    const asText = readTyped(text, this.#rules(), TEXT_FORMAT)
-    const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
-    /** The same formula in several columns takes different cells. */
-    const formats = new Map<number, string | undefined>()
-    const formatIn = (column: number): string | undefined => {
-      if (typed.formula === undefined) return typed.numberFormat
-      if (!formats.has(column)) formats.set(column, this.#resultFormat(typed.formula, column - selection.active.column))
-      return formats.get(column)
-    }
-    const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
-    const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
-    return places
-      .filter(place => {
-        const area = cellArea(place, merged)
-        return area.startRow === place.row && area.startColumn === place.column
-      })
-      .map(place => {
-        const { style } = book.cell(sheet, place)
-        const numberFormat = formatIn(place.column)
-        const look = {
-          ...(numberFormat && style.numberFormat === undefined && { numberFormat }),
-          ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
-          ...(style.fontColor === book.usualStyle.fontColor && linkLook),
-        }
-        const content = contentFor(
-          style.numberFormat === TEXT_FORMAT ? asText : typed,
-          selection.active,
-          place,
-          book.workbook.steps.length,
-          runs,
-        )
-        return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
-      })
-  }
-
-  #resultFormat(formula: string, across: number): string | undefined {
-    const { book } = this.#editor
-    return resultFormat(formula, this.#rules().shortDate, reference => {
-      const [first] = readRanges(book, this.#home.sheetId, reference) ?? []
-      if (!first) return undefined
-      const { startRow: row, startColumn } = first.area
-      const column = reference.includes('$') ? startColumn : startColumn + across
-      return book.cell(book.sheet(first.sheetId), { row, column }).style.numberFormat
-    })
-  }
-
   #end(sheetId: string, selection: Selection): void {
     this.#close()
     if (sheetId !== this.#editor.snapshot.sheetId) this.#editor.showSheet(sheetId, selection)
@@ -398,22 +346,4 @@ export class CellEntry implements Observed<EntryState> {
     setText(bar, text, 0)
     if (runs) showRuns(bar, runs)
   }
-}
-
-/** A formula that goes into many cells counts from each of them. */
-function contentFor(
-  { value, formula }: ReturnType<typeof readTyped>,
-  from: Place,
-  to: Place,
-  steps: number,
-  rich: RichRun[] | undefined,
-): NonNullable<CellEdit['content']> {
-  if (formula === undefined) return { value, ...(rich && { rich }) }
-  return { value: null, formula: { text: movedFormula(formula, from, to), steps } }
-}
-
-function placesOf({ startRow, endRow, startColumn, endColumn }: CellArea): Place[] {
-  const places: Place[] = []
-  for (let row = startRow; row <= endRow; row++) for (let column = startColumn; column <= endColumn; column++) places.push({ row, column })
-  return places
 }

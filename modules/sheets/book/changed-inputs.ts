@@ -1,0 +1,64 @@
+// What has become of a workbook since the engine got it: whether it can go on from there, and what it must be told.
+
+import type { WorkbookRecalcRequest } from '../../../main/xlsx/contract'
+import { formulaNow } from '../model/steps'
+import type { CellContent, Sheet, Workbook } from '../model/workbook'
+import type { Book } from './book'
+
+export type Input = WorkbookRecalcRequest['edits'][number]
+
+/** Whether cells have the same places, and names mean the same. */
+export function isSameFrame(base: Workbook, workbook: Workbook): boolean {
+  return (
+    base.steps === workbook.steps &&
+    base.names === workbook.names &&
+    base.sheets.length === workbook.sheets.length &&
+    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name)) &&
+    changedTables(base) === changedTables(workbook)
+  )
+}
+
+/** Formulas may name those that are new, or reach further than in the file. */
+function changedTables({ sheets }: Workbook): string {
+  const tables = sheets.flatMap(({ features }) => features.tables ?? [])
+  return tables.flatMap(({ name, added, hasGrown, range }) => (added || hasGrown ? `${name}:${range.endRow}` : [])).join()
+}
+
+export function showsSameRows(base: Workbook, workbook: Workbook): boolean {
+  return workbook.sheets.every(sheet => {
+    const old = base.sheets.find(({ id }) => id === sheet.id)
+    const { filter, tables } = sheet.features
+    return old?.rowLooks === sheet.rowLooks && old.features.filter === filter && old.features.tables === tables
+  })
+}
+
+/** What was entered since. Undefined for a cell that has got its old content back, when nobody knows it here. */
+export function* inputsOver(base: Workbook, workbook: Workbook, book: Book): Generator<Input | undefined> {
+  for (const sheet of workbook.sheets) {
+    const old = base.sheets.find(({ id }) => id === sheet.id)
+    if (!old || old.cells === sheet.cells) continue
+    for (const { row: rowId, column: columnId, value, old: before } of sheet.cells.changesSince(old.cells)) {
+      if (value?.content === before?.content) continue
+      const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
+      if (row === undefined || column === undefined) continue
+      const content = value?.content ?? contentInFile(book, sheet, rowId, columnId)
+      yield content && { sheetId: sheet.id, row, column, input: inputOf(content, workbook, sheet.id) }
+    }
+  }
+}
+
+export function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {
+  if (source === undefined || rowId >= rows.length || columnId >= columns.length) return { value: null }
+  if (file.isResult(source, rowId, columnId)) return { value: null }
+  const stored = file.cells.peek(source, rowId, columnId)
+  if (stored === undefined) return undefined
+  return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: { text: stored.formula, steps: 0 } }) }
+}
+
+/** As an English user would type it. An apostrophe keeps a text from being taken for more. */
+function inputOf({ value, formula }: CellContent, { steps }: Workbook, sheetId: string): string {
+  if (formula) return `=${formulaNow(formula, steps, sheetId)}`
+  if (value === null) return ''
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return typeof value === 'number' ? String(value) : `'${value}`
+}

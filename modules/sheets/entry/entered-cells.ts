@@ -1,0 +1,92 @@
+// What an entry writes into its cell, or into all that are selected.
+
+import type { CellArea, RichRun } from '../../../main/xlsx/contract'
+import type { Book } from '../book/book'
+import { readRanges } from '../formula/cell-ranges'
+import { addressIn, linkStyle } from '../formula/links'
+import { movedFormula } from '../formula/references'
+import { resultFormat } from '../formula/result-format'
+import type { CellEdit } from '../model/edits/cells'
+import { cellArea, type Selection } from '../model/selection'
+import type { Place } from '../model/steps'
+import { TEXT_FORMAT, readTyped, type TypingRules } from './typed-value'
+
+interface Entered {
+  text: string
+  /** Of parts with looks of their own. */
+  runs: RichRun[] | undefined
+  rules: TypingRules
+  isForAll: boolean
+}
+
+export function enteredCells(
+  book: Book,
+  { sheetId, selection }: { sheetId: string; selection: Selection },
+  { text, runs, rules, isForAll }: Entered,
+): CellEdit[] {
+  const sheet = book.sheet(sheetId)
+  const merged = book.feature(sheet, 'merges')
+  const typed = readTyped(text, rules)
+  const asText = readTyped(text, rules, TEXT_FORMAT)
+  const rich = typed.formula === undefined && typeof typed.value === 'string' ? runs : undefined
+  /** The same formula in several columns takes different cells. */
+  const formats = new Map<number, string | undefined>()
+  const formatIn = (column: number): string | undefined => {
+    if (typed.formula === undefined) return typed.numberFormat
+    if (!formats.has(column)) formats.set(column, formatOfResult(book, sheetId, typed.formula, column - selection.active.column, rules))
+    return formats.get(column)
+  }
+  const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
+  const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
+  return places
+    .filter(place => {
+      const area = cellArea(place, merged)
+      return area.startRow === place.row && area.startColumn === place.column
+    })
+    .map(place => {
+      const { style } = book.cell(sheet, place)
+      const numberFormat = formatIn(place.column)
+      const look = {
+        ...(numberFormat && style.numberFormat === undefined && { numberFormat }),
+        ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
+        ...(style.fontColor === book.usualStyle.fontColor && linkLook),
+      }
+      const content = contentFor(
+        style.numberFormat === TEXT_FORMAT ? asText : typed,
+        selection.active,
+        place,
+        book.workbook.steps.length,
+        rich,
+      )
+      return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
+    })
+}
+
+/** `across` is how many columns further the formula stands than it was typed. */
+function formatOfResult(book: Book, sheetId: string, formula: string, across: number, { shortDate }: TypingRules): string | undefined {
+  return resultFormat(formula, shortDate, reference => {
+    const [first] = readRanges(book, sheetId, reference) ?? []
+    if (!first) return undefined
+    const { startRow: row, startColumn } = first.area
+    const column = reference.includes('$') ? startColumn : startColumn + across
+    return book.cell(book.sheet(first.sheetId), { row, column }).style.numberFormat
+  })
+}
+
+/** A formula that goes into many cells counts from each of them. */
+function contentFor(
+  { value, formula }: ReturnType<typeof readTyped>,
+  from: Place,
+  to: Place,
+  steps: number,
+  rich: RichRun[] | undefined,
+): NonNullable<CellEdit['content']> {
+  if (formula === undefined) return { value, ...(rich && { rich }) }
+  return { value: null, formula: { text: movedFormula(formula, from, to), steps } }
+}
+
+function placesOf({ startRow, endRow, startColumn, endColumn }: CellArea): Place[] {
+  const places: Place[] = []
+  for (let row = startRow; row <= endRow; row++) for (let column = startColumn; column <= endColumn; column++) places.push({ row, column })
+  return places
+}
