@@ -6,7 +6,7 @@ import { EditorState, TextSelection, type Command, type Plugin } from 'prosemirr
 import { buildBlankDocx, parseDocx, type DocRun } from '../../main/docx'
 import type { ShownDocument } from '../../modules/docs/records/messages'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
-import { documentLook, type DocumentLook } from '../../modules/docs/look/paragraph-look'
+import { documentLook, type DocumentLook } from '../../modules/docs/look/document-look'
 import { contentOf } from '../../modules/docs/records/runs'
 import { documentSchema, type DocsSchema } from '../../modules/docs/model/schema'
 

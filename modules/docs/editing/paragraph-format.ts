@@ -3,7 +3,8 @@
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { ListReference, ParagraphFormat } from '../../../main/docx'
-import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
+import { swappedAlign, type ParagraphAttrs } from '../look/paragraph-look'
 
 export type ParagraphChange = { [Field in keyof ParagraphFormat]?: ParagraphFormat[Field] | undefined }
 

@@ -3,7 +3,7 @@
 import type { Mark, Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CharacterFormat } from '../../../main/docx'
-import type { DocumentLook } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
 import { formatOf } from '../records/runs'
 
 export type TextChange = { [Field in keyof CharacterFormat]?: CharacterFormat[Field] | undefined }

@@ -14,7 +14,7 @@ import { drawnChart } from '../look/drawn-chart'
 import { drawnImage, drawnPicture, placeholder, turnCss, turnOf } from '../look/drawn-picture'
 import { drawnDiagram, drawnTextbox, isBeside } from '../look/drawn-shape'
 import { drawnPageNumber, drawnParagraph, drawnRun } from '../look/drawn-text'
-import type { DocumentLook } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
 import { loadMathFont } from '../look/shipped-fonts'
 import { strings } from '../look/words'
 

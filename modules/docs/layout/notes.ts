@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
 import { drawnParagraph } from '../look/drawn-text'
-import type { DocumentLook } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
 import { storyKind } from '../model/stories'
 import { measured } from './measured'
 import { linesOf } from './numbers/line-numbers'

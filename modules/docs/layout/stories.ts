@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { ShownDocument } from '../records/messages'
-import type { DocumentLook } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
 import { storyOf, type PartKey } from '../model/stories'
 import { BlockDom } from './block-dom'
 import { ListNumbers } from './numbers/list-numbers'

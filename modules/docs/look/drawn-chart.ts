@@ -3,7 +3,7 @@
 import { cssText } from './css'
 import { plainFont } from './drawn-text'
 import type { DrawnChart } from './painted-chart'
-import type { DocumentLook } from './paragraph-look'
+import type { DocumentLook } from './document-look'
 
 type Paint = (chart: DrawnChart) => string | undefined
 

@@ -8,7 +8,7 @@ import { colour, cssText, emuPixels, type Css } from './css'
 import { cornerOf, drawnLine, drawnOutline, outlineOf } from './drawn-outline'
 import { drawnPicture } from './drawn-picture'
 import { drawnParagraph, plainFont } from './drawn-text'
-import type { DocumentLook } from './paragraph-look'
+import type { DocumentLook } from './document-look'
 
 /** The highest that browsers know. */
 const TOP_LAYER = 2 ** 31 - 1

@@ -5,7 +5,7 @@ import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
 import { CHARACTERS_ALONE, isPageNumber } from '../records/runs'
 import type { Css } from './css'
 import { drawnImage } from './drawn-picture'
-import type { DocumentLook } from './paragraph-look'
+import type { DocumentLook } from './document-look'
 
 export interface DrawnParagraph extends ParagraphFormat {
   runs: readonly DocRun[]

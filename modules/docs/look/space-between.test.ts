@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { spaceBetween, type ParagraphLook } from './paragraph-look'
+import type { ParagraphLook } from './paragraph-look'
+import { spaceBetween } from './space-between'
 
 test('items of a list stand close where the program chooses their space, whatever the neighbour says', () => {
   const item = (look: Partial<ParagraphLook>, numId = '1') => ({

@@ -14,7 +14,8 @@ import { People } from '../look/people'
 import { languageOf } from '../look/text-css'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import { shownColumns } from '../look/column-fit'
-import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
+import type { DocumentLook } from '../look/document-look'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 
 /** What draws a piece, a picture or a block that is only shown; the editor, the page layout and the printer all use it. */
 export interface Drawings {

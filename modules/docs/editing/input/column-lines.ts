@@ -5,7 +5,7 @@ import { Plugin } from 'prosemirror-state'
 import { TableMap, cellAround } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { shownColumns } from '../../look/column-fit'
-import type { DocumentLook } from '../../look/paragraph-look'
+import type { DocumentLook } from '../../look/document-look'
 import { moveColumnLine } from '../tables'
 
 /** On both sides of a line. */

@@ -4,7 +4,7 @@
 import type { DocSection } from '../../../../main/docx'
 import { cssText, pixels, points } from '../../look/css'
 import { plainFont } from '../../look/drawn-text'
-import type { DocumentLook } from '../../look/paragraph-look'
+import type { DocumentLook } from '../../look/document-look'
 import { columnOf, type PageFrame } from '../next-frame'
 import { COLUMN_GAP } from '../sheet-columns'
 
