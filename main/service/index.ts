@@ -1,5 +1,5 @@
 export { KestroAccount } from './account'
-export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCodeOf } from './errors'
+export { errorCodeOf } from './errors'
 export { profileName } from './profile'
 export { lawyerAuthorName, readDocumentDefaultsSetting } from './new-documents'
 export { answerServiceRequests, type ServiceShell } from './pages'

@@ -37,7 +37,7 @@ export function recolorAnnotations(document: OpenDocument, colors: readonly PdfA
   return count
 }
 
-export function removeAnnotations(page: EditedPage, deletes: readonly PdfAnnotDelete[]): number[] {
+function removeAnnotations(page: EditedPage, deletes: readonly PdfAnnotDelete[]): number[] {
   const { pdfium, page: handle } = page
   return deletes.flatMap(wanted => {
     const found = withAnnotation(page, wanted, annotation => ({

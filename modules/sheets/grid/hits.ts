@@ -1,8 +1,8 @@
 // What lies under the pointer.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { lastRange } from '../model/selection'
 import type { Place } from '../model/steps'
-import { isWholeColumns, isWholeRows, lastRange } from '../model/selection'
 import type { Grid } from './grid'
 import type { OutlineGroup } from './outline'
 import { outlineGroupAt } from './paint-outline'
@@ -96,9 +96,4 @@ function isOnEdge({ x, y, width, height }: { x: number; y: number; width: number
   const isInside = atX >= x - EDGE_PX && atX <= x + width + EDGE_PX && atY >= y - EDGE_PX && atY <= y + height + EDGE_PX
   const isDeep = atX > x + EDGE_PX / 2 && atX < x + width - 1 - EDGE_PX / 2 && atY > y + EDGE_PX / 2 && atY < y + height - 1 - EDGE_PX / 2
   return isInside && !isDeep
-}
-
-export function isWhole(editor: SheetsEditor): 'rows' | 'columns' | undefined {
-  const range = lastRange(editor.snapshot.selection)
-  return isWholeColumns(range) ? 'columns' : isWholeRows(range) ? 'rows' : undefined
 }

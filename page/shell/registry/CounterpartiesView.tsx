@@ -12,7 +12,7 @@ import { EmptyBlock, PageView, SignedOutView } from '../patterns'
 import { AddSubject } from './adding/AddSubject'
 import { Dossier } from './dossier/Dossier'
 import { SubjectHistory } from './history/SubjectHistory'
-import { useRegistryLang } from './language'
+import { REGISTRY_LANG as lang } from './language'
 import { QuotaLine } from './parts'
 import { answerOf } from '../requests'
 import { ProblemNotice, problemOf, type Problem } from './problems'
@@ -27,7 +27,6 @@ export function CounterpartiesView() {
 
 function Registry() {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { offer, ask, setLimits } = useOffer()
   const [open, setOpen] = useState<{ id: string; name: string; subject?: RegistrySubject }>()
   /** Whose row has the focus when the list comes back. */

@@ -1,11 +1,5 @@
-// The registers' own words, dates and amounts are shown in the language of the register, whatever the program speaks.
-
-import { createContext, useContext } from 'react'
 import { BUILD_BRAND } from '../../../common'
 import type { RegistryLang } from './words'
 
-export const RegistryLanguage = createContext<RegistryLang>(BUILD_BRAND.registryLang)
-
-export function useRegistryLang(): RegistryLang {
-  return useContext(RegistryLanguage)
-}
+/** The registers' own words, dates and amounts are shown in their language, whatever the program speaks. */
+export const REGISTRY_LANG: RegistryLang = BUILD_BRAND.registryLang

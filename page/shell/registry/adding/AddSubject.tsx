@@ -6,7 +6,7 @@ import type { RegistryCapabilities } from '../../../../main/service/records/regi
 import { useI18n } from '../../strings'
 import { Segments } from '../../../ui'
 import { Bars, Card } from '../../patterns'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { SUBJECT_KIND_WORDS, registryWord } from '../words'
 import { CompanyLookup } from './CompanyLookup'
 import { PersonForm } from './PersonForm'
@@ -21,7 +21,6 @@ interface AddSubjectProps extends AddingProps {
 
 export function AddSubject({ capabilities, takesFocus, ...adding }: AddSubjectProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { subjectKinds = [], searchByName = false, limits } = capabilities ?? {}
   const isCheckLeft = limits?.available ?? true
   const [picked, setPicked] = useState<CounterpartySubjectKind>()

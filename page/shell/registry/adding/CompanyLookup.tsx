@@ -6,7 +6,7 @@ import type { RegistryLookupItem } from '../../../../main/service/records/regist
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, TextField } from '../../../ui'
 import { Badge } from '../../patterns'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { answerOf } from '../../requests'
 import { ProblemNotice, problemOf } from '../problems'
 import { subjectIds } from '../subjects'
@@ -24,7 +24,6 @@ export interface CompanyLookupProps extends AddingProps {
 
 export function CompanyLookup({ kind, canFind, canSearchNames, isCheckLeft, takesFocus, ...adds }: CompanyLookupProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const [text, setText] = useState('')
   const [candidates, setCandidates] = useState<readonly RegistryLookupItem[]>([])
   const [refusal, setRefusal] = useState<ShellKey>()
@@ -116,7 +115,6 @@ interface CandidateProps {
 
 function Candidate({ candidate, isOnly, isAdding, isOff, onPick }: CandidateProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { name, taxId, address, status, existingSubjectUuid } = candidate
   return (
     <li className="candidate">

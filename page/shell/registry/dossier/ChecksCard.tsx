@@ -6,7 +6,7 @@ import { useI18n, type ShellKey } from '../../strings'
 import { Button, Spinner } from '../../../ui'
 import { Card, DataTable } from '../../patterns'
 import { registryDay, registryMoment } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { SourceLink } from '../parts'
 import { CHECK_RESULT_WORDS, CHECK_STATUS_WORDS, checkLabel, missingWord, registryWord, type RegistryLang } from '../words'
 
@@ -28,7 +28,6 @@ export interface ChecksCardProps {
 
 export function ChecksCard({ subject, busy, isCheckLeft, onRun, onUploadCertidao, onComplete }: ChecksCardProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { kind, checks, checking } = subject
   const isIdle = busy.size === 0 && !checking
   const canSpend = isIdle && isCheckLeft

@@ -9,7 +9,7 @@ import { Button } from '../../../ui'
 import { BackButton, Bars, Card, PageView, showToast } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { registryDay } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { answerOf } from '../../requests'
 import { ProblemNotice } from '../problems'
 import { subjectIds } from '../subjects'
@@ -51,7 +51,6 @@ const AFTER_ATTACHING = {
 
 export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDeleted }: DossierProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const dossier = useDossier(id, initial, onLimits)
   const { subject, problem, busy, take, refuse, isFollowLost, retry } = dossier
   const [dialog, setDialog] = useState<OpenDialog>()

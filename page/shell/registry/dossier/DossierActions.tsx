@@ -6,7 +6,7 @@ import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button, IconButton, MenuButton, MenuItem, Spinner } from '../../../ui'
 import { Badge } from '../../patterns'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { profileStatusTone, profileStatusWord, subjectStatusTone, subjectStatusWord } from '../words'
 
 export interface DossierActionsProps {
@@ -22,7 +22,6 @@ export interface DossierActionsProps {
 
 export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSavePdf, onDelete }: DossierActionsProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { profile, status, checking } = subject
   const isBusy = busy.size > 0
   return (

@@ -6,7 +6,7 @@ import type { RegistryFlag, RegistrySubject } from '../../../../main/service/rec
 import { useI18n, type ShellKey } from '../../strings'
 import { FormDialog, TextArea } from '../../../ui'
 import { FormField } from '../../patterns'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { answerOf } from '../../requests'
 import { ProblemNotice, problemOf, type Problem } from '../problems'
 
@@ -19,7 +19,6 @@ export interface FalsePositiveDialogProps {
 
 export function FalsePositiveDialog({ subjectId, flag, onCancel, onSaved }: FalsePositiveDialogProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const known = flag.decisionComment ?? ''
   const [text, setText] = useState(known)
   const [error, setError] = useState<ShellKey>()

@@ -7,7 +7,7 @@ import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { Badge, Card } from '../../patterns'
 import { registryDay } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { SourceLink } from '../parts'
 import { SEVERITY_TONES, SEVERITY_WORDS, checkLabel, registryWord } from '../words'
 import { evidenceFacts } from './evidence'
@@ -27,7 +27,6 @@ export interface FlagsCardProps extends FlagHandlers {
 
 export function FlagsCard({ subject: { flags, checking }, busy, ...handlers }: FlagsCardProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { open, dismissed, closed } = useMemo(() => flagGroups(flags), [flags])
   const itemsOf = (shown: readonly RegistryFlag[]): ReactNode =>
     shown.map(flag => <FlagItem key={flag.uuid} flag={flag} isBusy={busy.has(flag.uuid)} {...handlers} />)
@@ -91,7 +90,6 @@ const FlagItem = memo(function FlagItem({
   onFalsePositive,
 }: { flag: RegistryFlag; isBusy: boolean } & FlagHandlers) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { severity, title, open, decision, needsManual, evidence } = flag
   const { facts, records } = evidenceFacts(evidence, lang)
   return (
@@ -154,7 +152,6 @@ const FlagItem = memo(function FlagItem({
 
 function Decision({ flag: { decision, decisionComment, decidedAt } }: { flag: RegistryFlag }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const word = t(decision === 'confirmed' ? 'ktRgDecisionConfirmed' : 'ktRgDecisionFalse')
   const line = decidedAt ? `${word}, ${registryDay(decidedAt, lang)}` : word
   return <p>{decisionComment ? `${line}: ${decisionComment}` : line}</p>

@@ -5,7 +5,7 @@ import type { RegistryFinanceYear, RegistryProfile, RegistrySubject } from '../.
 import { useI18n, type ShellKey } from '../../strings'
 import { Badge, Bars, Card, CardPart, DataTable, Pair, Pairs } from '../../patterns'
 import { registryDay, registryMoney, registryNumber } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { COMPANY_SIZE_WORDS, profileStatusTone, profileStatusWord } from '../words'
 
 export function ProfileCard({ subject }: { subject: RegistrySubject }) {
@@ -22,7 +22,6 @@ export function ProfileCard({ subject }: { subject: RegistrySubject }) {
 }
 
 function PersonDetails({ subject }: { subject: RegistrySubject }) {
-  const lang = useRegistryLang()
   const { lastName, firstName, middleName, name, birthDate, passportMasked, taxId } = subject
   return (
     <Details
@@ -38,7 +37,6 @@ function PersonDetails({ subject }: { subject: RegistrySubject }) {
 
 function CompanyDetails({ profile }: { profile: RegistryProfile }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { status, shareCapital, taxArrears, employees, vatValid, companySize, secondaryActivities, heads, founders, finances } = profile
   return (
     <>
@@ -102,7 +100,6 @@ interface Detail {
 
 function Details({ details }: { details: readonly Detail[] }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   return (
     <Pairs>
       {details
@@ -132,7 +129,6 @@ interface Person {
 }
 
 function People({ title, people }: { title: string; people: readonly Person[] }) {
-  const lang = useRegistryLang()
   if (people.length === 0) return null
   return (
     <CardPart title={title}>
@@ -149,7 +145,6 @@ function People({ title, people }: { title: string; people: readonly Person[] })
 
 function FinanceTable({ finances }: { finances: readonly RegistryFinanceYear[] }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const best = Math.max(1, ...finances.map(({ revenue }) => Math.abs(revenue ?? 0)))
   return (
     <div className="card-part">
@@ -189,7 +184,6 @@ function FinanceTable({ finances }: { finances: readonly RegistryFinanceYear[] }
 
 /** Red when it speaks against the company: a loss, unless something else is said. */
 export function Money({ value, isBad = (value ?? 0) < 0 }: { value: number | null; isBad?: boolean }) {
-  const lang = useRegistryLang()
   return <span className={isBad ? 'form-error' : undefined}>{registryMoney(value, lang)}</span>
 }
 

@@ -4,7 +4,7 @@ import type { CounterpartyReport } from '../../../../main/service/records/counte
 import { useI18n } from '../../strings'
 import { Card, CardPart, DataTable, Pair, Pairs } from '../../patterns'
 import { registryMoney } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { FactorList, Relations } from '../parts'
 import { Money } from './ProfileCard'
 
@@ -13,7 +13,6 @@ const RELATIONS_SHOWN = 40
 
 export function ReportCard({ report }: { report: CounterpartyReport }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { recommendation, factors, risk, courtCards, legalCases, finances, graph } = report
   const factorsOf = (score: string) => (factors ?? []).filter(factor => factor.score === score)
   const hasRisk = risk && (risk.overall || risk.indexes.length > 0)

@@ -8,7 +8,7 @@ import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { Bars, Card, DataTable } from '../../patterns'
 import { pluralWord } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { SourceLink } from '../parts'
 import { answerOf } from '../../requests'
 import { ProblemNotice, problemOf, type Problem } from '../problems'
@@ -36,7 +36,6 @@ export function SectionsCard({ subject }: { subject: RegistrySubject }) {
 
 function SectionTable({ subjectId, section }: { subjectId: string; section: RegistrySection }) {
   const { t, lang: pageLang } = useI18n()
-  const lang = useRegistryLang()
   const { id, title, note, sourceUrl, columns, rowCount, total } = section
   const [rows, setRows] = useState(section.rows)
   const [problem, setProblem] = useState<Problem>()

@@ -5,14 +5,13 @@ import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Progress, Spinner } from '../../../ui'
 import { pluralWord, registryMoment } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { Counters } from '../parts'
 import { checkProgress, failedChecks, nextAttemptAt, unavailableChecks } from '../subjects'
 import { checkLabel, subjectStatusTone, subjectStatusWord } from '../words'
 
 export function VerdictStrip({ subject }: { subject: RegistrySubject }) {
   const { t, lang: pageLang } = useI18n()
-  const lang = useRegistryLang()
   const { status, openFlags, checking, hiddenFlags } = subject
   const { answered, total } = checkProgress(subject)
   const nextAttempt = nextAttemptAt(subject)

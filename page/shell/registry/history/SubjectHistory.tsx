@@ -9,7 +9,7 @@ import { Button, Chips } from '../../../ui'
 import { Badge, Bars, EmptyBlock, SearchField, showToast, useFocusOnReturn, useGrowingList } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { registryDay } from '../formats'
-import { useRegistryLang } from '../language'
+import { REGISTRY_LANG as lang } from '../language'
 import { Counters } from '../parts'
 import { ProblemNotice } from '../problems'
 import { subjectIds } from '../subjects'
@@ -29,7 +29,6 @@ export interface SubjectHistoryProps {
 
 export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHistoryProps) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const [search, setSearch] = useState('')
   const [kind, setKind] = useState<CounterpartySubjectKind>()
   const { rows, total, problem, isLoading, loadMore, reload, remove } = useSubjects(search, kind, version)
@@ -94,7 +93,6 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
 
 function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; onOpen: () => void; onDelete: () => void }) {
   const { t } = useI18n()
-  const lang = useRegistryLang()
   const { name, kind, checkedAt, openFlags, status } = subject
   return (
     <li className="section-row subject-row" data-opens="">
