@@ -148,7 +148,7 @@ test('drafts that nobody waits for fill no memory with their tabs', async () => 
   for (const draft of firm.drafts) draft.stagesLeft = ['completed']
   await drafts
   expect(tabs() - before).toBe(20)
-}, 60_000)
+})
 
 test('the page decides nothing about what other documents begin with', async () => {
   const source = join(runtime.program.folders.documents, 'Lease.docx')

@@ -38,6 +38,7 @@ for (const name of corpusFiles('pdf', /^japanese-vertical\.pdf$/)) {
 for (const name of corpusFiles('hostile', /\.(doc|ppt|docx|xlsx)$/)) {
   test(`${name} is refused or read in time, and harms nobody`, async () => {
     const { ok, code } = await parseFileToText(corpusPath('hostile', name))
+    // Not "timeout".
     expect(ok || ['damaged', 'encrypted', 'too-large'].includes(code!), code).toBe(true)
-  }, 30_000)
+  })
 }

@@ -26,6 +26,7 @@ function plain(html: string): string {
     .replace(/<a href="(?:https?:\/\/|mailto:)?([^"]*)">\1<\/a>/g, '$1')
 }
 
-describe('hostile texts are rendered in time', { timeout: 5_000 }, () => {
-  test.each(corpusFiles('markdown', /^broken\//))('%s', file => void markdown.render(read(file).repeat(50)))
+// This takes less than a second. Whoever tries all ways to read them does not come to an end.
+describe('hostile texts are rendered in time', () => {
+  test.each(corpusFiles('markdown', /^broken\//))('%s', file => void markdown.render(read(file).repeat(1_000)))
 })

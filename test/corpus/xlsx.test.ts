@@ -206,10 +206,13 @@ test.concurrent.each(files)('%s opens with what it is known for, or is refused',
   else expect(fact![0](found)).toEqual(fact![1])
 })
 
-// Seconds, on a busy machine. Without bounds each takes a minute or more.
-test.runIf(files.length > 0)('hostile workbooks are read, or refused, in time', { timeout: 10_000 }, async () => {
-  expect((await openWorkbook(corpusPath('hostile', 'slow-19kB.xlsx'))).ranges[0]!.cells.length).toBeGreaterThan(10_000)
-  await expect(openWorkbook(corpusPath('hostile', 'bomb-584kB.xlsx'))).rejects.toThrow('xl/worksheets/sheet1.xml is too large to be shown.')
+// Without bounds each takes a minute or more, and the test would not end in its time.
+test.runIf(files.length > 0)('hostile workbooks are read, or refused, in time', async () => {
+  for (let time = 0; time < 10; time++) {
+    expect((await openWorkbook(corpusPath('hostile', 'slow-19kB.xlsx'))).ranges[0]!.cells.length).toBeGreaterThan(10_000)
+    const bomb = openWorkbook(corpusPath('hostile', 'bomb-584kB.xlsx'))
+    await expect(bomb).rejects.toThrow('xl/worksheets/sheet1.xml is too large to be shown.')
+  }
 })
 
 test.runIf(files.length > 0)('old workbooks that end the program which reads them are damaged, and others stay open', async () => {

@@ -2,12 +2,14 @@
 
 import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseFileToText } from '../../main/ai/attachments'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
+import { pageSeconds } from '../fakes/processor-time'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { pageInSight, untilThere } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
@@ -230,22 +232,23 @@ test('Page Down moves the text by what is seen of it, and the cursor along', asy
 test('a long document scrolls far away from its cursor without a pause', async () => {
   const long = join(userData, 'long-scroll.docx')
   writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(8)).repeat(3000)))
-  const page = await program.open(long)
-  await page.getByText(/ of \d{2,}/).waitFor()
-  await inText(page, 'The lessee').first().click()
-  const browser = await program.window.context().newCDPSession(page)
-  // What the page itself has to do: others need the processor, too.
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await page.evaluate(async () => {
-    const canvas = document.querySelector('.docs-canvas')!
-    for (const part of [0.5, 0.9, 0.95]) {
-      canvas.scrollTop = canvas.scrollHeight * part
-      for (let frames = 0; frames < 3; frames++) await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-    }
+  let page!: Frame
+  const opened = await pageSeconds(program.window, async () => {
+    page = await program.open(long)
+    await page.getByText(/ of \d{2,}/).waitFor()
   })
-  const { metrics } = await browser.send('Performance.getMetrics')
-  // It took several seconds.
-  expect(metrics.find(({ name }) => name === 'TaskDuration')!.value).toBeLessThan(1.5)
+  await inText(page, 'The lessee').first().click()
+  const scrolled = await pageSeconds(program.window, () =>
+    page.evaluate(async () => {
+      const canvas = document.querySelector('.docs-canvas')!
+      for (const part of [0.5, 0.9, 0.95]) {
+        canvas.scrollTop = canvas.scrollHeight * part
+        for (let frames = 0; frames < 3; frames++) await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+      }
+    }),
+  )
+  // It took several times as long.
+  expect(scrolled).toBeLessThan(opened)
   await program.closeTab()
 })
 

@@ -4,6 +4,7 @@ import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { docxBytes } from '../fakes/docx'
+import { pageSeconds } from '../fakes/processor-time'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -18,27 +19,29 @@ const run = (content: string, format = ''): string => `<w:r>${format}${content}<
 const BOLD = '<w:rPr><w:b/></w:rPr>'
 
 test.each([
-  ['tabs in a line', run('<w:tab/>'.repeat(MANY))],
-  ['short texts in a line', (run('<w:t>ab</w:t>') + run('<w:t>cd</w:t>', BOLD)).repeat(MANY / 2)],
-  ['breaks of lines', run('<w:br/>'.repeat(MANY))],
-  ['sentences in a paragraph', run(`<w:t>${'The lessee pays the rent. '.repeat(MANY)}</w:t>`)],
-])('%s, 100,000 of them, are shown and written in within seconds', async (name, content) => {
-  const path = join(folder, `${name}.docx`)
-  writeFileSync(path, await docxBytes(`<w:p>${run('<w:t>Start</w:t>')}${content}</w:p><w:p/>`))
-  chmodSync(path, 0o666)
-  const page = await program.open(path)
-  const browser = await program.window.context().newCDPSession(page)
-  // What the page itself has to do: others need the processor, too.
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await page.locator('.text p').first().waitFor()
-  await program.press('Control+Home')
-  await program.type('New ')
-  await page.waitForFunction(() => document.querySelector('.text p')?.textContent?.startsWith('New Start'))
-  const { metrics } = await browser.send('Performance.getMetrics')
-  expect(metrics.find(({ name: key }) => key === 'TaskDuration')!.value).toBeLessThan(15)
-  await program.press('Enter')
-  await program.save()
-  await program.closeTab()
+  ['tabs in a line', (count: number) => run('<w:tab/>'.repeat(count))],
+  ['short texts in a line', (count: number) => (run('<w:t>ab</w:t>') + run('<w:t>cd</w:t>', BOLD)).repeat(count / 2)],
+  ['breaks of lines', (count: number) => run('<w:br/>'.repeat(count))],
+  ['sentences in a paragraph', (count: number) => run(`<w:t>${'The lessee pays the rent. '.repeat(count)}</w:t>`)],
+])('%s, 100,000 of them, are shown and written in as fast as their number allows', async (name, contentOf) => {
+  const secondsFor = async (count: number): Promise<number> => {
+    const path = join(folder, `${count} ${name}.docx`)
+    writeFileSync(path, await docxBytes(`<w:p>${run('<w:t>Start</w:t>')}${contentOf(count)}</w:p><w:p/>`))
+    chmodSync(path, 0o666)
+    const seconds = await pageSeconds(program.window, async () => {
+      const page = await program.open(path)
+      await page.locator('.text p').first().waitFor()
+      await program.press('Control+Home')
+      await program.type('New ')
+      await page.waitForFunction(() => document.querySelector('.text p')?.textContent?.startsWith('New Start'))
+    })
+    await program.press('Enter')
+    await program.save()
+    await program.closeTab()
+    return seconds
+  }
+  const few = await secondsFor(MANY / 10)
+  expect(await secondsFor(MANY)).toBeLessThan(10 * few)
 })
 
 test('of 20,000 pasted paragraphs those on the screen are drawn, and the next key goes behind them', async () => {

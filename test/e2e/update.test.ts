@@ -52,7 +52,7 @@ beforeAll(async () => {
   run('tar', '-xzf', `0.1.0/tarvon-office-0.1.0-${process.platform}-${process.arch}.tar.gz`)
   renameSync(join(folder, '0.2.0/update'), feed)
   if (process.getuid?.() === 0) run('chown', '-R', '65534:65534', installed)
-}, 300_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -80,4 +80,4 @@ test('the program replaces itself by a new version that its maker has signed, an
   program = await attachAgain(userData)
   const shell = await program.page('shell')
   expect(await shell.evaluate('ruVadaze.getAppVersion()')).toBe('0.2.0')
-}, 180_000)
+})

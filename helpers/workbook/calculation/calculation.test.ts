@@ -582,17 +582,23 @@ test('results that are made of each other in long chains are all there, and none
   ])
 })
 
-// Waiting for them to come to rest would take twice as long as the test may.
-test('texts and look-ups of what is another each time are there at once', { timeout: 10_000 }, async () => {
+// Whoever waited for them to come to rest would have to give up without a result.
+test('texts and look-ups of what is another each time are there at once', async () => {
   const list = Array.from(
     { length: 200 },
     (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c><c r="B${at + 1}"><v>7</v></c></row>`,
   )
-  const formulas = ['RAND()', 'TEXT(A1,"0.00 [$€-816]")', 'VLOOKUP(INT(A1*200),L!A1:B200,2,0)', 'TEXT(RAND(),"0")', 'TEXT(NOW(),"yyyy")']
+  const formulas = [
+    'RAND()',
+    'TEXT(A1,"0.0000000 [$€-816]")',
+    'VLOOKUP(INT(A1*200),L!A1:B200,2,0)',
+    'TEXT(RAND(),"0")',
+    'TEXT(NOW(),"yyyy")',
+  ]
   const typed = formulas.map((formula, at) => input(`${'ABCDE'[at]}1`, `=${formula}`))
   for (const { shown } of await show({ sheets: { A: '', L: list.join('') } }, typed, [...typed, input('A2', '1')])) {
     const [, amount, found, digit, year] = shown
-    expect(amount).toMatch(/^[01]\.\d\d €$/)
+    expect(amount).toMatch(/^[01]\.\d{7} €$/)
     expect(digit).toMatch(/^[01]$/)
     expect([found, year]).toEqual(['7', String(new Date().getFullYear())])
   }

@@ -57,6 +57,7 @@ test('a package that would fill the memory is refused before it is unpacked', as
   await expect(openPptx(bytes)).rejects.toMatchObject({ code: 'part-too-large' })
 })
 
+// If it grew with the square of their length, it would be more than the test has.
 test('hostile slides take no more time than their length', async () => {
   const group = (content: string): string => `<p:grpSp><p:grpSpPr/>${content}</p:grpSp>`
   let nested = shapeXml({ text: '<a:p/>' })
@@ -65,14 +66,14 @@ test('hostile slides take no more time than their length', async () => {
   for (const [shapes, count] of [
     [nested, 1],
     [placeholders, 5_000],
-    [`<p:sp a="${'<'.repeat(200_000)}"/>`, 1],
-    [`<p:sp>${'<a:p b="'.repeat(50_000)}</p:sp>`, undefined],
+    [`<p:sp a="${'<'.repeat(2_000_000)}"/>`, 1],
+    [`<p:sp>${'<a:p b="'.repeat(500_000)}</p:sp>`, undefined],
   ] as const) {
     const read = slidesOf({ slides: [shapes], layout: { shapes: placeholders } })
     if (count === undefined) await expect(read).rejects.toMatchObject({ code: 'malformed-slide' })
     else expect((await read)[0]!.elements).toHaveLength(count)
   }
-}, 20_000)
+})
 
 test('slides are read when somebody looks into them, and what they refer to then counts', async () => {
   const slides = await slidesOf({ slides: [shapeXml({}), shapeXml({})] })
