@@ -1,5 +1,6 @@
 // The bytes of a file to an opened presentation.
 
+import { hasTag } from '../../office-graphics/markup'
 import { DeckError, PackageArchive, type OpenedDeck, type Slide } from '../model'
 import { buildDecorations } from './decorations'
 import { lateSlide } from './late-slide'
@@ -9,7 +10,13 @@ import { slideContext } from './slide-context'
 
 /** Fails with a coded error for what is no presentation, and for one with a slide that cannot be cut into its elements. */
 export async function openPptx(bytes: Uint8Array): Promise<OpenedDeck> {
-  return openedDeck(await PackageArchive.open(bytes))
+  const archive = await PackageArchive.open(bytes)
+  const opened = openedDeck(archive)
+  // Whatever put a layout or a master in a slide's place, the slide is lost.
+  const others = opened.deck.slides.filter(({ bodyPrefix }) => hasTag(bodyPrefix, 'p:sldLayout') || hasTag(bodyPrefix, 'p:sldMaster'))
+  if (others.length === 0) return opened
+  for (const { path } of others) archive.entries.delete(path)
+  return openedDeck(archive)
 }
 
 /** Reads everything anew from the package as it stands. All elements get new ids. */

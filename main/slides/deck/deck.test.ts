@@ -81,6 +81,8 @@ test('a slide that holds its thread up costs neither unsaved work nor what waits
   }
 })
 
+const SECOND_SLIDE = 'ppt/slides/slide2.xml'
+
 const openedAsKept = (source: Uint8Array): Promise<Deck> =>
   Deck.open({ id: 1, source, parts: new Map(), state: 0, lastState: 0, version: 1, tooLarge: [] }, () => undefined)
 
@@ -90,9 +92,12 @@ test('a file that lacks a slide of the deck is not sound', async () => {
   expect(await makeFile(deck)).toMatchObject({ flaw: { code: 'incomplete' } })
 })
 
-test('a deck tells that its file has lost slides, and is saved as one of the others alone', async () => {
+test.each([
+  ['is missing', (file: ZipArchive) => file.remove(SECOND_SLIDE)],
+  ['is a layout', async (file: ZipArchive) => file.set(SECOND_SLIDE, (await file.text('ppt/slideLayouts/slideLayout1.xml'))!)],
+])('a deck of which a slide %s tells that it has lost slides, and is saved as one of the others alone', async (_, damage) => {
   const file = ZipArchive.open(await pptxBytes({ slides: [box('One'), box('Two'), box('Three')] }))
-  file.remove('ppt/slides/slide2.xml')
+  await damage(file)
   const deck = await openedAsKept(await file.write())
   expect(deck.describe()).toMatchObject({ lacksSlides: true, slides: [{ id: 's_1' }, { id: 's_3' }] })
   const saved = await openedAsKept((await makeFile(deck)).bytes)
