@@ -93,7 +93,7 @@ test('a file that lacks a slide of the deck is not sound', async () => {
 })
 
 test.each([
-  ['is missing', (file: ZipArchive) => file.remove(SECOND_SLIDE)],
+  ['is missing', async (file: ZipArchive) => file.remove(SECOND_SLIDE)],
   ['is a layout', async (file: ZipArchive) => file.set(SECOND_SLIDE, (await file.text('ppt/slideLayouts/slideLayout1.xml'))!)],
 ])('a deck of which a slide %s tells that it has lost slides, and is saved as one of the others alone', async (_, damage) => {
   const file = ZipArchive.open(await pptxBytes({ slides: [box('One'), box('Two'), box('Three')] }))
