@@ -85,6 +85,29 @@ test('an edit of notes leaves other paragraphs and line breaks as they are', asy
   }
 })
 
+test('who writes a word into notes changes the look of no other: neither bold letters nor the list that it stands in', async () => {
+  const opened = await deckOf(1)
+  setSlideNotes(opened, 0, 'x')
+  const path = 'ppt/notesSlides/notesSlide1.xml'
+  const run = (look: string, text: string): string => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`
+  const list = (...runs: string[]): string => `<a:p><a:pPr lvl="1"/>${runs.join('')}<a:endParaRPr b="1"/></a:p>`
+  const notes = opened.archive.readText(path)!
+  for (const [old, text, expected] of [
+    [list(run('b="1"', 'Pay'), run('i="1"', ' now')), 'Pay & now', list(run('b="1"', 'Pay'), run('i="1"', ' &amp; now'))],
+    [list(run('b="1"', 'Pay'), run('i="1"', ' now')), 'P now', list(run('b="1"', 'P'), run('i="1"', ' now'))],
+    [list(run('b="1"', 'Pay'), run('i="1"', ' 😀')), 'Pay 😁', list(run('b="1"', 'Pay'), run('i="1"', ' 😁'))],
+    [list(run('b="1"', 'Pay now')), 'Pay\n now', list(run('b="1"', 'Pay')) + list(run('b="1"', ' now'))],
+    [list(), 'new', `<a:p><a:pPr lvl="1"/>${run('dirty="0"', 'new')}</a:p>`],
+  ] as const) {
+    opened.archive.writeText(
+      path,
+      notes.replace(/<a:p>.*(?=<\/p:txBody>)/, () => old),
+    )
+    setSlideNotes(opened, 0, text)
+    expect(opened.archive.readText(path)).toContain(`<a:lstStyle/>${expected}</p:txBody>`)
+  }
+})
+
 test('comments belong to their authors and go with the last one', async () => {
   const opened = await deckOf(2)
   const at = new Date('2026-03-01T09:30:00Z')

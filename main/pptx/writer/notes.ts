@@ -6,12 +6,14 @@ import {
   element,
   elementsOf,
   findElements,
+  firstElement,
   rawAttr,
   startTags,
   withoutElements,
+  type MarkupElement,
 } from '../../office-graphics/markup'
 import { THEME_CONTENT_TYPE, relationshipKind, resolveRelTarget } from '../../office-graphics/package'
-import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
+import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
 import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
@@ -60,14 +62,23 @@ function bodyOf(xml: string): { from: number; to: number; text: string } | undef
   return shapes.find(({ text }) => startTags(text, 'p:ph').some(tag => rawAttr(tag, 'type') === 'body'))
 }
 
-function linesOf(paragraph: string): string[] {
-  const texts = findElements(paragraph, 'a:t').map(({ contentFrom, contentTo }) => ({
-    from: contentFrom,
-    text: decodeXmlEntities(paragraph.slice(contentFrom, contentTo)),
+interface Piece {
+  element: MarkupElement
+  text: string
+}
+
+/** The texts and line breaks of a paragraph. */
+function piecesOf(paragraph: string): Piece[] {
+  const texts = findElements(paragraph, 'a:t').map(found => ({
+    element: found,
+    text: decodeXmlEntities(paragraph.slice(found.contentFrom, found.contentTo)),
   }))
-  const breaks = findElements(paragraph, 'a:br').map(({ from }) => ({ from, text: '\n' }))
-  return [...texts, ...breaks]
-    .toSorted((a, b) => a.from - b.from)
+  const breaks = findElements(paragraph, 'a:br').map(found => ({ element: found, text: '\n' }))
+  return [...texts, ...breaks].toSorted((one, other) => one.element.from - other.element.from)
+}
+
+function linesOf(paragraph: string): string[] {
+  return piecesOf(paragraph)
     .map(({ text }) => text)
     .join('')
     .split('\n')
@@ -84,7 +95,10 @@ interface OldParagraph {
   lines: readonly string[]
 }
 
-/** Paragraphs at the start and the end that did not change stay. Between them, as many lines as before stand in as many paragraphs. */
+/**
+ * Paragraphs at the start and the end that did not change stay. Between them, as many lines as before stand in as many paragraphs, and
+ * letters that stay keep their look.
+ */
 function paragraphsXml(old: readonly OldParagraph[], lines: readonly string[]): string[] {
   const rest = [...lines]
   const changed = [...old]
@@ -102,13 +116,49 @@ function paragraphsXml(old: readonly OldParagraph[], lines: readonly string[]): 
   }
   const isSameCount = changed.reduce((count, paragraph) => count + paragraph.lines.length, 0) === rest.length
   const counts = isSameCount ? changed.map(paragraph => paragraph.lines.length) : rest.map(() => 1)
-  const between = counts.map(count => paragraphXml(rest.splice(0, count)))
+  const between = counts.map((count, at) => paragraphXml(rest.splice(0, count), changed[at] ?? changed.at(-1)))
   return [...before, ...between, ...after]
 }
 
-function paragraphXml(lines: readonly string[]): string {
+function paragraphXml(lines: readonly string[], old?: OldParagraph): string {
+  const edited = old && withText(old, lines.join('\n'))
+  if (edited !== undefined) return edited
   const runs = lines.map(line => (line === '' ? '' : `<a:r><a:rPr dirty="0"/><a:t>${escapeXmlText(line)}</a:t></a:r>`))
-  return element('a:p', {}, runs.join('<a:br/>'))
+  return element('a:p', {}, (firstElement(old?.xml ?? '', 'a:pPr') ?? '') + runs.join('<a:br/>'))
+}
+
+/** New letters look like those before them. Undefined when line breaks change, and where there is no text that could be like it. */
+function withText({ xml, lines }: OldParagraph, text: string): string | undefined {
+  const old = lines.join('\n')
+  const { head, tail } = commonEnds(old, text)
+  const added = text.slice(head, text.length - tail)
+  if (`${old.slice(head, old.length - tail)}${added}`.includes('\n')) return undefined
+  const splices: Splice[] = []
+  let at = 0
+  let isAdded = false
+  for (const { element: piece, text: own } of piecesOf(xml)) {
+    const [from, to] = [at, at + own.length]
+    at = to
+    if (piece.name !== 'a:t') continue
+    const isPlace: boolean = !isAdded && from <= head && head <= to
+    isAdded ||= isPlace
+    const left =
+      old.slice(from, Math.max(from, Math.min(to, head))) + (isPlace ? added : '') + old.slice(Math.max(from, old.length - tail), to)
+    if (left !== own) splices.push({ from: piece.from, to: piece.to, insert: `<a:t>${escapeXmlText(left)}</a:t>` })
+  }
+  return isAdded ? applySplices(xml, splices) : undefined
+}
+
+/** How many letters are the same at both ends, without halves of those that take two units. */
+function commonEnds(old: string, text: string): { head: number; tail: number } {
+  const shorter = Math.min(old.length, text.length)
+  let head = 0
+  while (head < shorter && old[head] === text[head]) head++
+  if (/[\uD800-\uDBFF]$/.test(old.slice(0, head))) head--
+  let tail = 0
+  while (tail < shorter - head && old.at(-1 - tail) === text.at(-1 - tail)) tail++
+  if (/^[\uDC00-\uDFFF]/.test(old.slice(old.length - tail))) tail--
+  return { head, tail }
 }
 
 function bodySpXml(id: number, txBody: string): string {
