@@ -13,8 +13,9 @@ const SLOWNESS = 50
 /** A script that never ends does not hear that it is to be slower. */
 const PATIENCE_SECONDS = 3
 /**
- * Within a minute. A script whose single lines are too long is quiet for as long as it is slow. Somebody may work in a page that has much
- * to ask again and again, so that does not count.
+ * Within a minute; what is many times too much counts as often, since a line of 50 MB keeps all others waiting for half a second. A script
+ * whose single lines are too long is quiet for as long as it is slow. Somebody may work in a page that has much to ask again and again, so
+ * that does not count.
  */
 const MOST_RELAPSES = 3
 
@@ -30,7 +31,7 @@ export function slowFloods(session: Session): void {
     amount += 1 + length / (isWanted ? CHARACTERS : UNWANTED_CHARACTERS)
     if (isSlowed || amount < MOST_TOLD) return
     if (!isWanted) {
-      relapses = now - slowedAt < 60_000 ? relapses + 1 : 0
+      relapses = (now - slowedAt < 60_000 ? relapses : -1) + Math.floor(amount / MOST_TOLD)
       slowedAt = now
       if (relapses > MOST_RELAPSES) return void session.send('Page.crash').catch(ignoreGone)
     }
