@@ -1,7 +1,11 @@
 import { Window as TestWindow } from 'happy-dom'
-import { expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { PageLink } from '../../runtime/bridge'
 import { homeOperations, openDroppedFiles, projectOperations, tabsOperations } from '.'
+
+// Operations that ask the user for a place tell the page's window of it.
+beforeAll(() => void vi.stubGlobal('window', new EventTarget()))
+afterAll(() => void vi.unstubAllGlobals())
 
 /** A main process that answers every request alike. */
 function answering(answer?: unknown) {
