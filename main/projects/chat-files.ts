@@ -83,6 +83,8 @@ export class ChatFiles {
     const old = this.#seals.get(chatId)
     if ((old?.password ?? null) === password) return
     const seal = password === null ? undefined : sealOf(password, chatId)
+    // What is said from now on is sealed also when the disk is too full for the rest, which is then tried again at the next start.
+    if (seal && !old) this.#seals.set(chatId, seal)
     if (existsSync(path)) {
       const text = readFileSync(path, 'utf8')
       const lines = text.split('\n').map(line => {
