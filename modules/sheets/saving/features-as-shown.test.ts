@@ -198,6 +198,28 @@ test('a table is named as a whole in formulas, without the brackets of files', a
   expect(editor.book.formula(editor.sheet, formula!)).toBe('COLUMNS(Fees[])')
 })
 
+test('words that are replaced leave bold and coloured parts of a text as they are', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('parts.xlsx', await startBook()))
+  const plain = { bold: false, italic: false, underline: false, strikethrough: false }
+  const parts = (...texts: string[]) => texts.map((text, at) => ({ ...plain, bold: at % 2 === 0, text }))
+  const place = { row: 0, column: 5 }
+  const rich = parts('Silva owes', ' Silva', ' & Co 9')
+  const content = { value: rich.map(({ text }) => text).join(''), rich }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ ...place, content }]))
+  const rules = valueWriting('en', 'm/d/yyyy')
+  for (const [text, replacement] of [
+    ['silva', 'Costa'],
+    ['a & c', 'a, C'],
+    [' 9', ''],
+  ] as const) {
+    const search = new CellSearch(editor, () => rules)
+    search.find({ text, matchCase: false, wholeWords: false, inAllSheets: false })
+    await search.replaceAll(replacement, { signal: new AbortController().signal, tell: () => undefined })
+    search.close()
+  }
+  expect(editor.book.cell(editor.sheet, place).rich).toEqual(parts('Costa owes', ' Costa, C', 'o'))
+})
+
 test('formulas can name the columns of a table that was just made', async () => {
   const editor = await openSheetsEditor(desk, desk.file('sums.xlsx', await startBook()))
   const sheetId = editor.sheet.id

@@ -1,7 +1,7 @@
 // Texts looked for in the cells of a sheet, or of all. Cells that nobody has scrolled to are read for it.
 
 import { formatValue, readValue } from '../../../../main/xlsx/number-format'
-import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, type CellArea, type RichRun } from '../../../../main/xlsx/contract'
 import { areaAround } from '../../../../main/xlsx/package'
 import { Store, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../shared'
 import type { Cell } from '../../book/book'
@@ -183,11 +183,9 @@ export class CellSearch implements Observed<SearchState> {
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { value, formula } = readTyped(text, rules, cell.style.numberFormat)
-        return {
-          row,
-          column,
-          content: formula === undefined ? { value } : { value: null, formula: { text: withBrackets(formula, book), steps } },
-        }
+        if (formula !== undefined) return { row, column, content: { value: null, formula: { text: withBrackets(formula, book), steps } } }
+        const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
+        return { row, column, content: { value, ...(rich && { rich }) } }
       })
     }
     const edits = found.map(([sheetId, cells]) => [sheetId, editsIn(sheetId, cells)] as const).filter(([, { length }]) => length > 0)
@@ -257,6 +255,24 @@ export class CellSearch implements Observed<SearchState> {
     // Most cells are entered as they are shown.
     return isFound(shown) || ((formula !== undefined || shown !== value) && isFound(sourceText(cell, book, sheet, rules)))
   }
+}
+
+/** New words look like the first letter of those that they take the place of. */
+function replacedRuns(runs: readonly RichRun[], pattern: RegExp, replacement: string): RichRun[] {
+  const text = runs.map(run => run.text).join('')
+  const matches = Array.from(text.matchAll(pattern), ({ index, 0: found }) => ({ from: index, to: index + found.length }))
+  let end = 0
+  return runs.flatMap(run => {
+    const start = end
+    end += run.text.length
+    let [left, at] = ['', start]
+    for (const { from, to } of matches.filter(match => match.from < end && match.to > start)) {
+      left += text.slice(at, Math.max(at, from)) + (from >= start ? replacement : '')
+      at = Math.min(to, end)
+    }
+    left += text.slice(at, end)
+    return left === '' ? [] : { ...run, text: left }
+  })
 }
 
 function keyOf({ sheetId, row, column }: Match): string {
