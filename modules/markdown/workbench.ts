@@ -9,12 +9,11 @@ import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument, WordCopy } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive, output, openLink, type LongTask, pictureFailureText, refuseKeys } from '../shared'
-import { decoded } from './decoded'
-import { createCleaner, targetOf } from './preview/clean-html'
+import { Store, copyWithoutLook, focusWhenActive, output, type LongTask, pictureFailureText, refuseKeys } from '../shared'
+import { createCleaner } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
+import { Links } from './preview/links'
 import { Preview } from './preview/preview'
-import { headingNamer } from './rendering/heading-names'
 import { Renderer } from './rendering/renderer'
 import { printablePages } from './saving/printable-pages'
 import { DocumentSession } from './saving/document-session'
@@ -70,6 +69,7 @@ export class Workbench {
   readonly #renderer: Renderer
   readonly #preview: Preview
   readonly #session: DocumentSession
+  readonly #links: Links
   readonly #editorOptions: SourceEditorOptions
   readonly #endings: (() => void)[]
   /** Part of the pictures' addresses: a file may be another one under the same name. */
@@ -92,6 +92,13 @@ export class Workbench {
       },
       restarted: () => this.#preview.clear(),
       stuck: isStuck => this.store.change({ isStuck }),
+    })
+    this.#links = new Links({
+      api,
+      preview: this.#preview,
+      texts,
+      settled: () => this.#renderer.settled(),
+      failed: error => this.#fail('openFailed', failureText(error)),
     })
     this.#editorOptions = {
       parent: source,
@@ -123,7 +130,7 @@ export class Workbench {
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     const lookAgain = (): void => {
       void this.#takeChanges()
-      void this.#goToLinkedPlace()
+      if (this.#isOpen) void this.#links.goToWantedPlace()
     }
     window.addEventListener('focus', lookAgain)
     this.#endings = [
@@ -154,7 +161,7 @@ export class Workbench {
       this.#options.source.inert = false
       this.#isOpen = true
       focusWhenActive(() => this.view.focus())
-      void this.#goToLinkedPlace()
+      void this.#links.goToWantedPlace()
     } catch (error) {
       refuseKeys()
       this.#fail('openFailed', failureText(error))
@@ -307,7 +314,7 @@ export class Workbench {
   }
 
   #clicked(event: MouseEvent): void {
-    if (!(event.target instanceof HTMLInputElement)) return this.#followLink(event)
+    if (!(event.target instanceof HTMLInputElement)) return this.#links.follow(event)
     event.preventDefault()
     void this.#checkTask(event.target)
   }
@@ -322,62 +329,9 @@ export class Workbench {
     if (change) this.view.dispatch({ changes: change, userEvent: 'input' })
   }
 
-  #followLink(event: MouseEvent): void {
-    const link = (event.target as Element).closest('a')
-    const href = link?.getAttribute('href')
-    // Those that lead outside open a new window, which the program gives to the browser.
-    if (!href || link!.target === '_blank') return
-    event.preventDefault()
-    if (/^[a-z][a-z\d+.-]*:/i.test(href)) return openLink(href, this.#options.texts())
-    // On another computer, from which the program opens nothing.
-    if (/^[\\/]{2}/.test(decoded(href))) return openLink(decoded(href), this.#options.texts())
-    if (href.startsWith('#')) this.#goTo(decoded(href.slice(1)))
-    else void this.#openFile(href)
-  }
-
-  #goTo(name: string): void {
-    const nameOf = headingNamer()
-    const isNamed = (heading: Element): boolean => nameOf(heading.textContent) === name
-    const target =
-      this.#preview.find(
-        html => html.includes(name),
-        root => targetOf(name, root),
-      ) ??
-      this.#preview.find(
-        html => html.includes('<h'),
-        root => [...root.querySelectorAll('h1, h2, h3, h4, h5, h6')].find(isNamed) ?? null,
-      )
-    if (target) bringIntoView(target)
-  }
-
-  /** The name of a file may hold the sign before the place too. */
-  async #openFile(href: string): Promise<void> {
-    const [place = ''] = /#[^.]*$/.exec(href) ?? []
-    try {
-      await this.#options.api.openLinkedFile(decoded(href.slice(0, href.length - place.length)), decoded(place.slice(1)))
-      // The link may lead to this very file.
-      await this.#goToLinkedPlace()
-    } catch (error) {
-      this.#fail('openFailed', failureText(error))
-    }
-  }
-
-  async #goToLinkedPlace(): Promise<void> {
-    const place = this.#isOpen && (await this.#options.api.takeLinkedPlace())
-    if (!place) return
-    await this.#renderer.settled()
-    this.#goTo(place)
-  }
-
   #fail(text: 'openFailed' | 'pictureFailed', error: string): void {
     this.#options.showError(this.#options.texts()(text, { error }))
   }
-}
-
-/** What lies above gets its true height only when it has been near the screen, so that the way is gone again. */
-function bringIntoView(element: Element, more = 3): void {
-  element.scrollIntoView({ block: 'center' })
-  if (more > 0) requestAnimationFrame(() => bringIntoView(element, more - 1))
 }
 
 /** The editor would write the bytes of a dropped document into the text; around it they open in a tab. */
