@@ -1,6 +1,6 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { EditorState, Selection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
+import { EditorState, NodeSelection, Selection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
@@ -16,6 +16,7 @@ import { copiedText, plainText } from './clipboard/copied-text'
 import { addComment, answerComment, commentsOf, deleteComment, initialsOf, withoutComments } from './comments'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
+import { KEY_BINDINGS } from './input/key-bindings'
 import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesideBlock } from './input/keys'
 import { navigation } from './input/navigation'
 import { keptSelections, runWhereAsked } from './kept-selection'
@@ -385,6 +386,19 @@ test('cells that are pasted into the text are a table that looks the same, with 
   const [, table, line] = doc.children
   expect([doc.childCount, table!.childCount, line!.type.name, cursor.$from.parent]).toEqual([3, 2, 'paragraph', line])
   expect(table!.attrs).toMatchObject({ columns: [3000, 3000], model: source.doc.firstChild!.attrs.model })
+})
+
+test('a key that joins paragraphs selects the picture between them first, and only the next one deletes it', () => {
+  for (const [text, at, key] of [
+    ['one\n|two', 5, 'Backspace'],
+    ['one|\ntwo', 5, 'Delete'],
+  ] as const) {
+    const start = state(text)
+    const drawn = start.apply(start.tr.insert(at, start.schema.node('picture', { url: 'data:,' })))
+    const selected = after(drawn, KEY_BINDINGS[key]!)
+    expect([selected.doc.eq(drawn.doc), selected.selection instanceof NodeSelection]).toEqual([true, true])
+    expect(after(selected, KEY_BINDINGS[key]!).doc.eq(start.doc)).toBe(true)
+  }
 })
 
 test('whoever pastes a chart or picture goes on writing below it', () => {

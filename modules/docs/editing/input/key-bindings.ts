@@ -5,7 +5,17 @@ import type { Command } from 'prosemirror-state'
 import { enterSelectedBox } from '../objects/text-box'
 import { selectPart } from '../select-part'
 import { eraseCells } from '../tables'
-import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabBackward, tabForward, writeBesideBlock } from './keys'
+import {
+  eraseBackward,
+  goToEnd,
+  insertInline,
+  joinOverMarks,
+  newParagraph,
+  selectDrawing,
+  tabBackward,
+  tabForward,
+  writeBesideBlock,
+} from './keys'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
@@ -14,7 +24,7 @@ export const KEY_BINDINGS: Record<string, Command> = {
   'Shift-Enter': insertInline('break', { kind: 'line' }),
   Backspace: chainCommands(eraseCells, eraseBackward),
   'Mod-Backspace': chainCommands(eraseCells, eraseBackward),
-  Delete: chainCommands(eraseCells, deleteSelection, joinOverMarks('forward'), joinForward, selectNodeForward),
+  Delete: chainCommands(eraseCells, deleteSelection, joinOverMarks('forward'), selectDrawing('forward'), joinForward, selectNodeForward),
   'Mod-a': selectPart,
   Tab: tabForward,
   'Shift-Tab': tabBackward,

@@ -73,11 +73,27 @@ const leaveLastLine: Command = ({ doc, selection: { $from, empty }, tr }, dispat
   return true
 }
 
+/** Who wants two paragraphs closer together must not lose the picture or chart between them at a single key. */
+export function selectDrawing(direction: 'backward' | 'forward'): Command {
+  return ({ selection: { $from, empty }, doc, tr }, dispatch) => {
+    const { parent, parentOffset } = $from
+    const isBackward = direction === 'backward'
+    if (!empty || !parent.isTextblock || parent.content.size === 0) return false
+    if (parentOffset !== (isBackward ? 0 : parent.content.size)) return false
+    const $edge = doc.resolve(isBackward ? $from.before() : $from.after())
+    const drawing = isBackward ? $edge.nodeBefore : $edge.nodeAfter
+    if (!drawing?.isAtom || !NodeSelection.isSelectable(drawing)) return false
+    dispatch?.(tr.setSelection(NodeSelection.create(doc, isBackward ? $edge.pos - drawing.nodeSize : $edge.pos)).scrollIntoView())
+    return true
+  }
+}
+
 export const eraseBackward = chainCommands(
   deleteSelection,
   unindent,
   leaveLastLine,
   joinOverMarks('backward'),
+  selectDrawing('backward'),
   joinBackward,
   selectNodeBackward,
 )
