@@ -243,6 +243,11 @@ test('a hyphen at the end of a line stays where the document writes the word wit
   // A text of this length would part more than one word, if it parted any.
   const others = Array.from({ length: 55 }, () => FULL)
   expect(await wordsIn(...crossing, ...others)).toContain('then the cross-examination of')
+  // Nor would it leave long words whole that end a line early.
+  const whole = [FULL.slice(0, 88), ...[68, 68].map(end => `uncharacteristically ${FULL.slice(0, end)}`)]
+  expect(await wordsIn(FULL, ...whole, `uncharacteristically ${FULL.slice(0, 60)} cross-`, 'examination of the landlord')).toContain(
+    ' cross-examination of',
+  )
 })
 
 test('columns are columns, and a paragraph goes on from one to the next', async () => {

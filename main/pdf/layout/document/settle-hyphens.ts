@@ -12,6 +12,10 @@ const FIRST_PART = /^\s*([\p{L}\p{N}]+(?:[-\u2010][\p{L}\p{N}]+)*)/u
 /** Programs that divide words do so in one line of twenty or more, and compounds end one of a hundred. */
 const DIVIDING_MIN_SHARE = 0.03
 
+const LONG_WORD = 7
+/** Some programs divide no word for less. */
+const ZONE_PT = 18
+
 interface DividedWord {
   line: IrLine
   parts: string[]
@@ -26,6 +30,11 @@ export function settleHyphens(pages: readonly IrPage[]): void {
   const texts = pages.flatMap(({ blocks, footnotes = [] }) => [...linesOf(blocks), ...footnotes.flatMap(note => linesOf(note.blocks))])
   const divided = texts.flatMap(lines => lines.flatMap((line, at) => dividedWord(line, lines[at + 1]) ?? []))
   if (divided.length === 0) return
+  // Long words that stay whole although a part would have fitted: then no hyphen comes from a program.
+  if (texts.reduce((count, lines) => count + wholeWords(lines), 0) > divided.length) {
+    for (const { line } of divided) keepHyphen(line)
+    return
+  }
   const known = new Set(texts.flat().flatMap(wordsWithin))
   const isOwn = ({ parted, isOfNames }: DividedWord): boolean => isOfNames || known.has(parted)
   const isOfWords = ({ parts, whole }: DividedWord): boolean => !known.has(whole) && parts.every(part => known.has(part))
@@ -63,6 +72,17 @@ function dividedWord(line: IrLine, next: IrLine | undefined): DividedWord | unde
     parted: wordKey(`${before}-${after}`),
     whole: wordKey(before + after),
   }
+}
+
+/** How many long words begin a line though half of them had room on the one before. Justified lines leave none to see. */
+function wholeWords(lines: readonly IrLine[]): number {
+  const edge = Math.max(...lines.map(({ box }) => box.x1))
+  return lines.slice(1).filter((next, at) => {
+    const { box, endsWithHyphen } = lines[at]!
+    const [room, width] = [edge - box.x1, next.firstWordPt ?? 0]
+    const isLong = (FIRST_PART.exec(lineText(next))?.[1]?.length ?? 0) >= LONG_WORD
+    return isLong && !endsWithHyphen && room >= Math.max(width / 2, ZONE_PT) && room < width
+  }).length
 }
 
 /** Without the last one of a line that parts it. */

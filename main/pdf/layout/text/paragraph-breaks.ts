@@ -3,12 +3,13 @@
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
 import { beginsItem, countsOn, readLabels } from './labels'
-import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { lineFontSize, lineText, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
 const SIZE_BREAK_RATIO = 1.25
-/** Of the median gap, and in ems. */
-const GAP_MEDIAN_RATIO = 1.5
+/** Of the usual gap, and in ems. */
+const GAP_USUAL_RATIO = 1.5
+const GAP_SPARE_EMS = 0.25
 const GAP_MIN_EMS = 0.4
 const GAP_MAX_EMS = 1.8
 const SAME_GAP_EMS = 0.1
@@ -58,13 +59,11 @@ export function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext,
     const room = isRtl ? x0 - bodyLeft : bodyRightAt(line, body) - x1
     return { line, em: lineFontSize(line), start: isRtl ? -x1 : x0, end: isRtl ? -x0 : x1, room }
   })
-  const em = medianFontSize(lines)
-  const gaps = text.slice(1).map((line, index) => gapAbove(line, text[index]!))
-  const medianGap = median(gaps.filter(gap => gap > 0))
+  const usual = usualGapEms(text)
   const page: Page = {
     text,
     bodyStart: isRtl ? -bodyRight : bodyLeft,
-    maxGap: Math.min(Math.max(GAP_MEDIAN_RATIO * medianGap, GAP_MIN_EMS * em), GAP_MAX_EMS * em),
+    maxGapEms: Math.min(Math.max(GAP_USUAL_RATIO * usual, usual + GAP_SPARE_EMS, GAP_MIN_EMS), GAP_MAX_EMS),
   }
   const indent = commonIndent(page)
   const groups: Line[][] = []
@@ -93,11 +92,29 @@ interface Line {
 interface Page {
   text: readonly Line[]
   bodyStart: number
-  maxGap: number
+  maxGapEms: number
 }
 
 function gapAbove(line: Line, above: Line): number {
   return above.line.baseline - DESCENT_EMS * above.em - line.line.baseline - ASCENT_EMS * line.em
+}
+
+/** Between lines of one paragraph, as far as full lines tell: on a page of short paragraphs most gaps are those between them. */
+function usualGapEms(text: readonly Line[]): number {
+  const gaps = text
+    .slice(1)
+    .map((line, index) => ({
+      ems: gapAbove(line, text[index]!) / Math.max(line.em, text[index]!.em),
+      isBelowFull: isFull(text[index]!, line),
+    }))
+    .filter(({ ems }) => ems > 0)
+  const belowFull = gaps.flatMap(({ ems, isBelowFull }) => (isBelowFull ? ems : [])).toSorted((a, b) => a - b)
+  const usual = median(gaps.map(({ ems }) => ems))
+  return Math.min(usual, belowFull[Math.floor(belowFull.length / 4)] ?? usual)
+}
+
+function isFull(line: Line, next: Line): boolean {
+  return line.em === next.em && line.room < roomForFirstWord(next.line, line.em)
 }
 
 function beginsParagraph(page: Page, index: number, group: readonly Line[], indent: number | undefined): boolean {
@@ -105,7 +122,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO) return true
-  if (gapAbove(line, previous) > page.maxGap && !isLoose(page, index, em)) return true
+  if (gapAbove(line, previous) > page.maxGapEms * em && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   if (isOutsideItem(page, index, group[0]!, em) || hasNextLabel(line, previous, group[0]!)) return true

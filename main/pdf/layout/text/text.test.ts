@@ -51,6 +51,10 @@ test('an indent or a gap begins a paragraph, a larger font always does', async (
   )
   expect(await shownPage(outside.join(''))).toHaveLength(6)
   expect(await shownPage(lines(50, 700, [FULL, FULL]) + lines(50, 668, [FULL, FULL]))).toHaveLength(2)
+  // Where most paragraphs have a single line, most gaps are those between them.
+  const whole = `${FULL} when`
+  const single = [0, 1, 2].map(at => text(50, 700 - 24 * at, whole)).join('')
+  expect(await shownPage(single + text(50, 640, 'it is paid'))).toEqual([whole, whole, `${whole} / it is paid`])
   // Text that is set wider than the rest of the page.
   const wide = lines(50, 620, [FULL, 'and so on'], 10, 15)
   expect(await shownPage(lines(50, 700, [FULL, FULL, FULL, FULL]) + wide)).toEqual([expect.any(String), `${FULL} / and so on`])
