@@ -18,7 +18,8 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
   let isPressing = false
   let patience: ReturnType<typeof setTimeout> | undefined
 
-  const mustWait = ({ target, isTrusted }: Event): boolean => isTrusted && target === field && (held.length > 0 || !editor.isThere)
+  // The end of a composed letter does not count as trusted, though the browser itself tells of it.
+  const mustWait = ({ target }: Event): boolean => !isPressing && target === field && (held.length > 0 || !editor.isThere)
   const hold = (what: Held): void => {
     held.push(what)
     patience ??= setTimeout(() => pressAgain(() => true), PATIENCE_MS)

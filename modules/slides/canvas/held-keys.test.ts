@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { drawForTests } from '../../../test/fakes/react-page'
+import type { SlidesDesk } from '../desk/desk'
+import { Store } from '../../shared'
+import { FieldText } from './field-text'
+import { holdKeys } from './held-keys'
+
+drawForTests()
+
+test('what is written before a new slide is there waits for it, also a letter with its accent', () => {
+  const store = new Store({ isThere: false })
+  const editor = {
+    store,
+    get isThere() {
+      return store.snapshot.isThere
+    },
+  }
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const fieldText = new FieldText({ store: new Store({ text: undefined }) } as unknown as SlidesDesk['text'])
+  const ends = [holdKeys({ editor } as unknown as SlidesDesk, field, fieldText), fieldText.showIn(field)]
+  const written: string[] = []
+  const takeWritten = (): void => void written.push(fieldText.takeWritten(field))
+  field.addEventListener('input', event => (event as InputEvent).isComposing || takeWritten())
+  field.addEventListener('compositionend', takeWritten)
+
+  const compose = (type: string, data: string): void => {
+    if (type === 'compositionupdate') field.value = data
+    field.dispatchEvent(Object.assign(new CompositionEvent(type, { bubbles: true }), { data }))
+  }
+  compose('compositionstart', '')
+  for (const data of ['´', 'É']) compose('compositionupdate', data)
+  compose('compositionend', 'É')
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', bubbles: true, cancelable: true }))
+  expect(written).toEqual([])
+  store.change({ isThere: true })
+  expect(written).toEqual(['É', 's'])
+  for (const end of ends) end()
+})
