@@ -9,11 +9,12 @@ import {
   firstElement,
   rawAttr,
   startTags,
+  withEditedText,
   withoutElements,
-  type MarkupElement,
+  type TextPiece,
 } from '../../office-graphics/markup'
 import { THEME_CONTENT_TYPE, relationshipKind, resolveRelTarget } from '../../office-graphics/package'
-import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
+import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
 import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
@@ -62,18 +63,13 @@ function bodyOf(xml: string): { from: number; to: number; text: string } | undef
   return shapes.find(({ text }) => startTags(text, 'p:ph').some(tag => rawAttr(tag, 'type') === 'body'))
 }
 
-interface Piece {
-  element: MarkupElement
-  text: string
-}
-
 /** The texts and line breaks of a paragraph. */
-function piecesOf(paragraph: string): Piece[] {
+function piecesOf(paragraph: string): TextPiece[] {
   const texts = findElements(paragraph, 'a:t').map(found => ({
     element: found,
     text: decodeXmlEntities(paragraph.slice(found.contentFrom, found.contentTo)),
   }))
-  const breaks = findElements(paragraph, 'a:br').map(found => ({ element: found, text: '\n' }))
+  const breaks = findElements(paragraph, 'a:br').map(found => ({ element: found, text: '\n', isFixed: true }))
   return [...texts, ...breaks].toSorted((one, other) => one.element.from - other.element.from)
 }
 
@@ -121,44 +117,11 @@ function paragraphsXml(old: readonly OldParagraph[], lines: readonly string[]): 
 }
 
 function paragraphXml(lines: readonly string[], old?: OldParagraph): string {
-  const edited = old && withText(old, lines.join('\n'))
+  const write = (text: string): string => `<a:t>${escapeXmlText(text)}</a:t>`
+  const edited = old && withEditedText(old.xml, piecesOf(old.xml), lines.join('\n'), write)
   if (edited !== undefined) return edited
   const runs = lines.map(line => (line === '' ? '' : `<a:r><a:rPr dirty="0"/><a:t>${escapeXmlText(line)}</a:t></a:r>`))
   return element('a:p', {}, (firstElement(old?.xml ?? '', 'a:pPr') ?? '') + runs.join('<a:br/>'))
-}
-
-/** New letters look like those before them. Undefined when line breaks change, and where there is no text that could be like it. */
-function withText({ xml, lines }: OldParagraph, text: string): string | undefined {
-  const old = lines.join('\n')
-  const { head, tail } = commonEnds(old, text)
-  const added = text.slice(head, text.length - tail)
-  if (`${old.slice(head, old.length - tail)}${added}`.includes('\n')) return undefined
-  const splices: Splice[] = []
-  let at = 0
-  let isAdded = false
-  for (const { element: piece, text: own } of piecesOf(xml)) {
-    const [from, to] = [at, at + own.length]
-    at = to
-    if (piece.name !== 'a:t') continue
-    const isPlace: boolean = !isAdded && from <= head && head <= to
-    isAdded ||= isPlace
-    const left =
-      old.slice(from, Math.max(from, Math.min(to, head))) + (isPlace ? added : '') + old.slice(Math.max(from, old.length - tail), to)
-    if (left !== own) splices.push({ from: piece.from, to: piece.to, insert: `<a:t>${escapeXmlText(left)}</a:t>` })
-  }
-  return isAdded ? applySplices(xml, splices) : undefined
-}
-
-/** How many letters are the same at both ends, without halves of those that take two units. */
-function commonEnds(old: string, text: string): { head: number; tail: number } {
-  const shorter = Math.min(old.length, text.length)
-  let head = 0
-  while (head < shorter && old[head] === text[head]) head++
-  if (/[\uD800-\uDBFF]$/.test(old.slice(0, head))) head--
-  let tail = 0
-  while (tail < shorter - head && old.at(-1 - tail) === text.at(-1 - tail)) tail++
-  if (/^[\uDC00-\uDFFF]/.test(old.slice(old.length - tail))) tail--
-  return { head, tail }
 }
 
 function bodySpXml(id: number, txBody: string): string {

@@ -53,7 +53,8 @@ test('whoever writes a note changes no other: it keeps its letters, its box, and
   await saveInto(archive, notes(note(0, 'Bob & Co:\nkept', 'Bob & Co'), note(6, 'Bob & Co:\nnew', 'Bob & Co'), note(2, 'added')))
   const plain = (ref: string, author: number, text: string): string =>
     `<comment ref="${ref}" authorId="${author}"><text><t xml:space="preserve">${text}</t></text></comment>`
-  const written = [said('B1', 0, 'kept'), plain('B7', 0, 'Bob &amp; Co:\nnew'), plain('B3', 1, 'added')]
+  const changed = said('B7', 0, 'new').replace('<t>\n', '<t xml:space="preserve">\n')
+  const written = [said('B1', 0, 'kept'), changed, plain('B3', 1, 'added')]
   expect(await archive.text(COMMENTS)).toContain(
     `${start}<authors><author>Bob &amp; Co</author><author>Ann</author></authors><commentList>${written.join('')}</commentList></comments>`,
   )
