@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { docxToText } from '../../../docx'
 import { encryptOfficeFile } from '../../../files/office-encryption'
@@ -35,6 +36,15 @@ test('what a page shows is compared with its own file without a question: what w
   const { document } = (await newTab().ask('aiContent')) as { document: Uint8Array }
   expect(desk.runtime.shown.message).toEqual([])
   expect(await docxToText(document)).toContain('unsaved')
+})
+
+test('the first save of a comparison makes a file beside the versions', async () => {
+  mkdirSync(desk.path('case'))
+  const paths = [desk.file('case/lease.docx', await documentWith('Rent')), desk.file('case/theirs.docx', await documentWith('The rent'))]
+  desk.runtime.answers.message.push(0)
+  await compareFiles(desk.shell, desk.shell.window, paths)
+  const { title, document } = (await newTab().ask('aiContent')) as { title: string; document: Uint8Array }
+  expect(await newTab().ask('saveAsNew', title, document)).toMatchObject({ ok: true, path: desk.path('case/lease – theirs.docx') })
 })
 
 test('versions without a difference, and with a password, are told in a sentence', async () => {

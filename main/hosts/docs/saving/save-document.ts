@@ -1,7 +1,8 @@
 // Puts what the page has written on disk. The host trusts nothing that it tested before it had to wait: meanwhile the tab may have
 // been closed, or the file renamed.
 
-import { rm } from 'node:fs/promises'
+import { access, constants, rm } from 'node:fs/promises'
+import { dirname, sep } from 'node:path'
 import { UnsoundFileError } from '../../../../common'
 import { withNewFile } from '../../../files'
 import { decryptOfficeFile, encryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
@@ -86,7 +87,7 @@ export async function saveDocumentAsNew(
       const reply = await saveDocument(context, view, known, content, false)
       return reply.ok ? { ...reply, path: known } : reply
     }
-    const folder = await context.shell.defaultSaveDir()
+    const folder = (await folderOfVersions(context, view)) ?? (await context.shell.defaultSaveDir())
     // Under another ending the system might run what a page has made.
     const name = /\.docx$/i.test(suggestedName) ? suggestedName : `${suggestedName}.docx`
     return await withNewFile(folder, name, async path => {
@@ -97,6 +98,17 @@ export async function saveDocumentAsNew(
     })
   }
   return context.saves.take(view.draftName, save).catch(failedSave)
+}
+
+/** What has changed between two versions is looked for beside them. Nothing where the program keeps them itself, or nobody can write. */
+async function folderOfVersions({ shell }: DocsContext, { versions }: DocsView): Promise<string | undefined> {
+  const path = versions?.now.path ?? versions?.old.path
+  if (path === undefined || path.startsWith(shell.runtime.program.folders.userData + sep)) return undefined
+  const folder = dirname(path)
+  return access(folder, constants.W_OK).then(
+    () => folder,
+    () => undefined,
+  )
 }
 
 interface NewFile extends WrittenDocument {
