@@ -4,6 +4,7 @@
 
 import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
 import { isAccent } from './accents'
+import { catchClicks } from './catch-clicks'
 import { catchKeys } from './catch-keys'
 import { type Accent, type EarlyKey, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
 
@@ -31,6 +32,11 @@ const { tellPress, opensDocument } = globalThis
 
 /** Until the main process lets them go. */
 let isHeld = opensDocument !== undefined
+/** While the kept ones arrive, the next is there sooner. */
+const NEXT_KEY_MS = 1_000
+
+/** Until then a click would overtake them. */
+let keysComeUntil = 0
 /** After a command that leads away. The page hears again when its user comes back. */
 let isLed = false
 let told = 0
@@ -40,6 +46,10 @@ let atHand: Event | undefined
 function tell(message: FromPresses): void {
   told++
   tellPress(JSON.stringify(message))
+}
+
+function keysCome(): void {
+  keysComeUntil = performance.now() + NEXT_KEY_MS
 }
 
 /** Whoever writes is not to be interrupted, but by what he has asked for since. */
@@ -54,7 +64,7 @@ function tellUncounted(message: FromPresses): void {
 }
 
 for (const name of ['pointerdown', 'mousedown'] as const)
-  addEventListener(name, event => event.isTrusted && tellPress(''), { capture: true, passive: true })
+  addEventListener(name, event => event.isTrusted && !isPressedByProgram(event) && tellPress(''), { capture: true, passive: true })
 addEventListener(
   'pointerdown',
   event => {
@@ -72,13 +82,17 @@ addEventListener(
   event => {
     if (!event.isTrusted) return
     atHand = event
-    if (isPressedByProgram(event)) return
+    if (isPressedByProgram(event)) return keysCome()
     tellPress('')
     if (!areKeysKept()) tellWriting(event)
   },
   true,
 )
 catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
+catchClicks(
+  () => isHeld && !isLed && performance.now() < keysComeUntil,
+  (click, at) => tell({ kind: 'kept', key: click, at, isLed: false }),
+)
 
 addEventListener(
   'compositionupdate',
@@ -104,10 +118,14 @@ for (const [name, kind] of [
   })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))
-addEventListener(TAKES_KEYS, () => tell({ kind: 'takes' }))
+addEventListener(TAKES_KEYS, () => {
+  keysCome()
+  tell({ kind: 'takes' })
+})
 addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {
   isHeld = true
+  keysComeUntil = 0
   tell({ kind: 'keeps' })
   const isKey = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
   const key = isKey && pressOf(atHand as KeyboardEvent)
@@ -116,6 +134,7 @@ addEventListener(KEEPS_KEYS, () => {
 
 globalThis.keepKeys = known => {
   isHeld = true
+  keysCome()
   // He is back, unless he has given another command meanwhile.
   if (known === told) isLed = false
 }

@@ -23,8 +23,13 @@ export interface Accent {
   place: string
 }
 
-/** Input methods hand over a text. */
-export type EarlyKey = KeyPress | { written: string } | Accent
+/** Of the mouse's first button, in the page's own pixels. */
+export interface Click {
+  click: { x: number; y: number; count: number; modifiers: number }
+}
+
+/** Input methods hand over a text. A click between the keys waits for its turn. */
+export type EarlyKey = KeyPress | { written: string } | Accent | Click
 
 const MODIFIERS = [
   ['altKey', 1],
@@ -38,7 +43,7 @@ const ALONE = /^(?:Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Unidentified
 
 export const IS_MAC = /^mac/i.test(navigator.platform)
 
-/** Keys that the program presses have no time, and no user ever pressed one then. */
+/** What the program presses has no time, and no user ever pressed anything then. */
 export function isPressedByProgram({ timeStamp }: Event): boolean {
   return timeStamp === 0
 }
@@ -54,7 +59,7 @@ export function pressOf(event: KeyboardEvent): KeyPress | undefined {
   if (ALONE.test(key)) return undefined
   // It counts as Control and Alt on some systems, and has done its work already.
   const isAltGraph = event.getModifierState('AltGraph')
-  const modifiers = isAltGraph ? (event.shiftKey ? 8 : 0) : MODIFIERS.reduce((sum, [name, value]) => sum + (event[name] ? value : 0), 0)
+  const modifiers = isAltGraph ? (event.shiftKey ? 8 : 0) : modifiersOf(event)
   const isCommand = !isAltGraph && (event.ctrlKey || event.metaKey || (event.altKey && !IS_MAC))
   const text = isCommand ? undefined : key === 'Enter' ? '\r' : /^.$/u.test(key) ? key : undefined
   return {
@@ -66,6 +71,10 @@ export function pressOf(event: KeyboardEvent): KeyPress | undefined {
     text,
     chords: chordsOf(event, IS_MAC),
   }
+}
+
+export function modifiersOf(event: KeyboardEvent | MouseEvent): number {
+  return MODIFIERS.reduce((sum, [name, value]) => sum + (event[name] ? value : 0), 0)
 }
 
 export function placeOf(event: KeyboardEvent): string {

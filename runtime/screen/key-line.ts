@@ -51,7 +51,8 @@ export class KeyLine {
 
   takeOver(other: KeyLine): void {
     if (other === this) return
-    this.#keys.push(...other.#keys.splice(0))
+    // Who clicked meant what he saw there.
+    this.#keys.push(...other.#keys.splice(0).filter(({ key }) => !('click' in key)))
     for (const page of other.tellers) this.tellers.add(page)
     other.tellers.clear()
   }

@@ -1,4 +1,4 @@
-// Presses a key as the user would, in whatever the session shows.
+// Presses a key, or the mouse, as the user would, in whatever the session shows.
 
 import type { Session } from '../protocol'
 import { activityOf } from '../page-keys'
@@ -9,12 +9,13 @@ const NO_TIME = 1
 
 /** Nothing for keys that write nothing. */
 export function textOf(key: EarlyKey): string | undefined {
+  if ('click' in key) return undefined
   return 'written' in key ? key.written : 'accent' in key ? key.accent : key.text
 }
 
 /** The page has nothing to tell of such a key: it changes nothing but a text. */
 export function isText(key: EarlyKey): boolean {
-  return !('key' in key) || /^.$/u.test(key.text ?? '')
+  return !('click' in key) && (!('key' in key) || /^.$/u.test(key.text ?? ''))
 }
 
 export function isVisible(key: EarlyKey): boolean {
@@ -23,6 +24,15 @@ export function isVisible(key: EarlyKey): boolean {
 
 /** The browser carries out `command`, an editing command, where the page has no use of its own for the key. */
 export async function pressKey(session: Session, key: EarlyKey, command?: string): Promise<void> {
+  if ('click' in key) {
+    const { x, y, count: clickCount, modifiers } = key.click
+    const press = { x, y, clickCount, modifiers, button: 'left', timestamp: NO_TIME } as const
+    await Promise.all([
+      session.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' }),
+      session.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased' }),
+    ])
+    return
+  }
   if (!('key' in key)) {
     await session.send('Input.insertText', { text: textOf(key)! })
     return

@@ -64,6 +64,26 @@ test('keys wait for the page that a command opens, with what an input method wri
   expect(await textOf(own)).toBe('')
 })
 
+test('a click waits for the letters before it that are still on their way', async () => {
+  await give()
+  await document.keyboard.type('Dear Sir')
+  const frame = await openedFrame()
+  await frame.evaluate(() => {
+    const other = globalThis.document.body.appendChild(globalThis.document.createElement('input'))
+    other.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 100px; height: 100px'
+    const beBusy = ({ timeStamp }: Event): void => {
+      removeEventListener('keydown', beBusy)
+      for (const end = performance.now() + 300; performance.now() < end && timeStamp === 0;);
+    }
+    addEventListener('keydown', beBusy)
+  })
+  await say(frame, TAKES_KEYS)
+  await document.mouse.click(850, 550)
+  await document.keyboard.type('Madam')
+  await expect.poll(() => frame.locator('input').last().inputValue()).toBe('Madam')
+  expect(await textOf(frame)).toBe('Dear Sir')
+})
+
 test('an accent finds its letter, wherever the keyboard is by then', async () => {
   const keyboard = await document.context().newCDPSession(document)
   const pressAccent = async (accent: string): Promise<void> => {

@@ -1,0 +1,40 @@
+// Keeps clicks from a document while keys that were pressed before them are on their way into it: else the letters would follow the click
+// into another field. The main process clicks again when it is their turn.
+
+import type { Click } from './press'
+import { isPressedByProgram, modifiersOf } from './press'
+
+const LEFT_BUTTON = 0
+
+const FOLLOWING = ['mousedown', 'pointerup', 'mouseup', 'click', 'dblclick'] as const
+
+/** To be called before anybody else listens. `at` is the time of the press, counted from the document's start. */
+export function catchClicks(isKept: () => boolean, tell: (click: Click, at: number) => void): void {
+  let begun: PointerEvent | undefined
+  addEventListener(
+    'pointerdown',
+    event => {
+      if (!event.isTrusted) return
+      begun = undefined
+      if (isPressedByProgram(event) || event.button !== LEFT_BUTTON || !isKept()) return
+      event.stopImmediatePropagation()
+      begun = event
+      // He is here now, as after any click.
+      focus()
+    },
+    true,
+  )
+  for (const name of FOLLOWING)
+    addEventListener(
+      name,
+      event => {
+        if (!begun || !event.isTrusted || isPressedByProgram(event)) return
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        if (name !== 'click') return
+        const { clientX: x, clientY: y, detail: count } = event
+        tell({ click: { x, y, count, modifiers: modifiersOf(event) } }, begun.timeStamp)
+      },
+      true,
+    )
+}
