@@ -35,7 +35,11 @@ beforeEach(async () => {
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
 })
 
-afterEach(() => opened.close())
+afterEach(async () => {
+  opened.close()
+  // The next test would find it.
+  await expect.poll(() => document.frames().some(frame => frame.url().startsWith('https://opened-'))).toBe(false)
+})
 
 const give = (): Promise<void> => own.evaluate(() => void bridge.ask('test:ask'))
 const say = (frame: Frame, name: string): Promise<void> => frame.evaluate(event => void dispatchEvent(new Event(event)), name)
