@@ -12,18 +12,17 @@ import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { documentsChanged } from './use-cloud-documents'
 
-/** Whoever has not paused for so long goes on writing: his next space would answer. */
+/** Whoever has not paused for so long is about to press something else. */
 const REST_MS = 1_000
 
-/** The questions wait while something else is in front, and while the user writes. */
+/** The page darkens so long before the question is there: a press that is on its way still reaches what it was meant for. */
+const SIGN_MS = 300
+
+/** The questions wait while something else is in front, and for the first rest of whoever does something there. */
 export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   const [queue, setQueue] = useState<readonly CloudSaveEvent[]>([])
-  const writtenAt = useRef(-Infinity)
-  useEffect(() => {
-    const note = (): void => void (writtenAt.current = performance.now())
-    window.addEventListener('keydown', note, true)
-    return () => window.removeEventListener('keydown', note, true)
-  }, [])
+  const actedAt = useRef(-Infinity)
+  useEffect(() => listenTo(['keydown', 'pointerdown', 'pointermove'], () => (actedAt.current = performance.now())), [])
   useEffect(() => {
     const ends = [
       kestroDocs.onSaveDetected(save => setQueue(known => enqueueSave(known, save))),
@@ -41,25 +40,43 @@ export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   if (!save || !isVisible) return null
   const settle = (): void => setQueue(known => known.filter(({ localPath }) => localPath !== save.localPath))
   return (
-    <AfterWriting key={save.localPath} writtenAt={writtenAt}>
+    <AfterRest key={save.localPath} actedAt={actedAt}>
       <UploadPrompt save={save} onDone={settle} />
-    </AfterWriting>
+    </AfterRest>
   )
 }
 
-function AfterWriting({ writtenAt, children }: { writtenAt: RefObject<number>; children: ReactNode }) {
-  const [hasPaused, setPaused] = useState(false)
+function AfterRest({ actedAt, children }: { actedAt: RefObject<number>; children: ReactNode }) {
+  const [stage, setStage] = useState<'waits' | 'comes' | 'there'>('waits')
   useEffect(() => {
+    if (stage !== 'waits') return undefined
     let timer: ReturnType<typeof setTimeout>
     const look = (): void => {
-      const left = writtenAt.current + REST_MS - performance.now()
+      const left = actedAt.current + REST_MS - performance.now()
       if (left > 0) timer = setTimeout(look, left)
-      else setPaused(true)
+      else setStage('comes')
     }
     look()
     return () => clearTimeout(timer)
-  }, [writtenAt])
-  return hasPaused && children
+  }, [stage, actedAt])
+  useEffect(() => {
+    if (stage !== 'comes') return undefined
+    const timer = setTimeout(() => setStage('there'), SIGN_MS)
+    const stopListening = listenTo(['keydown', 'pointerdown'], () => setStage('waits'))
+    return () => {
+      clearTimeout(timer)
+      stopListening()
+    }
+  }, [stage])
+  if (stage === 'comes') return <div className="ui-backdrop" style={{ pointerEvents: 'none' }} />
+  return stage === 'there' && children
+}
+
+function listenTo(events: readonly string[], hear: () => void): () => void {
+  for (const name of events) window.addEventListener(name, hear, true)
+  return () => {
+    for (const name of events) window.removeEventListener(name, hear, true)
+  }
 }
 
 /** A file is asked about once, however often it was saved meanwhile. */

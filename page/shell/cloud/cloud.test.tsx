@@ -214,18 +214,25 @@ test('the keyboard goes into a project and back to its row', async () => {
   expect(document.activeElement).toBe(screen.getByRole('button', { name: /^Claim/ }))
 })
 
-test('the question about a saved copy waits until the user has paused in what he writes', async () => {
+test('the question about a saved copy takes no press that was meant for something else', () => {
   vi.useFakeTimers()
   show(<SavePrompts isVisible />)
-  const after = (ms: number): boolean => (act(() => vi.advanceTimersByTime(ms)), screen.queryByRole('button', { name: 'Not now' }) !== null)
+  const after = (ms: number): string => {
+    void act(() => vi.advanceTimersByTime(ms))
+    if (screen.queryByRole('button', { name: 'Not now' })) return 'there'
+    return document.querySelector('.ui-backdrop') ? 'comes' : 'waits'
+  }
   fireEvent.keyDown(document.body, { key: 's' })
   act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
-  expect(after(900)).toBe(false)
-  fireEvent.keyDown(document.body, { key: ' ' })
-  expect([after(900), after(200)]).toEqual([false, true])
-  // In the question itself keys are its own.
+  expect(after(900)).toBe('waits')
+  fireEvent.pointerMove(document.body)
+  expect([after(900), after(200)]).toEqual(['waits', 'comes'])
+  // It was on its way before the page became dark.
+  fireEvent.pointerDown(document.body)
+  expect([after(900), after(200), after(300)]).toEqual(['waits', 'comes', 'there'])
+  // In the question itself presses are its own.
   fireEvent.keyDown(document.body, { key: 'Tab' })
-  expect(after(0)).toBe(true)
+  expect(after(0)).toBe('there')
   vi.useRealTimers()
 })
 
