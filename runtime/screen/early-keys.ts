@@ -51,6 +51,8 @@ export interface KeysWindow extends PageWindow {
   readonly frame: OpenFrameLink
   lastPage: LivePage
   hasKeyboardIn(page: LivePage): boolean
+  /** Whether one of these is the shortcut of a command that opens something else. */
+  leadsAway(chords: readonly string[]): boolean
   /** Runs the command that has one of these shortcuts, if it leads away: it is the way out when a page does not come. */
   leaveBy(chords: readonly string[]): boolean
 }
@@ -210,8 +212,8 @@ export class EarlyKeys implements PageKeys {
 
   takes(page: LivePage, isMeant: boolean): void {
     page.takesKeys = true
-    // What is pressed from now on is for what the user sees.
-    if (!isMeant) this.#of(page).clear()
+    // What is pressed from now on is for what the user sees. A command that leads away, such as closing it, he has meant all the same.
+    if (!isMeant) this.#of(page).clear(key => 'chords' in key && this.#window.leadsAway(key.chords))
     this.#serve(page)
   }
 

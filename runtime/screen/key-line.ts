@@ -57,13 +57,15 @@ export class KeyLine {
     other.tellers.clear()
   }
 
-  clear(): void {
-    this.#keys = []
+  /** Up to the first key that is wanted: that one and those behind it stay. */
+  clear(isWanted: (key: EarlyKey) => boolean = () => false): void {
+    const first = this.#sorted().findIndex(({ key }) => isWanted(key))
+    this.#keys.splice(0, first < 0 ? Infinity : first)
   }
 
   /** Those that were pressed before others may be told of later. Nothing while an accent waits for its letter. */
   takeNext(isWanted: (key: EarlyKey) => boolean = () => true): EarlyKey | undefined {
-    const [first, second] = this.#keys.sort((one, other) => pressedAt(one) - pressedAt(other))
+    const [first, second] = this.#sorted()
     const accent = first && 'accent' in first.key ? first.key.accent || (accents.get(first.key.place) ?? '') : undefined
     const next = accent === undefined ? first?.key : second && withAccent(accent, second.key)
     if (!next || !isWanted(next)) return undefined
@@ -76,6 +78,10 @@ export class KeyLine {
     const text: EarlyKey[] = []
     for (let next = this.takeNext(isText); next; next = this.takeNext(isText)) text.push(next)
     return text
+  }
+
+  #sorted(): KeptKey[] {
+    return this.#keys.sort((one, other) => pressedAt(one) - pressedAt(other))
   }
 }
 

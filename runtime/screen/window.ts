@@ -269,6 +269,10 @@ export class LiveWindow implements KeysWindow {
     return this.#keyboardOwners.has(page)
   }
 
+  leadsAway(chords: readonly string[]): boolean {
+    return this.#host.leadingShortcut(chords) !== undefined
+  }
+
   leaveBy(chords: readonly string[]): boolean {
     const chord = this.#host.leadingShortcut(chords)
     if (chord !== undefined) this.#host.pressed(this, chord)

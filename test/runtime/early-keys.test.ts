@@ -159,6 +159,22 @@ test('what stands in the place of the document hears none of them', async () => 
   await expect.poll(() => textOf(frame)).toBe('secret')
 })
 
+test('a command that leads away is carried out also when there is no document, and what was typed before it is for nobody', async () => {
+  const pressed: string[] = []
+  const stopListening = running.screen.shortcutPressed.listen(({ shortcut }) => void pressed.push(shortcut))
+  running.screen.setShortcuts({ 'Control+W': true, 'Control+B': false })
+  await give()
+  await document.keyboard.type('Dear')
+  await document.keyboard.press('Control+b')
+  await document.keyboard.press('Control+w')
+  const frame = await openedFrame()
+  await say(frame, REFUSES_KEYS)
+  await expect.poll(() => pressed).toEqual(['Control+W'])
+  running.screen.setShortcuts({})
+  stopListening()
+  expect(await textOf(frame)).toBe('')
+})
+
 test('a page that the user leaves gets its keys when he comes back, and one that closes takes them along', async () => {
   await give()
   await document.keyboard.type('late')
