@@ -19,7 +19,7 @@ const DOCUMENTS: Record<string, string> = {
   'XlsxWriter__cond_format18.xlsx': 'rules in the extension list',
 }
 /** Something would point at nothing, or a table would need another column. */
-const RIGHT_REFUSALS = /^(?:cells-in-use|range-torn|table-columns)$/
+const RIGHT_REFUSALS = /^(?:cells-in-use|pivot-cells|range-torn|table-columns)$/
 
 let desk: SheetsDesk
 beforeAll(async () => {

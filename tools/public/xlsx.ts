@@ -15,7 +15,7 @@ import { cellDifferences, featureDifferences, type LineChange, type Office, type
 import type { PublicCheck } from './public-check'
 
 /** What the user is told instead: something would point at nothing, or a table would need another column. */
-const RIGHT_REFUSALS = /cells-in-use|range-torn|table-columns|drawing-kept/
+const RIGHT_REFUSALS = /cells-in-use|pivot-cells|range-torn|table-columns|drawing-kept/
 /**
  * The other program's own ways: it builds pivot tables anew, hides a row that is inserted between hidden ones, gives new cells the rules
  * of their neighbours, and forgets the conditions of a filter that loses a column.

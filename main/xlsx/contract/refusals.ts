@@ -18,6 +18,7 @@ export const REFUSAL_CODES = [
   'sheet-kept',
   'sheet-copy',
   'pivot-room',
+  'pivot-cells',
   'validation-kept',
   'list-too-long',
   'text-too-long',

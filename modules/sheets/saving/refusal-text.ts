@@ -14,6 +14,7 @@ const WORDS: Record<WorkbookRefusal['code'], SheetsKey> = {
   'off-sheet': 'pushedOffSheet',
   'cells-in-use': 'cellsInFormula',
   'range-torn': 'cellsTorn',
+  'pivot-cells': 'pivotResult',
   'sheet-in-use': 'sheetInUse',
   'sheet-kept': 'sheetNotDeleted',
   'sheet-copy': 'sheetNotCopied',

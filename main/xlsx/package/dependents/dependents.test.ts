@@ -214,6 +214,10 @@ test('a pivot table stays where its cells are, and reads the data that it read',
   expect(shiftPivotTable('<pivotTableDefinition><location ref="A3:D7" firstDataRow="1"/></pivotTableDefinition>', shifts)).toContain(
     'ref="A4:D8"',
   )
+  for (const op of [insertRows(4), removeRows(3), insertCols(1), removeRows(0, 9)]) {
+    const torn = (): string => shiftPivotTable('<pivotTableDefinition><location ref="A3:D7"/></pivotTableDefinition>', toSheetShifts([op]))
+    expect(torn).toThrow('A pivot table has computed the cells A3:D7')
+  }
   const source = (sheet: string, ref: string): string =>
     `<pivotCacheDefinition><worksheetSource ref="${ref}" sheet="${sheet}"/></pivotCacheDefinition>`
   const context = { sheets: new SheetMap([['Data', shifts]]) }
