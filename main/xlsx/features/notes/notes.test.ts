@@ -103,6 +103,22 @@ test('boxes whose vocabularies have names of their own, each in its own shape, a
   expect(boxes.match(/\w+:Row>\d+/g)).toEqual(['xvml:Row>4', 'x:Row>7'])
 })
 
+test('a sheet that names the boxes of its notes among alternatives gets no second part for them', async () => {
+  const named = '<mc:AlternateContent><mc:Choice Requires="v"><legacyDrawing r:id="rId2"/></mc:Choice></mc:AlternateContent>'
+  const archive = await workbook(named, {
+    [RELS]: relationshipsXml(['rId2', 'vmlDrawing', '../drawings/vmlDrawing1.vml']),
+    [BOXES]: '<xml/>',
+  })
+  await saveInto(archive, notes(note(0, 'a')))
+  expect([(await archive.text(SHEET))!.match(/<legacyDrawing /g), archive.has('xl/drawings/vmlDrawing2.vml')]).toEqual([
+    ['<legacyDrawing '],
+    false,
+  ])
+  await saveInto(archive, notes())
+  expect(await archive.text(SHEET)).not.toContain('AlternateContent')
+  expect(await packageProblems(archive)).toEqual([])
+})
+
 test('a conversation goes with the note that stands for it', async () => {
   const conversation = (ref: string): string => `<threadedComment ref="${ref}"><text>t</text></threadedComment>`
   const threads = 'xl/threadedComments/threadedComment1.xml'

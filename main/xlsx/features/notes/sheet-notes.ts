@@ -1,7 +1,8 @@
 // The notes of a sheet, written from their complete list: once as texts, once as the boxes that show them. Those that stay keep their look.
 
-import { element, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
+import { element, rawAttr, readRoot, startTags, withoutElements, type MarkupElement } from '../../../office-graphics/markup'
 import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import { cutOut } from '../../../office-graphics/xml'
 import { editWorksheetChild, toA1Address, RefusedError } from '../../package'
 import { writeAnswers } from './answers'
 import { commentsPartXml, type Note } from './comments-part'
@@ -37,7 +38,7 @@ async function writeBoxes(editor: PackageEditor, worksheetPath: string, notes: r
     const xml = replaceNoteBoxes(await editor.readText(stored), notes)
     if (xml === undefined) throw new NoteEditError(`${stored} is not a VML drawing.`)
     if (hasShapes(xml)) return editor.write(stored, xml)
-    await editor.change(worksheetPath, worksheet => editWorksheetChild(worksheet, 'legacyDrawing', () => undefined))
+    await editor.change(worksheetPath, worksheet => cutOut(worksheet, boxesElements(worksheet)))
     return editor.removePartOf(worksheetPath, stored)
   }
   if (notes.length === 0) return
@@ -53,10 +54,20 @@ async function writeBoxes(editor: PackageEditor, worksheetPath: string, notes: r
 /** A sheet may be related to a second part of the kind, with the pictures of its page header. */
 async function boxesPartOf(editor: PackageEditor, worksheetPath: string): Promise<string | undefined> {
   const worksheet = await editor.readText(worksheetPath)
-  const child = readRoot(worksheet)?.children.find(({ name }) => name === 'legacyDrawing')
-  const id = child && relationshipIdOf(worksheet.slice(child.from, child.contentFrom))
+  const [child] = boxesElements(worksheet)
+  const [tag] = child ? startTags(worksheet.slice(child.from, child.to), 'legacyDrawing') : []
+  const id = tag && relationshipIdOf(tag)
   const relationship = (await editor.relationshipsOf(worksheetPath)).find(one => one.id === id)
   return id === undefined ? undefined : relationship && resolveRelTarget(worksheetPath, relationship.target)
+}
+
+/** Workbooks in the strict vocabulary name them among alternatives. */
+function boxesElements(worksheet: string): MarkupElement[] {
+  const { children = [] } = readRoot(worksheet) ?? {}
+  return children.filter(
+    ({ name, from, to }) =>
+      name === 'legacyDrawing' || (name === 'mc:AlternateContent' && startTags(worksheet.slice(from, to), 'legacyDrawing').length > 0),
+  )
 }
 
 /** Newer programs would bring a note back from its conversation. */
