@@ -16,8 +16,16 @@ import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
 import { namesInForce, partReferencesSheet, pivotCacheReadsFromSheet, searchableName } from './sheet-mentions'
 
-const IGNORABLE_SHEET_RELATIONSHIP_TYPES = new Set(['hyperlink', 'printerSettings'])
-const OWNED_SHEET_RELATIONSHIP_TYPES = new Set(['drawing', 'vmlDrawing', 'comments', 'threadedComment', 'ctrlProp', 'table', 'image'])
+const OWNED_SHEET_RELATIONSHIP_TYPES = new Set([
+  'drawing',
+  'vmlDrawing',
+  'comments',
+  'threadedComment',
+  'ctrlProp',
+  'table',
+  'image',
+  'printerSettings',
+])
 
 export interface RemovedSheet {
   name: string
@@ -80,7 +88,7 @@ interface OwnedTable {
 function ownedTargets(owner: string, relationships: readonly Relationship[], sheet: string): string[] {
   return relationships.flatMap(({ type, target, external }) => {
     const kind = relationshipKind(type)
-    if (external || IGNORABLE_SHEET_RELATIONSHIP_TYPES.has(kind)) return []
+    if (external || kind === 'hyperlink') return []
     if (kind === 'pivotTable')
       throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`, {
         code: 'sheet-kept',

@@ -110,7 +110,9 @@ test('the active tab is never a hidden one', async () => {
 test('a removed sheet takes along what only it uses, and its names', async () => {
   const entries = testWorkbook(
     {
-      Data: { rels: relationshipsXml(['rId1', 'drawing', '../drawings/drawing1.xml']) },
+      Data: {
+        rels: relationshipsXml(['rId1', 'drawing', '../drawings/drawing1.xml'], ['rId2', 'printerSettings', '../printerSettings/1.bin']),
+      },
       Other: { rels: relationshipsXml(['rId1', 'drawing', '../drawings/drawing2.xml']) },
     },
     names,
@@ -124,6 +126,7 @@ test('a removed sheet takes along what only it uses, and its names', async () =>
       'xl/drawings/_rels/drawing2.xml.rels': relationshipsXml(['rId1', 'image', '../media/shared.png']),
       'xl/media/shared.png': '',
       'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A1</c:f></c:chartSpace>',
+      'xl/printerSettings/1.bin': 'the name of a printer',
     },
   )
   const saved = await save(entries, { removals: ['Data'], order: ['Other'] })
@@ -131,6 +134,7 @@ test('a removed sheet takes along what only it uses, and its names', async () =>
     'xl/charts/chart1.xml',
     'xl/drawings/_rels/drawing1.xml.rels',
     'xl/drawings/drawing1.xml',
+    'xl/printerSettings/1.bin',
     'xl/worksheets/_rels/sheet1.xml.rels',
     'xl/worksheets/sheet1.xml',
   ])
