@@ -80,6 +80,7 @@ test('what is typed from a request on that asks for a file is for that question,
   expect(told).toEqual(['will-ask'])
   expect(await answer).toBe('seal.png')
   expect(told).toEqual(['will-ask', 'has-asked', 'answered'])
+  vi.unstubAllGlobals()
 })
 
 test('wrong arguments and strange pages do not reach the answers, and nobody answers in the place of another', async () => {

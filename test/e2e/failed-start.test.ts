@@ -3,12 +3,12 @@ import { once } from 'node:events'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { type Page, chromium } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { activeBrand } from '../../common'
 import { ROOT } from '../../tools/prepare.mjs'
 import { startAgain } from '../fakes/program'
-import { readPort, runningProfile, untilThere } from '../fakes/steered-browser'
+import { PATIENCE_MS, connected, readPort, runningProfile, untilThere } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
 
 const userData = testFolder()
@@ -16,22 +16,22 @@ const userData = testFolder()
 async function windowOf(folder: string): Promise<Page> {
   const port = await untilThere(() => {
     const profile = runningProfile(folder)
-    return profile && readPort(profile)
+    return profile === undefined ? undefined : readPort(profile)
   }, 'no window opens')
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await connected(port)
   return untilThere(() => browser.contexts()[0]!.pages()[0], 'no window opens')
 }
 
 /** Whoever connects to the browser while its page loads may wait for that for ever, so he connects again. */
 async function windowWith(folder: string, title: string, text: string): Promise<Page> {
-  for (let tries = 1; ; tries++) {
+  for (let timeout = 5_000; ; timeout *= 2) {
     const window = await windowOf(folder)
     const message = window.getByRole('alertdialog', { name: title }).getByText(text)
     try {
-      await message.waitFor({ timeout: 5_000 })
+      await message.waitFor({ timeout })
       return window
     } catch (error) {
-      if (tries === 10) throw error
+      if (timeout > PATIENCE_MS) throw error
       await window.context().browser()!.close()
     }
   }

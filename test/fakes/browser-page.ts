@@ -3,11 +3,11 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
 import { buildPageScript } from '../../tools/bundle'
 import { ROOT } from '../../tools/prepare.mjs'
-import { readPort, untilThere } from './steered-browser'
+import { PATIENCE_MS, connected, readPort, untilThere } from './steered-browser'
 
 type UsePage<Result> = (page: Page) => Promise<Result>
 
@@ -25,6 +25,7 @@ export function pageBrowser(): PageBrowser {
   const inPage: PageBrowser['inPage'] = async (script, use, html = '<!doctype html>') => {
     const { steered } = await (started ??= startSteered())
     const page = await steered.newPage()
+    page.setDefaultTimeout(PATIENCE_MS)
     try {
       await page.setContent(html)
       if (script !== undefined) await page.addScriptTag({ path: await builtScript(script) })
@@ -64,7 +65,7 @@ async function startSteered(): Promise<{ steered: Browser; end: () => Promise<vo
   }
   try {
     const port = await untilThere(() => readPort(folder), 'the browser does not answer')
-    return { steered: await connected(`http://127.0.0.1:${port}`), end }
+    return { steered: await connected(port), end }
   } catch (error) {
     await end()
     throw error
@@ -84,15 +85,4 @@ function builtScript(source: string): Promise<string> {
   const built = scripts.get(source) ?? build()
   scripts.set(source, built)
   return built
-}
-
-/** Whoever connects while the browser's own first page is on its way waits for ever. */
-async function connected(address: string): Promise<Browser> {
-  for (let tries = 5; ; tries--) {
-    try {
-      return await chromium.connectOverCDP(address, { timeout: 6000 })
-    } catch (error) {
-      if (tries === 1) throw error
-    }
-  }
 }

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import { setUiLang } from '../../common'
 
 // A busy machine takes its time; what is there at once waits for nothing.
-configure({ asyncUtilTimeout: 10_000 })
+configure({ asyncUtilTimeout: 30_000 })
 
 /** Called at the top of a test file, below the hooks that end what the components talk to: the last hook runs first. */
 export function drawForTests(): void {

@@ -8,7 +8,7 @@ import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
 export const PORT_FILE = 'DevToolsActivePort'
 
 /** For what never comes: a busy machine takes its time. */
-const PATIENCE_MS = 120_000
+export const PATIENCE_MS = 120_000
 
 /** The profile of the running browser; it lies in a folder of any name. */
 export function runningProfile(folder: string): string | undefined {
@@ -27,6 +27,17 @@ export async function attach(port: number): Promise<Browser> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: PATIENCE_MS })
   for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS)
   return browser
+}
+
+/** Whoever connects while the browser's own first page is on its way waits for ever, so he tries again. */
+export async function connected(port: number): Promise<Browser> {
+  for (let timeout = 5_000; ; timeout *= 2) {
+    try {
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout })
+    } catch (error) {
+      if (timeout > PATIENCE_MS) throw error
+    }
+  }
 }
 
 export function windowsOf(browser: Browser): Page[] {

@@ -58,7 +58,7 @@ test('the sheet is printed as the page has drawn it, where the user wants it', a
   // Who does not want to wait gets no file.
   desk.runtime.answers.save.push(desk.path('Stopped.pdf'))
   const exported = tab.ask('exportPdf', { ...request, html: 'endless' }, '')
-  await vi.waitFor(() => expect(desk.runtime.printed).toContain('endless'))
+  await expect.poll(() => desk.runtime.printed).toContain('endless')
   desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   expect([await exported, existsSync(desk.path('Stopped.pdf'))]).toEqual([null, false])
 })
@@ -92,7 +92,7 @@ test('the pages of a long sheet come in parts, and become one PDF that lacks non
   // Its user stops it while a part is printed.
   toPdf.mockImplementation(() => new Promise(() => undefined))
   const part = tab.ask('printPart', 'd', pages('500'))
-  await vi.waitFor(() => expect(toPdf).toHaveBeenLastCalledWith('500', expect.anything()))
+  await expect.poll(() => toPdf.mock.lastCall?.[0]).toBe('500')
   desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   await expect(part).rejects.toThrow()
   toPdf.mockRestore()

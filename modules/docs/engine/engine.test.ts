@@ -55,10 +55,13 @@ afterEach(() => {
 
 /** Until no worker runs; one may still be loading when the time begins to pass. */
 const rest = (): Promise<boolean> =>
-  vi.waitUntil(async () => {
-    await vi.advanceTimersByTimeAsync(LONG_MS)
-    return WorkerHere.running.size === 0
-  })
+  vi.waitUntil(
+    async () => {
+      await vi.advanceTimersByTimeAsync(LONG_MS)
+      return WorkerHere.running.size === 0
+    },
+    { timeout: 60_000 },
+  )
 
 test('a worker without work ends, and documents are saved by the next one as if it had stayed', async () => {
   const engine = startEngine()

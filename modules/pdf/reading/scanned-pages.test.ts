@@ -34,7 +34,7 @@ test('a scan is read once for all who wait for it, and no longer when nobody doe
   const shares: number[] = []
   const stopped = pages.read(0, { signal: first.signal })
   const found = pages.read(0, { signal: second.signal, onProgress: share => shares.push(share) })
-  await vi.waitFor(() => expect(readings.size).toBe(1))
+  await expect.poll(() => readings.size).toBe(1)
   const [reading] = readings.keys()
   tell({ reading: reading!, share: 0.4 })
   tell({ reading: reading! + 1, share: 0.9 })
@@ -49,11 +49,11 @@ test('a scan is read once for all who wait for it, and no longer when nobody doe
 
   const last = new AbortController()
   const unread = pages.read(1, { signal: last.signal })
-  await vi.waitFor(() => expect(readings.size).toBe(2))
+  await expect.poll(() => readings.size).toBe(2)
   last.abort()
   expect(await unread).toBeUndefined()
   // Nobody has asked for the service, which would get the whole file.
   expect(documentText).not.toHaveBeenCalled()
   void pages.read(1)
-  await vi.waitFor(() => expect(readings.size).toBe(3))
+  await expect.poll(() => readings.size).toBe(3)
 })

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { docxToText } from '../../../docx'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
@@ -78,7 +78,8 @@ test('the user can stop a comparison', async () => {
   await compareFiles(desk.shell, desk.shell.window, await Promise.all(paths))
   const tab = newTab()
   const ending = expect(tab.ask('aiContent')).rejects.toThrow('The comparison was stopped')
-  await vi.waitFor(() => expect(tab.page.pushed.map(({ channel }) => channel)).toContain(DOCUMENT.events.taskProgress))
+  // Before the small documents have been compared.
+  await expect.poll(() => tab.page.pushed.map(({ channel }) => channel), { interval: 1 }).toContain(DOCUMENT.events.taskProgress)
   desk.runtime.tell(tab.page, DOCUMENT.messages.stopTask)
   await ending
 })
@@ -89,6 +90,6 @@ test('nothing opens when the user names no other version, or does not say which 
   desk.runtime.answers.message.push(2)
   await compareFiles(desk.shell, desk.shell.window, [path])
   await compareFiles(desk.shell, desk.shell.window, [path])
-  await vi.waitFor(() => expect(desk.runtime.answers.message).toEqual([]))
+  await expect.poll(() => desk.runtime.answers.message).toEqual([])
   expect(desk.shell.tabs().filter(({ kind }) => kind === 'docs')).toEqual([])
 })
