@@ -49,6 +49,7 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
     // The document that had the keyboard before may have heard the key.
     const place = begun ? placeOf(begun) : ''
     tell(isAlone ? { accent: text, place } : letter, begun?.timeStamp ?? performance.now())
+    begun = undefined
     if (giveBack) giveBack()
     // The browser would add it to the next letter, which may be pressed elsewhere.
     else if (isAlone && document.activeElement === field)
@@ -62,6 +63,8 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
     'keydown',
     event => {
       if (!event.isTrusted) return
+      // The keyboard has moved before the browser could write an accent, or moves now, since the program presses a key.
+      if (begun && isComposed(begun)) tell({ accent: '', place: placeOf(begun) }, begun.timeStamp)
       if (!isComposed(event)) giveBack?.()
       begun = undefined
       if (isPressedByProgram(event) || !isKept(event)) return

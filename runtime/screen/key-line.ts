@@ -44,9 +44,14 @@ export class KeyLine {
     return this.#keys.length === 0
   }
 
-  add(key: KeptKey): void {
-    if ('accent' in key.key) learnAccent(key.key)
-    this.#keys.push(key)
+  add(kept: KeptKey): void {
+    const { key } = kept
+    if ('accent' in key) {
+      learnAccent(key)
+      // Part of a word of an input method.
+      if (!accents.has(key.place) && !key.accent) return
+    }
+    this.#keys.push(kept)
   }
 
   takeOver(other: KeyLine): void {
@@ -66,7 +71,7 @@ export class KeyLine {
   /** Those that were pressed before others may be told of later. Nothing while an accent waits for its letter. */
   takeNext(isWanted: (key: EarlyKey) => boolean = () => true): EarlyKey | undefined {
     const [first, second] = this.#sorted()
-    const accent = first && 'accent' in first.key ? first.key.accent || (accents.get(first.key.place) ?? '') : undefined
+    const accent = first && 'accent' in first.key ? first.key.accent || accents.get(first.key.place)! : undefined
     const next = accent === undefined ? first?.key : second && withAccent(accent, second.key)
     if (!next || !isWanted(next)) return undefined
     this.#keys.splice(0, accent === undefined ? 1 : 2)

@@ -90,8 +90,10 @@ test('a click waits for the letters before it that are still on their way', asyn
 
 test('an accent finds its letter, wherever the keyboard is by then', async () => {
   const keyboard = await document.context().newCDPSession(document)
+  const pressDead = (code: string): Promise<unknown> =>
+    keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', code, windowsVirtualKeyCode: 229 })
   const pressAccent = async (accent: string): Promise<void> => {
-    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 })
+    await pressDead(accent === '~' ? 'Backslash' : 'BracketRight')
     await keyboard.send('Input.imeSetComposition', { text: accent, selectionStart: 1, selectionEnd: 1 })
   }
   await give()
@@ -107,9 +109,12 @@ test('an accent finds its letter, wherever the keyboard is by then', async () =>
   await say(frame, KEEPS_KEYS)
   await document.keyboard.type(' p')
   await pressAccent('~')
+  await document.keyboard.type('ao n')
+  // The keyboard has moved before the browser could write it.
+  await pressDead('Backslash')
   await document.keyboard.type('ao')
   await say(frame, TAKES_KEYS)
-  await expect.poll(() => textOf(frame)).toBe('É só pão')
+  await expect.poll(() => textOf(frame)).toBe('É só pão não')
   expect(await textOf(own)).toBe('')
 })
 
