@@ -11,9 +11,9 @@ export function trustCursor(view: EditorView): void {
 
 /**
  * Dictation and input methods write without a key, perhaps before the library has heard where the cursor went. Where the new words are those
- * that stand there already, they would be taken for the ones behind the cursor, and a bookmark would stay with them.
+ * that stand there already, they would be taken for the ones behind the cursor, and a bookmark would stay with them. So it hears of that now
+ * as it will from the browser.
  */
-export function readCursor(view: EditorView): void {
-  const { domObserver } = view as unknown as { domObserver: { flush(): void } }
-  if (!view.composing) domObserver.flush()
+export function readCursor({ composing, dom }: EditorView): void {
+  if (!composing) dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
 }
