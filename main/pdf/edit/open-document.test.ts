@@ -33,6 +33,17 @@ test('a drawing that uses the fonts of its page keeps them when the page is writ
   expect(linesOfPdf(tools.pdfium, saved.bytes).toSorted()).toEqual(['Paid', 'Rent'])
 })
 
+test('names whose codes are written in small letters stay the same names', async () => {
+  const resources = '/Resources<</Font<</F#2b 6 0 R>>>>'
+  const bytes = pdfBytes([{ content: text(60, 700, 'Rent', 10, 'F#2b'), entries: resources }], {
+    objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier#2cBold>>'],
+  })
+  const request = { path: '', formValues: [], markups: [], metadata: { title: 'Lease' } }
+  const { bytes: saved } = await applySaveRequest(bytes, request, { nowMs: 0 }, tools)
+  expect(inLatin(saved)).toMatch(/\/BaseFont\s*\/Courier(?:,|#2C)Bold/i)
+  expect([linesOfPdf(tools.pdfium, saved), inLatin(saved).includes('#23')]).toEqual([['Rent'], false])
+})
+
 test('every file that can be read is saved with all its words', async () => {
   const markups = [
     { type: 'highlight' as const, pageIndex: 0, quads: [[60, 710, 90, 710, 60, 700, 90, 700]], color: [1, 1, 0] as [1, 1, 0] },

@@ -18,6 +18,10 @@ import { CodedError, errorCode, errorText } from '../../../common'
 import { savePdfDocument, withPdfDocument, type Pdfium } from '../pdfium'
 import { writeDocument } from './write-document'
 
+/** The library reads "#2F" in a name, but takes "#2f" for letters of its own, and would write a font "Arial#2cBold" as one that nobody has. */
+const readName = PDFName.of
+PDFName.of = name => readName(name.includes('#') ? name.replaceAll(/#[\da-f]{2}/gi, code => code.toUpperCase()) : name)
+
 const TYPE = PDFName.of('Type')
 const LENGTH = PDFName.of('Length')
 const PARENT = PDFName.of('Parent')
