@@ -29,6 +29,11 @@ export function isAccent(text: string): boolean {
 /** The key that writes this letter with the accent. A space gives the accent alone; what takes none leaves it out. */
 export function withAccent(accent: string, key: EarlyKey): EarlyKey {
   if (!isAccent(accent) || !('key' in key) || key.text === undefined) return key
-  const text = key.text === ' ' ? accent : (key.text + ACCENTS[accent]).normalize('NFC')
-  return text.length === 1 ? { ...key, key: text, text } : key
+  const text = accented(accent, key.text)
+  return { ...key, key: text, text }
+}
+
+export function accented(accent: string, letter: string): string {
+  const text = letter === ' ' ? accent : (letter + ACCENTS[accent]).normalize('NFC')
+  return text.length === 1 ? text : letter
 }

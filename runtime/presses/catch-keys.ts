@@ -3,10 +3,10 @@
 
 import { isAccent } from './accents'
 import { type EarlyKey, IS_MAC, isComposed, isPressedByProgram, placeOf, pressOf, pressOfText } from './press'
+import { keepFocusQuiet, quietly, wayBackTo } from './quiet-focus'
 
 const LOOK = { position: 'fixed', top: '0', width: '1px', height: '1px', padding: '0', border: '0', opacity: '0', pointerEvents: 'none' }
 
-const FOCUS_EVENTS = ['focus', 'blur', 'focusin', 'focusout'] as const
 const WRITING_EVENTS = ['beforeinput', 'input', 'compositionstart', 'compositionupdate', 'compositionend'] as const
 
 /**
@@ -24,15 +24,10 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
   const borrowKeyboard = (): void => {
     const lender = document.activeElement
     if (lender === field || !(lender instanceof HTMLElement) || !(lender.isContentEditable || lender.matches('input, textarea'))) return
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection()!
+    const goBack = wayBackTo(lender)
     giveBack = () => {
       giveBack = undefined
-      if (document.activeElement === field) {
-        quietly(() => lender.focus({ preventScroll: true }))
-        // Other fields remember it by themselves.
-        if (lender.isContentEditable && anchorNode && focusNode)
-          getSelection()!.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset)
-      }
+      if (document.activeElement === field) goBack()
       field.remove()
     }
     // All else is out of reach while a dialog is open.
@@ -94,13 +89,7 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
     },
     true,
   )
-  let isQuiet = false
-  const quietly = (moveKeyboard: () => void): void => {
-    isQuiet = true
-    moveKeyboard()
-    isQuiet = false
-  }
-  for (const name of FOCUS_EVENTS) addEventListener(name, event => isQuiet && event.stopImmediatePropagation(), true)
+  keepFocusQuiet()
   for (const name of WRITING_EVENTS)
     addEventListener(
       name,

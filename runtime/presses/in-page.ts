@@ -3,10 +3,11 @@
 // command that leads away. The main process presses them again where they belong.
 
 import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
-import { isAccent } from './accents'
+import { accented, isAccent } from './accents'
 import { catchClicks } from './catch-clicks'
 import { catchKeys } from './catch-keys'
-import { type Accent, type EarlyKey, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
+import { type Accent, type EarlyKey, type KeyPress, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
+import { quietly, wayBackTo } from './quiet-focus'
 
 /** `isLed`: after a command that leads away. A key without a time comes before all others: the page had begun to handle it. */
 export type FromPresses =
@@ -32,6 +33,9 @@ const { tellPress, opensDocument } = globalThis
 
 /** Until the main process lets them go. */
 let isHeld = opensDocument !== undefined
+/** The code of keys that an input method has taken. */
+const OF_INPUT_METHOD = 229
+const BACKSPACE: KeyPress = { key: 'Backspace', code: 'Backspace', keyCode: 8, modifiers: 0, isKeypad: false, chords: ['Backspace'] }
 /** While the kept ones arrive, the next is there sooner. */
 const NEXT_KEY_MS = 1_000
 
@@ -40,6 +44,8 @@ let keysComeUntil = 0
 /** After a command that leads away. The page hears again when its user comes back. */
 let isLed = false
 let told = 0
+/** It is written in the page, and waits for its letter. */
+let openAccent = ''
 /** The last press. */
 let atHand: Event | undefined
 
@@ -84,10 +90,31 @@ addEventListener(
     atHand = event
     if (isPressedByProgram(event)) return keysCome()
     tellPress('')
-    if (!areKeysKept()) tellWriting(event)
+    if (areKeysKept()) return
+    tellWriting(event)
+    if (openAccent && event.isComposing && event.keyCode !== OF_INPUT_METHOD) writeAccented(event)
   },
   true,
 )
+
+/**
+ * The browser forgets an accent when another field has got the keyboard just before. It would write the letter beside it, and all that is
+ * composed later in place of the accent. So the program takes the accent back and writes both, and what is typed meanwhile waits.
+ */
+function writeAccented(event: KeyboardEvent): void {
+  const letter = pressOf(event)
+  const field = document.activeElement
+  if (!letter?.text?.trim() || !(field instanceof HTMLElement)) return
+  const text = accented(openAccent, letter.text)
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  isHeld = true
+  const goBack = wayBackTo(field)
+  quietly(() => field.blur())
+  goBack()
+  for (const key of [BACKSPACE, { ...letter, key: text, text }]) tell({ kind: 'kept', key, isLed: false })
+}
+
 catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
 catchClicks(
   () => isHeld && !isLed && performance.now() < keysComeUntil,
@@ -97,11 +124,13 @@ catchClicks(
 addEventListener(
   'compositionupdate',
   ({ data }) => {
-    if (isAccent(data) && atHand instanceof KeyboardEvent)
-      tellUncounted({ kind: 'accent', accent: { accent: data, place: placeOf(atHand) } })
+    openAccent = isAccent(data) ? data : ''
+    if (openAccent && atHand instanceof KeyboardEvent) tellUncounted({ kind: 'accent', accent: { accent: data, place: placeOf(atHand) } })
   },
   true,
 )
+
+addEventListener('compositionend', () => (openAccent = ''), true)
 
 // Not when he leaves: a key that was pressed a moment before can still come.
 addEventListener('focus', event => {

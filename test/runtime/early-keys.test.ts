@@ -88,14 +88,29 @@ test('a click waits for the letters before it that are still on their way', asyn
   expect(await textOf(frame)).toBe('Dear Sir')
 })
 
-test('an accent finds its letter, wherever the keyboard is by then', async () => {
+async function pressDead(code: string): Promise<void> {
   const keyboard = await document.context().newCDPSession(document)
-  const pressDead = (code: string): Promise<unknown> =>
-    keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', code, windowsVirtualKeyCode: 229 })
-  const pressAccent = async (accent: string): Promise<void> => {
-    await pressDead(accent === '~' ? 'Backslash' : 'BracketRight')
-    await keyboard.send('Input.imeSetComposition', { text: accent, selectionStart: 1, selectionEnd: 1 })
-  }
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', code, windowsVirtualKeyCode: 229 })
+}
+
+async function pressAccent(accent: string): Promise<void> {
+  await pressDead(accent === '~' ? 'Backslash' : 'BracketRight')
+  const keyboard = await document.context().newCDPSession(document)
+  await keyboard.send('Input.imeSetComposition', { text: accent, selectionStart: 1, selectionEnd: 1 })
+}
+
+test('an accent that the browser has forgotten before its letter is written all the same', async () => {
+  await give()
+  const frame = await openedFrame()
+  await say(frame, TAKES_KEYS)
+  await document.keyboard.type('Vou ')
+  await expect.poll(() => textOf(frame)).toBe('Vou ')
+  await pressAccent('`')
+  await document.keyboard.type('as dez')
+  await expect.poll(() => textOf(frame)).toBe('Vou às dez')
+})
+
+test('an accent finds its letter, wherever the keyboard is by then', async () => {
   await give()
   // In the page that he leaves, in the frame document, and in the page that comes.
   await pressAccent('´')
