@@ -1,7 +1,8 @@
 // Headings get the styles of headings, so that the document can be walked through by them and has a table of contents.
 
+import { groupedBy } from '../../../common'
 import type { DocRun, StyleUpsert } from '../../docx'
-import type { IrLine, IrPage, IrSpan, IrTextBlock } from '../layout'
+import { sum, type IrLine, type IrPage, type IrSpan, type IrTextBlock } from '../layout'
 import { maxFontSizePt } from './text-measures'
 
 const MOST_LEVELS = 6
@@ -11,13 +12,14 @@ const MOST_LETTERS = 150
 const LARGER = 1.1
 /** Bold lines that follow each other are an address, or a text that is bold as a whole. */
 const MOST_IN_A_ROW = 2
-const MOST_SHARE = 0.35
+const MOST_SHARE = 0.5
 /** A single line in italics may be anything. */
 const LEAST_SLANTED = 2
 const LEAST_NAMES = 5
 const NAMES_SHARE = 0.7
 const LETTER = /\p{L}/u
 const SENTENCE_END = /[.;,:]\s*$/
+const CLAUSE_END = /[.;,]\s*$/
 
 interface Look {
   sizeHalfPoints: number
@@ -28,9 +30,15 @@ interface Look {
   color: string
 }
 
-export interface Headings {
+export interface HeadingPlace {
   /** From 1. */
-  levels: ReadonlyMap<IrTextBlock, number>
+  level: number
+  /** More looks than there are levels: what the style of its level says otherwise stays with its words. */
+  hasOwnLook: boolean
+}
+
+export interface Headings {
+  places: ReadonlyMap<IrTextBlock, HeadingPlace>
   /** Each has the look of the headings on its level. */
   styles: StyleUpsert[]
 }
@@ -51,21 +59,15 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     return mayBe[at] && next >= 0 && (next - from <= MOST_IN_A_ROW || isFirstOfText)
   })
   const names = looksOfNames(new Set(seen), texts)
-  const isFew = (some: readonly IrTextBlock[]): boolean => some.length <= MOST_SHARE * texts.length
+  const isFew = (some: readonly IrTextBlock[]): boolean => lengthOf(some) <= MOST_SHARE * lengthOf(texts)
   const headings = new Set([seen.filter(text => !names.has(keyOf(lookOf(text)))), slantedHeadings(texts, bodySize)].filter(isFew).flat())
   const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
-  const looks = [...new Map(found.map(block => [keyOf(lookOf(block)), lookOf(block)])).values()]
-    .toSorted(
-      (one, other) =>
-        other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold) || Number(one.italic) - Number(other.italic),
-    )
-    .slice(0, MOST_LEVELS)
-  const levelOf = new Map(looks.map((look, at) => [keyOf(look), at + 1]))
+  const looks = usualLooks(found.map(lookOf))
   return {
-    levels: new Map(
+    places: new Map(
       found.flatMap(block => {
-        const level = levelOf.get(keyOf(lookOf(block)))
-        return level === undefined ? [] : [[block, level] as const]
+        const place = placeOf(lookOf(block), looks)
+        return place ? [[block, place] as const] : []
       }),
     ),
     styles: looks.map((look, at) => styleOf(look, at + 1)),
@@ -77,12 +79,35 @@ export function headingStyleId(level: number): string {
 }
 
 /** What the style says is not said again, so that a change of the style reaches all its headings. */
-export function headingRuns(runs: readonly DocRun[]): DocRun[] {
+export function headingRuns(runs: readonly DocRun[], { hasOwnLook }: HeadingPlace): DocRun[] {
+  if (hasOwnLook) return runs.map(run => ({ ...run, color: run.color ?? '000000' }))
   const isSlanted = runs.every(({ italic, text }) => italic || text.trim() === '')
   return runs.map(({ bold: _bold, sizeHalfPoints: _size, fontAscii: _font, color: _color, italic, ...run }) => ({
     ...run,
     ...(italic && !isSlanted && { italic }),
   }))
+}
+
+/** Those that most headings have, as many as there are levels, from the largest. */
+function usualLooks(all: readonly Look[]): Look[] {
+  const alike = [...groupedBy(all, keyOf).values()].toSorted((a, b) => b.length - a.length).slice(0, MOST_LEVELS)
+  return alike
+    .map(([look]) => look!)
+    .toSorted(
+      (one, other) =>
+        other.sizeHalfPoints - one.sizeHalfPoints || Number(other.bold) - Number(one.bold) || Number(one.italic) - Number(other.italic),
+    )
+}
+
+/** Words can have another size and colour than their style, but not take its bold letters back. */
+function placeOf(look: Look, looks: readonly Look[]): HeadingPlace | undefined {
+  const own = looks.findIndex(other => keyOf(other) === keyOf(look))
+  if (own >= 0) return { level: own + 1, hasOwnLook: false }
+  const distance = (other: Look): number => Math.abs(other.sizeHalfPoints - look.sizeHalfPoints)
+  const alike = looks
+    .filter(({ bold, italic }) => bold === look.bold && italic === look.italic)
+    .toSorted((a, b) => distance(a) - distance(b))
+  return alike[0] && { level: looks.indexOf(alike[0]) + 1, hasOwnLook: true }
 }
 
 function styleOf({ sizeHalfPoints, bold, italic, font, color }: Look, level: number): StyleUpsert {
@@ -92,6 +117,10 @@ function styleOf({ sizeHalfPoints, bold, italic, font, color }: Look, level: num
     type: 'paragraph',
     kestroMerge: { rPr: { sizeHalfPoints, bold, italic, color, ...(font && { font }) }, pPr: { spaceBeforeTwips: 0, spaceAfterTwips: 0 } },
   }
+}
+
+function lengthOf(texts: readonly IrTextBlock[]): number {
+  return sum(texts.flatMap(({ lines }) => lines.map(line => wordsOf(line).length)))
 }
 
 /** By letters. */
@@ -119,7 +148,8 @@ function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
   const look = lookOf(block)
   const isOne = spans.every(span => hasLook(span, look))
   const size = maxFontSizePt(block)
-  return isOne && size >= bodySize * 0.98 && (size >= LARGER * bodySize || (look.bold && !SENTENCE_END.test(text)))
+  const isTitle = size >= LARGER * bodySize ? look.bold || !CLAUSE_END.test(text) : look.bold && !SENTENCE_END.test(text)
+  return isOne && size >= bodySize * 0.98 && isTitle
 }
 
 /** The looks of names above their addresses, and of whatever else has only short lines below it. */

@@ -2,7 +2,7 @@
 
 import type { CellParagraph, FinalBlock, ParagraphFormat } from '../../docx'
 import { rectHeight, type IrBorder, type IrListInfo, type IrTextBlock, type Rect } from '../layout'
-import { headingRuns, headingStyleId } from './headings'
+import { headingRuns, headingStyleId, type HeadingPlace } from './headings'
 import { indentFormat, type ColumnEdges, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
 import { paragraphRuns, withLabelTab } from './runs'
@@ -24,12 +24,11 @@ interface Placement {
   heightScale: number
   indents: Indents
   column: ColumnEdges
-  /** From 1. */
-  headingLevel?: number
+  heading?: HeadingPlace
 }
 
 export function textBlockToSave(block: IrTextBlock, placement: Placement): FinalBlock {
-  const { pageBreakBefore, numbering, heightScale, indents, headingLevel } = placement
+  const { pageBreakBefore, numbering, heightScale, indents, heading } = placement
   const { border, list } = block
   let spacingPt = placement.spacingBeforePt
   const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
@@ -52,8 +51,8 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   }
   if (spacingPt > 0) format.spaceBefore = twips(spacingPt)
   const ownRuns = paragraphRuns(block)
-  const runs = headingLevel === undefined ? ownRuns : headingRuns(ownRuns)
-  const style = headingLevel === undefined ? {} : { styleId: headingStyleId(headingLevel) }
+  const runs = heading ? headingRuns(ownRuns, heading) : ownRuns
+  const style = heading ? { styleId: headingStyleId(heading.level) } : {}
   if (!list) return generated('paragraph', { ...style, format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
   // Lists of the blank document have no space between their items.
   if (spacingPt > 0) format.contextualSpacing = false

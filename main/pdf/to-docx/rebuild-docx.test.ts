@@ -202,6 +202,18 @@ test('chapters of a judgment are headings, those within them in italics too, and
   expect(headings).toEqual(['1 Introduction', '2 The claim', '2 The defence', '1 The law'])
 })
 
+test('larger titles are headings, also in a short text and where there are more looks of them than levels', async () => {
+  const headingsOf = async (sizes: readonly number[]): Promise<unknown[]> => {
+    const page = sizes.map((size, at) => text(60, 740 - at * 60, 'Title', size) + text(60, 715 - at * 60, 'It is short.')).join('')
+    const { blocks } = await converted([page])
+    return blocks.flatMap(block => (block.type === 'heading' ? [[block.level, block.runs[0]!.sizeHalfPoints]] : []))
+  }
+  expect(await headingsOf([16, 16])).toHaveLength(2)
+  const found = await headingsOf([26, 24, 22, 20, 18, 16, 14, 12])
+  // What the style says is not said again.
+  expect(found).toEqual([...[1, 2, 3, 4, 5, 6].map(level => [level, undefined]), [6, 28], [6, 24]])
+})
+
 test('names above addresses are no headings', async () => {
   const people = [0, 1, 2, 3, 4].map(
     at =>

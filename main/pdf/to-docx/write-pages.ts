@@ -245,7 +245,7 @@ function writeItem(
           indents: own,
           column,
           keepNext,
-          headingLevel: headings.levels.get(item),
+          heading: headings.places.get(item),
         }),
       )
     }
