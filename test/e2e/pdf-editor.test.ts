@@ -351,3 +351,13 @@ test('whoever looks something up in another tab goes on with his note, and with 
   await program.press('Control+Enter')
   await expect.poll(() => page.locator('.pdf-note, .pdf-reply p').allTextContents()).toEqual(['Which post?', 'The second'])
 })
+
+test('who takes the tool with which a new document begins has it in hand, and puts it away with the next press', async () => {
+  await program.press('Control+n')
+  const page = await program.page('pdf', 3)
+  const tool = page.getByRole('button', { name: 'Add text', exact: true })
+  for (const isTaken of [true, true, false]) {
+    await expect.poll(() => tool.getAttribute('aria-pressed')).toBe(String(isTaken))
+    await tool.click()
+  }
+})

@@ -78,14 +78,19 @@ export function pdfCommands(desk: PdfDesk) {
     },
   })
   const changes = (row: Row): Row => ({ isUsable: () => !pdf.isProtected, whyNot: () => 'protectedFile', ...row })
-  const take = (tool: ToolName): void =>
+  /** With which a new document begins. Who takes it himself has not seen that, and does not mean to put it away. */
+  let given = desk.edition === 0 ? now().tool : undefined
+  const take = (tool: ToolName): void => {
+    const isPutAway = now().tool === tool && given !== tool
+    given = undefined
     view.change({
-      tool: now().tool === tool ? 'select' : tool,
+      tool: isPutAway ? 'select' : tool,
       placing: undefined,
       selection: undefined,
       selected: undefined,
       editing: undefined,
     })
+  }
   const tool = (text: PdfKey, name: ToolName, icon: Row['icon'], more: Partial<Row> = {}): Row =>
     changes({
       text,
