@@ -2,7 +2,7 @@
 
 import { median, rectUnionAll, rectWidth } from '../measures'
 import type { ExtractedChar, IrLine, IrTextBlock, RawLine } from '../records'
-import { analyzeTypedLine, beginsItem, groupIntoLines, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
+import { analyzeTypedLine, beginsItem, groupIntoLines, isBullet, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
 
 /** Numbers beside the lines and single signs may be of other fonts. */
 const TYPED_MIN_SHARE = 0.8
@@ -60,6 +60,8 @@ function wholeLines(pieces: readonly RawLine[]): RawLine[] {
 
 function isTypedLine({ chars }: RawLine, monoFamilies: ReadonlySet<string>): boolean {
   const visible = chars.filter(char => isVisibleCode(char.code))
+  const [first, second] = visible
+  if (first && isBullet(first.text, first.fontFamily, second?.fontFamily)) return false
   const typed = visible.filter(char => monoFamilies.has(char.fontFamily))
   return typed.length >= TYPED_MIN_SHARE * visible.length
 }

@@ -13,6 +13,13 @@ export function joinNotes(pages: readonly IrPage[], { staysOnPage = false } = {}
     if (begun) {
       begun.blocks.at(-1)?.lines.push(...first!.lines)
       begun.blocks.push(...others)
-    } else footnotes[0]!.blocks.unshift(...noteRest)
+    } else if (footnotes[0]) footnotes[0].blocks.unshift(...noteRest)
+    else {
+      page.blocks.push(...noteRest)
+      page.sections
+        ?.at(-1)
+        ?.columns.at(-1)
+        ?.blocks.push(...noteRest)
+    }
   }
 }

@@ -23,6 +23,7 @@ const ANCHOR_RAISE_RATIO = 0.12
 const COLUMN_TOL_PT = 2
 const NOTE_INDENT_MAX_EMS = 3
 const BRACKETS = '()[]'
+const LOWER_CASE = /^\p{Ll}/u
 const MARKER_MAX_START = 150
 const SAME_SIZE_TOL = 0.05
 const MAX_PITCH_EMS = 2
@@ -87,7 +88,20 @@ export function detectFootnotes(
     const footnotes = footnotesOf(notes, pageIndex)
     return { bodyChars: withReferences(body, footnotes), footnotes, noteRest: groupIntoBlocks(analyzeChars(rest)) }
   }
-  return none
+  // Below the rules of a table come others.
+  const last = noteLines.at(-1)
+  const isLowest = shapes.strokes.every(({ box }) => !last?.rule || box.y0 >= last.rule.box.y0)
+  if (!last?.rule || !isLowest || !isMiddleOfNote(last.lines, bodyFont)) return none
+  const rest = last.lines.flatMap(line => line.chars)
+  const taken = new Set(rest)
+  shapes.strokes.splice(shapes.strokes.indexOf(last.rule), 1)
+  return { bodyChars: chars.filter(char => !taken.has(char)), footnotes: [], noteRest: groupIntoBlocks(analyzeChars(rest)) }
+}
+
+/** A page may hold nothing of notes but the end of one. */
+function isMiddleOfNote(lines: readonly RawLine[], bodyFont: number): boolean {
+  const first = lines[0]?.chars.find(isPrintable)
+  return first !== undefined && LOWER_CASE.test(first.text) && lines.every(line => sizeOf(line) <= NOTE_FONT_RATIO * bodyFont)
 }
 
 /** Each column of a page may end with notes of its own. Beside them goes on the text of another, so the marks have to prove them. */

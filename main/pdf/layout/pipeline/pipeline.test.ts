@@ -316,6 +316,12 @@ test('the end of a long note goes back to the note, and the notes after it keep 
     ['1: See the annex, which / belongs to the lease.'],
     ['2: See the plan.'],
   ])
+  // Also on a page without notes of its own, unless it ends no note: then it is text.
+  const end = lines(50, 700, [PROSE, PROSE]) + rule(50, 120, 200, 120) + text(56, 105, 'belongs to the lease.', 8)
+  const [first, second] = (await analysed([page(1, ['1 See the annex, which']), end])).irPages
+  expect(first!.footnotes![0]!.blocks.map(shown)).toEqual(['See the annex, which / belongs to the lease.'])
+  expect(second!.blocks).toHaveLength(1)
+  expect(await shownPage(end)).toContain('belongs to the lease.')
 })
 
 test('numbers of paragraphs are no column, whatever headings stand between them, and notes in numbered paragraphs keep their marks', async () => {
@@ -542,6 +548,14 @@ test('code keeps its lines and blanks, what somebody wrote on a typewriter is te
   expect(await shownPage(signs, courier)).toEqual(['Signs', 'a ⏎ b      c'])
   const letter = [79, 78, 77].map(end => PROSE.slice(0, end)).concat('said property.')
   expect(await shownPage(text(50, 760, 'Almeida & Torres') + typed(700, letter), courier)).toEqual(['Almeida & Torres', letter.join(' / ')])
+  const calls = ['open(file);', 'close(file);'].map((call, at) => text(50, 700 - 12 * at, '\x95') + text(62, 700 - 12 * at, call, 10, 'F3'))
+  const steps = ['do {', '  go(a, b, c)', '}']
+  expect(await shownPage(text(50, 760, 'In this order:') + calls.join('') + typed(676, steps), courier)).toEqual([
+    'In this order:',
+    '•0: open(file);',
+    '•0: close(file);',
+    steps.join(' ⏎ '),
+  ])
   const items = ['1. Heating costs', '2. Rent', '3. Cleaning']
   expect(await shownPage(text(50, 760, 'What we owe') + typed(700, items), courier)).toEqual([
     'What we owe',

@@ -19,7 +19,9 @@ export interface Label {
 const LABELS = [
   // Bullets and other signs.
   /[^\p{L}\p{N}\s"'“„«(]/u,
-  /\(?(?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,6})(?:\.\d{1,3})*[.)]/u,
+  /(?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,6})(?:\.\d{1,3})*[.)]/u,
+  // "(p. 5" is a reference.
+  /\((?:\d{1,4}\p{L}?|\p{L}|[ivxIVX]{1,6})(?:\.\d{1,3})*\.?\)/u,
   // With a point it would be an abbreviation.
   /\(?\p{L}{2}\)/u,
   /\d{1,3}(?:\.\d{1,3})+/u,
@@ -55,8 +57,8 @@ export function readLabels(line: string): Label[] {
   const found = COUNTED.exec(line)
   if (!found) return []
   const [text, before = '', digits, letters, after = ''] = found
-  // "1.5 m" begins with a label, "1.5m" and "(1 m)" with none.
-  if (after === '' && (before !== '' || !/\s$/.test(text))) return []
+  // "1.5 m" begins with a label, "1.5m", "(1 m)" and "(p. 1)" with none.
+  if (before === '' ? after === '' && !/\s$/.test(text) : !/[)\]]/.test(after)) return []
   if (!standsApart(line, text) && !FULL.test(line)) return []
   const label = (format: NumberFormat, values: number[]): Label => {
     const shown = { format, values, before, after }

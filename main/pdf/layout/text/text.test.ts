@@ -176,7 +176,7 @@ test('labels of items are told from words and numbers of a text', () => {
   const labels = ['1.', '12a.', '(a)', 'iv)', 'xxviii.', '2.1', '2.1.', '(1.2)', '[4]', '§ 3', '§4a', '1.º', '2.ª', '(ab)', '•', '–']
   expect(labels.filter(label => !(beginsItem(`${label} The rent`) && isItemLabel(label)))).toEqual([])
   expect(
-    ['12', 'pp.', 'Art.', 'The', '(the', '"a"', '2031', '1,5'].filter(word => beginsItem(`${word} The rent`) || isItemLabel(word)),
+    ['12', 'pp.', 'Art.', 'The', '(the', '(p.', '"a"', '2031', '1,5'].filter(word => beginsItem(`${word} The rent`) || isItemLabel(word)),
   ).toEqual([])
   expect([beginsItem('10.Name'), beginsItem('10.5')]).toEqual([true, false])
 })
