@@ -17,7 +17,7 @@ export interface DocsTab {
   readonly page: FakePage
   ask<Name extends keyof typeof REQUESTS>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** What the page answers when it may have to close; one that hangs answers nothing. */
-  closeState: CloseState | 'hangs'
+  closeState: CloseState | Promise<CloseState> | 'hangs'
   /** Whether the page succeeds when it is asked to save. */
   savesOnClose: boolean
 }

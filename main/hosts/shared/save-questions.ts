@@ -16,8 +16,8 @@ export async function askToSave(dialogs: Dialogs, page: Page, message = tFiles('
   return (['save', 'drop', 'stay'] as const)[answer] ?? 'stay'
 }
 
-/** The page hangs, and may have unsaved changes. */
-export async function askToCloseAnyway(dialogs: Dialogs, page: Page): Promise<boolean> {
+/** The page hangs, and may have unsaved changes. The question goes when the page answers after all. */
+export async function askToCloseAnyway(dialogs: Dialogs, page: Page, until: Promise<unknown>): Promise<boolean> {
   const answer = await dialogs.message(page.window, {
     type: 'warning',
     message: tFiles('closeNoReplyMsg'),
@@ -25,6 +25,7 @@ export async function askToCloseAnyway(dialogs: Dialogs, page: Page): Promise<bo
     buttons: [tFiles('btnCloseAnyway'), tFiles('btnCancel')],
     defaultButton: 1,
     cancelButton: 1,
+    until,
   })
   return answer === 0
 }

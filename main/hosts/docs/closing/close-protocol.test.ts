@@ -56,6 +56,24 @@ test('what a page that hangs has kept is offered when its document opens next', 
   expect(await (await desk.openTab(desk.path('a.docx'))).ask('pendingOpen')).toMatchObject({ recovered: true })
 })
 
+test('a page that was only busy closes as soon as it answers, and nobody has to decide', async () => {
+  const tab = await openUnsaved('busy.docx')
+  let answer = (_state: CloseState): void => undefined
+  tab.closeState = new Promise(resolve => (answer = resolve))
+  const message = vi.spyOn(desk.runtime.dialogs, 'message').mockImplementationOnce(async (_, { until, cancelButton }) => {
+    answer(CLEAN)
+    await until
+    return cancelButton!
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const closing = desk.shell.closeTab(tab.id)
+  await vi.advanceTimersByTimeAsync(2_000)
+  await vi.advanceTimersByTimeAsync(2_000)
+  await closing
+  expect(message.mock.calls.map(([, question]) => question.message)).toEqual([NO_REPLY])
+  expect(tab.page.isDestroyed).toBe(true)
+})
+
 test('a tab whose page has no document yet closes without a question', async () => {
   const tab = await desk.openTab(desk.file('a.docx', await documentWith('text')))
   tab.closeState = 'hangs'

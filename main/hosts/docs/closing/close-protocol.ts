@@ -26,7 +26,18 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
     const giveUp = (): Promise<void> => forgetUnsavedWork(context, view)
     return mayClose(context.shell.runtime.dialogs, view.page, { savesItself: state.autoSave, giveUp })
   }
-  const isGivenUp = await askToCloseAnyway(context.shell.runtime.dialogs, view.page)
+  let isOnlyBusy = false
+  const answered = new Promise<void>(resolve => {
+    const hear = (late: CloseState | undefined): void => {
+      // One that loads anew has nothing to say.
+      if (!late) return
+      isOnlyBusy = true
+      resolve()
+    }
+    view.page.ask(DOCS.questions.closeState, { check: closeState }).then(hear, () => undefined)
+  })
+  const isGivenUp = await askToCloseAnyway(context.shell.runtime.dialogs, view.page, answered)
+  if (isOnlyBusy && !isGivenUp) return requestDocsClose(context, view)
   view.stage = isGivenUp ? 'lost' : 'open'
   return isGivenUp
 }
