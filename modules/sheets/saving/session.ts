@@ -6,10 +6,11 @@ import { fileNameOf } from '../../../common'
 import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
+import { whileAsking } from '../../../runtime/page-keys'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
 import { SheetsEditor } from '../editor/sheets-editor'
 import { saveRequest } from '../model/save-request'
-import type { Workbook } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
 import { withEditsSent } from './send-edits'
 import { csvText } from './sheet-text'
@@ -169,7 +170,7 @@ export class SheetsSession {
       // What was opened is itself a change, after a crash or when everything was undone after a save.
       restoreWriteBack: true,
       ...(await resultsFor(editor, workbook)),
-      ...(isText && { csvContent: await this.#textOf(workbook) }),
+      ...(isText && { csvContent: await this.#textOf(workbook, true) }),
     }
     const reply = await api.save(await withEditsSent(api, request), true)
     if (!reply.canceled) {
@@ -189,10 +190,17 @@ export class SheetsSession {
   }
 
   /** Of the sheet that the text file was. */
-  #textOf({ sheets }: Workbook): Promise<string> {
+  async #textOf({ sheets }: Workbook, isFinal = false): Promise<string> {
     const { book, file, format } = this.editor!
     const own = sheets.find(({ source }) => source === file.record.sheets[0]!.id) ?? sheets[0]!
+    if (isFinal) await this.#settle(own)
     return csvText(book, own, { ...format, separators: undefined })
+  }
+
+  /** A text file has nothing of a formula but its result. */
+  async #settle(sheet: Sheet): Promise<void> {
+    const { book, calculation } = this.editor!
+    await calculation.settle([{ sheetId: sheet.id, area: book.usedArea(sheet) }])
   }
 
   /** The user has chosen a text file for the sheet that is shown. */
@@ -206,7 +214,7 @@ export class SheetsSession {
   /** The sheet that is shown, where the user wants it. */
   async exportText(): Promise<void> {
     try {
-      const reply = await this.#exportText()
+      const reply = await whileAsking(() => this.#exportText())
       if (reply.canceled && reply.saveAsXlsxInstead) await this.work.saveAs()
     } catch (error) {
       this.#options.showError(failureText(error))
@@ -218,6 +226,7 @@ export class SheetsSession {
     const { sheet, book, snapshot, file, format } = this.editor!
     const { sheets } = snapshot.workbook
     if (sheet.source !== undefined) await file.load(sheet.source)
+    await this.#settle(sheet)
     const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
     return api.exportCsv({
       fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),

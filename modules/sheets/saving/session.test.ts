@@ -1,0 +1,45 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { editorOperations } from '../../../bridge/operations'
+import { SHEETS } from '../../../main/xlsx/host/channels'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { editCells } from '../model/edits/cells'
+import { SheetsSession } from './session'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  vi.stubGlobal('window', new EventTarget())
+  desk = await openSheetsDesk()
+})
+afterAll(async () => {
+  await desk.dispose()
+  vi.unstubAllGlobals()
+})
+
+test('a text file has the results of the last change, also those that nobody has looked at', async () => {
+  const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"><c r="B3"><f>A1*2</f><v>2</v></c></row>'
+  const { page } = await desk.openTab(desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: rows } })))
+  const link: Parameters<typeof editorOperations>[0] = {
+    ask: (channel, ...args) => desk.runtime.ask(page, channel, ...args),
+    tell: (channel, ...args) => desk.runtime.tell(page, channel, ...args),
+    listen: () => () => undefined,
+    answer: () => () => undefined,
+    pathOf: async () => '',
+  }
+  const showError = vi.fn()
+  const api = editorOperations(link, SHEETS)
+  const session = new SheetsSession({ api, format: () => ({}), showError, refusalText: ({ code }) => code })
+  const end = session.start()
+  await expect.poll(() => session.editor).toBeDefined()
+  const editor = session.editor!
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 0, content: { value: 21 } }]))
+  // The formula does not go along.
+  const isMeant = 1
+  desk.runtime.answers.message.push(isMeant)
+  desk.runtime.answers.save.push(desk.path('fees.csv'))
+  await session.exportText()
+  expect(showError).not.toHaveBeenCalled()
+  expect(readFileSync(desk.path('fees.csv'), 'utf8').replace('\ufeff', '')).toBe('21\n\n,42\n')
+  end()
+})
