@@ -212,6 +212,9 @@ test('what is typed into cells for texts stays as it was written', async () => {
     await program.type(text)
     await program.press('Enter')
   }
+  // A save does not wait long for results.
+  await program.press('ArrowUp')
+  await expect.poll(() => activeCell(page)).toMatch(/^2, .*A4/)
   await program.press('Control+Home', 'F2', 'End')
   await program.type('1')
   await program.press('Enter')
@@ -227,6 +230,8 @@ test('cells copied into another workbook have their days, digits and formulas th
   await expect.poll(() => activeCell(target)).toBe('empty, A1')
   await program.press('ArrowDown', 'ArrowRight', 'Control+v')
   await expect.poll(() => activeCell(target)).toContain('01/07/2026')
+  await program.press('Control+End')
+  await expect.poll(() => activeCell(target)).toContain('0.015')
   await program.save()
   expect(await savedCells(empty)).toEqual(['B2 46204', 'C2 007', 'B3 0.123456', 'C3 B3*$B$3 0.015241383936'])
 })

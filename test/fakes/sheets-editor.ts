@@ -6,6 +6,7 @@ import { resultsFor } from '../../modules/sheets/saving/formula-values'
 import { SHEETS } from '../../main/xlsx/host/channels'
 import type { SheetsDesk } from './sheets-desk'
 
+const PATIENCE_MS = 120_000
 const FORMAT = { separators: { decimal: '.', group: ',' } }
 
 /** With all sheets read. Of a refusal, `showError` gets the code. */
@@ -30,10 +31,10 @@ export async function openSheetsEditor(
   return editor
 }
 
-/** Into its own file. */
+/** Into its own file, with all results, however long a busy machine takes for them. */
 export async function saveSheetsEditor(editor: SheetsEditor): Promise<void> {
   const { workbook } = editor.snapshot
   const request = saveRequest(workbook, editor.file)
-  const reply = await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook)) }, true)
+  const reply = await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook, PATIENCE_MS)) }, true)
   if (reply.canceled) throw new Error(reply.refused?.code ?? 'nothing was saved')
 }

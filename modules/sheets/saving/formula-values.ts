@@ -26,11 +26,11 @@ const MAX_FORMULAS = 50_000
 const MAX_RESULTS = 100_000
 const PATIENCE_MS = 5_000
 
-export async function resultsFor(editor: SheetsEditor, workbook: Workbook): Promise<SavedResults> {
+export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patienceMs = PATIENCE_MS): Promise<SavedResults> {
   const { calculation } = editor
   if (calculation.isAsInFile) return { formulaValues: [], hasAllResults: true }
   const sheets = await Promise.all(workbook.sheets.map(async sheet => ({ sheet, places: await formulaPlaces(editor, sheet) })))
-  const late = new Promise<boolean>(resolve => setTimeout(() => resolve(false), PATIENCE_MS))
+  const late = new Promise<boolean>(resolve => setTimeout(() => resolve(false), patienceMs))
   const settle = (areasIn: (sheet: Sheet, places: readonly FormulaPlace[]) => CellArea[]): Promise<boolean> => {
     const areas = sheets.flatMap(({ sheet, places }) => areasIn(sheet, places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
     return Promise.race([calculation.settle(areas), late])
