@@ -1,10 +1,21 @@
 // @vitest-environment happy-dom
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../test/fakes/react-page'
 import { ConfirmDialog, Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
 
 drawForTests()
+
+test('a dialog begins in the field that it has chosen itself, also behind another control', async () => {
+  render(
+    <Dialog title="Source" onClose={() => undefined}>
+      <button type="button">Book</button>
+      <input aria-label="Author" autoFocus />
+    </Dialog>,
+  )
+  await act(() => new Promise(resolve => setTimeout(resolve, 50)))
+  expect(document.activeElement).toBe(screen.getByRole('textbox', { name: 'Author' }))
+})
 
 test('screen tips wait, follow one another quickly, and stay away after a press', () => {
   vi.useFakeTimers()

@@ -19,7 +19,10 @@ function stopsOf(region: Element): HTMLElement[] {
  * do.
  */
 export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
-  const target = first?.current ?? (box.current && firstStop(box.current))
+  const { activeElement } = document
+  // Its own first field may be another than the first stop.
+  const own = box.current?.contains(activeElement) ? activeElement : undefined
+  const target = first?.current ?? (own as HTMLElement | undefined) ?? (box.current && firstStop(box.current))
   target?.focus()
   // What is typed takes the place of what the field proposes.
   if (target instanceof HTMLInputElement) target.select()
