@@ -29,6 +29,13 @@ test('keys are taken in the order of their press, whoever tells of them first', 
   expect(takeAll(line)).toBe('as tres')
 })
 
+test('an accent that is written late stands before the letter that was pressed after it', () => {
+  const line = new KeyLine()
+  const heardBy = { startMs: 0 }
+  keysOf('o ´E').forEach((key, index) => line.add({ key, at: [10, 20, 90, 50][index]!, heardBy }))
+  expect(takeAll(line)).toBe('o É')
+})
+
 test.each([
   ['´E s´o', 'É só'],
   // The browser has put them together itself.

@@ -51,6 +51,8 @@ export class KeyLine {
       // Part of a word of an input method.
       if (!accents.has(key.place) && !key.accent) return
     }
+    // A document tells of keys in their order. When an accent was pressed it may not know, only when the browser has written it.
+    for (const before of this.#keys) if (before.heardBy === kept.heardBy) before.at = Math.min(before.at, kept.at)
     this.#keys.push(kept)
   }
 
