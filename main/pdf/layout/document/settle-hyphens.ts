@@ -80,8 +80,8 @@ function wholeWords(lines: readonly IrLine[]): number {
   return lines.slice(1).filter((next, at) => {
     const { box, endsWithHyphen } = lines[at]!
     const [room, width] = [edge - box.x1, next.firstWordPt ?? 0]
-    const isLong = (FIRST_PART.exec(lineText(next))?.[1]?.length ?? 0) >= LONG_WORD
-    return isLong && !endsWithHyphen && room >= Math.max(width / 2, ZONE_PT) && room < width
+    const mayBePart = !endsWithHyphen && room >= Math.max(width / 2, ZONE_PT) && room < width
+    return mayBePart && (FIRST_PART.exec(lineText(next))?.[1]?.length ?? 0) >= LONG_WORD
   }).length
 }
 

@@ -61,9 +61,10 @@ export function groupIntoBlocks(
 
 /** Where text wraps. A single line that reaches further than all others may have ended there by itself. */
 function wrapEdgeOf(lines: readonly IrLine[], { bodyRight }: BodyContext): number {
-  const em = medianFontSize(lines)
-  const reaching = lines.filter(({ box }) => box.x1 >= bodyRight - em)
-  return reaching.length === 1 && reaching[0]!.box.x1 >= bodyRight ? Infinity : bodyRight
+  const furthest = lines.find(({ box }) => box.x1 >= bodyRight)
+  if (!furthest) return bodyRight
+  const nearly = bodyRight - medianFontSize(lines)
+  return lines.some(line => line !== furthest && line.box.x1 >= nearly) ? bodyRight : Infinity
 }
 
 function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {

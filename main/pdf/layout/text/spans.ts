@@ -63,10 +63,10 @@ export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number
 
 /** As far as a line has to hold together. An ideograph is a word. Some programs write all spaces as binding ones. */
 function firstWordWidth(words: readonly Word[]): number {
-  const areBound = words.some(({ spaceBefore, isBound }) => spaceBefore && !isBound)
-  const next = words.findIndex(
-    ({ chars: [first], spaceBefore, isBound }, at) => at > 0 && ((spaceBefore && !(areBound && isBound)) || isNoSpaceScript(first!.script)),
-  )
+  const isNext = ({ chars: [first], spaceBefore }: Word, at: number): boolean => at > 0 && (spaceBefore || isNoSpaceScript(first!.script))
+  let next = words.findIndex(isNext)
+  if (words[next]?.isBound && words.some(({ spaceBefore, isBound }) => spaceBefore && !isBound))
+    next = words.findIndex((word, at) => isNext(word, at) && !word.isBound)
   const boxes = words.slice(0, next < 0 ? undefined : next).flatMap(({ chars }) => chars.map(char => char.box))
   return Math.max(...boxes.map(box => box.x1)) - Math.min(...boxes.map(box => box.x0))
 }

@@ -70,7 +70,7 @@ export function groupIntoWords(chars: readonly ExtractedChar[], { inferSpaces = 
       word = { chars: [], spaceBefore: spaces.length > 0 || isInferred }
       const [space] = spaces
       if (spaces.length === 1 && !space!.isGenerated) word.spaceAdvancePt = char.originX - space!.originX
-      if (space && spaces.every(({ code }) => isBindingSpaceCode(code))) word.isBound = true
+      if (space && isBindingSpaceCode(space.code) && spaces.every(({ code }) => isBindingSpaceCode(code))) word.isBound = true
       spaces = []
     }
     word.chars.push(char)
