@@ -129,7 +129,7 @@ function breaksToRepair(wanted: readonly WrittenParagraph[], found: readonly Wri
 }
 
 /** Labels that are typed count as a part of the text elsewhere. */
-const TYPED_LABEL = /^(?:(?:[([]?[\p{L}\d]{1,4}[.)\]])+|\d+(?:\.\d+)+(?=\s)|[^\p{L}\d]+)\s*/u
+const TYPED_LABEL = /^(?:\d+(?:\.\d+)+(?=\s)|(?:[([]?[\p{L}\d]{1,4}[.)\]])+|[^\p{L}\d]+)\s*/u
 
 function withoutLabel({ text }: WrittenParagraph): string {
   return text.replace(TYPED_LABEL, '')
