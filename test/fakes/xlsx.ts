@@ -1,6 +1,6 @@
 // Workbooks for tests, checks and benchmarks, from the texts that matter in them.
 
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ZipArchive } from '../../main/files/zip'
@@ -61,6 +61,10 @@ export function buildXlsx({ sheets, workbook = '', sharedStrings, styles, relate
   for (const [path, text] of Object.entries(parts)) set(path, text, path.startsWith('xl/tables/') ? 'table' : undefined)
   zip.set(CONTENT_TYPES_PATH, contentTypesXml(types, { png: 'image/png' }))
   return zip.write()
+}
+
+export async function readXlsxPart(path: string, part: string): Promise<string> {
+  return (await ZipArchive.open(readFileSync(path)).text(part)) ?? ''
 }
 
 /** The file is there until the work is done. */

@@ -8,30 +8,33 @@ type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
 const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'] as const
 
-/** Without columns that are filtered in ways which no edit knows: by colours, ranks and scattered days. */
+/** Of columns that are filtered in ways which no edit knows, as by colours and ranks, only that they are filtered. */
 export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {
     const colId = indexOf(column.attributes['colId'], LAST_COLUMN)
-    if (colId === undefined) return []
-    const chosen = child(column, 'filters')
-    const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_FILTER_VALUE))
-    const dates = children(chosen, 'dateGroupItem')
-    if (dates.length > 0) {
-      const period = values.length === 0 && !flagAttribute(chosen, 'blank') ? periodOf(dates, date1904) : undefined
-      return period ? [{ colId, customs: { and: true, filters: period } }] : []
-    }
-    if (chosen && values.length <= MOST_FILTER_VALUES) {
-      return [{ colId, values, blank: flagAttribute(chosen, 'blank') }]
-    }
-    const conditions = child(column, 'customFilters')
-    const filters = children(conditions, 'customFilter').map(({ attributes: { val = '', operator } }): Comparison => {
-      const known = OPERATORS.find(one => one === operator)
-      return { val, ...(known && { operator: known }) }
-    })
-    const isKnown = ({ val }: Comparison): boolean => String(val).trim() !== '' && String(val).length <= LONGEST_FILTER_VALUE
-    const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(isKnown)
-    return areKnown ? [{ colId, customs: { and: flagAttribute(conditions, 'and'), filters } }] : []
+    // Without criteria, it only tells of the column's button.
+    if (colId === undefined || column.children.length === 0) return []
+    return [{ colId, ...criteriaOf(column, date1904), isStored: true }]
   })
+}
+
+function criteriaOf(column: Element, date1904: boolean): Omit<FilterColumnState, 'colId'> {
+  const chosen = child(column, 'filters')
+  const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_FILTER_VALUE))
+  const dates = children(chosen, 'dateGroupItem')
+  if (dates.length > 0) {
+    const period = values.length === 0 && !flagAttribute(chosen, 'blank') ? periodOf(dates, date1904) : undefined
+    return period ? { customs: { and: true, filters: period } } : {}
+  }
+  if (chosen && values.length <= MOST_FILTER_VALUES) return { values, blank: flagAttribute(chosen, 'blank') }
+  const conditions = child(column, 'customFilters')
+  const filters = children(conditions, 'customFilter').map(({ attributes: { val = '', operator } }): Comparison => {
+    const known = OPERATORS.find(one => one === operator)
+    return { val, ...(known && { operator: known }) }
+  })
+  const isKnown = ({ val }: Comparison): boolean => String(val).trim() !== '' && String(val).length <= LONGEST_FILTER_VALUE
+  const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(isKnown)
+  return areKnown ? { customs: { and: flagAttribute(conditions, 'and'), filters } } : {}
 }
 
 /** Years, months and days without a gap between them, as an edit tells them. */

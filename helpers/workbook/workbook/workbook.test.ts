@@ -115,8 +115,8 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
     ],
     autoFilter: area(0, 0, 8, 1),
     filterColumns: [
-      { colId: 0, values: ['Porto'], blank: true },
-      { colId: 1, values: ['1.234,50'], blank: false },
+      { colId: 0, values: ['Porto'], blank: true, isStored: true },
+      { colId: 1, values: ['1.234,50'], blank: false, isStored: true },
     ],
     sheetProtection: { protected: true, hasPassword: true },
     protectedRanges: [{ name: 'open', sqref: 'A1 B2', hasPassword: false }],
@@ -171,22 +171,23 @@ test('chosen days of a filter are told as the period that they make', async () =
       { val: from, operator: 'greaterThanOrEqual' },
       { val: to, operator: 'lessThan' },
     ]
-    return [{ colId: 1, customs: { and: true, filters } }]
+    return [{ colId: 1, customs: { and: true, filters }, isStored: true }]
   }
   const [november, december] = [11, 12].map(month => item(`year="2026" month="${month}" dateTimeGrouping="month"`)) as [string, string]
   expect(await filterOf(december + november)).toEqual(period(46327, 46388))
   expect(await filterOf(item('year="2026" dateTimeGrouping="year"'))).toEqual(period(46023, 46388))
+  const onlyInFile = [{ colId: 1, isStored: true }]
   // With a gap, or with something else beside them, they are no period.
-  expect(await filterOf(november + item('year="2026" month="12" day="2" dateTimeGrouping="day"'))).toBeUndefined()
-  expect(await filterOf(`${november}<filter val="x"/>`)).toBeUndefined()
-  expect(await filterOf(item('dateTimeGrouping="year"'))).toBeUndefined()
+  expect(await filterOf(november + item('year="2026" month="12" day="2" dateTimeGrouping="day"'))).toEqual(onlyInFile)
+  expect(await filterOf(`${november}<filter val="x"/>`)).toEqual(onlyInFile)
+  expect(await filterOf(item('dateTimeGrouping="year"'))).toEqual(onlyInFile)
 })
 
 test('a workbook opens with a condition of a filter that is too long for an edit', async () => {
   const filter = `<filterColumn colId="0"><customFilters><customFilter val="${'x'.repeat(256)}"/></customFilters></filterColumn>`
   const found = await readSheet({ sheets: { A: `<sheetData/><autoFilter ref="A1:B9">${filter}</autoFilter>` } })
   expect(found).toMatchObject({ autoFilter: { endRow: 8 } })
-  expect(found.filterColumns).toBeUndefined()
+  expect(found.filterColumns).toEqual([{ colId: 0, isStored: true }])
 })
 
 test('formats are resolved to what a cell shows', async () => {

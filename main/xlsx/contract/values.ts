@@ -35,8 +35,10 @@ export const filterColumnStateSchema = z
         }),
       })
       .optional(),
+    /** As the file has it, which may say more than this record: a save leaves it as it is there. */
+    isStored: z.literal(true).optional(),
   })
-  .refine(column => column.values !== undefined || column.blank !== undefined || column.customs !== undefined, {
+  .refine(({ values, blank, customs, isStored }) => [values, blank, customs, isStored].some(one => one !== undefined), {
     message: 'A filter column needs values, a blank flag, or custom criteria.',
   })
 export type FilterColumnState = z.infer<typeof filterColumnStateSchema>

@@ -47,18 +47,19 @@ export function filteredOut(book: Book, sheet: Sheet): ((row: number) => boolean
   const hidden = filters.flatMap(({ conditions }) => (conditions?.hiddenRows.size ? conditions.hiddenRows : []))
   // The file tells of a filter only which rows are hidden.
   const fixed = filters.flatMap(({ conditions, range }) => (conditions ? [] : range))
-  const spans = (fixed.length > 0 ? hiddenInFile(book, sheet) : []).map(({ startRow, endRow }) => ({
-    start: startRow,
-    end: endRow,
-    value: true,
-  }))
-  if (hidden.length + spans.length === 0) return undefined
+  const isHiddenInFile = fixed.length > 0 && hiddenInFile(book, sheet).length > 0 ? rowsHiddenInFile(book, sheet) : undefined
+  if (hidden.length === 0 && !isHiddenInFile) return undefined
   return row => {
     const id = sheet.rows.idAt(row)
     if (hidden.some(rows => rows.has(id))) return true
-    const isInside = fixed.some(({ startRow, endRow }) => row > startRow && row <= endRow)
-    return isInside && (valueAt(sheet.rowLooks, id)?.isHidden ?? valueAt(spans, id) ?? false)
+    return isHiddenInFile !== undefined && fixed.some(({ startRow, endRow }) => row > startRow && row <= endRow) && isHiddenInFile(id)
   }
+}
+
+/** Tells them by their ids, unless the user has shown them since. */
+export function rowsHiddenInFile(book: Book, sheet: Sheet): (rowId: number) => boolean {
+  const spans = hiddenInFile(book, sheet).map(({ startRow, endRow }) => ({ start: startRow, end: endRow, value: true }))
+  return rowId => valueAt(sheet.rowLooks, rowId)?.isHidden ?? valueAt(spans, rowId) ?? false
 }
 
 /** How many rows a filter hides; the file tells of its own only that they are hidden. */

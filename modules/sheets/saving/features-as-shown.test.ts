@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
-import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
+import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { SHEET_NS } from '../../../main/office-graphics/package'
 import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
@@ -379,7 +379,7 @@ test('the filter of a table hides its rows for other programs too, and from char
   const saved = await openSheetsEditor(desk, path)
   const { rows } = sheetLines(saved.book, saved.sheet, { digitPx: 7 })
   expect([1, 2, 3, 4, 5].map(row => rows.sizeOf(row) > 0)).toEqual([false, false, true, true, true])
-  const inFile = { table: 'Fees', range: CELLS, storedColumns: [{ colId: 0, values: ['June'], blank: false }] }
+  const inFile = { table: 'Fees', range: CELLS, storedColumns: [{ colId: 0, values: ['June'], blank: false, isStored: true as const }] }
   expect(filtersOf(saved.book, saved.sheet)).toEqual([inFile])
   expect(countHidden(saved, inFile)).toBe(2)
   await toggleFilter(saved)
@@ -418,17 +418,71 @@ test('a filter goes on where it was saved, and its conditions follow their colum
   expect(filterOf(again).storedColumns?.map(({ colId }) => colId)).toEqual([0, 1])
 })
 
+test('columns that the user leaves alone stay filtered as the file has it, in whatever way that is, and their rows hidden', async () => {
+  const ways = [
+    '<colorFilter dxfId="0"/>',
+    '<top10 percent="1" val="50" filterVal="3"/>',
+    '<filters><dateGroupItem year="2026" month="1" dateTimeGrouping="month"/><dateGroupItem year="2026" month="3" dateTimeGrouping="month"/></filters>',
+    '<customFilters and="1"><customFilter operator="notEqual" val=" "/><customFilter operator="notEqual" val="x"/></customFilters>',
+    '<dynamicFilter type="aboveAverage" val="2"/><extLst><ext uri="{0}"/></extLst>',
+  ].map(way => (colId: number) => `<filterColumn colId="${colId}">${way}</filterColumn>`)
+  const inColumns = (...of: number[]): string => of.map(way => ways[way - 1]!(way)).join('')
+  const filterXml = (ref: string, columns: string): string => `<autoFilter ref="${ref}">${columns}<sortState ref="${ref}"/></autoFilter>`
+  const isHidden = (row: number): boolean => row === 3 || row === 5
+  const letters = 'A B C D E F'.split(' ')
+  const rows = [1, 2, 3, 4, 5, 6].map(row => {
+    const cells = letters.map(column => `<c r="${column}${row}" t="str"><v>${column}${row}</v></c>`)
+    return `<row r="${row}"${isHidden(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`
+  })
+  const [data, filter] = [`<sheetData>${rows.join('')}</sheetData>`, filterXml('A1:F6', inColumns(1, 2, 3, 4, 5))]
+  const names = letters.map((column, at) => `<tableColumn id="${at + 1}" name="${column}1"/>`)
+  const table = `<table xmlns="${SHEET_NS}" id="1" name="T" displayName="T" ref="A1:F6">${filter}<tableColumns count="6">${names.join('')}</tableColumns></table>`
+  const tableParts = {
+    'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+    'xl/tables/table1.xml': table,
+  }
+  const styles = '<dxfs count="1"><dxf><fill><patternFill><bgColor rgb="FFFFFF00"/></patternFill></fill></dxf></dxfs>'
+  for (const [part, texts] of [
+    ['xl/worksheets/sheet1.xml', { sheets: { Data: data + filter } }],
+    ['xl/tables/table1.xml', { sheets: { Data: `${data}<tableParts count="1"><tablePart r:id="rId1"/></tableParts>` }, parts: tableParts }],
+  ] as const) {
+    const path = desk.file('ways.xlsx', await buildXlsx({ ...texts, styles }))
+    const saved = async (editor: SheetsEditor): Promise<{ filter: string | undefined; hidden: string[] }> => {
+      await saveSheetsEditor(editor)
+      const [sheet, filtered] = [await readXlsxPart(path, 'xl/worksheets/sheet1.xml'), await readXlsxPart(path, part)]
+      return {
+        filter: /<autoFilter.*<\/autoFilter>/s.exec(filtered)?.[0],
+        hidden: Array.from(sheet.matchAll(/<row r="(\d)"[^>]* hidden="1"/g), ([, row]) => row!),
+      }
+    }
+    const change = (editor: SheetsEditor, colId: number, values?: string[]): Promise<void> =>
+      filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, colId, values && { colId, values })
+    const editor = await openSheetsEditor(desk, path)
+    editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }] })
+    insertSelected(editor, 'columns')
+    await change(editor, 0, ['A3', 'A4', 'A6'])
+    const chosen = '<filterColumn colId="0"><filters><filter val="A3"/><filter val="A4"/><filter val="A6"/></filters></filterColumn>'
+    expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', chosen + inColumns(1, 2, 3, 4, 5)), hidden: ['2', '3', '5'] })
+    await change(editor, 0)
+    await change(editor, 2)
+    expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', inColumns(1, 3, 4, 5)), hidden: ['3', '5'] })
+    for (const colId of [1, 3, 4, 5]) await change(editor, colId)
+    expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', ''), hidden: [] })
+    editor.close()
+  }
+})
+
 test('amounts that a saved filter shows stay chosen beside a new condition, where they are written as the user writes them', async () => {
   const rows = [1, 2, 3].map(row => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><v>${row}.5</v></c></row>`)
-  for (const [chosen, columns] of [
-    ['2.5', [0, 1]],
-    ['2,5', [0]],
+  for (const [chosen, left] of [
+    ['2.5', { values: ['2.5'], blank: false }],
+    ['2,5', {}],
   ] as const) {
     const filter = `<autoFilter ref="A1:B3"><filterColumn colId="1"><filters><filter val="${chosen}"/></filters></filterColumn></autoFilter>`
     const file = await buildXlsx({ sheets: { Data: `<sheetData>${rows.join('')}</sheetData>${filter}` } })
     const editor = await openSheetsEditor(desk, desk.file('amounts.xlsx', file))
     await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['2', '3'] })
-    expect(filtersOf(editor.book, editor.sheet)[0]!.conditions?.columns.map(({ colId }) => colId)).toEqual(columns)
+    expect(filtersOf(editor.book, editor.sheet)[0]!.conditions?.columns[1]).toEqual({ colId: 1, ...left, isStored: true })
     editor.close()
   }
 })

@@ -1,6 +1,6 @@
 // The filter of a worksheet, and the rows that it hides.
 
-import { element, flagAttr, indexAttr, rawAttr, setAttrs, startTagOf, startTags } from '../../../office-graphics/markup'
+import { element, flagAttr, indexAttr, rawAttr, readRoot, setAttrs, startTagOf } from '../../../office-graphics/markup'
 import type { FilterColumnState, WorkbookFilterState } from '../../contract'
 import { editWorksheetChild, showRowsBut, toRef, RefusedError } from '../../package'
 
@@ -19,23 +19,37 @@ export function applyFilterState(worksheetXml: string, state: Omit<WorkbookFilte
   return showRowsBut(filtered, visibilityRange.startRow + 1, visibilityRange.endRow, hiddenRows)
 }
 
-/** Columns whose buttons the `old` filter of the same cells hides go on without them. */
+/**
+ * Columns that are still `isStored` stay as the `old` filter has them, whatever kind of criteria that is. Where it has the same cells,
+ * columns whose buttons it hides go on without them, and how it is sorted stays as well.
+ */
 export function serializeAutoFilter({ range, columns }: NonNullable<WorkbookFilterState['filter']>, old = ''): string {
   const ref = toRef(range)
-  const tags = rawAttr(startTagOf(old), 'ref') === ref ? startTags(old, 'filterColumn') : []
-  const hidden = tags.filter(tag => flagAttr(tag, 'hiddenButton') || !flagAttr(tag, 'showButton', true))
-  const buttons = new Map(hidden.map(tag => [indexAttr(tag, 'colId'), tag]))
+  const hasSameCells = rawAttr(startTagOf(old), 'ref') === ref
+  const children = (readRoot(old)?.children ?? []).map(({ name, from, contentFrom, to }) => {
+    const tag = old.slice(from, contentFrom)
+    return { name, tag, xml: old.slice(from, to), colId: name === 'filterColumn' ? indexAttr(tag, 'colId') : undefined }
+  })
+  const stored = new Map(children.flatMap(({ colId, tag, xml }) => (colId === undefined ? [] : [[colId, { tag, xml }]])))
+  const buttons = new Map(hasSameCells ? [...stored].filter(([, { tag }]) => hidesButton(tag)) : [])
   const left = new Set(columns.map(({ colId }) => colId))
-  const all = [...columns, ...Array.from(buttons.keys()).flatMap(colId => (colId === undefined || left.has(colId) ? [] : { colId }))]
+  const all: FilterColumnState[] = [...columns, ...[...buttons.keys()].flatMap(colId => (left.has(colId) ? [] : { colId }))]
   const written = all
     .toSorted((a, b) => a.colId - b.colId)
     .map(column => {
-      const [criteria, tag] = [serializeFilterColumn(column), buttons.get(column.colId)]
-      if (!tag) return criteria
-      const attributes = { hiddenButton: rawAttr(tag, 'hiddenButton'), showButton: rawAttr(tag, 'showButton') }
+      const inFile = column.isStored && stored.get(column.colId)
+      if (inFile) return inFile.xml
+      const [criteria, button] = [serializeFilterColumn(column), buttons.get(column.colId)]
+      if (!button) return criteria
+      const attributes = { hiddenButton: rawAttr(button.tag, 'hiddenButton'), showButton: rawAttr(button.tag, 'showButton') }
       return setAttrs(criteria || element('filterColumn', { colId: column.colId }), attributes)
     })
-  return element('autoFilter', { ref }, written.join(''))
+  const others = children.filter(({ name }) => hasSameCells && name !== 'filterColumn').map(({ xml }) => xml)
+  return element('autoFilter', { ref }, [...written, ...others].join(''))
+}
+
+function hidesButton(tag: string): boolean {
+  return flagAttr(tag, 'hiddenButton') || !flagAttr(tag, 'showButton', true)
 }
 
 /** A column has one kind of criteria in the file, so chosen values count before conditions. Empty without either. */

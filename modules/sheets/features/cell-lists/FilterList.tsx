@@ -62,13 +62,17 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [search, setSearch] = useState('')
   const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old, text => comparedText(text, desk.rules(), format)))
   const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
+  /** As they were when the list had come. */
+  const [opened, setOpened] = useState({ rows, isAnd, ticked })
 
   useEffect(() => {
     if (!filter) return
     void valuesOfColumn(editor, filter, colId).then(found => {
       setValues(found)
       const isShown = old && !old.customs && (filter.conditions || isUnderstood(old, found)) ? matcherOf(old) : () => true
-      setTicked(new Set(found.filter(value => isShown(value, value))))
+      const shown = new Set(found.filter(value => isShown(value, value)))
+      setTicked(shown)
+      setOpened(before => ({ ...before, ticked: shown }))
     })
     // The list is made once: nothing changes beneath it while it is open.
     // oxlint-disable-next-line exhaustive-deps
@@ -96,6 +100,9 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   }
   const apply = (): void => {
     if (!values || hidesAll) return
+    // What the file says of the column may be more than the list can show.
+    const isUntouched = search === '' && rows === opened.rows && isAnd === opened.isAnd && ticked === opened.ticked
+    if (old?.isStored && isUntouched) return onClose()
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
     void filterColumn(editor, filter, colId, stateOf(colId, rows.map(withCompared), isAnd, wanted, values))
     onClose()

@@ -15,7 +15,7 @@ import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
 import type { SheetTable } from '../../model/features/tables'
-import { filteredColumns, withConditions, type RowFilter } from '../../book/filters-now'
+import { filteredColumns, rowsHiddenInFile, withConditions, type RowFilter } from '../../book/filters-now'
 import type { FilterConditions } from '../../model/features/filters'
 import { contains } from '../../model/selection'
 
@@ -60,13 +60,42 @@ export async function filterColumn(
   const { book, sheet } = editor
   const others = await otherColumns(editor, filter, colId)
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
-  const hiddenRows = await rowsHiddenBy(editor, filter.range, columns)
-  editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows }))
+  const keptRows = rowsKeptHidden(editor, filter, others)
+  const hiddenRows = await rowsHiddenBy(editor, filter.range, columns, keptRows)
+  editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows, ...(keptRows.size > 0 && { keptRows }) }))
 }
 
-async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: readonly FilterColumnState[]): Promise<Set<number>> {
+/** Only the file knows what such a column shows. */
+function isOnlyInFile({ values, blank, customs }: FilterColumnState): boolean {
+  return values === undefined && blank === undefined && customs === undefined
+}
+
+/** Nobody can tell which of the rows that the file hides such columns would show, so all of them stay hidden. */
+function rowsKeptHidden(
+  { book, sheet }: SheetsEditor,
+  { range, conditions }: RowFilter,
+  columns: readonly FilterColumnState[],
+): ReadonlySet<number> {
+  if (!columns.some(isOnlyInFile)) return new Set()
+  if (conditions) return conditions.keptRows ?? new Set()
+  const isHidden = rowsHiddenInFile(book, sheet)
+  const kept = new Set<number>()
+  for (let row = range.startRow + 1; row <= range.endRow; row++) {
+    const id = sheet.rows.idAt(row)
+    if (isHidden(id)) kept.add(id)
+  }
+  return kept
+}
+
+async function rowsHiddenBy(
+  editor: SheetsEditor,
+  range: CellArea,
+  allColumns: readonly FilterColumnState[],
+  keptRows: ReadonlySet<number>,
+): Promise<Set<number>> {
   const { book, sheet, calculation } = editor
-  const hidden = new Set<number>()
+  const hidden = new Set(keptRows)
+  const columns = allColumns.filter(column => !isOnlyInFile(column))
   if (columns.length === 0) return hidden
   const tests = columns.map(column => ({ column: range.startColumn + column.colId, matches: matcherOf(column) }))
   const tested = tests.map(({ column }) => column)
@@ -93,13 +122,13 @@ async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: read
 async function otherColumns(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<FilterColumnState[]> {
   const others = filteredColumns(filter).filter(column => column.colId !== colId)
   if (filter.conditions) return others
-  const areKnown = await Promise.all(
+  return Promise.all(
     others.map(async column => {
       const hasAmounts = column.values?.some(value => AMOUNT.test(value))
-      return !hasAmounts || isUnderstood(column, await textsIn(editor, filter.range, column.colId))
+      const isKnown = !hasAmounts || isUnderstood(column, await textsIn(editor, filter.range, column.colId))
+      return isKnown ? column : { colId: column.colId, isStored: true }
     }),
   )
-  return others.filter((_, at) => areKnown[at])
 }
 
 /** Amounts that the file's filter shows are not among the texts of the column when they were chosen in another language. */
@@ -122,7 +151,8 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
   const { book, sheet, calculation } = editor
   const { range } = filter
   const column = range.startColumn + colId
-  const hidden = await rowsHiddenBy(editor, range, await otherColumns(editor, filter, colId))
+  const others = await otherColumns(editor, filter, colId)
+  const hidden = await rowsHiddenBy(editor, range, others, rowsKeptHidden(editor, filter, others))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
   await calculation.settle([{ sheetId: sheet.id, area }])
   const values = new Map<string, CellScalar>()

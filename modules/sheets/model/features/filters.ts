@@ -15,6 +15,8 @@ export interface FilterConditions {
   columns: readonly FilterColumnState[]
   /** By the ids of rows. */
   hiddenRows: ReadonlySet<number>
+  /** Those of them that stay hidden as long as there are columns of which only the file knows what they show. */
+  keptRows?: ReadonlySet<number>
 }
 
 export const FILTER: Feature<SheetFilter | null> = {
@@ -48,7 +50,7 @@ export function columnFollower(before: CellArea, now: CellArea, { area }: Follow
 }
 
 /** Without its last column, a filter shows all rows. */
-export function conditionsNow({ columns, hiddenRows }: FilterConditions, columnsNow: ColumnFollower): FilterConditions {
-  const left = columnsNow(columns)
-  return { columns: left, hiddenRows: left.length > 0 ? hiddenRows : new Set() }
+export function conditionsNow(conditions: FilterConditions, columnsNow: ColumnFollower): FilterConditions {
+  const columns = columnsNow(conditions.columns)
+  return columns.length > 0 ? { ...conditions, columns } : { columns, hiddenRows: new Set() }
 }
