@@ -2,13 +2,13 @@
 
 import { DAYS_TO_1904, serialOfTime } from '../../../common'
 import { LAST_COLUMN, LONGEST_FILTER_VALUE, MOST_FILTER_VALUES, type FilterColumnState } from '../../../main/xlsx/contract'
-import { child, children, flagAttribute, indexOf, type Element } from '../package'
+import { child, children, flagAttribute, indexOf, numberAttribute, type Element } from '../package'
 
 type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
 const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'] as const
 
-/** Of columns that are filtered in ways which no edit knows, as by colours and ranks, only that they are filtered. */
+/** Of columns that are filtered by what their values do not tell, as by colours, only that they are filtered. */
 export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {
     const colId = indexOf(column.attributes['colId'], LAST_COLUMN)
@@ -20,25 +20,60 @@ export function readFilterColumns(filter: Element | undefined, date1904: boolean
 
 function criteriaOf(column: Element, date1904: boolean): Omit<FilterColumnState, 'colId'> {
   const chosen = child(column, 'filters')
-  const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_FILTER_VALUE))
-  const dates = children(chosen, 'dateGroupItem')
-  if (dates.length > 0) {
-    const period = values.length === 0 && !flagAttribute(chosen, 'blank') ? periodOf(dates, date1904) : undefined
-    return period ? { customs: { and: true, filters: period } } : {}
-  }
-  if (chosen && values.length <= MOST_FILTER_VALUES) return { values, blank: flagAttribute(chosen, 'blank') }
+  if (chosen) return chosenIn(chosen, date1904)
   const conditions = child(column, 'customFilters')
+  if (!conditions) return boundsOf(column)
+  const and = flagAttribute(conditions, 'and')
   const filters = children(conditions, 'customFilter').map(({ attributes: { val = '', operator } }): Comparison => {
     const known = OPERATORS.find(one => one === operator)
     return { val, ...(known && { operator: known }) }
   })
-  const isKnown = ({ val }: Comparison): boolean => String(val).trim() !== '' && String(val).length <= LONGEST_FILTER_VALUE
-  const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(isKnown)
-  return areKnown ? { customs: { and: flagAttribute(conditions, 'and'), filters } } : {}
+  if (filters.length === 0 || filters.length > 2 || filters.some(({ val }) => String(val).length > LONGEST_FILTER_VALUE)) return {}
+  const empty = filters.filter(({ val }) => String(val).trim() === '')
+  if (empty.length === 0) return { customs: { and, filters } }
+  // "Not a space" stands for all cells that hold something.
+  const refusesEmpty = empty.every(({ operator }) => operator === 'notEqual') && (and || filters.length === 1)
+  return refusesEmpty ? { blank: false, customs: { and, filters } } : {}
 }
 
-/** Years, months and days without a gap between them, as an edit tells them. */
-function periodOf(dates: readonly Element[], date1904: boolean): Comparison[] | undefined {
+function chosenIn(chosen: Element, date1904: boolean): Omit<FilterColumnState, 'colId'> {
+  const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_FILTER_VALUE))
+  const blank = flagAttribute(chosen, 'blank')
+  const dates = children(chosen, 'dateGroupItem')
+  if (values.length > MOST_FILTER_VALUES || dates.length > MOST_FILTER_VALUES) return {}
+  if (dates.length === 0) return { values, blank }
+  const periods = periodsOf(dates, date1904)
+  const [only] = periods ?? []
+  if (!periods || !only) return {}
+  if (periods.length > 1 || values.length > 0 || blank) return { values, blank, periods }
+  return { customs: { and: true, filters: between(only.from, only.to) } }
+}
+
+/** Ranks, averages and the days around today: beside them stands which values they came to when the rows were hidden. */
+function boundsOf(column: Element): Omit<FilterColumnState, 'colId'> {
+  const rank = child(column, 'top10')
+  const bound = numberAttribute(rank, 'filterVal')
+  const told = (filters: Comparison[]): Omit<FilterColumnState, 'colId'> => ({ customs: { and: true, filters } })
+  if (bound !== undefined)
+    return told([{ val: bound, operator: flagAttribute(rank, 'top', true) ? 'greaterThanOrEqual' : 'lessThanOrEqual' }])
+  const dynamic = child(column, 'dynamicFilter')
+  const [val, maxVal] = [numberAttribute(dynamic, 'val'), numberAttribute(dynamic, 'maxVal')]
+  if (val === undefined) return {}
+  if (dynamic?.attributes['type'] === 'aboveAverage') return told([{ val, operator: 'greaterThan' }])
+  if (dynamic?.attributes['type'] === 'belowAverage') return told([{ val, operator: 'lessThan' }])
+  return maxVal === undefined ? {} : told(between(val, maxVal))
+}
+
+function between(from: number, to: number): Comparison[] {
+  return [
+    { val: from, operator: 'greaterThanOrEqual' },
+    { val: to, operator: 'lessThan' },
+  ]
+}
+
+/** Years, months and days, joined where there is no gap. Undefined when one of them is none. */
+function periodsOf(dates: readonly Element[], date1904: boolean): { from: number; to: number }[] | undefined {
+  const serial = (time: number): number => serialOfTime(time) - (date1904 ? DAYS_TO_1904 : 0)
   const spans = dates
     .flatMap(({ attributes: { year, month = '1', day = '1', dateTimeGrouping = '' } }) => {
       const [y, m, d] = [Number(year), Number(month), Number(day)]
@@ -47,11 +82,12 @@ function periodOf(dates: readonly Element[], date1904: boolean): Comparison[] | 
     })
     .toSorted((a, b) => a.from - b.from)
   // Of a day that is none, both ends are NaN.
-  const isWhole = spans.length === dates.length && spans.every(({ from, to }, at) => from < to && (at === 0 || from === spans[at - 1]!.to))
-  if (!isWhole) return undefined
-  const serial = (time: number): number => serialOfTime(time) - (date1904 ? DAYS_TO_1904 : 0)
-  return [
-    { val: serial(spans[0]!.from), operator: 'greaterThanOrEqual' },
-    { val: serial(spans.at(-1)!.to), operator: 'lessThan' },
-  ]
+  if (spans.length < dates.length || !spans.every(({ from, to }) => from < to)) return undefined
+  const joined: { from: number; to: number }[] = []
+  for (const { from, to } of spans) {
+    const before = joined.at(-1)
+    if (before && from <= before.to) before.to = Math.max(before.to, to)
+    else joined.push({ from, to })
+  }
+  return joined.map(({ from, to }) => ({ from: serial(from), to: serial(to) }))
 }

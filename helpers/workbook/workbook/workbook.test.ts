@@ -159,28 +159,40 @@ test('the workbooks that formulas call by numbers are told by their places', asy
   expect(found.otherWorkbooks).toEqual(['file:///C:/Experts/prices.xlsx', ''])
 })
 
-test('chosen days of a filter are told as the period that they make', async () => {
+test('filters of a file are told by the values that they show', async () => {
   const item = (attributes: string): string => `<dateGroupItem ${attributes}/>`
-  const filterOf = async (items: string, workbook = ''): Promise<unknown> => {
-    const filter = `<autoFilter ref="A1:B9"><filterColumn colId="1"><filters>${items}</filters></filterColumn></autoFilter>`
-    const texts = { sheets: { A: `<sheetData/>${filter}` }, workbook }
-    return (await readSheet(texts, '1', { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 })).filterColumns
+  const month = (number: number): string => item(`year="2026" month="${number}" dateTimeGrouping="month"`)
+  const chosen = (items: string, blank = ''): string => `<filters${blank}>${items}</filters>`
+  const conditions = (and: string, ...all: string[]): string => `<customFilters${and}>${all.join('')}</customFilters>`
+  const [some, notX] = ['<customFilter operator="notEqual" val=" "/>', '<customFilter operator="notEqual" val="x"/>']
+  const compared = (operator: string, val: number | string): unknown => ({ val, operator })
+  const between = (from: number, to: number): object => ({
+    customs: { and: true, filters: [compared('greaterThanOrEqual', from), compared('lessThan', to)] },
+  })
+  const december = { from: 46_357, to: 46_388 }
+  for (const [criteria, told] of [
+    [chosen(month(12) + month(11)), between(46_327, 46_388)],
+    [chosen(item('year="2026" dateTimeGrouping="year"')), between(46_023, 46_388)],
+    [chosen(month(12) + month(1)), { values: [], blank: false, periods: [{ from: 46_023, to: 46_054 }, december] }],
+    [chosen(`<filter val="x"/>${month(12)}`, ' blank="1"'), { values: ['x'], blank: true, periods: [december] }],
+    [chosen(item('dateTimeGrouping="year"')), {}],
+    [conditions('', some), { blank: false, customs: { and: false, filters: [compared('notEqual', ' ')] } }],
+    [
+      conditions(' and="1"', some, notX),
+      { blank: false, customs: { and: true, filters: [compared('notEqual', ' '), compared('notEqual', 'x')] } },
+    ],
+    [conditions('', some, notX), {}],
+    ['<top10 val="10" filterVal="7.5"/>', { customs: { and: true, filters: [compared('greaterThanOrEqual', 7.5)] } }],
+    ['<top10 top="0" val="10" filterVal="7.5"/>', { customs: { and: true, filters: [compared('lessThanOrEqual', 7.5)] } }],
+    ['<dynamicFilter type="belowAverage" val="3"/>', { customs: { and: true, filters: [compared('lessThan', 3)] } }],
+    ['<dynamicFilter type="thisMonth" val="46357" maxVal="46388"/>', between(46_357, 46_388)],
+    ['<dynamicFilter type="M12"/>', {}],
+    ['<colorFilter dxfId="0"/>', {}],
+  ] as const) {
+    const filter = `<autoFilter ref="A1:B9"><filterColumn colId="0" hiddenButton="1"/><filterColumn colId="1">${criteria}</filterColumn></autoFilter>`
+    const { filterColumns } = await readSheet({ sheets: { A: `<sheetData/>${filter}` } })
+    expect(filterColumns, criteria).toEqual([{ colId: 1, ...told, isStored: true }])
   }
-  const period = (from: number, to: number): unknown => {
-    const filters = [
-      { val: from, operator: 'greaterThanOrEqual' },
-      { val: to, operator: 'lessThan' },
-    ]
-    return [{ colId: 1, customs: { and: true, filters }, isStored: true }]
-  }
-  const [november, december] = [11, 12].map(month => item(`year="2026" month="${month}" dateTimeGrouping="month"`)) as [string, string]
-  expect(await filterOf(december + november)).toEqual(period(46327, 46388))
-  expect(await filterOf(item('year="2026" dateTimeGrouping="year"'))).toEqual(period(46023, 46388))
-  const onlyInFile = [{ colId: 1, isStored: true }]
-  // With a gap, or with something else beside them, they are no period.
-  expect(await filterOf(november + item('year="2026" month="12" day="2" dateTimeGrouping="day"'))).toEqual(onlyInFile)
-  expect(await filterOf(`${november}<filter val="x"/>`)).toEqual(onlyInFile)
-  expect(await filterOf(item('dateTimeGrouping="year"'))).toEqual(onlyInFile)
 })
 
 test('a workbook opens with a condition of a filter that is too long for an edit', async () => {

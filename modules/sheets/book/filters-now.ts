@@ -6,7 +6,7 @@ import type { Book } from './book'
 import { withFeature } from '../model/edits/features'
 import type { FileSheet } from '../model/feature'
 import { followerOf, type Place } from '../model/steps'
-import type { Sheet, Workbook } from '../model/workbook'
+import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import { filteredRange, type SheetTable } from '../model/features/tables'
 import { FILTER, type FilterConditions, type SheetFilter } from '../model/features/filters'
 
@@ -85,7 +85,8 @@ function hiddenInFile(book: Book, sheet: Sheet): FileSheet['rows'] {
 export function withConditions(workbook: Workbook, book: Book, sheet: Sheet, filter: RowFilter, conditions: FilterConditions): Workbook {
   const { table, range } = filter
   if (table === undefined) return withFeature(workbook, sheet.id, 'filter', { range, conditions })
-  const tables = book.feature(sheet, 'tables').map((one): SheetTable => (one.name === table ? { ...one, conditions } : one))
+  const tablesNow = sheetOf(workbook, sheet.id).features.tables ?? book.feature(sheet, 'tables')
+  const tables = tablesNow.map((one): SheetTable => (one.name === table ? { ...one, conditions } : one))
   return withFeature(workbook, sheet.id, 'tables', tables)
 }
 

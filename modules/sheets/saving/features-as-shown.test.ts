@@ -396,13 +396,13 @@ test('a filter goes on where it was saved, and its conditions follow their colum
   await toggleFilter(editor)
   const filterOf = ({ book, sheet }: SheetsEditor): RowFilter => filtersOf(book, sheet)[0]!
   await filterColumn(editor, filterOf(editor), 0, { colId: 0, values: ['June'] })
-  expect(await valuesOfColumn(editor, filterOf(editor), 2)).toEqual(['7', '35'])
+  expect([...(await valuesOfColumn(editor, filterOf(editor), 2)).keys()]).toEqual(['7', '35'])
   await saveSheetsEditor(editor)
 
   const saved = await openSheetsEditor(desk, path)
   saved.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }] })
   insertSelected(saved, 'columns')
-  expect(await valuesOfColumn(saved, filterOf(saved), 2)).toEqual(['7', '35'])
+  expect([...(await valuesOfColumn(saved, filterOf(saved), 2)).keys()]).toEqual(['7', '35'])
   await filterColumn(saved, filterOf(saved), 1, { colId: 1, values: ['Genf'] })
   insertSelected(saved, 'columns')
   saved.select({ active: { row: 0, column: 3 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 3, endColumn: 3 }] })
@@ -430,8 +430,13 @@ test('columns that the user leaves alone stay filtered as the file has it, in wh
   const filterXml = (ref: string, columns: string): string => `<autoFilter ref="${ref}">${columns}<sortState ref="${ref}"/></autoFilter>`
   const isHidden = (row: number): boolean => row === 3 || row === 5
   const letters = 'A B C D E F'.split(' ')
+  // Beside its colour, the third row is too small, and the fifth one in February.
+  const values = (row: number): (string | number)[] => [`A${row}`, 'b', row === 3 ? 1 : 5, row === 5 ? 46_060 : 46_030, 'e', 9]
   const rows = [1, 2, 3, 4, 5, 6].map(row => {
-    const cells = letters.map(column => `<c r="${column}${row}" t="str"><v>${column}${row}</v></c>`)
+    const cells = letters.map((column, at) => {
+      const value = row === 1 ? `${column}1` : values(row)[at]!
+      return `<c r="${column}${row}"${typeof value === 'string' ? ' t="str"' : ''}><v>${value}</v></c>`
+    })
     return `<row r="${row}"${isHidden(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`
   })
   const [data, filter] = [`<sheetData>${rows.join('')}</sheetData>`, filterXml('A1:F6', inColumns(1, 2, 3, 4, 5))]
@@ -466,10 +471,51 @@ test('columns that the user leaves alone stay filtered as the file has it, in wh
     await change(editor, 0)
     await change(editor, 2)
     expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', inColumns(1, 3, 4, 5)), hidden: ['3', '5'] })
-    for (const colId of [1, 3, 4, 5]) await change(editor, colId)
+    await change(editor, 1)
+    expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', inColumns(3, 4, 5)), hidden: ['5'] })
+    for (const colId of [3, 4, 5]) await change(editor, colId)
     expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', ''), hidden: [] })
     editor.close()
   }
+})
+
+test('the filter of a table leaves rows hidden that the filter of the table beside it hides', async () => {
+  const rows = [1, 2, 3, 4].map(row => {
+    const cells = ['A', 'C'].map(column => `<c r="${column}${row}" t="str"><v>${column}${row}</v></c>`)
+    return `<row r="${row}"${row === 3 ? ' hidden="1"' : ''}>${cells.join('')}</row>`
+  })
+  const table = (id: number, column: string, criteria = ''): string =>
+    `<table xmlns="${SHEET_NS}" id="${id}" name="T${id}" displayName="T${id}" ref="${column}1:${column}4"><autoFilter ref="${column}1:${column}4">${criteria}</autoFilter><tableColumns count="1"><tableColumn id="1" name="${column}1"/></tableColumns></table>`
+  const path = desk.file(
+    'beside.xlsx',
+    await buildXlsx({
+      sheets: {
+        Data: `<sheetData>${rows.join('')}</sheetData><tableParts count="2"><tablePart r:id="rId1"/><tablePart r:id="rId2"/></tableParts>`,
+      },
+      parts: {
+        'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(
+          ['rId1', 'table', '../tables/table1.xml'],
+          ['rId2', 'table', '../tables/table2.xml'],
+        ),
+        'xl/tables/table1.xml': table(1, 'A'),
+        'xl/tables/table2.xml': table(
+          2,
+          'C',
+          '<filterColumn colId="0"><filters><filter val="C2"/><filter val="C4"/></filters></filterColumn>',
+        ),
+      },
+    }),
+  )
+  const editor = await openSheetsEditor(desk, path)
+  const shownRows = (): boolean[] => [1, 2, 3].map(row => sheetLines(editor.book, editor.sheet, { digitPx: 7 }).rows.sizeOf(row) > 0)
+  await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['A3', 'A4'] })
+  expect(shownRows()).toEqual([false, false, true])
+  await toggleFilter(editor)
+  expect(shownRows()).toEqual([true, false, true])
+  await saveSheetsEditor(editor)
+  expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).toMatch(/^[^]*<row r="2"><[^]*<row r="3" hidden="1"><[^]*<row r="4"><[^]*$/)
+  expect(await readXlsxPart(path, 'xl/tables/table2.xml')).toContain('<filter val="C2"/><filter val="C4"/>')
+  editor.close()
 })
 
 test('amounts that a saved filter shows stay chosen beside a new condition, where they are written as the user writes them', async () => {

@@ -68,9 +68,9 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   useEffect(() => {
     if (!filter) return
     void valuesOfColumn(editor, filter, colId).then(found => {
-      setValues(found)
-      const isShown = old && !old.customs && (filter.conditions || isUnderstood(old, found)) ? matcherOf(old) : () => true
-      const shown = new Set(found.filter(value => isShown(value, value)))
+      setValues([...found.keys()])
+      const isShown = old && !old.customs && (filter.conditions || isUnderstood(old, found.keys())) ? matcherOf(old) : () => true
+      const shown = new Set(Array.from(found).flatMap(([text, value]) => (isShown(value, text) ? text : [])))
       setTicked(shown)
       setOpened(before => ({ ...before, ticked: shown }))
     })

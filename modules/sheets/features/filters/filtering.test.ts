@@ -39,6 +39,18 @@ test('dates and amounts are compared as they are typed, and shown so again', () 
   }
 })
 
+test('chosen months show their days, beside chosen texts and empty cells', () => {
+  const shows = matcherOf({ colId: 0, values: ['n/a'], blank: false, periods: [{ from: 46_023, to: 46_054 }] })
+  const cells = [
+    [46_023, '01/01/2026'],
+    [46_053.9, '31/01/2026'],
+    [46_054, '01/02/2026'],
+    ['n/a', 'N/A'],
+    [null, ''],
+  ] as const
+  expect(cells.map(([value, text]) => shows(value, text))).toEqual([true, true, false, true, false])
+})
+
 test('days are gathered by their months, and other values stay', () => {
   const writing = valueWriting('pt', 'dd/mm/yyyy')
   const months = byMonths(['28/02/2025', '01/03/2025', '31/03/2025', 'n/a', ''], writing, writing)

@@ -15,9 +15,10 @@ import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
 import type { SheetTable } from '../../model/features/tables'
-import { filteredColumns, rowsHiddenInFile, withConditions, type RowFilter } from '../../book/filters-now'
+import { filteredColumns, filtersOf, rowsHiddenInFile, withConditions, type RowFilter } from '../../book/filters-now'
 import type { FilterConditions } from '../../model/features/filters'
 import { contains } from '../../model/selection'
+import type { Workbook } from '../../model/workbook'
 
 export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
@@ -42,12 +43,14 @@ export async function toggleFilter(editor: SheetsEditor): Promise<void> {
   if (around) {
     const tables = book.feature(sheet, 'tables')
     const changed = { ...around, hasFilter: !around.hasFilter, conditions: NO_CONDITIONS }
-    return editor.edit(workbook => withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(around), changed)))
+    const withOthers = await filtersBeside(editor, around.range, around.name)
+    return editor.edit(workbook => withOthers(withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(around), changed))))
   }
-  if (book.feature(sheet, 'filter')) return editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', null))
-  const range = await selectedList(editor)
-  if (range.endRow <= range.startRow) return
-  editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', { range, conditions: NO_CONDITIONS }))
+  const old = book.feature(sheet, 'filter')
+  const range = old?.range ?? (await selectedList(editor))
+  if (range.endRow <= range.startRow && !old) return
+  const withOthers = await filtersBeside(editor, range, undefined)
+  editor.edit(workbook => withOthers(withFeature(workbook, sheet.id, 'filter', old ? null : { range, conditions: NO_CONDITIONS })))
 }
 
 /** The state of one column is replaced; undefined shows all of its values. */
@@ -58,11 +61,41 @@ export async function filterColumn(
   state: FilterColumnState | undefined,
 ): Promise<void> {
   const { book, sheet } = editor
-  const others = await otherColumns(editor, filter, colId)
+  const conditions = await conditionsWith(editor, filter, await otherColumns(editor, filter, colId), state)
+  const withOthers = await filtersBeside(editor, filter.range, filter.table)
+  editor.edit(workbook => withOthers(withConditions(workbook, book, sheet, filter, conditions)))
+}
+
+async function conditionsWith(
+  editor: SheetsEditor,
+  filter: RowFilter,
+  others: readonly FilterColumnState[],
+  state?: FilterColumnState,
+): Promise<FilterConditions> {
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
   const keptRows = rowsKeptHidden(editor, filter, others)
   const hiddenRows = await rowsHiddenBy(editor, filter.range, columns, keptRows)
-  editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows, ...(keptRows.size > 0 && { keptRows }) }))
+  return { columns, hiddenRows, ...(keptRows.size > 0 && { keptRows }) }
+}
+
+/**
+ * Rows are hidden by one filter or another, and the file does not tell by which. So those that have rows in common with a changed one
+ * tell themselves from now on what they hide.
+ */
+async function filtersBeside(editor: SheetsEditor, range: CellArea, table: string | undefined): Promise<(workbook: Workbook) => Workbook> {
+  const { book, sheet } = editor
+  const beside = filtersOf(book, sheet).filter(
+    other =>
+      other.table !== table &&
+      !other.conditions &&
+      other.storedColumns !== undefined &&
+      other.range.startRow <= range.endRow &&
+      other.range.endRow >= range.startRow,
+  )
+  const known = await Promise.all(
+    beside.map(async other => ({ other, conditions: await conditionsWith(editor, other, await otherColumns(editor, other)) })),
+  )
+  return workbook => known.reduce((now, { other, conditions }) => withConditions(now, book, sheet, other, conditions), workbook)
 }
 
 /** Only the file knows what such a column shows. */
@@ -119,7 +152,8 @@ async function rowsHiddenBy(
   return hidden
 }
 
-async function otherColumns(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<FilterColumnState[]> {
+/** Without one, all. */
+async function otherColumns(editor: SheetsEditor, filter: RowFilter, colId?: number): Promise<FilterColumnState[]> {
   const others = filteredColumns(filter).filter(column => column.colId !== colId)
   if (filter.conditions) return others
   return Promise.all(
@@ -146,8 +180,11 @@ async function textsIn(editor: SheetsEditor, { startRow, endRow, startColumn }: 
   return texts
 }
 
-/** What the column holds in the rows that the other columns show, as filters know it, each text once. "" stands for empty cells. */
-export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<string[]> {
+/**
+ * What the column holds in the rows that the other columns show, as filters know it, each text once and with a value that is
+ * written so. "" stands for empty cells.
+ */
+export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<Map<string, CellScalar>> {
   const { book, sheet, calculation } = editor
   const { range } = filter
   const column = range.startColumn + colId
@@ -169,7 +206,8 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
   const texts = [...values].toSorted(([textA, a], [textB, b]) =>
     typeof a === 'number' && typeof b === 'number' ? a - b : compare(textA, textB),
   )
-  return [...texts.map(([text]) => text), ...(filled + hidden.size < area.endRow - area.startRow + 1 ? [''] : [])]
+  const hasEmpty = filled + hidden.size < area.endRow - area.startRow + 1
+  return new Map(hasEmpty ? [...texts, ['', null]] : texts)
 }
 
 /** Truth values go by the words that the file's filters have for them. */
@@ -179,11 +217,12 @@ function shownText({ format }: SheetsEditor, { value, style }: Cell): string {
     .slice(0, LONGEST_FILTER_VALUE)
 }
 
-export function matcherOf({ values, blank, customs }: FilterColumnState): (value: CellScalar, text: string) => boolean {
+export function matcherOf({ values, blank, customs, periods }: FilterColumnState): (value: CellScalar, text: string) => boolean {
   const wanted = values && new Set(values.map(value => value.toLowerCase()))
   const comparisons = (customs?.filters ?? []).map(comparisonOf)
   return (value, text) => {
     if (text === '' && blank !== undefined) return blank
+    if (typeof value === 'number' && periods?.some(({ from, to }) => value >= from && value < to)) return true
     if (wanted && !wanted.has(text.toLowerCase())) return false
     if (comparisons.length === 0) return wanted !== undefined || blank === undefined
     return customs!.and ? comparisons.every(holds => holds(value, text)) : comparisons.some(holds => holds(value, text))
