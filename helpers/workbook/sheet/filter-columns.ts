@@ -22,6 +22,8 @@ function criteriaOf(column: Element, date1904: boolean): Omit<FilterColumnState,
   const chosen = child(column, 'filters')
   if (chosen) return chosenIn(chosen, date1904)
   const conditions = child(column, 'customFilters')
+  const color = child(column, 'colorFilter')
+  if (color) return { color: flagAttribute(color, 'cellColor', true) ? 'fillColor' : 'fontColor' }
   if (!conditions) return boundsOf(column)
   const and = flagAttribute(conditions, 'and')
   const filters = children(conditions, 'customFilter').map(({ attributes: { val = '', operator } }): Comparison => {

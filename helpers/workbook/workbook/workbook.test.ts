@@ -187,7 +187,9 @@ test('filters of a file are told by the values that they show', async () => {
     ['<dynamicFilter type="belowAverage" val="3"/>', { customs: { and: true, filters: [compared('lessThan', 3)] } }],
     ['<dynamicFilter type="thisMonth" val="46357" maxVal="46388"/>', between(46_357, 46_388)],
     ['<dynamicFilter type="M12"/>', {}],
-    ['<colorFilter dxfId="0"/>', {}],
+    ['<colorFilter dxfId="0"/>', { color: 'fillColor' }],
+    ['<colorFilter dxfId="0" cellColor="0"/>', { color: 'fontColor' }],
+    ['<iconFilter iconSet="3Arrows" iconId="1"/>', {}],
   ] as const) {
     const filter = `<autoFilter ref="A1:B9"><filterColumn colId="0" hiddenButton="1"/><filterColumn colId="1">${criteria}</filterColumn></autoFilter>`
     const { filterColumns } = await readSheet({ sheets: { A: `<sheetData/>${filter}` } })

@@ -37,6 +37,8 @@ export const filterColumnStateSchema = z
       .optional(),
     /** Days that are shown beside the values, as cells hold them. Only the file tells them. */
     periods: listOf(z.strictObject({ from: z.number(), to: z.number() }), { most: MOST_FILTER_VALUES }).optional(),
+    /** Cells of one colour are shown, that of their fill or of their text. Only the file tells it. */
+    color: z.enum(['fillColor', 'fontColor']).optional(),
     /** As the file has it, which may say more than this record: a save leaves it as it is there. */
     isStored: z.literal(true).optional(),
   })

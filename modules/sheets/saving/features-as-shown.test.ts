@@ -65,6 +65,10 @@ const WORDS = {
   all: '(all)',
   measure: (agg: string, field: string) => `${agg}: ${field}`,
 }
+/** The format of cells with style 1, and the differential one 0. */
+const YELLOW =
+  '<fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFFF00"/></patternFill></fill></fills><cellXfs><xf/><xf fillId="1"/></cellXfs>' +
+  '<dxfs count="1"><dxf><fill><patternFill><bgColor rgb="FFFFFF00"/></patternFill></fill></dxf></dxfs>'
 const RULES: RuleKind[] = ['greaterThan', 'containsText', 'top', 'duplicateValues', 'expression', 'colorScale', 'dataBar', 'iconSet']
 
 test('all that panels and dialogs make comes back from the file, and follows rows that come in above', async () => {
@@ -435,7 +439,7 @@ test('columns that the user leaves alone stay filtered as the file has it, in wh
   const rows = [1, 2, 3, 4, 5, 6].map(row => {
     const cells = letters.map((column, at) => {
       const value = row === 1 ? `${column}1` : values(row)[at]!
-      return `<c r="${column}${row}"${typeof value === 'string' ? ' t="str"' : ''}><v>${value}</v></c>`
+      return `<c r="${column}${row}" s="${row === 3 ? 0 : 1}"${typeof value === 'string' ? ' t="str"' : ''}><v>${value}</v></c>`
     })
     return `<row r="${row}"${isHidden(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`
   })
@@ -446,12 +450,11 @@ test('columns that the user leaves alone stay filtered as the file has it, in wh
     'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
     'xl/tables/table1.xml': table,
   }
-  const styles = '<dxfs count="1"><dxf><fill><patternFill><bgColor rgb="FFFFFF00"/></patternFill></fill></dxf></dxfs>'
   for (const [part, texts] of [
     ['xl/worksheets/sheet1.xml', { sheets: { Data: data + filter } }],
     ['xl/tables/table1.xml', { sheets: { Data: `${data}<tableParts count="1"><tablePart r:id="rId1"/></tableParts>` }, parts: tableParts }],
   ] as const) {
-    const path = desk.file('ways.xlsx', await buildXlsx({ ...texts, styles }))
+    const path = desk.file('ways.xlsx', await buildXlsx({ ...texts, styles: YELLOW }))
     const saved = async (editor: SheetsEditor): Promise<{ filter: string | undefined; hidden: string[] }> => {
       await saveSheetsEditor(editor)
       const [sheet, filtered] = [await readXlsxPart(path, 'xl/worksheets/sheet1.xml'), await readXlsxPart(path, part)]
@@ -475,6 +478,33 @@ test('columns that the user leaves alone stay filtered as the file has it, in wh
     expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', inColumns(3, 4, 5)), hidden: ['5'] })
     for (const colId of [3, 4, 5]) await change(editor, colId)
     expect(await saved(editor)).toEqual({ filter: filterXml('B1:G6', ''), hidden: [] })
+    editor.close()
+  }
+})
+
+test('rows of another colour stay hidden when another column is filtered, and all where a filter goes by icons', async () => {
+  const data = [
+    ['June', 1],
+    ['June', 0],
+    ['July', 1],
+    ['July', 0],
+  ] as const
+  const rows = data.map(([month, style], at) => {
+    const row = at + 2
+    const hidden = at > 0 ? ' hidden="1"' : ''
+    return `<row r="${row}"${hidden}><c r="A${row}" t="str"><v>${month}</v></c><c r="B${row}" s="${style}"><v>1</v></c></row>`
+  })
+  for (const [way, hidden] of [
+    ['<colorFilter dxfId="0"/>', [2, 3, 5]],
+    ['<iconFilter iconSet="3Arrows" iconId="1"/>', [2, 3, 4, 5]],
+  ] as const) {
+    const june = '<filterColumn colId="0"><filters><filter val="June"/></filters></filterColumn>'
+    const filter = `<autoFilter ref="A1:B5">${june}<filterColumn colId="1">${way}</filterColumn></autoFilter>`
+    const file = await buildXlsx({ sheets: { Data: `<sheetData><row r="1"/>${rows.join('')}</sheetData>${filter}` }, styles: YELLOW })
+    const editor = await openSheetsEditor(desk, desk.file('colours.xlsx', file))
+    await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['July'] })
+    const lines = sheetLines(editor.book, editor.sheet, { digitPx: 7 }).rows
+    expect([2, 3, 4, 5].filter(row => lines.sizeOf(row - 1) === 0)).toEqual(hidden)
     editor.close()
   }
 })

@@ -8,7 +8,7 @@ import {
   type FilterColumnState,
 } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
-import { matchesPattern, readPattern } from '../../../../main/xlsx/package'
+import { matchesPattern, overlaps, readPattern } from '../../../../main/xlsx/package'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { selectedList } from '../../editing/selected-cells'
@@ -73,7 +73,7 @@ async function conditionsWith(
   state?: FilterColumnState,
 ): Promise<FilterConditions> {
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
-  const keptRows = rowsKeptHidden(editor, filter, others)
+  const keptRows = await rowsKeptHidden(editor, filter, others)
   const hiddenRows = await rowsHiddenBy(editor, filter.range, columns, keptRows)
   return { columns, hiddenRows, ...(keptRows.size > 0 && { keptRows }) }
 }
@@ -98,26 +98,53 @@ async function filtersBeside(editor: SheetsEditor, range: CellArea, table: strin
   return workbook => known.reduce((now, { other, conditions }) => withConditions(now, book, sheet, other, conditions), workbook)
 }
 
-/** Only the file knows what such a column shows. */
+/** The values do not tell which rows such a column shows. */
 function isOnlyInFile({ values, blank, customs }: FilterColumnState): boolean {
   return values === undefined && blank === undefined && customs === undefined
 }
 
-/** Nobody can tell which of the rows that the file hides such columns would show, so all of them stay hidden. */
-function rowsKeptHidden(
-  { book, sheet }: SheetsEditor,
+/** Where nobody can tell which of the rows that the file hides such columns would show, all of them stay hidden. */
+async function rowsKeptHidden(
+  editor: SheetsEditor,
   { range, conditions }: RowFilter,
   columns: readonly FilterColumnState[],
-): ReadonlySet<number> {
-  if (!columns.some(isOnlyInFile)) return new Set()
+): Promise<ReadonlySet<number>> {
+  const unclear = columns.filter(isOnlyInFile)
+  if (unclear.length === 0) return new Set()
   if (conditions) return conditions.keptRows ?? new Set()
+  const { book, sheet } = editor
   const isHidden = rowsHiddenInFile(book, sheet)
-  const kept = new Set<number>()
+  const hidden = new Set<number>()
   for (let row = range.startRow + 1; row <= range.endRow; row++) {
     const id = sheet.rows.idAt(row)
-    if (isHidden(id)) kept.add(id)
+    if (isHidden(id)) hidden.add(id)
   }
-  return kept
+  const kept = await Promise.all(unclear.map(column => rowsOfOtherColors(editor, range, column, hidden)))
+  return new Set(kept.flatMap(rows => [...rows]))
+}
+
+/**
+ * All rows that the file shows have the colour that the column is filtered by. All of the hidden ones where it is filtered by something
+ * else, or where the colours come from rules.
+ */
+async function rowsOfOtherColors(
+  { book, sheet }: SheetsEditor,
+  range: CellArea,
+  { colId, color }: FilterColumnState,
+  hidden: ReadonlySet<number>,
+): Promise<ReadonlySet<number>> {
+  if (!color) return hidden
+  const column = range.startColumn + colId
+  const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
+  if (book.feature(sheet, 'conditionalFormats').some(({ ranges }) => ranges.some(one => overlaps(one, area)))) return hidden
+  const colors = new Map<number, string | undefined>()
+  for await (const { row, cells } of readRows(book, sheet, area)) colors.set(sheet.rows.idAt(row), cells[0]?.cell.style[color])
+  const shown = new Set<string | undefined>()
+  for (let row = area.startRow; row <= area.endRow; row++) {
+    const id = sheet.rows.idAt(row)
+    if (!hidden.has(id)) shown.add(colors.get(id))
+  }
+  return shown.size === 1 ? new Set([...hidden].filter(id => !shown.has(colors.get(id)))) : hidden
 }
 
 async function rowsHiddenBy(
@@ -189,7 +216,7 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
   const { range } = filter
   const column = range.startColumn + colId
   const others = await otherColumns(editor, filter, colId)
-  const hidden = await rowsHiddenBy(editor, range, others, rowsKeptHidden(editor, filter, others))
+  const hidden = await rowsHiddenBy(editor, range, others, await rowsKeptHidden(editor, filter, others))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
   await calculation.settle([{ sheetId: sheet.id, area }])
   const values = new Map<string, CellScalar>()
