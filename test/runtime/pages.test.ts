@@ -121,7 +121,13 @@ test('a page out of sight does not keep the keyboard that it takes', async () =>
   hidden!.hide()
   const [behind, front] = [await running.frameOf('hidden'), await running.frameOf('shown')]
   await front.locator('textarea').fill('')
-  await behind.locator('textarea').evaluate(field => field.focus())
+  await behind.locator('textarea').evaluate(async field => {
+    const isLost = new Promise(done => {
+      field.addEventListener('blur', done, { once: true })
+    })
+    field.focus()
+    await isLost
+  })
   await expect.poll(() => front.evaluate(() => document.hasFocus())).toBe(true)
   await around.keyboard.press('k')
   await expect.poll(() => front.locator('textarea').inputValue()).toBe('k')
