@@ -31,14 +31,14 @@ declare global {
 
 const { tellPress, opensDocument } = globalThis
 
-/** Until the main process lets them go. */
-let isHeld = opensDocument !== undefined
 /** The code of keys that an input method has taken. */
 const OF_INPUT_METHOD = 229
 const BACKSPACE: KeyPress = { key: 'Backspace', code: 'Backspace', keyCode: 8, modifiers: 0, isKeypad: false, chords: ['Backspace'] }
 /** While the kept ones arrive, the next is there sooner. */
 const NEXT_KEY_MS = 1_000
 
+/** Until the main process lets them go. */
+let isHeld = opensDocument !== undefined
 /** Until then a click would overtake them. */
 let keysComeUntil = 0
 /** After a command that leads away. The page hears again when its user comes back. */
