@@ -32,6 +32,8 @@ beforeEach(async () => {
   }
   window.page.focus()
   await own.locator('body textarea').fill('')
+  // A key does that, which waits when the page has just got the keyboard.
+  await expect.poll(() => textOf(own)).toBe('')
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
 })
 

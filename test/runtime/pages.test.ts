@@ -121,6 +121,7 @@ test('a page out of sight does not keep the keyboard that it takes', async () =>
   hidden!.hide()
   const [behind, front] = [await running.frameOf('hidden'), await running.frameOf('shown')]
   await front.locator('textarea').fill('')
+  await expect.poll(() => front.locator('textarea').inputValue()).toBe('')
   await behind.locator('textarea').evaluate(async field => {
     const isLost = new Promise(done => {
       field.addEventListener('blur', done, { once: true })
