@@ -89,6 +89,12 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
     },
     true,
   )
+  // When the keyboard goes on to another page between the press of a letter and what it writes, the browser drops that.
+  addEventListener('blur', ({ target }) => {
+    if (target !== window || !begun || isComposed(begun)) return
+    tell(pressOf(begun)!, begun.timeStamp)
+    begun = undefined
+  })
   keepFocusQuiet()
   for (const name of WRITING_EVENTS)
     addEventListener(
