@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseFileToText } from '../../main/ai/attachments'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
+import { boxOf } from '../fakes/box-of'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { pageSeconds } from '../fakes/processor-time'
@@ -67,7 +68,7 @@ test('what is typed is saved in its place, and what was not saved is there after
 
 test('a press beside or below the text puts the cursor into the nearest line', async () => {
   const page = await program.page('docs')
-  const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => inText(page, text).first().boundingBox()))
+  const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => boxOf(inText(page, text).first())))
   const { mouse } = program.window
   await mouse.click(lessor!.x - 40, lessor!.y + 5)
   await program.type('1 ')
@@ -210,8 +211,8 @@ test('the view follows the cursor onto the next page', async () => {
   for (let line = 0; line < 60; line++) await program.press('Enter')
   await program.type('Signed')
   await page.getByText(/^Page \d of 2$/).waitFor()
-  const canvas = (await page.locator('.docs-canvas').boundingBox())!
-  const isSeen = async (): Promise<boolean> => (await inText(page, 'Signed').boundingBox())!.y < canvas.y + canvas.height
+  const canvas = await boxOf(page.locator('.docs-canvas'))
+  const isSeen = async (): Promise<boolean> => (await boxOf(inText(page, 'Signed'))).y < canvas.y + canvas.height
   await expect.poll(isSeen).toBe(true)
 })
 
@@ -220,8 +221,8 @@ test('Page Down moves the text by what is seen of it, and the cursor along', asy
   const canvas = page.locator('.docs-canvas')
   await program.press('Control+Home', 'PageDown')
   await program.type('Further')
-  const { y, height } = (await canvas.boundingBox())!
-  const seenAt = (await inText(page, 'Further').boundingBox())!.y
+  const { y, height } = await boxOf(canvas)
+  const seenAt = (await boxOf(inText(page, 'Further'))).y
   expect(await canvas.evaluate(element => element.scrollTop)).toBeGreaterThan(height / 2)
   expect(seenAt).toBeGreaterThan(y)
   expect(seenAt).toBeLessThan(y + height)
@@ -288,9 +289,9 @@ test('who goes to the end of a long document as soon as it opens writes there, a
   const end = inText(page, 'The end is signed.')
   await end.waitFor()
   await page.getByText(/ of \d{2,}/).waitFor()
-  const canvas = (await page.locator('.docs-canvas').boundingBox())!
-  expect((await end.boundingBox())!.y).toBeLessThan(canvas.y + canvas.height)
-  expect((await end.boundingBox())!.y).toBeGreaterThan(canvas.y)
+  const canvas = await boxOf(page.locator('.docs-canvas'))
+  expect((await boxOf(end)).y).toBeLessThan(canvas.y + canvas.height)
+  expect((await boxOf(end)).y).toBeGreaterThan(canvas.y)
   await program.press('Control+z')
   await program.save()
   await program.closeTab()
@@ -469,7 +470,7 @@ test('cells that are cut or written over keep the look of their paragraphs, and 
   const page = await program.open(prices)
   const cells = page.locator('.text td p')
   const selectRow = async (): Promise<void> => {
-    const [first, second] = [(await cells.nth(0).boundingBox())!, (await cells.nth(1).boundingBox())!]
+    const [first, second] = [await boxOf(cells.nth(0)), await boxOf(cells.nth(1))]
     const { mouse } = program.window
     await mouse.move(first.x + 20, first.y + 5)
     await mouse.down()

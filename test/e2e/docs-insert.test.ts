@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
+import { boxOf } from '../fakes/box-of'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -133,8 +134,8 @@ test('a picture goes to where it is dropped, and not to the cursor', async () =>
 
 test('a stroke of the pointer is saved with its paragraph, which can still be written in', async () => {
   await insert('Ink')
-  const frame = (await (await page.frameElement()).boundingBox())!
-  const box = (await inText(page, 'Agreement').boundingBox())!
+  const frame = await boxOf(await page.frameElement())
+  const box = await boxOf(inText(page, 'Agreement'))
   const [x, y] = [Math.max(box.x, frame.x) + 10, box.y + 5]
   const { mouse } = program.window
   await mouse.move(x, y)

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildAnchoredTextboxParagraphXml } from '../../main/docx'
 import { pictureParagraphXml } from '../../main/docx/write/drawing/picture'
 import { loadDocxZip } from '../../main/docx/package'
+import { boxOf } from '../fakes/box-of'
 import { inText } from '../fakes/document-text'
 import { NAMESPACES, docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -55,7 +56,7 @@ const textOf = (selector: string): Promise<string[]> => page.locator(selector).a
 
 /** The middle of a word that stands on the paper. */
 async function placeOf(word: string): Promise<{ x: number; y: number }> {
-  const frame = (await (await page.frameElement()).boundingBox())!
+  const frame = await boxOf(await page.frameElement())
   const box = await page.evaluate(wanted => {
     const texts = document.createTreeWalker(document.querySelector('.docs-book')!, NodeFilter.SHOW_TEXT)
     const range = document.createRange()

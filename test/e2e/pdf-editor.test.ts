@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { PDFDocument, PDFName, type PDFArray, type PDFDict, type PDFNumber } from '@pdfme/pdf-lib'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from '../fakes/box-of'
 import { pdfBytes, text, type PdfPage } from '../fakes/pdf'
 import { linesOfPdf, testPdfium } from '../fakes/pdfium'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -51,7 +52,7 @@ async function lookElsewhere(page: Frame): Promise<void> {
 }
 /** Two clicks on a word of the first line take the word. */
 async function selectWord(page: Frame): Promise<void> {
-  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   const scale = width / 600
   await program.window.mouse.dblclick(x + 110 * scale, y + 95 * scale)
   await page.locator('.pdf-selected').first().waitFor()
@@ -89,7 +90,7 @@ test('the open outline follows the reader, and stays', async () => {
 test('a drag that rests at the edge of the window goes on to the next page', async () => {
   const page = await program.page('pdf')
   const { mouse } = program.window
-  const { x, y, width, height } = (await page.locator('.pdf-column').boundingBox())!
+  const { x, y, width, height } = await boxOf(page.locator('.pdf-column'))
   await mouse.move(x + width / 2, y + 200)
   await mouse.down()
   await mouse.move(x + width / 2, y + height - 10, { steps: 3 })
@@ -136,7 +137,7 @@ test('a click takes hold of a saved mark: it is painted, answered and deleted', 
     return (mark.get(PDFName.of('C')) as PDFArray).asArray().map(part => (part as PDFNumber).asNumber().toFixed(1))
   }
   const clickMark = async (): Promise<void> => {
-    const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+    const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
     await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
   }
   await clickMark()
@@ -188,7 +189,7 @@ test('a program that ends without a word leaves the file whole, and the marks ar
 test('a text of the page is written anew where it stands, and saved', async () => {
   const page = await program.page('pdf')
   await program.press('F2')
-  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
   await page.getByRole('textbox', { name: 'Text of the page' }).fill('The owner pays the rent')
   await program.press('Escape')
@@ -228,7 +229,7 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
 test('a page is written on, drawn on and signed, and inserted pages can be taken out again', async () => {
   const page = await program.page('pdf')
   const { mouse, keyboard } = program.window
-  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   const at = (across: number, down: number): [number, number] => [x + across * width, y + down * width]
   await page.getByRole('button', { name: 'Add text', exact: true }).click()
   await mouse.click(...at(0.3, 0.4))
@@ -299,7 +300,7 @@ test('a long text stays on the page, and is made narrower by its handle', async 
   await program.press('Escape', 'Escape')
   await page.getByRole('button', { name: 'Add text', exact: true }).click()
   const first = page.locator('.pdf-sheet').first()
-  const { width, height } = (await first.boundingBox())!
+  const { width, height } = await boxOf(first)
   await first.click({ position: { x: width * 0.6, y: height * 0.7 } })
   const words = 'The tenant has paid the whole rent of this year in advance and owes nothing until the end of December'
   await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
@@ -309,11 +310,11 @@ test('a long text stays on the page, and is made narrower by its handle', async 
   const lines = drawn.locator('tspan')
   await expect.poll(() => lines.count()).toBeGreaterThan(1)
   const count = await lines.count()
-  const sheet = (await first.boundingBox())!
-  const box = (await drawn.boundingBox())!
+  const sheet = await boxOf(first)
+  const box = await boxOf(drawn)
   expect(box.x + box.width).toBeLessThan(sheet.x + sheet.width)
 
-  const handle = (await page.locator('.pdf-handle').boundingBox())!
+  const handle = await boxOf(page.locator('.pdf-handle'))
   const [x, y] = [handle.x + handle.width / 2, handle.y + handle.height / 2]
   await mouse.move(x, y)
   await mouse.down()

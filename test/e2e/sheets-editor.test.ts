@@ -6,6 +6,7 @@ import type { Frame, Locator } from 'playwright-core'
 import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
+import { boxOf } from '../fakes/box-of'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { pageInSight } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
@@ -151,9 +152,9 @@ test('a sheet that begins at the right shows its first cell there', async () => 
   const page = await program.open(mirrored)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')
   const [grid, cell] = ['.grid-scroller', '.grid .cm-content'].map(part => page.locator(part))
-  const end = (await grid!.boundingBox())!
+  const end = await boxOf(grid!)
   const gapPx = async (): Promise<number> => {
-    const { x, width } = (await cell!.boundingBox())!
+    const { x, width } = await boxOf(cell!)
     return end.x + end.width - x - width
   }
   // The numbers of the rows stand between.
@@ -340,7 +341,7 @@ test('a field for cells keeps the keys when they have been dragged for it', asyn
   await page.getByRole('option', { name: 'Values of a list' }).click()
   const field = page.getByRole('textbox', { name: 'Or the cells that hold them' })
   await field.click()
-  const { x, y } = (await page.locator('.grid').boundingBox())!
+  const { x, y } = await boxOf(page.locator('.grid'))
   const { mouse } = program.window
   const drag = async (): Promise<void> => {
     await mouse.move(x + 70, y + 55)

@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FakeProvider } from '../fakes/ai-provider'
 import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
+import { boxOf } from '../fakes/box-of'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import type { StartedProgram } from '../fakes/program'
 
@@ -35,7 +36,7 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
     page.locator('.changed-slides .ui-thumbnail').first(),
     page.locator('.changed-slides .ui-thumbnail svg').first(),
   ]
-  const part = async (): Promise<number> => (await drawing.boundingBox())!.width / (await slide.boundingBox())!.width
+  const part = async (): Promise<number> => (await boxOf(drawing)).width / (await boxOf(slide)).width
   await expect.poll(part).toBeGreaterThan(0.9)
 
   // The toolbar takes it back as one too.

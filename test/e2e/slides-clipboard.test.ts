@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPptx, type SlideElement } from '../../main/pptx'
+import { boxOf } from '../fakes/box-of'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -79,7 +80,7 @@ test('copied cells fill the cells of a table', async () => {
 
 test('several cells are selected by a drag, and changed together', async () => {
   const words = (text: string) => page.locator('.slide-canvas [data-text] text', { hasText: text }).first()
-  const [from, to] = [(await words('4').boundingBox())!, (await words('9').boundingBox())!]
+  const [from, to] = [await boxOf(words('4')), await boxOf(words('9'))]
   const { mouse } = program.window
   await mouse.move(from.x + 2, from.y + from.height / 2)
   await mouse.down()

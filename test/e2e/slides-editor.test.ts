@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPptx } from '../../main/pptx'
+import { boxOf } from '../fakes/box-of'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -38,7 +39,7 @@ test('a text is written where it stands, its box is moved, and slides come and g
   const page = await program.open(path)
   const words = page.locator('.slide-canvas [data-text] text').last()
   await words.waitFor()
-  const { x, y, width, height } = (await words.boundingBox())!
+  const { x, y, width, height } = await boxOf(words)
   const { mouse, keyboard } = program.window
   await mouse.click(x + width, y + height / 2)
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
@@ -51,9 +52,9 @@ test('a text is written where it stands, its box is moved, and slides come and g
     .poll(() => heard.evaluate(({ value, selectionStart }: HTMLTextAreaElement) => value.slice(selectionStart)))
     .toBe('offer to settle')
   // However large the slide is shown, the cursor is seen.
-  const canvas = (await page.locator('.slide-canvas').boundingBox())!
+  const canvas = await boxOf(page.locator('.slide-canvas'))
   const isSeen = async (): Promise<boolean> => {
-    const caret = (await page.locator('.slide-caret').boundingBox())!
+    const caret = await boxOf(page.locator('.slide-caret'))
     return caret.x > canvas.x && caret.x < canvas.x + canvas.width && caret.y > canvas.y && caret.y < canvas.y + canvas.height
   }
   await program.press(...Array<string>(12).fill('Control+='))
@@ -62,7 +63,7 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await expect.poll(isSeen).toBe(true)
   await program.press('Control+0')
   // Entering and leaving moves no letter. The slide fits again once the scrollbars are gone.
-  await expect.poll(async () => (await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
+  await expect.poll(async () => (await boxOf(page.locator('.slide-canvas [data-text] text').first())).y).toBe(y)
   await program.press('Escape')
 
   // What is selected keeps to a straight way while Shift is held.
@@ -72,8 +73,8 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await mouse.move(x + 60, y + height / 2 + 20, { steps: 4 })
   await mouse.up()
   await keyboard.up('Shift')
-  await expect.poll(async () => (await words.boundingBox())!.x).toBeGreaterThan(x + 100)
-  expect((await words.boundingBox())!.y).toBe(y)
+  await expect.poll(async () => (await boxOf(words)).x).toBeGreaterThan(x + 100)
+  await expect.poll(async () => (await boxOf(words)).y).toBe(y)
 
   await program.press('Control+m')
   await page.getByText('Slide 2 of 2').waitFor()
@@ -120,7 +121,7 @@ test('a click into a cell means that cell, arrows lead on from it, and its menu 
   await page.getByRole('button', { name: 'Table', exact: true }).click()
   await program.press('Enter')
   await page.getByText('Rows and columns').waitFor()
-  const { x, y, width, height } = (await page.locator('.slide-overlay g > rect').first().boundingBox())!
+  const { x, y, width, height } = await boxOf(page.locator('.slide-overlay g > rect').first())
   const { mouse } = program.window
   const middle = [x + width / 2, y + height / 2] as const
   await mouse.click(...middle)
@@ -240,11 +241,11 @@ test('a text that runs down is written in where it stands, and what a double cli
   await page.getByRole('option', { name: /^Slide 1/ }).click()
   const words = page.locator('.slide-canvas [data-text] text')
   await expect.poll(() => shownWords(page)).toContain('settle')
-  const across = (await words.last().boundingBox())!
+  const across = await boxOf(words.last())
   await mouse.click(across.x + 4, across.y + across.height / 2)
   await program.press('Escape')
   // Its first letters stand above the others by now.
-  const down = async () => (await words.first().boundingBox())!
+  const down = () => boxOf(words.first())
   for (const [direction, word] of [
     ['Turned, downwards', 'Their'],
     ['In columns, from the right', 'Your'],

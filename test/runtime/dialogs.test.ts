@@ -9,6 +9,7 @@ import type { AppWindow, Dialogs } from '../../runtime'
 import { createDialogs } from '../../runtime/dialogs'
 import { ENGLISH } from '../../runtime/texts'
 import { type TestScreen, startScreen, testPage } from './harness'
+import { boxOf } from '../fakes/box-of'
 
 let running: TestScreen
 let window: AppWindow
@@ -194,7 +195,7 @@ test('a message keeps the pages out of reach until it is answered, and gives the
   const first = choose()
   const box = document.getByRole('alertdialog', { name: 'Save the changes?' })
   await box.waitFor()
-  const { x, y } = (await document.locator('iframe').boundingBox())!
+  const { x, y } = await boxOf(document.locator('iframe'))
   await document.mouse.click(x + 60, y + 100)
   // Pages like to take the keyboard when they have loaded something.
   await field.evaluate(element => element.focus())

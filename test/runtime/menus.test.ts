@@ -7,6 +7,7 @@ import { createClipboard } from '../../runtime/clipboard'
 import { createMenus } from '../../runtime/menus'
 import { ENGLISH } from '../../runtime/texts'
 import { type TestScreen, startScreen, testPage } from './harness'
+import { boxOf } from '../fakes/box-of'
 
 let running: TestScreen
 let window: AppWindow
@@ -212,7 +213,7 @@ test('without a place a menu opens where a page was pressed, enlarged or not', a
     await document.mouse.click(200, 250)
     await expect.poll(() => document.evaluate(() => globalThis.document.activeElement?.tagName)).toBe('IFRAME')
     menus.popup(window, [item('Here')])
-    const { x, y } = (await document.getByRole('menu').boundingBox())!
+    const { x, y } = await boxOf(document.getByRole('menu'))
     expect([Math.round(x), Math.round(y)]).toEqual([200, 250])
     await document.keyboard.press('Escape')
   }
@@ -232,7 +233,7 @@ test('menus stay inside the window, and long ones scroll', async () => {
       await document.getByRole('menuitem', { name: 'More' }).press('Enter')
       await document.getByRole('menuitem', { name: 'Item 1', exact: true }).waitFor()
       for (const menu of await document.getByRole('menu').all()) {
-        const box = (await menu.boundingBox())!
+        const box = await boxOf(menu)
         const case_ = `${direction} ${x} ${y}`
         expect(box.x >= 0 && box.y >= 0 && box.x + box.width <= width && box.y + box.height <= height, case_).toBe(true)
       }

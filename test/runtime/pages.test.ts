@@ -7,6 +7,7 @@ import type { Frame, Page as FrameDocument } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow, Channel, ContextMenuRequest, Page } from '../../runtime'
 import { type TestScreen, startScreen, testPage } from './harness'
+import { boxOf } from '../fakes/box-of'
 
 let running: TestScreen
 let window: AppWindow
@@ -322,7 +323,7 @@ test('a right click tells where it was and what can be done there', async () => 
   const field = (await running.frameOf('clicked')).locator('textarea')
   await field.focus()
   await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(0, 4))
-  const place = (await field.boundingBox())!
+  const place = await boxOf(field)
   await around.mouse.click(place.x + 15, place.y + 10, { button: 'right' })
   await expect.poll(() => asked).toHaveLength(1)
   const [{ page, x, y, ...rest }] = asked as [ContextMenuRequest]
