@@ -1,7 +1,7 @@
 // Keeps clicks from a document while keys that were pressed before them are on their way into it: else the letters would follow the click
 // into another field. The main process clicks again when it is their turn.
 
-import type { Click } from './press'
+import type { Click, Point } from './press'
 import { isPressedByProgram, modifiersOf } from './press'
 
 const LEFT_BUTTON = 0
@@ -31,10 +31,13 @@ export function catchClicks(isKept: () => boolean, tell: (click: Click, at: numb
         if (!begun || !event.isTrusted || isPressedByProgram(event)) return
         event.preventDefault()
         event.stopImmediatePropagation()
-        if (name !== 'click') return
-        const { clientX: x, clientY: y, detail: count } = event
-        tell({ click: { x, y, count, modifiers: modifiersOf(event) } }, begun.timeStamp)
+        if (name !== 'mouseup') return
+        tell({ click: { from: pointOf(begun), to: pointOf(event), count: event.detail, modifiers: modifiersOf(begun) } }, begun.timeStamp)
       },
       true,
     )
+}
+
+function pointOf({ clientX: x, clientY: y }: MouseEvent): Point {
+  return { x, y }
 }

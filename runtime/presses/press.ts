@@ -23,9 +23,14 @@ export interface Accent {
   place: string
 }
 
-/** Of the mouse's first button, in the page's own pixels. */
+/** Of the mouse's first button, in the page's own pixels. It may have been dragged on before it was released. */
 export interface Click {
-  click: { x: number; y: number; count: number; modifiers: number }
+  click: { from: Point; to: Point; count: number; modifiers: number }
+}
+
+export interface Point {
+  x: number
+  y: number
 }
 
 /** Input methods hand over a text. A click between the keys waits for its turn. */

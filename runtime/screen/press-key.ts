@@ -25,12 +25,14 @@ export function isVisible(key: EarlyKey): boolean {
 /** The browser carries out `command`, an editing command, where the page has no use of its own for the key. */
 export async function pressKey(session: Session, key: EarlyKey, command?: string): Promise<void> {
   if ('click' in key) {
-    const { x, y, count: clickCount, modifiers } = key.click
-    const press = { x, y, clickCount, modifiers, button: 'left', timestamp: NO_TIME } as const
-    await Promise.all([
-      session.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' }),
-      session.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased' }),
-    ])
+    const { from, to, count: clickCount, modifiers } = key.click
+    const press = { clickCount, modifiers, button: 'left', timestamp: NO_TIME } as const
+    const steps = [
+      { ...press, ...from, type: 'mousePressed' },
+      { ...press, ...to, type: 'mouseMoved', buttons: 1 },
+      { ...press, ...to, type: 'mouseReleased' },
+    ] as const
+    await Promise.all(steps.map(step => session.send('Input.dispatchMouseEvent', step)))
     return
   }
   if (!('key' in key)) {

@@ -70,23 +70,44 @@ test('keys wait for the page that a command opens, with what an input method wri
   expect(await textOf(own)).toBe('')
 })
 
-test('a click waits for the letters before it that are still on their way', async () => {
-  await give()
-  await document.keyboard.type('Dear Sir')
-  const frame = await openedFrame()
-  await frame.evaluate(() => {
+/** It has a field in its corner, and is busy with the first key that the program presses in it. */
+async function beBusyBeside(frame: Frame, value = ''): Promise<void> {
+  await frame.evaluate(text => {
     const other = globalThis.document.body.appendChild(globalThis.document.createElement('input'))
-    other.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 100px; height: 100px'
+    other.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 100px; height: 100px; padding: 0; border: 0; font: 20px monospace'
+    other.value = text
     const beBusy = ({ timeStamp }: Event): void => {
       removeEventListener('keydown', beBusy)
       for (const end = performance.now() + 300; performance.now() < end && timeStamp === 0;);
     }
     addEventListener('keydown', beBusy)
-  })
+  }, value)
+}
+
+test('a click waits for the letters before it that are still on their way', async () => {
+  await give()
+  await document.keyboard.type('Dear Sir')
+  const frame = await openedFrame()
+  await beBusyBeside(frame)
   await say(frame, TAKES_KEYS)
   await document.mouse.click(850, 550)
   await document.keyboard.type('Madam')
   await expect.poll(() => frame.locator('input').last().inputValue()).toBe('Madam')
+  expect(await textOf(frame)).toBe('Dear Sir')
+})
+
+test('so does a drag, which takes what it went over', async () => {
+  await give()
+  await document.keyboard.type('Dear Sir')
+  const frame = await openedFrame()
+  await beBusyBeside(frame, 'Madam')
+  await say(frame, TAKES_KEYS)
+  await document.mouse.move(895, 550)
+  await document.mouse.down()
+  await document.mouse.move(801, 550)
+  await document.mouse.up()
+  await document.keyboard.type('Mr')
+  await expect.poll(() => frame.locator('input').last().inputValue()).toBe('Mr')
   expect(await textOf(frame)).toBe('Dear Sir')
 })
 
