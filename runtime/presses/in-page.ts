@@ -43,6 +43,8 @@ let isHeld = opensDocument !== undefined
 let keysComeUntil = 0
 /** After a command that leads away. The page hears again when its user comes back. */
 let isLed = false
+/** Until the page has the keyboard again. */
+let isGivingBack = false
 let told = 0
 /** It is written in the page, and waits for its letter. */
 let openAccent = ''
@@ -88,7 +90,7 @@ addEventListener(
   event => {
     if (!event.isTrusted) return
     atHand = event
-    if (isPressedByProgram(event)) return keysCome()
+    if (isPressedByProgram(event)) return takePressed(event)
     tellPress('')
     if (areKeysKept()) return
     tellWriting(event)
@@ -96,6 +98,20 @@ addEventListener(
   },
   true,
 )
+
+/**
+ * When another document gets the keyboard just before a key that the program presses, the page hears of that and writes nothing. So it goes
+ * back, and those behind it.
+ */
+function takePressed(event: KeyboardEvent): void {
+  keysCome()
+  isGivingBack ||= isHeld && !document.hasFocus()
+  const key = isGivingBack && pressOf(event)
+  if (!key) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  tell({ kind: 'kept', key, isLed: false })
+}
 
 /**
  * The browser forgets an accent when another field has got the keyboard just before. It would write the letter beside it, and all that is
@@ -165,7 +181,7 @@ globalThis.keepKeys = known => {
   isHeld = true
   keysCome()
   // He is back, unless he has given another command meanwhile.
-  if (known === told) isLed = false
+  if (known === told) isLed = isGivingBack = false
 }
 globalThis.letKeysGo = known => {
   if (known === told) isHeld = false

@@ -45,6 +45,8 @@ class LineOfPage extends KeyLine {
   isOpening = false
   isServed = false
   hasNews = false
+  /** The page has given a key back. */
+  hasComeBack = false
 }
 
 export interface KeysWindow extends PageWindow {
@@ -203,7 +205,10 @@ export class EarlyKeys implements PageKeys {
 
   kept(page: LivePage, key: EarlyKey, { at, isLed = false }: { at?: number; isLed?: boolean }): void {
     // One that the page had begun to handle comes first, and is for nobody else.
-    if (at === undefined) return this.#keep({ key, at: 0, heardBy: { startMs: 0 } }, page)
+    if (at === undefined) {
+      this.#of(page).hasComeBack = true
+      return this.#keep({ key, at: 0, heardBy: { startMs: 0 } }, page)
+    }
     const receiver = isLed ? this.#receiver : page
     // It has not heard yet that its user is back.
     if (isLed && receiver === page) page.keepsKeys = false
@@ -339,7 +344,10 @@ export class EarlyKeys implements PageKeys {
     const isWaiting = page.keepsKeys || line.isDue || !line.isEmpty
     if (!isWaiting || !page.takesKeys || !page.place.isVisible || line.isOpening || this.#isLeft(page)) return
     // What is pressed from now on waits behind the others. The page learns that its user is back.
-    if (!page.keepsKeys || line.isDue) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    if (!page.keepsKeys || line.isDue || line.hasComeBack) {
+      line.hasComeBack = false
+      await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    }
     // Its field has it as well then.
     const hasKeyboard = this.#window.hasKeyboardIn(page) && (await this.#window.frame.ask('pageHasKeyboard', page.id))
     if (!hasKeyboard) return this.#giveKeyboard(page, line)
@@ -366,7 +374,7 @@ export class EarlyKeys implements PageKeys {
     let isWriting = false
     while (page.takesKeys && !this.#isLeft(page)) {
       // The browser leaves it with nobody now and then, as when another page loads.
-      if (!this.#window.hasKeyboardIn(page)) return void (line.hasNews = true)
+      if (line.hasComeBack || !this.#window.hasKeyboardIn(page)) return void (line.hasNews = true)
       const next: EarlyKey[] = isWriting ? line.takeText() : []
       if (next.length === 0) next.push(...[line.takeNext() ?? []].flat())
       if (next.length > 0) {

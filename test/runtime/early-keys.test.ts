@@ -178,16 +178,16 @@ test('keys reach the page in sight when the browser has left the keyboard with n
 test('the others follow when the browser has taken the keyboard from the page between two of them', async () => {
   await give()
   const frame = await openedFrame()
-  await frame.evaluate(() =>
-    addEventListener('keydown', ({ key }) => {
-      if (key === 'F9') globalThis.parent.focus()
-    }),
-  )
+  await frame.evaluate(() => {
+    addEventListener('keydown', ({ key }) => void (key === 'F9' && globalThis.parent.focus()))
+    addEventListener('input', event => void ((event as InputEvent).data === 'M' && globalThis.parent.focus()))
+  })
   await document.keyboard.type('Dear')
   await document.keyboard.press('F9')
-  await document.keyboard.type(' Sir')
+  // All letters are on their way together.
+  await document.keyboard.type(' Sir or Madam, we write on behalf of')
   await say(frame, TAKES_KEYS)
-  await expect.poll(() => textOf(frame)).toBe('Dear Sir')
+  await expect.poll(() => textOf(frame)).toBe('Dear Sir or Madam, we write on behalf of')
 })
 
 test('what stands in the place of the document hears none of them', async () => {
