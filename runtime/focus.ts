@@ -15,14 +15,18 @@ const ANSWER_TIMEOUT_MS = 250
 /** For the keyboard on its way from one page to another. */
 const MOVING_MS = 40
 
+/** In the frame document, which does not notice when one page takes the keyboard from another: the page that has it, or gets it. */
+let owner: MessageEventSource | null = null
+
 /** In the frame document. Resolves when keys reach the field, so that what follows a dialog finds it ready. */
 export async function giveFocus(target: Element | null): Promise<void> {
   if (target instanceof HTMLElement && target !== document.activeElement) target.focus({ preventScroll: true })
   if (!(target instanceof HTMLIFrameElement)) return
+  owner = target.contentWindow
   if (await restoreIn(target)) return
   await new Promise(resolve => setTimeout(resolve, MOVING_MS))
   // The user has gone on to something else, or to another program, or all is well by now.
-  if (document.activeElement !== target || !document.hasFocus() || (await restoreIn(target))) return
+  if (owner !== target.contentWindow || document.activeElement !== target || !document.hasFocus() || (await restoreIn(target))) return
   // Nobody has it, and this document does not know.
   target.blur()
   target.focus({ preventScroll: true })
@@ -40,9 +44,13 @@ export function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
   })
 }
 
-/** In the frame document, which is not told otherwise when a frame gets the keyboard. */
+/** In the frame document. */
 export function onFocusTaken(hear: (page: MessageEventSource | null) => void): void {
-  window.addEventListener('message', ({ source, data }) => data === TAKEN && hear(source))
+  window.addEventListener('message', ({ source, data }) => {
+    if (data !== TAKEN) return
+    owner = source
+    hear(source)
+  })
 }
 
 /** In every page. */

@@ -103,7 +103,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     holder = frame
     keepNoLonger()
     // The press on its tab may take the keyboard away again, and leave it with nobody.
-    setTimeout(() => frame && document.activeElement === frame && void giveFocus(frame), PRESS_MS)
+    setTimeout(() => frame && holder === frame && document.activeElement === frame && void giveFocus(frame), PRESS_MS)
     return giveFocus(frame ?? null)
   })
   onFocusTaken(taker => {

@@ -8,8 +8,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow, Dialogs } from '../../runtime'
 import { createDialogs } from '../../runtime/dialogs'
 import { ENGLISH } from '../../runtime/texts'
-import { type TestScreen, startScreen, testPage } from './harness'
 import { boxOf } from '../fakes/box-of'
+import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
 let window: AppWindow

@@ -179,8 +179,11 @@ test('the others follow when the browser has taken the keyboard from the page be
   await give()
   const frame = await openedFrame()
   await frame.evaluate(() => {
-    addEventListener('keydown', ({ key }) => void (key === 'F9' && globalThis.parent.focus()))
-    addEventListener('input', event => void ((event as InputEvent).data === 'M' && globalThis.parent.focus()))
+    const leave = (isTime: boolean): void => {
+      if (isTime) globalThis.parent.focus()
+    }
+    addEventListener('keydown', ({ key }) => leave(key === 'F9'))
+    addEventListener('input', event => leave((event as InputEvent).data === 'M'))
   })
   await document.keyboard.type('Dear')
   await document.keyboard.press('F9')

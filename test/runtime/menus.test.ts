@@ -6,8 +6,8 @@ import type { AppWindow, MenuItem, Menus } from '../../runtime'
 import { createClipboard } from '../../runtime/clipboard'
 import { createMenus } from '../../runtime/menus'
 import { ENGLISH } from '../../runtime/texts'
-import { type TestScreen, startScreen, testPage } from './harness'
 import { boxOf } from '../fakes/box-of'
+import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
 let window: AppWindow

@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import type { Frame, Page as FrameDocument } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow, Channel, ContextMenuRequest, Page } from '../../runtime'
-import { type TestScreen, startScreen, testPage } from './harness'
 import { boxOf } from '../fakes/box-of'
+import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
 let window: AppWindow
@@ -388,6 +388,23 @@ test('the keyboard moves between pages with blur and focus, and editing commands
   await expect.poll(() => field.inputValue()).toBe('Some textSome text')
   view.run('undo')
   await expect.poll(() => field.inputValue()).toBe('Some text')
+  view.close()
+})
+
+test('a click into another page keeps the keyboard there, also when a command has just given it to the first', async () => {
+  const view = window.addView(testPage({ kind: 'clicked-next' }))
+  view.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+  view.show()
+  const field = (await running.frameOf('clicked-next')).locator('textarea')
+  const { x, y } = await boxOf(field)
+  // About every second time it went back a moment later.
+  for (let round = 0; round < 5; round++) {
+    window.page.focus()
+    await expect.poll(() => frame.evaluate(() => document.hasFocus()), { interval: 5 }).toBe(true)
+    await around.mouse.click(x + 5, y + 5)
+    await new Promise(resolve => setTimeout(resolve, 200))
+    expect(await field.evaluate(() => document.hasFocus())).toBe(true)
+  }
   view.close()
 })
 
