@@ -3,7 +3,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { lstatSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
-import { tmpdir, userInfo } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { emitter } from './signal'
@@ -51,7 +51,7 @@ export async function isHeld(folder: string): Promise<boolean> {
   if (process.platform === 'win32') return isAnswered(socketPath(folder))
   const path = join(folder, LOCK_NAME)
   try {
-    return lstatSync(path).uid === userInfo().uid && (await isAnswered(path))
+    return lstatSync(path).uid === process.getuid?.() && (await isAnswered(path))
   } catch {
     return false
   }
@@ -137,7 +137,7 @@ function removeSocket(folder: string): void {
 
 /** Everybody may write into the temporary folder, so the one in it must be the user's own. */
 function privateFolder(): string {
-  const { uid } = userInfo()
+  const uid = process.getuid!()
   const path = join(tmpdir(), `locks-${uid}`)
   mkdirSync(path, { recursive: true, mode: 0o700 })
   const found = lstatSync(path)

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { syncBuiltinESMExports } from 'node:module'
+import os, { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createLock } from './lock'
@@ -23,5 +24,25 @@ test('while its folder is in disorder the program runs elsewhere, and later star
     await expect.poll(() => existsSync(spare!)).toBe(false)
   } finally {
     for (const made of [folder, spare]) if (made !== undefined) rmSync(made, { recursive: true, force: true })
+  }
+})
+
+test('the program starts also for a user whom the system knows by a number alone, as in containers', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'place-test-'))
+  const { userInfo } = os
+  os.userInfo = () => {
+    throw new Error('uv_os_get_passwd returned ENOENT')
+  }
+  syncBuiltinESMExports()
+  // The folder is too deep for a socket, which lies in the temporary folder then.
+  const place = join(folder, 'a'.repeat(120))
+  const lock = createLock(place)
+  try {
+    expect([await findStatePlace(place), await lock.take('')]).toEqual([place, true])
+  } finally {
+    lock.release()
+    os.userInfo = userInfo
+    syncBuiltinESMExports()
+    rmSync(folder, { recursive: true, force: true })
   }
 })

@@ -4,7 +4,7 @@
 import { createHash } from 'node:crypto'
 import { accessSync, constants, lstatSync, mkdirSync, statfsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { tmpdir, userInfo } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { LOCK_NAME, isHeld } from './lock'
 
@@ -17,8 +17,8 @@ const KEPT_BY_BROWSER = ['Local State', 'Default', 'Default/Preferences']
 const LEAST_ROOM_BYTES = 40_000_000
 
 export async function findStatePlace(ownFolder: string): Promise<string> {
-  const { uid } = userInfo()
-  const name = `state-${uid}-${createHash('sha256').update(ownFolder).digest('hex').slice(0, 16)}`
+  const uid = process.getuid?.()
+  const name = `state-${uid ?? 'own'}-${createHash('sha256').update(ownFolder).digest('hex').slice(0, 16)}`
   // The second is in memory: the temporary folder may lie on the same full disk.
   const spares = [tmpdir(), ...(process.platform === 'linux' ? ['/dev/shm'] : [])].map(folder => join(folder, name))
   const places = [ownFolder, ...spares]
@@ -44,7 +44,7 @@ function isUsable(folder: string): boolean {
 }
 
 /** Everybody may write where it lies. */
-function isPrivate(folder: string, uid: number): boolean {
+function isPrivate(folder: string, uid: number | undefined): boolean {
   const found = lstatSync(folder)
   return process.platform === 'win32' || (found.isDirectory() && found.uid === uid && (found.mode & 0o077) === 0)
 }

@@ -2,7 +2,7 @@
 // finds it there (Trash specification 1.0 of freedesktop.org).
 
 import { lstat, mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
-import { homedir, userInfo } from 'node:os'
+import { homedir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path'
 import { runProgram } from './run-program'
 
@@ -39,7 +39,7 @@ async function trashFor(path: string, device: number): Promise<Trash> {
 
   let top = dirname(path)
   while (dirname(top) !== top && (await lstat(dirname(top))).dev === device) top = dirname(top)
-  const { uid } = userInfo()
+  const uid = process.getuid!()
   const shared = await lstat(join(top, '.Trash')).catch(() => undefined)
   // Only a real folder with the sticky bit keeps others from taking files out of it.
   if (shared?.isDirectory() && (shared.mode & 0o1000) !== 0) {
