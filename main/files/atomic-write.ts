@@ -29,8 +29,8 @@ const INTERRUPTED_AFTER_MS = 60 * 60 * 1000
 /** As many as the systems follow themselves. */
 const MOST_LINKS = 40
 
-/** What file systems without hard links answer. */
-const NO_LINKS = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'EXDEV']
+/** What file systems without hard links answer; "EISDIR" is Node's word for it on memory sticks under Windows. */
+const NO_LINKS = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'EXDEV', 'EISDIR']
 
 /** The places of files that are written for the first time (`withNewFile`): they replace nothing, whoever writes them. */
 export const newPlaces = new Set<string>()

@@ -13,6 +13,8 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import promises from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { threadId } from 'node:worker_threads'
@@ -77,6 +79,23 @@ test('a taken name gets a number before its extension, and nothing stands there 
   })
   await expect(failing).rejects.toThrow('EEXIST')
   expect(readdirSync(folder).filter(name => /Bill|tmp/.test(name))).toEqual([])
+})
+
+test('on a disk without hard links a new file is written all the same, and takes the place of none', async () => {
+  const { link } = promises
+  try {
+    // Linux on a memory stick, a share on the network, and Windows on a memory stick.
+    for (const code of ['EPERM', 'ENOTSUP', 'EISDIR']) {
+      promises.link = () => Promise.reject(Object.assign(new Error(code), { code }))
+      syncBuiltinESMExports()
+      const paths = [await writeNewFile(folder, `${code}.docx`, 'one'), await writeNewFile(folder, `${code}.docx`, 'two')]
+      expect(paths.map(path => readFileSync(path, 'utf8'))).toEqual(['one', 'two'])
+    }
+    expect(readdirSync(folder)).toHaveLength(6)
+  } finally {
+    promises.link = link
+    syncBuiltinESMExports()
+  }
 })
 
 test('a blank file is named after its first words, and never takes the place of another', async () => {
