@@ -46,6 +46,8 @@ test('titles become names that every file system takes', () => {
     ['../../etc/passwd', 'etc passwd'],
     ['CON.txt', 'CON_.txt'],
     ['lpt1', 'lpt1_'],
+    ['aux.v2.docx', 'aux_.v2.docx'],
+    ['Conto.docx', 'Conto.docx'],
     [' .. a ... b . ', 'a b'],
     [`${'x'.repeat(119)}. y.pdf`, `${'x'.repeat(119)}.pdf`],
     ['v1.2 final', 'v1.2 final'],
@@ -106,6 +108,7 @@ test('a blank file is named after its first words, and never takes the place of 
     ['x'.repeat(50), `${'x'.repeat(40)}.xlsx`],
     [' ./. ', undefined],
     ['Untitled', undefined],
+    ['Aux', 'Aux_.xlsx'],
   ] as const) {
     writeFileSync(untitled, words)
     writeFileSync(join(folder, 'Taken.xlsx'), 'other')

@@ -3,6 +3,7 @@
 import { dirname, extname, join } from 'node:path'
 import { moveToFreeName } from './atomic-write'
 import { createFirstFree } from './free-places'
+import { avoidDevice } from './names'
 
 const NAME_MAX = 40
 
@@ -27,5 +28,5 @@ function sanitizeAutoRenameBase(words: string): string {
     .replace(/[\\/:*?"<>|\u0000-\u001F]/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/^[ .]+|(?<![ .])[ .]+$/g, '')
-  return name.slice(0, NAME_MAX).trim()
+  return avoidDevice(name.slice(0, NAME_MAX).trim())
 }

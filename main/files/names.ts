@@ -4,7 +4,8 @@ import { basename } from 'node:path'
 import { TURNING_SIGNS } from '../../common'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
-const RESERVED_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i
+/** What Windows calls its devices, whatever follows the first point. */
+const RESERVED_NAME = /^(?:con|prn|aux|nul|(?:com|lpt)[\d¹²³])(?= *(?:\.|$))/i
 const EXTENSION = /(\.[A-Za-z0-9]{1,8})\s*$/
 const LONE_POINTS = /(^|\s)\.+(?=\s|$)/g
 const FILE_BASE_MAX = 120
@@ -24,13 +25,13 @@ export function kestroSafeFileName(rawName: unknown): string {
   if (base.length > FILE_BASE_MAX) base = cleanBase(base.slice(0, FILE_BASE_MAX))
   if (Buffer.byteLength(base) > FILE_BASE_MAX_BYTES) base = cleanBase(cutToBytes(base, FILE_BASE_MAX_BYTES))
   if (!base) return extension ? `document${extension[1]}` : FALLBACK
-  return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension?.[1] ?? ''}`
+  return `${avoidDevice(base)}${extension?.[1] ?? ''}`
 }
 
 /** As the user, or the assistant, wrote the title, as far as file systems take it; without an extension. Empty when nothing is left. */
 export function nameFromTitle(title: string): string {
   const name = title.replace(TURNING_SIGNS, '').replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
-  return /^\.*$/.test(name) ? '' : name
+  return /^\.*$/.test(name) ? '' : avoidDevice(name)
 }
 
 /** The name as it is, as far as file systems take it, for a file that others named: shortened, it keeps its extension. */
@@ -39,7 +40,12 @@ export function nameFromOutside(rawName: string): string {
   const extension = EXTENSION.exec(name)?.[1] ?? ''
   const long = name.slice(0, name.length - extension.length).slice(0, OUTSIDE_NAME_MAX - extension.length)
   const base = cutToBytes(long, OUTSIDE_NAME_MAX_BYTES - extension.length).trim()
-  return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension}` || 'document'
+  return `${avoidDevice(base)}${extension}` || 'document'
+}
+
+/** Windows would send the file to a printer, or refuse it. */
+export function avoidDevice(name: string): string {
+  return name.replace(RESERVED_NAME, '$&_')
 }
 
 /** In lower case, without the point; empty for a name that has none. */
