@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { read, utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -353,7 +353,9 @@ test('of a text file only the changed cell differs, whatever else it holds', asy
 test('private copies lie where no other user of the machine can look', async () => {
   const { temporary } = desk.runtime.program.folders
   // What another user has made there first.
-  mkdirSync(join(temporary, 'dovetrail-sheets-sessions'), { mode: 0o755 })
+  const theirs = join(temporary, 'dovetrail-sheets-sessions')
+  mkdirSync(theirs)
+  chmodSync(theirs, 0o755)
   await open(desk.file('a.xlsx', await book()))
   const folder = join(temporary, 'dovetrail-sheets-sessions-2')
   expect([statSync(folder).mode & 0o777, readdirSync(folder).length]).toEqual([0o700, 1])
