@@ -277,6 +277,15 @@ test('a file is renamed with its tabs, lists and projects; a wrong name changes 
   expect(projects.fileRenamed.mock.calls).toEqual([[path, renamed]])
 })
 
+test('a file gets capital letters also where both names lead to it, as on Windows', async () => {
+  const path = file('lease.docx')
+  const renamed = join(folder(), 'Lease.docx')
+  linkSync(path, renamed)
+  expect(await ask('renameFile', path, 'Lease.docx')).toEqual({ ok: true, path: renamed })
+  file('Deed.docx')
+  expect(await ask('renameFile', file('deed.docx'), 'Deed.docx')).toMatchObject({ ok: false })
+})
+
 test('an editor s page renames its own document alone, and deletes and copies nothing', async () => {
   const [own, other] = [file('own.docx'), file('other.docx')]
   await shell.documents.open(own)

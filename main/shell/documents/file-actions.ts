@@ -1,6 +1,6 @@
 // What the home screen does with files on disk: rename, duplicate, move to the trash.
 
-import { rename } from 'node:fs/promises'
+import { lstat, rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { ToldError, errorCode } from '../../../common'
 import { copyToFreeName, createFirstFree, pathExists } from '../../files'
@@ -16,7 +16,7 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
   if (!(await pathExists(path))) return { ok: false, error: tm('errMissing') }
   const target = join(dirname(path), name)
   if (target === path) return { ok: true, path }
-  if (await pathExists(target)) return { ok: false, error: tm('errExists') }
+  if (await isOther(path, target)) return { ok: false, error: tm('errExists') }
   try {
     shell.documents.fileWillBeRenamed(path, target)
     await rename(path, target)
@@ -26,6 +26,13 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
   }
   shell.documents.fileRenamed(path, target)
   return { ok: true, path: target }
+}
+
+/** Where capital letters do not count, the new name of a file that only gets some leads to the file itself. */
+async function isOther(path: string, target: string): Promise<boolean> {
+  const [own, found] = await Promise.all([path, target].map(file => lstat(file, { bigint: true }).catch(() => undefined)))
+  const isOwn = found?.ino === own?.ino && found?.dev === own?.dev && target.toLowerCase() === path.toLowerCase()
+  return found !== undefined && !isOwn
 }
 
 /** "Brief.docx" becomes "Brief copy.docx", "Brief copy 2.docx" and so on; the copy comes first in the recent list. */
