@@ -2,13 +2,15 @@
 // the same program under two numbers.
 
 import { execFile, execFileSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, readFileSync, readlinkSync, renameSync } from 'node:fs'
+import { generateKeyPairSync } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ROOT } from '../../tools/prepare.mjs'
+import { localCertificate } from '../fakes/certificate'
 import { attachAgain, startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -20,16 +22,11 @@ let program: Pick<StartedProgram, 'page' | 'stop'> | undefined
 
 beforeAll(async () => {
   const run = (...words: string[]): unknown => execFileSync(words[0]!, words.slice(1), { cwd: folder, stdio: 'pipe' })
-  run('openssl', 'genpkey', '-algorithm', 'ed25519', '-out', 'key.pem')
-  run(
-    ...'openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -addext subjectAltName=IP:127.0.0.1'.split(' '),
-    '-keyout',
-    'tls.key',
-    '-out',
-    'tls.pem',
-  )
-  const read = (name: string) => readFileSync(join(folder, name))
-  server = createServer({ key: read('tls.key'), cert: read('tls.pem') }, ({ url = '' }, response) => {
+  const signer = generateKeyPairSync('ed25519').privateKey
+  writeFileSync(join(folder, 'key.pem'), signer.export({ format: 'pem', type: 'pkcs8' }))
+  const certificate = localCertificate()
+  writeFileSync(join(folder, 'tls.pem'), certificate.cert)
+  server = createServer(certificate, ({ url = '' }, response) => {
     const path = join(feed, url)
     if (existsSync(path)) response.end(readFileSync(path))
     else response.writeHead(404).end()
