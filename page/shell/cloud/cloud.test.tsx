@@ -34,7 +34,7 @@ function pageOf(...names: string[]): CloudDocumentPage {
     fileSize: 12_000_000,
     status: name.startsWith('Queued') ? 'PENDING' : 'COMPLETED',
     createdAt: '',
-    updatedAt: '2024-03-05T10:00:00Z',
+    updatedAt: '2024-03-05T12:00:00',
     editable: !name.endsWith('.rtf'),
   }))
   return { documents, totalCount: documents.length, currentPage: 1, hasNextPage: false, syncedAt: 1 }
