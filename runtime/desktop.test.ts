@@ -1,6 +1,7 @@
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesktop } from './desktop'
 import type { Screen } from './screen'
@@ -50,7 +51,7 @@ test.runIf(process.platform === 'linux')('a file is shown in the file manager, o
   const opened = install('xdg-open')
   const shown = install('dbus-send')
   await desktop.reveal(path)
-  expect(shown()).toContain(`array:string:file://${folder}/a%2C%20b.docx`)
+  expect(shown()).toContain(`array:string:${pathToFileURL(folder).href}/a%2C%20b.docx`)
   install('dbus-send', 'exit 1')
   await desktop.reveal(path)
   expect(opened()).toEqual([folder])
