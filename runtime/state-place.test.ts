@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { syncBuiltinESMExports } from 'node:module'
-import os, { tmpdir } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { nameUserOfComputer } from '../test/fakes/user-of-computer'
 import { createLock } from './lock'
 import { findStatePlace } from './state-place'
 
@@ -29,11 +29,7 @@ test('while its folder is in disorder the program runs elsewhere, and later star
 
 test('the program starts also for a user whom the system knows by a number alone, as in containers', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'place-test-'))
-  const { userInfo } = os
-  os.userInfo = () => {
-    throw new Error('uv_os_get_passwd returned ENOENT')
-  }
-  syncBuiltinESMExports()
+  nameUserOfComputer(null)
   // The folder is too deep for a socket, which lies in the temporary folder then.
   const place = join(folder, 'a'.repeat(120))
   const lock = createLock(place)
@@ -41,8 +37,6 @@ test('the program starts also for a user whom the system knows by a number alone
     expect([await findStatePlace(place), await lock.take('')]).toEqual([place, true])
   } finally {
     lock.release()
-    os.userInfo = userInfo
-    syncBuiltinESMExports()
     rmSync(folder, { recursive: true, force: true })
   }
 })

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeRuntime, type FakeRuntime } from '../../test/fakes/runtime'
+import { nameUserOfComputer } from '../../test/fakes/user-of-computer'
 import { lawyerAuthorName, readDocumentDefaultsSetting, writeDocumentDefaultsSetting } from './new-documents'
 import { saveProfile } from './profile'
 
@@ -27,14 +27,16 @@ test('the look of new documents is kept among the other settings, and only what 
 })
 
 test('the author is the signed-in user, or whoever uses the computer', () => {
-  const own = userInfo().username
+  nameUserOfComputer('ana')
   for (const [profile, name] of [
     [{ firstName: ' Ana ', lastName: 'Sousa' }, 'Ana Sousa'],
     [{ firstName: 'Ana', lastName: 7 as never }, 'Ana'],
     [{ firstName: 'A'.repeat(300) }, 'A'.repeat(255)],
-    [{ firstName: ' ' }, own],
+    [{ firstName: ' ' }, 'ana'],
   ] as const) {
     saveProfile(folder, profile)
     expect(lawyerAuthorName(folder)).toBe(name)
   }
+  nameUserOfComputer(null)
+  expect(lawyerAuthorName(folder)).toBeNull()
 })

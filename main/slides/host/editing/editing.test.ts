@@ -34,6 +34,15 @@ const longText = {
   paragraphs: [{ runs: [{ text: 'the seller delivers '.repeat(30) }] }],
 }
 
+function userOfComputer(): string {
+  try {
+    return userInfo().username
+  } catch {
+    // The system knows him by a number alone.
+    return 'User'
+  }
+}
+
 test('a box that follows its text grows with it, a text that shrinks gets smaller, and one undo takes back both', async () => {
   const grown = await openDeck(text('<a:spAutoFit/>'))
   const heightOf = async (): Promise<number> => (await nodes(grown))[0]!.box.h
@@ -98,7 +107,7 @@ test('a box whose text never breaks is as wide as its lines, and stays where the
 test('what only the program knows is added: who comments, and layouts that every deck can have', async () => {
   const tab = await openDeck()
   await tab.edit({ op: 'addComment', target: { slide: 's_1' }, text: 'Too long', author: 'Somebody else' })
-  expect((await tab.ask('readSlideDetails', 's_1'))!.comments).toMatchObject([{ author: userInfo().username, text: 'Too long' }])
+  expect((await tab.ask('readSlideDetails', 's_1'))!.comments).toMatchObject([{ author: userOfComputer(), text: 'Too long' }])
   const layout = (await tab.ask('readLayouts')).find(({ name }) => name === 'Two Content')!
   await tab.edit({ op: 'addSlideWithLayout', target: { slide: 's_1' }, layoutPath: layout.path })
   expect(await nodes(tab, 's_2')).toHaveLength(3)
