@@ -20,8 +20,10 @@ export interface EditedParagraph {
 export interface EditedRun {
   /** A line break is a run of its own, as in the deck. */
   text: string
-  /** The run of that paragraph whose look this one has. Missing for what came from another paragraph. */
+  /** The run of that paragraph whose look this one has. */
   srcRun?: number
+  /** The paragraph of `srcRun`, for what came from another one. */
+  srcPara?: number
   look?: TextLook
 }
 
@@ -93,14 +95,16 @@ export function replaceText(
   const first = paragraphs[from.para]!
   const last = paragraphs[to.para]!
   const [before] = splitRuns(first.runs, from.offset)
-  const [, rest] = splitRuns(last.runs, to.offset)
-  // Numbers of runs count in their own paragraph only.
-  const after = last.srcPara === first.srcPara ? rest : rest.map(({ text, look: own }) => ({ text, look: own }))
+  const [, after] = splitRuns(last.runs, to.offset)
+  // Of a paragraph that is gone from its first letter on nothing stays, so what is left goes on as it was.
+  if (typed === '' && from.offset === 0 && to.para > from.para && after.length > 0) {
+    return { paragraphs: [...paragraphs.slice(0, from.para), { ...last, runs: after }, ...paragraphs.slice(to.para + 1)], caret: from }
+  }
   const model = modelRun(before, splitRuns(first.runs, from.offset)[1])
   const lines = typed.split('\n').map(line => newRuns(line, model, look))
   const made = lines.map((runs, index): EditedParagraph => {
     const isLast = index === lines.length - 1
-    const all = [...(index === 0 ? before : []), ...runs, ...(isLast ? after : [])]
+    const all = [...(index === 0 ? before : []), ...runs, ...(isLast ? movedRuns(after, last, first) : [])]
     return { ...first, runs: tidy(all, model) }
   })
   const typedLast = typed.split('\n').at(-1)!
@@ -132,7 +136,7 @@ export function formatParagraphs(
 export function paragraphFields(paragraphs: readonly EditedParagraph[], before: readonly EditableParagraph[]): object[] {
   return paragraphs.map(({ runs, ...paragraph }) => {
     const fields = runs.map(({ look, ...run }) => {
-      const source = before[paragraph.srcPara]?.runs[run.srcRun ?? -1]
+      const source = before[run.srcPara ?? paragraph.srcPara]?.runs[run.srcRun ?? -1]
       return { ...run, ...(source?.text === run.text && source.stored !== undefined && { text: source.stored }), ...look }
     })
     return { ...paragraph, runs: fields }
@@ -176,6 +180,11 @@ function splitRuns<Run extends { text: string }>(runs: readonly Run[], offset: n
   return [before, after]
 }
 
+/** Numbers of runs count in their own paragraph. */
+function movedRuns(runs: readonly EditedRun[], from: EditedParagraph, to: EditedParagraph): readonly EditedRun[] {
+  return from.srcPara === to.srcPara ? runs : runs.map(run => ({ ...run, srcPara: run.srcPara ?? from.srcPara }))
+}
+
 /** New text looks like what stands before it. */
 function modelRun(before: readonly EditedRun[], after: readonly EditedRun[]): EditedRun | undefined {
   return before.findLast(({ text }) => text !== BREAK) ?? after.find(({ text }) => text !== BREAK) ?? before.at(-1) ?? after[0]
@@ -192,7 +201,13 @@ function tidy(runs: readonly EditedRun[], model: EditedRun | undefined): EditedR
   for (const run of runs) {
     if (run.text === '') continue
     const last = joined.at(-1)
-    const isAlike = last && last.text !== BREAK && run.text !== BREAK && last.srcRun === run.srcRun && sameLook(last.look, run.look)
+    const isAlike =
+      last &&
+      last.text !== BREAK &&
+      run.text !== BREAK &&
+      last.srcRun === run.srcRun &&
+      last.srcPara === run.srcPara &&
+      sameLook(last.look, run.look)
     if (isAlike) joined[joined.length - 1] = { ...last, text: last.text + run.text }
     else joined.push(run)
   }

@@ -16,15 +16,19 @@ test('typing, pasting and deleting keep for every letter where its look comes fr
     [at(0, 8), at(0, 8), 'X', ['0: 0"Offer " 1"noXw"', '1: 0"Wait"'], at(0, 9)],
     [at(0, 6), at(0, 6), 'X', ['0: 0"Offer X" 1"now"', '1: 0"Wait"'], at(0, 7)],
     [at(0, 2), at(0, 7), '', ['0: 0"Of" 1"ow"', '1: 0"Wait"'], at(0, 2)],
-    // The end of a paragraph that joins another has no run there to go on with.
-    [at(0, 9), at(1, 0), '', ['0: 0"Offer " 1"now" ?"Wait"'], at(0, 9)],
+    // The end of a paragraph that joins another keeps its look.
+    [at(0, 9), at(1, 0), '', ['0: 0"Offer " 1"now" 1.0"Wait"'], at(0, 9)],
+    // One whose beginning is gone is gone with its list and its level.
+    [at(0, 0), at(1, 1), '', ['1: 0"ait"'], at(0, 0)],
+    [at(0, 0), at(1, 4), '', ['0: 0""'], at(0, 0)],
     [at(0, 3), at(0, 3), '\n', ['0: 0"Off"', '0: 0"er " 1"now"', '1: 0"Wait"'], at(1, 0)],
     [at(1, 4), at(1, 4), ' a\vb', ['0: 0"Offer " 1"now"', '1: 0"Wait a" 0"\n" 0"b"'], at(1, 8)],
     [at(1, 0), at(1, 4), '', ['0: 0"Offer " 1"now"', '1: 0""'], at(1, 0)],
   ] as const) {
     const changed = replaceText(editedText(paragraphs), range(from, to), typed)
     const told = changed.paragraphs.map(
-      ({ srcPara, runs }) => `${srcPara}: ${runs.map(run => `${run.srcRun ?? '?'}"${run.text}"`).join(' ')}`,
+      ({ srcPara, runs }) =>
+        `${srcPara}: ${runs.map(run => `${run.srcPara === undefined ? '' : `${run.srcPara}.`}${run.srcRun}"${run.text}"`).join(' ')}`,
     )
     expect([told, changed.caret]).toEqual([expected, caret])
   }

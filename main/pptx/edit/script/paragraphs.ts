@@ -42,6 +42,7 @@ function readRun({ opened }: OpContext, op: EditOp, run: unknown, path: string):
   ensure(op, typeof text === 'string', `"${path}text" must be a text.`)
   const look = readFields<Omit<EditRun, 'text' | 'link'>>(op, run, path, {
     srcRun: requireIndex,
+    srcPara: requireIndex,
     bold: requireBoolean,
     italic: requireBoolean,
     underline: requireBoolean,

@@ -20,6 +20,8 @@ export interface EditRun extends Omit<FontPatch, 'fontSizePt'> {
   text: string
   /** The run of the old paragraph whose look this one goes on with. */
   srcRun?: number
+  /** The paragraph of `srcRun`, where the run has come from another one than the rest. */
+  srcPara?: number
   /** Points. */
   fontSize?: number
   /** Null takes a link away. */
@@ -40,7 +42,8 @@ const FONT_ALIAS = new Map([
 export function applyEditParagraphs(current: readonly TextParagraph[], edited: readonly EditParagraph[]): TextParagraph[] {
   return edited.map(({ runs, srcPara, level, align, ...format }, index) => {
     const source = srcPara === undefined ? (current[index] ?? current.at(-1)) : current[srcPara]
-    const paragraph: TextParagraph = { ...source, runs: runs.map((run, at) => editedRun(sourceRun(source, run, at), run)) }
+    const sourceOf = (run: EditRun): TextParagraph | undefined => (run.srcPara === undefined ? source : current[run.srcPara])
+    const paragraph: TextParagraph = { ...source, runs: runs.map((run, at) => editedRun(sourceRun(sourceOf(run), run, at), run)) }
     return withParagraphFormat(paragraph, {
       ...format,
       // What repeats the old alignment goes on inheriting it.

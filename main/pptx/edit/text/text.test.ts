@@ -22,6 +22,22 @@ test('an edited text says in the file what it says on the screen, and keeps what
       '<a:p><a:pPr algn="r"/><a:r><a:rPr lang="pt-PT" b="1"/><a:t>Total:</a:t></a:r></a:p>' +
         '<a:p><a:pPr algn="r"/><a:r><a:rPr lang="pt-PT"/><a:t> 5 EUR</a:t></a:r></a:p>',
     ],
+    // Backspace at the beginning of a paragraph.
+    [
+      `<a:p><a:r><a:rPr/><a:t>Fee. </a:t></a:r></a:p>${FEE}`,
+      [
+        {
+          srcPara: 0,
+          runs: [
+            { text: 'Fee. ', srcRun: 0 },
+            { text: 'Total:', srcPara: 1, srcRun: 0 },
+            { text: ' 5 EUR', srcPara: 1, srcRun: 1 },
+          ],
+        },
+      ],
+      '<a:p><a:r><a:rPr/><a:t>Fee. </a:t></a:r><a:r><a:rPr lang="pt-PT" b="1"/><a:t>Total:</a:t></a:r>' +
+        '<a:r><a:rPr lang="pt-PT"/><a:t> 5 EUR</a:t></a:r></a:p>',
+    ],
     ['<a:p><a:r><a:t>secret</a:t></a:r></a:p>', [], '<a:p/>'],
     [
       '<a:p><a:r><a:rPr/><a:t>a</a:t></a:r></a:p>',
