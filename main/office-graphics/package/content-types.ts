@@ -9,7 +9,9 @@ export const CONTENT_TYPES_PATH = '[Content_Types].xml'
 /** Types by path or by extension. */
 export type ContentTypes = Readonly<Record<string, string>>
 
-const USUAL_EXTENSIONS = { rels: 'application/vnd.openxmlformats-package.relationships+xml', xml: 'application/xml' }
+/** Some programs tell each list of relationships by its path instead, and a new one would have none. */
+export const RELATIONSHIPS_TYPE = { rels: 'application/vnd.openxmlformats-package.relationships+xml' }
+const USUAL_EXTENSIONS = { ...RELATIONSHIPS_TYPE, xml: 'application/xml' }
 
 /** `parts` are types by path, `extensions` those of all other files by extension. */
 export function contentTypesXml(parts: ContentTypes, extensions: ContentTypes = {}): string {

@@ -20,7 +20,14 @@ export {
 } from './namespaces'
 export { XML_DECLARATION } from './declaration'
 export { withDefaultNamespace } from './default-namespace'
-export { CONTENT_TYPES_PATH, addContentTypes, contentTypesXml, removeContentTypes, type ContentTypes } from './content-types'
+export {
+  CONTENT_TYPES_PATH,
+  RELATIONSHIPS_TYPE,
+  addContentTypes,
+  contentTypesXml,
+  removeContentTypes,
+  type ContentTypes,
+} from './content-types'
 export { dropOutdatedPreview } from './outdated-preview'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
 export { mendLists } from './mended-lists'

@@ -55,6 +55,7 @@ test('relationships come and go, however they are written', async () => {
   const old = `<Relationship Target='x' Id="rId9" Type='x/styles'/>`
   const editor = edit({
     'xl/_rels/a.xml.rels': `<Relationships>${old} <Relationship Id="rId12" Type="t" Target="b"></Relationship></Relationships>`,
+    [CONTENT_TYPES_PATH]: '<Types><Override PartName="/xl/_rels/a.xml.rels" ContentType="r"/></Types>',
   })
   expect(await editor.relate('xl/a.xml', 'image', 'media/a&b.png')).toBe('rId13')
   await editor.removeRelationships('xl/a.xml', ({ target }) => target === 'b')
@@ -66,6 +67,11 @@ test('relationships come and go, however they are written', async () => {
   expect(await editor.relate('b.xml', 'chart', 'charts/c.xml')).toBe('rId1')
   expect(await editor.relationshipsOf('b.xml')).toEqual([{ id: 'rId1', type: `${R}/chart`, target: 'charts/c.xml', external: false }])
   expect(await editor.relationshipsOf('c.xml')).toEqual([])
+  // The new list needs a type, and the other one takes its own along.
+  await editor.removeRelationships('xl/a.xml', () => true)
+  expect(await editor.readText(CONTENT_TYPES_PATH)).toBe(
+    '<Types><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/></Types>',
+  )
 })
 
 test('content types are told once, also in lists with prefixes of their own', async () => {

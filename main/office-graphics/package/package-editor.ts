@@ -2,7 +2,7 @@
 // the two lists that make parts count: relationships and content types.
 
 import type { ReadonlyBytes } from '../../../common'
-import { CONTENT_TYPES_PATH, addContentTypes, removeContentTypes, type ContentTypes } from './content-types'
+import { CONTENT_TYPES_PATH, RELATIONSHIPS_TYPE, addContentTypes, removeContentTypes, type ContentTypes } from './content-types'
 import { withDefaultNamespace } from './default-namespace'
 import { nextPartPath, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 import {
@@ -107,7 +107,8 @@ export class PackageEditor {
       this.remove(name)
       this.remove(relsPathFor(name))
     }
-    if (gone.size > 0) await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
+    const told = new Set([...gone, ...Array.from(gone, relsPathFor)])
+    if (gone.size > 0) await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, told))
   }
 
   /** Removes a part that only `owner` refers to. */
@@ -173,8 +174,9 @@ export class PackageEditor {
 
   async addRelationships(owner: string, relationships: readonly NewRelationship[]): Promise<void> {
     const path = relsPathFor(owner)
-    if (this.has(path)) await this.change(path, rels => addRelationships(rels, relationships, this.#kind))
-    else this.add(path, newRelationshipsPart(relationships))
+    if (this.has(path)) return this.change(path, rels => addRelationships(rels, relationships, this.#kind))
+    this.add(path, newRelationshipsPart(relationships))
+    await this.addContentTypes({}, RELATIONSHIPS_TYPE)
   }
 
   /** A list without any entry left goes as a whole. */
@@ -182,7 +184,7 @@ export class PackageEditor {
     const path = relsPathFor(owner)
     if (!this.has(path)) return
     await this.change(path, rels => removeRelationships(rels, isRemoved))
-    if (this.isWritten(path) && (await this.relationshipsOf(owner)).length === 0) this.remove(path)
+    if (this.isWritten(path) && (await this.relationshipsOf(owner)).length === 0) await this.removeParts([path])
   }
 
   /** Tells what new parts are, by their paths or by their extensions. What is told already stays. */

@@ -3,6 +3,7 @@
 import type { ReadonlyBytes } from '../../../common'
 import {
   CONTENT_TYPES_PATH,
+  RELATIONSHIPS_TYPE,
   XML_DECLARATION,
   addContentTypes,
   addRelationships,
@@ -54,7 +55,9 @@ export function relatePart(archive: PackageArchive, owner: string, kind: string,
 /** For addresses outside of the package, and for ids that are known. */
 export function addRelationship(archive: PackageArchive, owner: string, relationship: NewRelationship): string {
   const path = relsPathFor(owner)
-  const rels = archive.readText(path) ?? PART_START + relationshipsXml([])
+  const old = archive.readText(path)
+  if (old === null) declareTypes(archive, {}, RELATIONSHIPS_TYPE)
+  const rels = old ?? PART_START + relationshipsXml([])
   const id = relationship.id ?? `rId${maxRelationshipId(rels) + 1}`
   archive.writeText(path, addRelationships(rels, [{ ...relationship, id }], 'presentation'))
   return id

@@ -58,13 +58,15 @@ test('a workbook part with another name moves to where all programs have it', as
       'workbook2.xml': part!,
       '_rels/workbook2.xml.rels': relationshipsXml(['rId1', 'worksheet', 'xl/worksheets/sheet1.xml']),
       '_rels/.rels': relationshipsXml(['rId1', 'officeDocument', '/workbook2.xml']),
-      '[Content_Types].xml': '<Types><Override PartName="/workbook2.xml" ContentType="macros"/></Types>',
+      '[Content_Types].xml': '<Types><Default Extension="rels"/><Override PartName="/workbook2.xml" ContentType="macros"/></Types>',
     },
     { edits: [edit('Data', 0)] },
   )
   expect(saved.removedEntries).toEqual(['_rels/workbook2.xml.rels', 'workbook2.xml'])
   expect(saved.added.get('xl/_rels/workbook.xml.rels')).toContain('Target="worksheets/sheet1.xml"')
-  expect(saved.replaced.get('[Content_Types].xml')).toBe('<Types><Override PartName="/xl/workbook.xml" ContentType="macros"/></Types>')
+  expect(saved.replaced.get('[Content_Types].xml')).toBe(
+    '<Types><Default Extension="rels"/><Override PartName="/xl/workbook.xml" ContentType="macros"/></Types>',
+  )
 })
 
 test('a formula of many values says so, and its results stand in the cells that they take', async () => {

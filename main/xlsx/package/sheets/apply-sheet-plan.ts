@@ -1,6 +1,6 @@
 // Adds, removes, renames, hides and reorders the sheets of a package. What cannot be done safely is refused first.
 
-import { relativeTarget, type PackageEditor } from '../../../office-graphics/package'
+import { RELATIONSHIPS_TYPE, relativeTarget, type PackageEditor } from '../../../office-graphics/package'
 import { formulaPartOf } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
 import { WORKBOOK_PATH, WORKSHEET_CONTENT_TYPE } from '../workbook-parts'
@@ -75,5 +75,6 @@ async function listSheets(
     target: relativeTarget(WORKBOOK_PATH, path),
   }))
   await editor.addRelationships(WORKBOOK_PATH, relationships)
-  await editor.addContentTypes(Object.fromEntries(added.map(({ path }) => [path, WORKSHEET_CONTENT_TYPE])))
+  // A copy has a list of its links.
+  await editor.addContentTypes(Object.fromEntries(added.map(({ path }) => [path, WORKSHEET_CONTENT_TYPE])), RELATIONSHIPS_TYPE)
 }
