@@ -35,7 +35,7 @@ function defineNames(workbook: OpenWorkbook, engine: Engine, cellNames: Map<stri
       cellNames.set(name.toLowerCase(), formula)
       return []
     }
-    const sheetName = sheet === undefined ? undefined : workbook.sheets[sheet]?.name
+    const sheetName = sheet === undefined ? undefined : workbook.sheets.find(({ position }) => position === sheet)?.name
     return [{ name, formula, ...(sheetName !== undefined && { sheet: sheetName }) }]
   })
 }

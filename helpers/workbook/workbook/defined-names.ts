@@ -3,21 +3,23 @@
 import type { SidecarOpenResult, WorksheetMetadata } from '../../../main/xlsx/contract'
 import { allText, indexOf, type Element } from '../package'
 
-/** Hidden and built-in names are none of the user's. */
-export function readDefinedName(name: Element): SidecarOpenResult['definedNames'][number] | undefined {
+/** Hidden and built-in names are none of the user's, and nobody sees those of modules. `positions`: of the sheets that are shown. */
+export function readDefinedName(name: Element, positions: readonly number[]): SidecarOpenResult['definedNames'][number] | undefined {
   const { name: text, localSheetId, hidden } = name.attributes
   const formula = allText(name)
   if (!text || !formula || text.toLowerCase().startsWith('_xlnm') || hidden === '1' || hidden === 'true') return undefined
-  const sheetIndex = indexOf(localSheetId)
-  return { name: text, formula, ...(sheetIndex !== undefined && { sheetIndex }) }
+  const scope = indexOf(localSheetId)
+  if (scope === undefined) return { name: text, formula }
+  const sheetIndex = positions.indexOf(scope)
+  return sheetIndex < 0 ? undefined : { name: text, formula, sheetIndex }
 }
 
 /** What the built-in names of a sheet say about printing. */
 export function readNamesOfSheet(
   names: readonly Element[],
-  index: number,
+  position: number,
 ): Pick<WorksheetMetadata, 'printArea' | 'printTitles' | 'hasScopedDefinedNames'> {
-  const own = names.filter(({ attributes }) => indexOf(attributes['localSheetId']) === index)
+  const own = names.filter(({ attributes }) => indexOf(attributes['localSheetId']) === position)
   const formula = (name: string): string | undefined => {
     const text = allText(own.find(({ attributes }) => attributes['name']?.toLowerCase() === name))
     return text.length > 0 && text.length <= 2000 ? text : undefined

@@ -53,6 +53,8 @@ export interface SheetPlace {
   name: string
   hidden: boolean
   path: string
+  /** In the file's list, which also has modules of old macros. Names and windows count by it. */
+  position: number
 }
 
 /** Texts of worksheets that stay loaded, in characters. The one in use stays whatever its size. */
@@ -122,9 +124,9 @@ export class OpenWorkbook {
     let lacksResults = false
     const { texts } = await this.cellContext()
     let lacksTexts = texts.isDamaged
-    for (const [index, place] of this.sheets.entries()) {
+    for (const place of this.sheets) {
       const described = await this.#describeSheet(place, imageSources)
-      sheets.push({ ...described.sheet, ...readNamesOfSheet(names, index) })
+      sheets.push({ ...described.sheet, ...readNamesOfSheet(names, place.position) })
       visuals.push(...described.visuals)
       const { frame, xml } = await this.worksheet(place)
       hidesRules ||= hasHiddenRules(frame)
@@ -145,16 +147,18 @@ export class OpenWorkbook {
       ...(hidesRules ? ['rules-not-shown' as const] : []),
     ]
     const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0
+    const positions = this.sheets.map(({ position }) => position)
+    const activeTab = positions.indexOf(active)
     return {
       sessionId,
       name: basename(path),
       entryCount: this.pack.entryCount,
       sheets,
-      activeTab: Math.min(active, sheets.length - 1),
+      activeTab: activeTab < 0 ? sheets.length - 1 : activeTab,
       styles,
       dxfStyles,
       visuals,
-      definedNames: names.flatMap(name => readDefinedName(name) ?? []),
+      definedNames: names.flatMap(name => readDefinedName(name, positions) ?? []),
       ...(this.#theme.hasOwnColors && { themeColors: themeColorList(this.#theme) }),
       ...(this.#theme.fonts && { themeFonts: this.#theme.fonts }),
       ...(normalFontName && { normalFontName }),
@@ -299,7 +303,7 @@ function readSheetPlaces(part: Element, relationships: readonly Relationship[]):
     if (!name || !attributes[':id']) return []
     if (!relationship) throw damaged(`nobody knows where the sheet "${name}" is`)
     const hidden = state === 'hidden' || state === 'veryHidden'
-    return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target }]
+    return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target, position: index }]
   })
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkbookRangeResult } from '../../../main/xlsx/contract'
 import { sidecarOpenResultSchema, workbookRangeResultSchema, workbookSheetResultSchema } from '../../../main/xlsx/contract'
+import { R_NS, SHEET_NS } from '../../../main/office-graphics/package'
 import { relationshipsXml, withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { OpenWorkbook } from '.'
 
@@ -308,6 +309,23 @@ test('names, tables and layout', async () => {
     printArea: 'A!$A$1:$B$2',
     hasScopedDefinedNames: true,
     tables: [{ name: 'Sales', columns: ['a\nb', 'c'], totalsRowCount: 1, headerFill: '#4F81BD', stripeFill: '#DCE6F2' }],
+  })
+})
+
+test('names and the open tab count modules of old macros, which are no sheets', async () => {
+  const names = [0, 1, 2].map(at => `<definedName name="Rate" localSheetId="${at}">${at}</definedName>`).join('')
+  const sheets =
+    '<sheet name="A" sheetId="1" r:id="rId1"/><sheet name="Module1" sheetId="2" r:id=""/><sheet name="B" sheetId="3" r:id="rId2"/>'
+  const workbook =
+    `<workbook xmlns="${SHEET_NS}" xmlns:r="${R_NS}"><bookViews><workbookView activeTab="2"/></bookViews><sheets>${sheets}</sheets>` +
+    `<definedNames>${names}<definedName name="_xlnm.Print_Area" localSheetId="2">B!$A$1</definedName></definedNames></workbook>`
+  expect(await describe({ sheets: { A: '', B: '' }, parts: { 'xl/workbook.xml': workbook } })).toMatchObject({
+    activeTab: 1,
+    sheets: [{ name: 'A' }, { name: 'B', printArea: 'B!$A$1' }],
+    definedNames: [
+      { formula: '0', sheetIndex: 0 },
+      { formula: '2', sheetIndex: 1 },
+    ],
   })
 })
 

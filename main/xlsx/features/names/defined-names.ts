@@ -5,15 +5,15 @@ import {
   element,
   findElements,
   flagAttr,
+  indexAttr,
   openTag,
-  rawAttr,
   readAttr,
   setAttrs,
   startTagOf,
 } from '../../../office-graphics/markup'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { WorkbookDefinedNamesState } from '../../contract'
-import { DefinedNameError, editWorkbookChild, withFutureFunctionMarkers } from '../../package'
+import { DefinedNameError, editWorkbookChild, parseSheetElements, withFutureFunctionMarkers } from '../../package'
 
 const NAME = /^[\p{L}_\\][\p{L}\p{N}_.\\]*$/u
 /** Cells in both notations, of which a lone "R" or "C" is the row or column that one is in, and the truth values. */
@@ -24,7 +24,13 @@ const BUILT_IN = '_xlnm'
  * Built-in and hidden names stay, and those that the page cannot show. Names are told apart without case, as by all who read them: a
  * file with "Sales" and "sales" counts as damaged.
  */
-export function applyDefinedNamesState(workbookXml: string, { names, preserveNames }: WorkbookDefinedNamesState): string {
+export function applyDefinedNamesState(workbookXml: string, { names: shown, preserveNames }: WorkbookDefinedNamesState): string {
+  // The page counts the sheets that it knows, the file also modules of old macros, which have no part.
+  const positions = parseSheetElements(workbookXml).flatMap(({ relationshipId }, position) => (relationshipId ? [position] : []))
+  const names = shown.map(({ sheetIndex, ...name }) => ({
+    ...name,
+    sheetIndex: sheetIndex === undefined ? undefined : positions[sheetIndex],
+  }))
   const preserved = new Set(preserveNames.map(name => name.toLowerCase()))
   const taken = new Set<string>()
   for (const { name, sheetIndex } of names) {
@@ -42,8 +48,10 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
       const xml = old.slice(from, to)
       const tag = startTagOf(xml)
       const name = readAttr(tag, 'name') ?? ''
-      const key = keyOf(name, rawAttr(tag, 'localSheetId'))
-      const isHidden = name.startsWith(BUILT_IN) || flagAttr(tag, 'hidden')
+      const scope = indexAttr(tag, 'localSheetId')
+      const key = keyOf(name, scope)
+      const isOfModule = scope !== undefined && !positions.includes(scope)
+      const isHidden = name.startsWith(BUILT_IN) || flagAttr(tag, 'hidden') || isOfModule
       if (isHidden && taken.has(key)) refuseHidden(name)
       if (isHidden || preserved.has(name.toLowerCase())) kept.push(xml)
       else tags.set(key, openTag(tag))
@@ -75,6 +83,6 @@ function refuseHidden(name: string): never {
 }
 
 /** A name belongs to one sheet or to the workbook. */
-function keyOf(name: string, sheetIndex: number | string | undefined): string {
+function keyOf(name: string, sheetIndex: number | undefined): string {
   return `${sheetIndex ?? ''}!${name.toLowerCase()}`
 }

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { applyDefinedNamesState } from '.'
 
-const book = (names: string): string => `<workbook><sheets/><externalReferences/>${names}<calcPr/></workbook>`
+const SHEETS = '<sheet name="A" r:id="rId1"/><sheet name="Module1" r:id=""/><sheet name="B" r:id="rId2"/>'
+const book = (names: string): string => `<workbook><sheets>${SHEETS}</sheets><externalReferences/>${names}<calcPr/></workbook>`
 const list = (...names: string[]): string => `<definedNames>${names.join('')}</definedNames>`
 const HIDDEN = '<definedName name="secret" hidden="1">1</definedName>'
 const BUILT_IN = '<definedName name="_xlnm.Print_Area" localSheetId="0">A1</definedName>'
+const OF_MODULE = '<definedName name="Rate" localSheetId="1">1</definedName>'
 const OWN = '<definedName name="Rate" comment="Since May">1</definedName>'
 
 const save = (xml: string, names: { name: string; formula?: string; sheetIndex?: number }[], preserveNames: string[] = []): string =>
@@ -14,7 +16,7 @@ test('names are written anew beside those that the page does not show', () => {
   for (const [before, names, preserved, after] of [
     ['', [], [], ''],
     [list(OWN), [], [], ''],
-    [list(OWN, HIDDEN, BUILT_IN), [], [], list(HIDDEN, BUILT_IN)],
+    [list(OWN, HIDDEN, BUILT_IN, OF_MODULE), [], [], list(HIDDEN, BUILT_IN, OF_MODULE)],
     [list(OWN, HIDDEN), [], ['rate'], list(OWN, HIDDEN)],
     // A comment of the user's stays.
     [list(OWN), [{ name: 'RATE', formula: '=2' }], [], list('<definedName name="RATE" comment="Since May">2</definedName>')],
@@ -23,7 +25,7 @@ test('names are written anew beside those that the page does not show', () => {
       '',
       [
         { name: 'Tax.Rate', formula: '=FILTER(A1:A9,B1:B9>0)' },
-        { name: 'Tax.Rate', sheetIndex: 2, formula: '"FILTER("' },
+        { name: 'Tax.Rate', sheetIndex: 1, formula: '"FILTER("' },
       ],
       [],
       list(

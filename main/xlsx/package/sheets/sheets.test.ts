@@ -101,6 +101,19 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   expect(saved.replaced.get('[Content_Types].xml')).toContain('/xl/worksheets/sheet9.xml')
 })
 
+test('a new sheet names its relationship where each sheet binds the prefix for it, and modules of old macros stay where they are', async () => {
+  const entries = testWorkbook({ Data: {}, Module1: {}, Other: {} }, names)
+  const bound = (sheet: string): string => sheet.replace(/r:id="(\w*)"/, 'x:id="$1" xmlns:x="http://x/relationships"')
+  const [data, module, other] = ['Data', 'Module1', 'Other'].map((name, at) =>
+    bound(`<sheet name="${name}" sheetId="${at + 1}" r:id="${name === 'Module1' ? '' : `rId${at + 1}`}"/>`),
+  )
+  entries['xl/workbook.xml'] = entries['xl/workbook.xml']!.replace(/<sheets>.*<\/sheets>/, `<sheets>${data}${module}${other}</sheets>`)
+  const saved = await save(entries, { additions: [{ name: 'New' }], orderChanged: true, order: ['Other', 'New', 'Data'] })
+  const added = '<sheet name="New" sheetId="4" xmlns:x="http://x/relationships" x:id="rId4"/>'
+  expect(sheetsIn(saved)).toBe(`${other}${added}${data}${module}`)
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('name="a" localSheetId="2">')
+})
+
 test('the active tab is never a hidden one', async () => {
   const entries = testWorkbook({ Data: {}, Other: {} }, '<bookViews><workbookView/></bookViews>')
   const saved = await save(entries, { hiddenChanges: [{ sheetName: 'Data', hidden: true }], order: ['Data', 'Other'] })

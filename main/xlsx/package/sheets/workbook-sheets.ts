@@ -1,9 +1,9 @@
 // The workbook part after a change of the set of sheets: their list, the names that belong to one of them, and the active tab.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, attributeText, indexAttr, rawAttrs, readRoot, setAttrs, tagEnd } from '../../../office-graphics/markup'
+import { ElementFinder, attributeText, indexAttr, rawAttrs, readRoot, setAttrs, startTagOf, tagEnd } from '../../../office-graphics/markup'
 import { SheetEditError } from './errors'
-import { parseSheetElements } from './sheet-elements'
+import { parseSheetElements, type SheetElement } from './sheet-elements'
 import { finalNameOf, renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
 
 const RELATIONSHIPS = /\/relationships$/
@@ -20,9 +20,9 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
     if (!plan.removals.includes(name))
       final.set(newName ?? name, { xml: newName === undefined ? xml : withTag(xml, { name: newName }), hidden })
   }
-  const prefix = relationshipsPrefix(workbookXml.slice(root.from, root.contentFrom))
+  const naming = relationshipNaming(workbookXml.slice(root.from, root.contentFrom), saved)
   for (const { name, sheetId, relationshipId } of added) {
-    const xml = `<sheet${attributeText('name', name)}${attributeText('sheetId', sheetId)} ${prefix}:id="${relationshipId}"/>`
+    const xml = `<sheet${attributeText('name', name)}${attributeText('sheetId', sheetId)}${naming(relationshipId)}/>`
     final.set(name, { xml, hidden: false })
   }
   for (const { sheetName, hidden } of plan.hiddenChanges ?? []) {
@@ -31,13 +31,14 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
     if (!sheet) throw new SheetEditError(`Sheet "${sheetName}" was not found for a visibility change.`)
     final.set(name, { xml: withTag(sheet.xml, { state: hidden ? 'hidden' : null }), hidden })
   }
-  const order = plan.order.flatMap(name => final.get(name) ?? [])
-  if (plan.order.length !== final.size || new Set(order).size !== final.size) {
+  const names = withSheetsWithoutPart(plan, saved)
+  const order = names.flatMap(name => final.get(name) ?? [])
+  if (names.length !== final.size || new Set(order).size !== final.size) {
     throw new SheetEditError('The sheet order does not match the final sheet set.')
   }
   if (order.every(({ hidden }) => hidden)) throw new SheetEditError('A workbook needs at least one visible sheet.')
 
-  const positions = saved.map(({ name }) => (plan.removals.includes(name) ? undefined : plan.order.indexOf(renames.get(name) ?? name)))
+  const positions = saved.map(({ name }) => (plan.removals.includes(name) ? undefined : names.indexOf(renames.get(name) ?? name)))
   return applySplices(workbookXml, [
     { from: list.contentFrom, to: list.contentTo, insert: order.map(({ xml }) => xml).join('') },
     ...moveScopedNames(workbookXml, positions),
@@ -47,6 +48,18 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
       order.map(({ hidden }) => !hidden),
     ),
   ])
+}
+
+/** Nobody who plans a save sees the modules of old macros, which have no part. Each stays behind the sheet that it follows. */
+function withSheetsWithoutPart(plan: SheetPlan, saved: readonly SheetElement[]): string[] {
+  const renames = renamesOf(plan)
+  const names = [...plan.order]
+  let place = 0
+  for (const { name, relationshipId } of saved) {
+    if (!relationshipId) names.splice(place++, 0, name)
+    else if (!plan.removals.includes(name)) place = names.indexOf(renames.get(name) ?? name) + 1
+  }
+  return names
 }
 
 /** Names that belong to a sheet count its position. Those of removed sheets go, and the list with the last of them. */
@@ -83,7 +96,12 @@ function withTag(element: string, changes: Parameters<typeof setAttrs>[1]): stri
   return setAttrs(element.slice(0, end), changes) + element.slice(end)
 }
 
-function relationshipsPrefix(rootTag: string): string {
-  const bound = Array.from(rawAttrs(rootTag)).find(([name, value]) => name.startsWith('xmlns:') && RELATIONSHIPS.test(value))
-  return bound ? bound[0].slice('xmlns:'.length) : 'r'
+/** How a sheet names its relationship. Some programs bind the prefix for this in each sheet by itself. */
+function relationshipNaming(rootTag: string, saved: readonly SheetElement[]): (id: string) => string {
+  const bindingOf = (tag: string): [name: string, value: string] | undefined =>
+    Array.from(rawAttrs(tag)).find(([name, value]) => name.startsWith('xmlns:') && RELATIONSHIPS.test(value))
+  const ofSheets = saved.map(({ xml }) => bindingOf(startTagOf(xml))).find(binding => binding !== undefined)
+  const [name, value] = ofSheets ?? bindingOf(rootTag) ?? ['xmlns:r']
+  const declaration = ofSheets ? ` ${name}="${value}"` : ''
+  return id => `${declaration} ${name.slice('xmlns:'.length)}:id="${id}"`
 }
