@@ -23,6 +23,7 @@ export interface AtomicWriteOptions {
 const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
 const RENAME_RETRIES = 4
 const FIRST_RETRY_MS = 50
+const FIRST_SYNC_RETRY_MS = 10
 const TEMPORARY_END = /^[0-9a-f]{12}\.tmp$/
 /** No write takes that long, on this machine or on another that shares the folder. */
 const INTERRUPTED_AFTER_MS = 60 * 60 * 1000
@@ -112,7 +113,7 @@ export function writeFileAtomicSync(target: string, content: ReadonlyBytes | str
     } finally {
       closeSync(file)
     }
-    renameSync(temporary, target)
+    renamePatientlySync(temporary, target)
   } catch (error) {
     rmSync(temporary, { force: true })
     throw error
@@ -127,6 +128,18 @@ export async function renamePatiently(from: string, to: string): Promise<void> {
     } catch (error) {
       if (attempt === RENAME_RETRIES || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
       await wait(FIRST_RETRY_MS * 2 ** attempt)
+    }
+  }
+}
+
+/** As above, for a shorter while: nothing else goes on meanwhile. */
+function renamePatientlySync(from: string, to: string): void {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return renameSync(from, to)
+    } catch (error) {
+      if (attempt === RENAME_RETRIES || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, FIRST_SYNC_RETRY_MS * 2 ** attempt)
     }
   }
 }

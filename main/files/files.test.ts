@@ -1,4 +1,4 @@
-import {
+import fs, {
   chmodSync,
   existsSync,
   lstatSync,
@@ -143,6 +143,25 @@ test('what a killed program has left of its settings is used up by the next writ
   writeAppSettings(join(folder, 'settings.json'), { a: 1 })
   expect(readdirSync(folder)).toEqual(['settings.json'])
   expect(readAppSettings(join(folder, 'settings.json'))).toEqual({ a: 1 })
+})
+
+test('settings are kept also while a scanner reads the old ones, which Windows does not let go then', () => {
+  const path = join(folder, 'settings.json')
+  writeAppSettings(path, { a: 1 })
+  const { renameSync } = fs
+  let refusals = 2
+  fs.renameSync = (from, to) => {
+    if (refusals-- > 0) throw Object.assign(new Error('EPERM'), { code: 'EPERM' })
+    renameSync(from, to)
+  }
+  syncBuiltinESMExports()
+  try {
+    writeAppSettings(path, { a: 2 })
+  } finally {
+    fs.renameSync = renameSync
+    syncBuiltinESMExports()
+  }
+  expect(readAppSettings(path)).toEqual({ a: 2 })
 })
 
 test('a link stays a link, and rights stay as narrow as they were', async () => {
