@@ -11,6 +11,8 @@ configure({ asyncUtilTimeout: 30_000 })
 export function drawForTests(): void {
   beforeEach(() => {
     Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
+    // Else numbers and dates would be written as the machine does.
+    document.documentElement.lang = 'en'
   })
   afterEach(() => {
     cleanup()
