@@ -1,4 +1,4 @@
-export { elementSpid, getSlideAnimations, pruneTimingForSpids, setSlideAnimations } from './animations/animations'
+export { elementSpid, getSlideAnimations, moveParagraphAnimations, pruneTimingForSpids, setSlideAnimations } from './animations/animations'
 export { ANIM_EFFECTS } from './animations/effects'
 export { ANIM_TRIGGERS, type AnimationItem } from './animations/sequence'
 export { createBlankPptx } from './blank-deck'

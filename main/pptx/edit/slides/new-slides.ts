@@ -14,7 +14,6 @@ import {
   moveSlide,
   nextSlidePath,
   patchSlideXml,
-  patchTextElementXml,
   prepareInsertSlideWithLayout,
   registerSlide,
   relatePart,
@@ -24,7 +23,7 @@ import {
   sourcePlace,
   type SlideBundle,
 } from '../../writer'
-import { editElement } from '../elements/edit-element'
+import { writeText } from '../text/edit-texts'
 import { applyEditParagraphs } from '../text/edited-paragraphs'
 import { keepPlaces } from './layouts'
 import { fitPastedSlide } from './slide-size'
@@ -152,6 +151,6 @@ function clearTexts(opened: OpenedDeck, slide: Slide): void {
   for (const el of slide.elements) {
     if ((el.type !== 'text' && el.type !== 'shape') || !el.text || staying.includes(el)) continue
     const text = { ...el.text, paragraphs: applyEditParagraphs(el.text.paragraphs, [{ runs: [{ text: '' }] }]) }
-    editElement(opened, { slide, el }, xml => patchTextElementXml({ ...el, text }, xml))
+    writeText(opened, { slide, el }, el, text)
   }
 }

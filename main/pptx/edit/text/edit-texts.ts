@@ -2,7 +2,7 @@
 
 import { editFirst, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import type { OpenedDeck, ShapeElement, TextBody, TextParagraph } from '../../model'
-import { hasWords, patchTextElementXml, withLevelStyles } from '../../writer'
+import { hasWords, moveParagraphAnimations, patchTextElementXml, withLevelStyles } from '../../writer'
 import { editElement, type ElementPlace } from '../elements/edit-element'
 import { cellTexts, withCellTexts } from '../tables/cells'
 
@@ -31,11 +31,15 @@ export function editTexts(opened: OpenedDeck, place: ElementPlace, edit: (paragr
 /** In the placeholder of a layout or master it is the prompt, and its look becomes that of what is written there. */
 export function writeText(opened: OpenedDeck, place: ElementPlace, el: ShapeElement, text: TextBody): boolean {
   const isPrompt = el.placeholder !== undefined && !opened.deck.slides.includes(place.slide)
-  return editElement(opened, place, xml => {
+  const sources = text.paragraphs.map(({ source }) => source?.index)
+  const isWritten = editElement(opened, place, xml => {
     const changed = patchTextElementXml({ ...el, text }, xml)
     if (isPrompt) return withLevelStyles(xml, changed)
     return hasWords(text) ? editFirst(changed, 'p:ph', forAnything) : changed
   })
+  const isSame = sources.length === el.text?.paragraphs.length && sources.every((source, index) => source === index)
+  if (isWritten && !isSame) moveParagraphAnimations(place.slide, el, sources)
+  return isWritten
 }
 
 /** Other programs show no words in a place for charts, tables or pictures alone. Its number still leads to the layout. */

@@ -80,6 +80,17 @@ test('what no record knows stays with its paragraph', async () => {
     expect(await textAfter(before, 'setText', { paragraphs })).toBe(after)
 })
 
+test('a line that comes with a click still does when the one above it is deleted', async () => {
+  const line = (text: string): string => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`
+  const items = [{ sourceId: 'e_2', effect: 'fade', trigger: 'onClick', durationMs: 500, delayMs: 0, paragraph: 1 }]
+  const { opened } = await editDeck(
+    { slides: [shapeXml({ spPr: place, text: line('First') + line('Second') })] },
+    { op: 'setAnimations', target: { slide: 0 }, items },
+    { op: 'setText', target, paragraphs: [{ srcPara: 1, runs: [{ text: 'Second', srcRun: 0 }] }] },
+  )
+  expect(opened.deck.slides[0]!.bodySuffix).toContain('<p:pRg st="0" end="0"/>')
+})
+
 test('a box with an equation moves, and no edit takes its text or its picture', async () => {
   const picture = '<a:blipFill><a:blip/><a:stretch><a:fillRect/></a:stretch></a:blipFill>'
   const meant = shapeXml({

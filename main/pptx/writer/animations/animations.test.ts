@@ -4,7 +4,7 @@ import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
 import type { OpenedDeck } from '../../model'
 import { openPptx } from '../../reader'
 import { savePptx } from '../save-pptx'
-import { elementSpid, getSlideAnimations, pruneTimingForSpids, setSlideAnimations } from './animations'
+import { elementSpid, getSlideAnimations, moveParagraphAnimations, pruneTimingForSpids, setSlideAnimations } from './animations'
 import { ANIM_EFFECTS } from './effects'
 import type { AnimationItem } from './sequence'
 
@@ -94,5 +94,30 @@ test('animations go with their shapes, and nothing else does', async () => {
     expect(pruneTimingForSpids(opened.deck.slides[0]!, new Set(gone))).toBe(rest !== whole)
     expect(timingOf(opened)).toBe(rest)
     expect(await deckProblems(await savePptx(opened))).toEqual([])
+  }
+})
+
+test('lines that appear one by one still do when their text is edited', async () => {
+  const line = (paragraph: number, changes = {}): AnimationItem => item(4, { paragraph, ...changes })
+  const other = item(5)
+  const three = [line(0), other, line(1), line(2)]
+  const together = [line(0), line(1, { trigger: 'withPrev' })]
+  for (const [before, sources, after] of [
+    // The second line is gone, one was written behind the first, and the last two have changed their places.
+    [three, [0, 2], [line(0), other, line(1)]],
+    [three, [0, 0, 1, 2], [line(0), line(1), other, line(2), line(3)]],
+    [three, [0, 2, 1], [line(0), other, line(2), line(1)]],
+    [three, [undefined], [other]],
+    [[line(0)], [], []],
+    [together, [0, 1, 1], [...together, line(2, { trigger: 'withPrev' })]],
+  ] as const) {
+    const opened = await deckWith()
+    const slide = opened.deck.slides[0]!
+    setSlideAnimations(slide, before)
+    moveParagraphAnimations(slide, slide.elements[0]!, sources)
+    expect(getSlideAnimations(slide)).toEqual(after)
+    expect(await deckProblems(await savePptx(opened))).toEqual([])
+    const ids = Array.from(timingOf(opened).matchAll(/<p:cTn id="(\d+)"/g), ([, id]) => id)
+    expect(new Set(ids).size).toBe(ids.length)
   }
 })

@@ -1,12 +1,13 @@
 // The animations of a slide as a list. A new list reuses the text of every effect that it still has, so effects of other programs,
 // which are not all known here, survive a change of the others.
 
-import { appendChildren, editChild, editFirst, element, findElements, intAttr, setAttrs } from '../../../office-graphics/markup'
+import { appendChildren, editChild, editFirst, element, findElements, hasTag, intAttr, setAttrs } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
 import type { Slide, SlideElement } from '../../model'
 import { elementCNvPrId } from '../durable-ids'
 import { editSlideChild } from '../slides/slide-end'
 import { EFFECTS, subtypeOf } from './effects'
+import { withParagraphs } from './paragraphs'
 import { withoutNodes, withoutShapes } from './prune'
 import { Clock, effectNodes, readMainSequence, type AnimationItem, type AnimationTrigger, type StoredEffect } from './sequence'
 import { TimingTree } from './timing-tree'
@@ -51,6 +52,19 @@ export function pruneTimingForSpids(slide: Slide, spids: ReadonlySet<number>): b
   return true
 }
 
+/** After an edit of the shape's text: each paragraph with the place of the one that it goes on with. */
+export function moveParagraphAnimations(slide: Slide, shape: SlideElement, sources: readonly (number | undefined)[]): void {
+  const spid = elementSpid(shape)
+  if (spid === null || !hasTag(slide.bodySuffix, 'p:pRg')) return
+  const moved = editTimings(slide.bodySuffix, timing => {
+    const edited = timing && withParagraphs(timing, spid, sources)
+    return edited && edited !== timing ? withBuilds(edited) : edited
+  })
+  if (moved === slide.bodySuffix) return
+  slide.bodySuffix = moved
+  slide.structureDirty = true
+}
+
 /** A slide may have its timing twice, for newer and older programs. */
 function editTimings(bodySuffix: string, edit: (timing: string | undefined) => string | undefined): string {
   const timings = findElements(bodySuffix, 'p:timing')
@@ -70,10 +84,7 @@ function withAnimations(timing: string | undefined, items: readonly AnimationIte
 function withSequence(timing: string, items: readonly AnimationItem[]): string {
   const tree = new TimingTree(timing)
   const main = readMainSequence(tree)
-  let id = tree.entries.reduce(
-    (highest, entry) => (entry.name === 'p:cTn' ? Math.max(highest, intAttr(tree.tag(entry), 'id') ?? 0) : highest),
-    0,
-  )
+  let id = tree.highestId()
   const nextId = (): number => ++id
   if (main) {
     const { from, to } = main.list

@@ -1,4 +1,4 @@
-import { childEntries, listElements, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
+import { childEntries, intAttr, listElements, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
 
 /** The elements of a `p:timing`, with the places of their texts. */
 export class TimingTree {
@@ -18,6 +18,12 @@ export class TimingTree {
 
   attr(entry: ElementEntry | undefined, name: string): string | undefined {
     return entry && rawAttr(this.tag(entry), name)
+  }
+
+  /** New nodes count on from it. */
+  highestId(): number {
+    const ids = this.entries.map(entry => (entry.name === 'p:cTn' ? (intAttr(this.tag(entry), 'id') ?? 0) : 0))
+    return ids.reduce((highest, id) => Math.max(highest, id), 0)
   }
 
   parent({ parent }: ElementEntry): ElementEntry | undefined {
