@@ -104,6 +104,8 @@ export const workbookNoteStateSchema = z.strictObject({
       column: columnIndex,
       author: z.string().max(255),
       text: z.string().max(32_767),
+      /** Where the file has it, after all changes of rows and columns. Missing where it stays, and for a new one. */
+      was: z.strictObject({ row: rowIndex, column: columnIndex }).optional(),
       answers: listOf(noteAnswerSchema, { most: 1000 }).optional(),
     }),
     { most: MAX_OPERATIONS },

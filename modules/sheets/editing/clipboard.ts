@@ -17,6 +17,7 @@ import type { Workbook } from '../model/workbook'
 import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange, type Selection } from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
+import { linksIn, placeKey, type Links } from './at-cells'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
@@ -36,6 +37,7 @@ export interface CopiedCells {
   /** By row and column. */
   cells: readonly (readonly (Cell | undefined)[])[]
   merges: readonly CellArea[]
+  links: Links
   /** The places of rows and columns, where some of the area are left out: by a filter, or between selected parts. */
   rows?: readonly number[]
   columns?: readonly number[]
@@ -114,6 +116,7 @@ export async function copyCells(
       text,
       cells,
       merges,
+      links: linksIn(book, sheet, area),
       ...(!isWhole && { rows: places, columns: across }),
       steps,
     },
@@ -248,7 +251,7 @@ function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCel
 }
 
 function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
-  const { sheetId, area, cells, rows, columns, steps } = copied
+  const { sheetId, area, cells, links, rows, columns, steps } = copied
   const follower = followerOf(workbook.steps.slice(steps), sheetId)
   const edits: CellEdit[] = []
   const turn = turnOf(what)
@@ -259,7 +262,8 @@ function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, sta
       const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell, follower.place(from) ?? from, to, what)
       const isStyled = cell && what !== 'values' && what !== 'formulas'
-      edits.push({ ...to, content, ...(isStyled && { isStyleReset: true, style: styleEditOf(cell.style) }) })
+      const link = isStyled && what !== 'formats' ? links.get(placeKey(from)) : undefined
+      edits.push({ ...to, content, ...(isStyled && { isStyleReset: true, style: styleEditOf(cell.style) }), ...(link && { link }) })
     }
   }
   return edits

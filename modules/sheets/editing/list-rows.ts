@@ -8,6 +8,8 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { contains } from '../model/selection'
+import type { Place } from '../model/steps'
+import { linkEdit, linksIn, placeKey, withMovedNotes } from './at-cells'
 import { copiedContent } from './fill'
 import { selectedList } from './selected-cells'
 
@@ -69,21 +71,32 @@ export async function readList(editor: SheetsEditor, area: CellArea, compared: r
 /** What comes after the last of the new rows becomes empty. `selected` is the list itself, unless another area is given. */
 export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[], selected?: CellArea): void {
   if (rows.every(({ row }, at) => next[at]?.row === row)) return
+  const { book } = editor
+  const sheet = book.sheet(snapshot.sheetId)
+  const links = linksIn(book, sheet, area)
+  const linkOf = (row: number, column: number): string | undefined => links.get(placeKey({ row, column }))
   const edits = function* (): Generator<CellEdit> {
     for (const [at, { row: to, cells: before }] of rows.entries()) {
       const { row: from, cells } = next[at] ?? { row: to, cells: [] }
       if (next[at]?.row === to) continue
       for (let column = area.startColumn; column <= area.endColumn; column++) {
         const [cell, old] = [cells[column], before[column]]
-        if (!cell && !old) continue
+        const link = links.size === 0 ? {} : linkEdit(next[at] && linkOf(from, column), linkOf(to, column))
+        if (!cell && !old && !('link' in link)) continue
         const content = cell
           ? copiedContent(editor.book.workbook, snapshot.sheetId, cell, { row: from, column }, { row: to, column })
           : { value: null }
         // A formula mostly counts from its own row, and keeps its result.
         if (cell?.formula) content.value = cell.value
         // The columns of a list mostly have one format, which then stays as the file has it.
-        if (cell?.style === old?.style) yield { row: to, column, content }
-        else yield { row: to, column, content, isStyleReset: true, style: cell && styleEditOf(cell.style) }
+        const isStyled = cell?.style !== old?.style
+        yield {
+          row: to,
+          column,
+          content,
+          ...(isStyled && { isStyleReset: true, style: cell && styleEditOf(cell.style) }),
+          ...link,
+        }
       }
     }
   }
@@ -91,5 +104,12 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
   const filled = selected ?? (next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area)
   // Who sorts by the button of a header stays there.
   const selection = contains(filled, active) ? { active, ranges: [filled] } : snapshot.selection
-  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits()), { selection })
+  const rowAfter = new Map(rows.map(({ row }) => [row, undefined as number | undefined]))
+  for (const [at, { row }] of next.entries()) rowAfter.set(row, rows[at]!.row)
+  const placeAfter = ({ row, column }: Place): Place | undefined => {
+    if (!rowAfter.has(row) || !contains(area, { row, column })) return { row, column }
+    const after = rowAfter.get(row)
+    return after === undefined ? undefined : { row: after, column }
+  }
+  editor.edit(workbook => withMovedNotes(book, editCells(workbook, snapshot.sheetId, edits()), sheet, placeAfter), { selection })
 }

@@ -3,6 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
+import type { Book } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -13,6 +14,7 @@ import { moveRows } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
+import { linksIn, placeKey, linkEdit, withMovedNotes } from './at-cells'
 import { copiedContent } from './fill'
 import { refusalOf, type Refusal } from './guard'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
@@ -53,6 +55,7 @@ export async function moveCells(
   const refusal = refusalOf(editor, [area])
   if (refusal) return refusal
   const steps = book.workbook.steps.length
+  const [links, oldLinks] = [linksIn(book, move.source, from), linksIn(book, target, area)]
   const [written, cleared, overwritten]: [CellEdit[], CellEdit[], CellEdit[]] = [[], [], []]
   for await (const { row, cells } of readRows(book, move.source, from)) {
     for (const { column, cell } of cells) {
@@ -64,12 +67,22 @@ export async function moveCells(
         isCopying || !cell.formula
           ? copiedContent(book.workbook, sheetId, cell, old, next)
           : { value: null, formula: { text: followed(book.formula(move.source, cell.formula), move.source, move, true), steps } }
-      written.push({ ...next, content, isStyleReset: true, style: styleEditOf(cell.style) })
-      if (!isCopying) cleared.push({ ...old, content: { value: null }, isStyleReset: true })
+      written.push({
+        ...next,
+        content,
+        isStyleReset: true,
+        style: styleEditOf(cell.style),
+        ...linkEdit(links.get(placeKey(old)), oldLinks.get(placeKey(next))),
+      })
+      if (!isCopying)
+        cleared.push({ ...old, content: { value: null }, isStyleReset: true, ...(links.has(placeKey(old)) && { link: null }) })
     }
   }
   for await (const { row, cells } of readRows(book, target, area)) {
-    for (const { column } of cells) overwritten.push({ row, column, content: { value: null }, isStyleReset: true })
+    for (const { column } of cells) {
+      const isLinked = oldLinks.has(placeKey({ row, column }))
+      overwritten.push({ row, column, content: { value: null }, isStyleReset: true, ...(isLinked && { link: null }) })
+    }
   }
   const isMoved = (home: Sheet, place: Place): boolean => home === move.source && contains(from, place)
   const following = isCopying
@@ -79,12 +92,36 @@ export async function moveCells(
   editor.edit(
     workbook => {
       const moved = editCells(editCells(workbook, sheetId, cleared), target.id, [...overwritten, ...written])
-      const placed = withMovedMerges(editor, withFormulas(moved, following), move, isCopying)
+      const noted = isCopying ? moved : withNotesOf(book, moved, move, area)
+      const placed = withMovedMerges(editor, withFormulas(noted, following), move, isCopying)
       return isCopying ? placed : withRewrittenSources(book, placed, (formula, home) => followed(formula, home, move, false))
     },
     { selection },
   )
   return undefined
+}
+
+/** Those of the cells that are written over go. */
+function withNotesOf(book: Book, workbook: Workbook, { source, from, target, rows, columns }: Move, area: CellArea): Workbook {
+  const placeAfter = ({ row, column }: Place): Place => ({ row: row + rows, column: column + columns })
+  if (source === target) {
+    return withMovedNotes(book, workbook, source, place =>
+      contains(from, place) ? placeAfter(place) : contains(area, place) ? undefined : place,
+    )
+  }
+  const notes = book.feature(source, 'notes')
+  const taken = notes.filter(note => contains(from, note))
+  const left = withMovedNotes(book, workbook, source, place => (contains(from, place) ? undefined : place))
+  const kept = withMovedNotes(book, left, target, place => (contains(area, place) ? undefined : place))
+  if (taken.length === 0) return kept
+  // A conversation becomes a note that every program shows: its own sheet keeps what newer ones would bring it back from.
+  const added = taken.map(({ row, column, author, text, conversation }) => ({
+    ...placeAfter({ row, column }),
+    author: conversation === undefined ? author : '',
+    text: conversation ?? text,
+  }))
+  const others = book.feature(target, 'notes').filter(note => !contains(area, note))
+  return withFeature(kept, target.id, 'notes', [...others, ...added])
 }
 
 function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move, isCopying: boolean): Workbook {

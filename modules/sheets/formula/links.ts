@@ -4,7 +4,7 @@ import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { themeColors } from '../book/theme'
 import { formulaTokens } from './tokens'
-import type { Place } from '../model/steps'
+import { formulaNow, type Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { contains } from '../model/selection'
 
@@ -18,7 +18,13 @@ export function linkAt(book: Book, sheet: Sheet, { row, column }: Place): string
   const place = { row: sheet.rows.idAt(row), column: sheet.columns.idAt(column) }
   const changed = sheet.cells.get(place.row, place.column)?.link
   if (changed !== undefined) return changed ?? undefined
-  return book.fileSheet(sheet)?.hyperlinks.find(({ range }) => contains(range, place))?.target
+  const inFile = book.fileSheet(sheet)?.hyperlinks.find(({ range }) => contains(range, place))
+  return inFile && linkNow(book, sheet, inFile.target)
+}
+
+/** The file's link by now: cells of this workbook may have moved, and sheets been renamed. */
+export function linkNow({ workbook }: Book, { id }: Sheet, target: string): string {
+  return target.startsWith('#') ? `#${formulaNow({ text: target.slice(1), steps: 0 }, workbook.steps, id)}` : target
 }
 
 /** Where a formula leads, as a formula of its own: the first argument of its HYPERLINK, which may stand inside of others. */

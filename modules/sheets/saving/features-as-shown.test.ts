@@ -783,7 +783,7 @@ function contentOf({ book }: SheetsEditor) {
       .map(({ name, range, columns, styleName, showRowStripes }) => ({ name, range, columns, styleName, showRowStripes })),
     sparklines: book.feature(data, 'sparklines').map(({ type, color, cells }) => ({ type, color: colored([color]), cells })),
     link: linkAt(book, data, { row: 8, column: 0 }),
-    notes: book.feature(data, 'notes'),
+    notes: book.feature(data, 'notes').map(({ was: _was, ...note }) => note),
     rules: book
       .feature(data, 'conditionalFormats')
       .map(rule => [kindOfRule(rule), rule.ranges, rule.priority, rule.cfvos, colored(rule.colors), colored([rule.look?.fillColor])]),

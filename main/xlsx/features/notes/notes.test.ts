@@ -63,6 +63,28 @@ test('whoever writes a note changes no other: it keeps its letters, its box, and
   )
 })
 
+test('notes that have gone along with their cells keep their letters, boxes and conversations', async () => {
+  const said = (ref: string): string => `<comment ref="${ref}" authorId="0"><text><r><rPr><b/></rPr><t>tc</t></r></text></comment>`
+  const box = (row: number, anchor: string): string =>
+    `<v:shape style="width:300pt"><x:ClientData ObjectType="Note"><x:Anchor>${anchor}</x:Anchor><x:Row>${row}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`
+  const thread = (ref: string): string => `<threadedComment ref="${ref}" id="{1}"><text>said</text></threadedComment>`
+  const archive = await workbook('<legacyDrawing r:id="rId2"/>', {
+    [RELS]: relationshipsXml(
+      ['rId1', 'comments', '../comments1.xml'],
+      ['rId2', 'vmlDrawing', '../drawings/vmlDrawing1.vml'],
+      ['rId3', 'threadedComment', '../threadedComments/threadedComment1.xml'],
+    ),
+    [COMMENTS]: `<comments><authors><author>tc=1</author></authors><commentList>${said('B1')}${said('B6')}</commentList></comments>`,
+    [BOXES]: `<xml>${box(0, '2, 15, 0, 2, 5, 15, 4, 2')}${box(5, '2,15,5,2,5,15,9,2')}</xml>`,
+    'xl/threadedComments/threadedComment1.xml': `<ThreadedComments>${thread('B1')}${thread('B6')}</ThreadedComments>`,
+  })
+  // One takes the place of the other, which is gone, and a new one its own.
+  await saveInto(archive, notes({ ...note(5, 'tc', 'tc=1'), was: { row: 0, column: 1 } }, note(0, 'new')))
+  expect(await archive.text(COMMENTS)).toContain(`<commentList>${said('B6')}<comment ref="B1" authorId="1">`)
+  expect(await archive.text(BOXES)).toContain(`>${box(5, '2, 15, 5, 2, 5, 15, 9, 2')}<v:shape `)
+  expect(await archive.text('xl/threadedComments/threadedComment1.xml')).toBe(`<ThreadedComments>${thread('B6')}</ThreadedComments>`)
+})
+
 test('pictures of a page header and buttons on the sheet keep their shapes', async () => {
   const picture = '<xml><v:shape id="LH" o:spid="_x0000_s1025"/></xml>'
   const button = '<v:shape id="_x0000_s1030"><x:ClientData ObjectType="Button"/></v:shape>'

@@ -6,6 +6,7 @@ import { cutOut } from '../../../office-graphics/xml'
 import { editWorksheetChild, toA1Address, RefusedError } from '../../package'
 import { writeAnswers } from './answers'
 import { commentsPartXml, type Note } from './comments-part'
+import { noteMoves, withMovedBoxes, withMovedNotes, type NoteMoves } from './moved-notes'
 import { hasShapes, noteBoxesPartXml, replaceNoteBoxes } from './note-boxes'
 
 const COMMENTS_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.comments+xml'
@@ -19,9 +20,19 @@ class NoteEditError extends RefusedError {}
 export async function applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: readonly Note[]): Promise<void> {
   const comments = await editor.relatedPart(worksheetPath, 'comments')
   if (notes.length === 0 && comments === undefined) return
+  if (notes.some(({ was }) => was)) await moveNotes(editor, worksheetPath, noteMoves(notes))
   await writeTexts(editor, worksheetPath, comments, notes)
   await writeBoxes(editor, worksheetPath, notes)
   await dropConversations(editor, worksheetPath, notes)
+}
+
+async function moveNotes(editor: PackageEditor, worksheetPath: string, moves: NoteMoves): Promise<void> {
+  const parts = [
+    [await editor.relatedPart(worksheetPath, 'comments'), xml => withMovedNotes(xml, 'comment', moves)],
+    [await editor.relatedPart(worksheetPath, 'threadedComment'), xml => withMovedNotes(xml, 'threadedComment', moves)],
+    [await boxesPartOf(editor, worksheetPath), xml => withMovedBoxes(xml, moves)],
+  ] satisfies [string | undefined, (xml: string) => string][]
+  for (const [path, move] of parts) if (path !== undefined && editor.has(path)) await editor.change(path, move)
 }
 
 async function writeTexts(editor: PackageEditor, worksheetPath: string, stored: string | undefined, notes: readonly Note[]): Promise<void> {

@@ -49,7 +49,7 @@ export function setNote(desk: Desk, { row, column }: Place, text: string): void 
     if (answered) return [...rest, answered]
     // A changed conversation ends as a note that every program shows: newer ones would else bring back what it was before.
     const author = old?.conversation === undefined ? (old?.author ?? '') : ''
-    return text.trim() === '' ? rest : [...rest, { row, column, author, text }]
+    return text.trim() === '' ? rest : [...rest, { row, column, author, text, ...(old?.was && { was: old.was }) }]
   })
 }
 

@@ -1,0 +1,58 @@
+// What belongs to single cells beside their contents, and goes where these go: links and notes.
+
+import type { CellArea } from '../../../main/xlsx/contract'
+import type { Book } from '../book/book'
+import { linkNow } from '../formula/links'
+import type { CellEdit } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
+import type { Note } from '../model/features/notes'
+import { contains } from '../model/selection'
+import type { Place } from '../model/steps'
+import type { Sheet, Workbook } from '../model/workbook'
+
+export type Links = ReadonlyMap<string, string>
+
+export function placeKey({ row, column }: Place): string {
+  return `${row},${column}`
+}
+
+/** By `placeKey`. */
+export function linksIn(book: Book, sheet: Sheet, area: CellArea): Links {
+  const links = new Map<string, string>()
+  const placeOf = (row: number, column: number): Place | undefined => {
+    const place = { row: sheet.rows.placeOf(row) ?? -1, column: sheet.columns.placeOf(column) ?? -1 }
+    return contains(area, place) ? place : undefined
+  }
+  const inFile = book.fileSheet(sheet)
+  for (const { range, target } of inFile?.hyperlinks.toReversed() ?? []) {
+    const link = linkNow(book, sheet, target)
+    for (let row = range.startRow; row <= Math.min(range.endRow, inFile!.record.rowCount); row++) {
+      for (let column = range.startColumn; column <= Math.min(range.endColumn, inFile!.record.columnCount); column++) {
+        const place = placeOf(row, column)
+        if (place) links.set(placeKey(place), link)
+      }
+    }
+  }
+  for (const { row, column, value } of sheet.cells) {
+    const place = value.link === undefined ? undefined : placeOf(row, column)
+    if (place && value.link) links.set(placeKey(place), value.link)
+    else if (place) links.delete(placeKey(place))
+  }
+  return links
+}
+
+/** For a cell that gets another link, or none. */
+export function linkEdit(link: string | undefined, old: string | undefined): Pick<CellEdit, 'link'> {
+  return link === old ? {} : { link: link ?? null }
+}
+
+/** `placeAfter` answers undefined for a note that goes with its cell. */
+export function withMovedNotes(book: Book, workbook: Workbook, sheet: Sheet, placeAfter: (place: Place) => Place | undefined): Workbook {
+  const notes = book.feature(sheet, 'notes')
+  const moved = notes.flatMap((note): Note[] => {
+    const place = placeAfter(note)
+    return place === undefined ? [] : [place.row === note.row && place.column === note.column ? note : { ...note, ...place }]
+  })
+  const areSame = moved.length === notes.length && moved.every((note, at) => note === notes[at])
+  return areSame ? workbook : withFeature(workbook, sheet.id, 'notes', moved)
+}
