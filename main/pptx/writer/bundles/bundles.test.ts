@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { deckProblems } from '../../../../test/fakes/deck-problems'
 import { pptxBytes, shapeXml, type TestDeck } from '../../../../test/fakes/pptx'
-import type { OpenedDeck } from '../../model'
+import type { OpenedDeck, PackageArchive } from '../../model'
 import { openPptx, reparseDeck } from '../../reader'
 import { addSlideComment } from '../comments'
 import { addPicture } from '../new-elements/pictures'
@@ -102,6 +102,22 @@ test('a slide without its own layout takes that of its name, of its neighbour, o
   expect([choose('B'), choose('C', 'ppt/slides/slide1.xml'), choose()]).toEqual(
     [2, 1, 1].map(number => `ppt/slideLayouts/slideLayout${number}.xml`),
   )
+})
+
+test('an embedded object is called what it is where its extension stands for macros', async () => {
+  const types = '[Content_Types].xml'
+  const packageWith = async (bin: string): Promise<PackageArchive> => {
+    const { archive } = await deckOf({ slides: [''] })
+    archive.writeText(types, archive.readText(types)!.replace('<Default ', `<Default Extension="bin" ContentType="${bin}"/><Default `))
+    return archive
+  }
+  const source = await packageWith('object')
+  source.entries.set('ppt/embeddings/oleObject1.bin', new Uint8Array([1]))
+  const bundle: PartBundle = { parts: {}, contentTypes: {} }
+  collectPart(source, 'ppt/embeddings/oleObject1.bin', bundle)
+  const target = await packageWith('macros')
+  importClipboardParts(target, bundle)
+  expect(target.readText(types)).toContain('<Override PartName="/ppt/embeddings/oleObject1.bin" ContentType="object"/>')
 })
 
 test('the clipboard writes a part again only where another one has its name', async () => {

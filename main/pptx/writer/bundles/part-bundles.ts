@@ -62,6 +62,8 @@ export function writeParts(
     const extension = extensionOf(path)
     const general = contentTypes[extension]
     declareTypes(archive, type ? { [target]: type } : {}, general ? { [extension]: general } : {})
+    // Here the extension may stand for something else: "bin" for macros, and there for embedded objects.
+    if (!type && general && contentTypeOf(archive, target)?.type !== general) declareTypes(archive, { [target]: general })
     const rels = textIn(parts, relsPathFor(path))
     if (rels === undefined) continue
     const relationships = parseRelationships(rels).map(relationship => retargeted(relationship, path, target, written))
