@@ -57,7 +57,7 @@ export { addImageMediaAndRel, addPicture, pictureXml } from './new-elements/pict
 export { LINE_KINDS, addElement, type AddElementOptions, type BodyPrSpec } from './new-elements/shapes'
 export { addSmartArt } from './new-elements/smartart'
 export { newGuid } from './guid'
-export { getSlideNotes, setSlideNotes } from './notes'
+export { copySlideNotes, getSlideNotes, setSlideNotes } from './notes'
 export { patchedElementXml } from './patched-element'
 export { nextSlidePath, readSlideEntries, registerSlide, unregisterLostSlides, unregisterSlide, withoutSlideRefs } from './presentation'
 export { addNumberedPart, addRelationship, dropRelationships, relatePart } from './parts'

@@ -13,9 +13,17 @@ import {
   withoutElements,
   type TextPiece,
 } from '../../office-graphics/markup'
-import { THEME_CONTENT_TYPE, relationshipKind, resolveRelTarget } from '../../office-graphics/package'
+import {
+  THEME_CONTENT_TYPE,
+  newRelationshipsPart,
+  parseRelationships,
+  relationshipKind,
+  relsPathFor,
+  resolveRelTarget,
+} from '../../office-graphics/package'
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
+import { retargeted } from './bundles/part-bundles'
 import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
 import { COLOUR_MAP, slidePartXml } from './slides/new-slides'
@@ -56,6 +64,18 @@ export function notesPathForSlide(archive: PackageArchive, slidePath: string): s
   const notes = [...archive.readRels(slidePath).values()].find(({ type }) => relationshipKind(type) === 'notesSlide')
   const path = notes && resolveRelTarget(slidePath, notes.target)
   return path !== undefined && archive.has(path) ? path : undefined
+}
+
+/** For a copy of the slide in the same presentation. */
+export function copySlideNotes(archive: PackageArchive, slidePath: string, copyPath: string): void {
+  const notes = notesPathForSlide(archive, slidePath)
+  if (notes === undefined) return
+  const type = presentationType('notesSlide')
+  const copy = addNumberedPart(archive, 'ppt/notesSlides/notesSlide', '.xml', archive.readBytes(notes)!, type)
+  const rels = parseRelationships(archive.readText(relsPathFor(notes)) ?? '')
+  const own = rels.map(relationship => retargeted(relationship, notes, copy, new Map([[slidePath, copyPath]])))
+  archive.writeText(relsPathFor(copy), newRelationshipsPart(own))
+  relatePart(archive, copyPath, 'notesSlide', copy)
 }
 
 function bodyOf(xml: string): { from: number; to: number; text: string } | undefined {

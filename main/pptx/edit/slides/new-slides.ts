@@ -6,6 +6,7 @@ import { listMasterParts, listSlideLayouts, parseSlideFromArchive } from '../../
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
+  copySlideNotes,
   defaultTextStyle,
   getSections,
   importSourceLayout,
@@ -28,7 +29,7 @@ import { applyEditParagraphs } from '../text/edited-paragraphs'
 import { keepPlaces } from './layouts'
 import { fitPastedSlide } from './slide-size'
 
-/** Behind the original. It shares all parts with it but the notes, until one of them is edited. */
+/** Behind the original. It has notes of its own, and shares all other parts with it until one of them is edited. */
 export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = false } = {}): Slide | null {
   const { deck, archive } = opened
   const source = deck.slides[index]
@@ -42,6 +43,7 @@ export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = 
       removeRelationships(rels, ({ type }) => relationshipKind(type) === 'notesSlide'),
     )
   }
+  if (!clearText) copySlideNotes(archive, source.path, path)
   const copy = insertSlide(opened, index, path)
   if (copy && clearText) clearTexts(opened, copy)
   return copy

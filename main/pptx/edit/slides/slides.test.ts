@@ -128,14 +128,19 @@ test('what changes on a copied slide stays as it was on the original', async () 
     { slides: [''] },
     { op: 'addChart', ...at(0), ...chart },
     { op: 'addComment', ...at(0), text: 'old', author: 'Ana' },
+    { op: 'setNotes', ...at(0), text: 'Slowly' },
     { op: 'duplicateSlide', ...at(0) },
   )
+  const notes = (): string[] => opened.deck.slides.map(({ path }) => getSlideNotes(opened.archive, path))
+  expect(notes()).toEqual(['Slowly', 'Slowly'])
   const chartOf = (index: number): ChartElement => opened.deck.slides[index]!.elements[0] as ChartElement
   await editDeck(
     opened,
     { op: 'setChart', ...at(1, chartOf(1).id), patch: { series: [{ name: '2024', values: [2] }] } },
     { op: 'addComment', ...at(1), text: 'new', author: 'Ana' },
+    { op: 'setNotes', ...at(1), text: 'Fast' },
   )
+  expect(notes()).toEqual(['Slowly', 'Fast'])
   expect([0, 1].map(index => chartOf(index).chart.series[0]!.name)).toEqual(['2023', '2024'])
   const comments = opened.deck.slides.map(({ path }) => getSlideComments(opened.archive, path).map(comment => comment.text))
   expect(comments).toEqual([['old'], ['old', 'new']])
