@@ -2,7 +2,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
-import { bitmapToRgba, drawPage, readUtf8, topObjects, withPdfDocument } from '../pdfium'
+import { bitmapToRgba, drawPage, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
@@ -122,6 +122,28 @@ test('what cannot be changed is left as it was and says why, and the rest is sav
     ],
     skippedImageEdits: [{ editIndex: 0, pageIndex: 0, reason: 'the picture is neither PNG nor JPEG', code: 'picture' }],
   })
+})
+
+test('what a page prints in an ink of its own keeps its colour when something else on it changes', async () => {
+  const ink = '/ColorSpace<</Ink[/Separation/Pale/DeviceRGB<</FunctionType 2/Domain[0 1]/C0[1 1 1]/C1[0.2 0.4 0.8]/N 1>>]>>'
+  const boxes = '/Ink cs 1 scn 60 600 50 50 re f /Ink CS 0.5 SCN 60 500 50 50 re S 0 1 1 0 k 60 400 50 50 re f '
+  const before = pdfBytes([boxes + text(60, 700, 'The tenant pays')], { resources: ink })
+  const { bytes } = await apply(before, { textEdits: [edit('The tenant pays', 'The owner pays')] })
+  const colors = (file: Uint8Array): string[] =>
+    inDocument(file, ({ doc }) => {
+      const page = pdfium.FPDF_LoadPage(doc, 0)
+      const read = (get: typeof pdfium.FPDFPageObj_GetFillColor, object: number): string =>
+        withAlloc(pdfium, 16, place => {
+          get(object, place, place + 4, place + 8, place + 12)
+          return pdfium.memory.HEAPU32.subarray(place >> 2, (place >> 2) + 3).join(' ')
+        })
+      return [0, 1, 2].map(at => {
+        const object = pdfium.FPDFPage_GetObject(page, at)
+        return at === 1 ? read(pdfium.FPDFPageObj_GetStrokeColor, object) : read(pdfium.FPDFPageObj_GetFillColor, object)
+      })
+    })
+  expect(colors(bytes)).toEqual(colors(before))
+  expect(colors(bytes)[0]).toBe('51 102 204')
 })
 
 test('pasted texts may have tabs and emoji: those become blanks, and a text with these alone is left out', async () => {

@@ -1,6 +1,7 @@
 import type { PdfEditSkip, PdfRefusal } from '../channels'
 import { refusalOf } from './edit-error'
-import { visitPages, writePageContent, type EditedPage, type OpenDocument } from './edited-pages'
+import { visitPages, type EditedPage, type OpenDocument } from './edited-pages'
+import { writePageContent } from './write-content'
 
 /** One by one, and each page is written once. What fails is passed over, and the answer says why. */
 export function applyEdits<Edit extends { pageIndex: number }>(

@@ -55,11 +55,6 @@ export function visitPages<Item extends { pageIndex: number }>(
   }
 }
 
-/** The page's drawing is written from its objects, once for all of its edits. */
-export function writePageContent({ pdfium, page, pageIndex }: EditedPage): void {
-  if (!pdfium.FPDFPage_GenerateContent(page)) throw new Error(`could not regenerate page ${pageIndex + 1}`)
-}
-
 export function removeObjects({ pdfium, page }: EditedPage, objects: readonly number[]): void {
   for (const object of objects) {
     if (!pdfium.FPDFPage_RemoveObject(page, object)) throw new Error('FPDFPage_RemoveObject failed')

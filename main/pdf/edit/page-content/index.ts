@@ -6,8 +6,8 @@ export {
   removeObjects,
   transformObject,
   visitPages,
-  writePageContent,
   type EditedPage,
   type OpenDocument,
   type PdfVerifyFailure,
 } from './edited-pages'
+export { writePageContent } from './write-content'
