@@ -65,8 +65,11 @@ const ID_RANGE = 1_000_000_000
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, sections, settings, headers } = saved
   const elements = new SourceElements(document, settled, [...blocks, ...Object.values(saved.stories ?? {}).flatMap(story => story ?? [])])
-  const final = withSectionEnds(blocks, elements)
-  const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
+  const final = withSplitParagraphs(blocks, withSectionEnds(blocks, elements), elements)
+  const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => {
+    const written = story?.map(block => finalBlock(block, elements))
+    return [key, story && withSplitParagraphs(story, written!, elements)]
+  })
   return saveDocx(document, final, {
     stories: Object.fromEntries(stories),
     headerReferences: headerReferences(document, saved),
@@ -99,6 +102,24 @@ function withSectionEnds(blocks: readonly SavedBlock[], elements: SourceElements
       return { ...final, block: { ...final.block, rawPPr }, section: block.sectionEnd }
     })
     .toReversed()
+}
+
+/** What was one paragraph of a content control is in it with all of its parts. What is filled in has its control in the line. */
+function withSplitParagraphs(blocks: readonly SavedBlock[], final: readonly FinalBlock[], elements: SourceElements): FinalBlock[] {
+  const sourceOf = (block: SavedBlock | undefined): Source | undefined => (block && 'source' in block ? block.source : undefined)
+  const heirs = new Set<number>()
+  const follow = (at: number, neighbour: number): void => {
+    const [block, source] = [blocks[at]!, sourceOf(blocks[at])]
+    if (source === undefined || source.includes('/')) return
+    if (!('isCopy' in block) || (heirs.has(neighbour) && sourceOf(blocks[neighbour]) === source)) heirs.add(at)
+  }
+  for (const at of blocks.keys()) follow(at, at - 1)
+  for (const at of Array.from(blocks.keys()).toReversed()) follow(at, at + 1)
+  return final.map((block, at) => {
+    if (block.kind !== 'generated' || !('isCopy' in blocks[at]!) || !heirs.has(at)) return block
+    const old = elements.block(sourceOf(blocks[at])!)
+    return old.sdtShell && !inlineControlOf(old) ? { ...block, splitFrom: old.docxIndex } : block
+  })
 }
 
 /** The name of the section that ends with this block, if one does. */

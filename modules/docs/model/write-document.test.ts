@@ -270,7 +270,7 @@ test('columns and merged cells are written as the format wants them', async () =
   ])
 })
 
-test('a content control that loses its start or its end goes, and leaves its text', async () => {
+test('a content control stays around what is left of its paragraphs, and around what they are split into', async () => {
   const remove =
     (count: number): Command =>
     (state, dispatch) => {
@@ -284,8 +284,16 @@ test('a content control that loses its start or its end goes, and leaves its tex
     }
   const body = control(p('a') + p('b') + p('c')) + p('@')
   expect(await edited(body, type('x'))).toBe(control(p('a') + p('b') + p('c')) + p('x@'))
-  expect(await edited(body, remove(1))).toBe(p('b') + p('c') + p('@'))
+  expect(await edited(body, remove(1))).toBe(control(p('b') + p('c')) + p('@'))
   expect(await edited(body, remove(3))).toBe(p('@'))
+  for (const [before, after] of [
+    [p('a@b'), p('a') + p('@b')],
+    [p('a@b') + p('c'), p('a') + p('@b') + p('c')],
+    [p('a') + p('b@c'), p('a') + p('b') + p('@c')],
+    [p('a') + p('@'), p('a') + '<w:p></w:p>' + p('@')],
+  ] as const) {
+    expect(await edited(control(before), newParagraph)).toBe(control(after))
+  }
 })
 
 test('a link in a table needs no relationship', async () => {

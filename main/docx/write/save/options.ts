@@ -29,7 +29,8 @@ export type FinalBlock = {
   changedChart?: ChangedChart
 } & (
   | { kind: 'original'; docxIndex: number }
-  | { kind: 'generated'; block: ParagraphBlock }
+  /** A new paragraph may have been split off from its neighbour, the element `splitFrom`. */
+  | { kind: 'generated'; block: ParagraphBlock; splitFrom?: number }
   /** One or more elements of the body; `replaceImage` takes the place of the first picture in them. */
   | { kind: 'xml'; xml: string; docxIndex?: number; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
   /** With the pictures and outside addresses in its cells. */

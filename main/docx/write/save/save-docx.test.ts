@@ -180,15 +180,18 @@ test('a bookmark that loses its end ends with its paragraph', async () => {
   }
 })
 
-test('a content control around several paragraphs stays whole or goes', async () => {
+test('a content control around several paragraphs stays around what is left of them', async () => {
   const control = (content: string): string => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
   const [a, b, c] = ['a', 'b', 'c'].map(p) as [string, string, string]
   const rows: [body: string, kept: number[], expected: string][] = [
     [control(a + b + c), [0, 2], control(a + c)],
-    [control(a + b + c), [1, 2], b + c],
-    [control(a + b + c), [0, 1], a + b],
+    [control(a + b + c), [1, 2], control(b + c)],
+    [control(a + b + c), [0, 1], control(a + b)],
     [control(a + b), [1, 0], b + a],
-    [control(a + control(b) + c), [0, 2], a + c],
+    [control(a + control(b) + c), [0, 2], control(a + c)],
+    [control(a + control(b + c)), [0, 1], control(a + control(b))],
+    [control(control(a + b) + c), [1, 2], control(control(b) + c)],
+    [control(a + b) + c, [2], c],
   ]
   for (const [body, kept, expected] of rows) {
     const { main } = await save(body, {}, {}, blocks => kept.map(index => blocks[index]!))
