@@ -7,7 +7,7 @@ import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { liveText } from '../model/live-text'
-import { wordChanges } from '../model/word-changes'
+import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
 

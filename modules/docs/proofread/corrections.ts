@@ -2,7 +2,7 @@
 
 import { loosely } from '../../../common'
 import { PIECE } from '../model/live-text'
-import { wordChanges, type WordChange } from '../model/word-changes'
+import { wordChanges, type WordChange } from '../records/word-changes'
 
 export interface GivenParagraph {
   number: number

@@ -3,6 +3,7 @@
 
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
+import { wordChanges } from './word-changes'
 
 export interface Bookmark {
   name: string
@@ -20,11 +21,28 @@ export function unitText(runs: readonly DocRun[]): string {
     .join('')
 }
 
-/** Where the same words are after the text around them, or they themselves, have changed. */
+/**
+ * Where the same words are after the text around them, or they themselves, have changed. What is written right before them is none of
+ * them, except at the start of the paragraph.
+ */
 export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['piece']>, after: string): [from: number, to: number] {
-  const { head } = commonEnds(before, after)
-  const moved = (at: number): number => (at <= head ? at : Math.max(head, at + after.length - before.length))
-  return [moved(from), moved(to)]
+  const changes = wordChanges(before, after)
+  const moved = (at: number, isStart: boolean): number => {
+    let grown = 0
+    for (const change of changes) {
+      const growth = change.text.length - (change.to - change.from)
+      if (at < change.from || (at === change.from && !(isStart && change.to === at))) break
+      if (at < change.to) {
+        // Within a word that was changed itself.
+        const { head } = commonEnds(before.slice(change.from, change.to), change.text)
+        const inside = at - change.from
+        return change.from + grown + (inside <= head ? inside : Math.max(head, inside + growth))
+      }
+      grown += growth
+    }
+    return at + grown
+  }
+  return [moved(from, from > 0 && from < to), moved(to, false)]
 }
 
 export const NO_BOOKMARKS: readonly Bookmark[] = []

@@ -208,6 +208,21 @@ test('a bookmark encloses the selected words, also after the text before them wa
   expect(enclosed!.replaceAll(/<[^<>]*>/g, '')).toBe('limits')
 })
 
+test('a bookmark stays around its words when the text before and behind them changes between two saves', async () => {
+  const start = '<w:bookmarkStart w:id="1" w:name="_Ref1"/>'
+  const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const file = await openFile(
+    await docxBytes(`<w:p>${words('The ')}${start}${words('rent')}<w:bookmarkEnd w:id="1"/>${words(' is due')}</w:p>`),
+  )
+  const type =
+    (text: string): Command =>
+    (state, dispatch) => (dispatch?.(state.tr.insertText(text)), true)
+  file.run(behind('The '), type('whole '), behind('is due'), type(' every month'))
+  const { xml } = await file.reopened()
+  const marked = xml.replaceAll(/<w:bookmarkStart[^<>]*>/g, '[').replaceAll(/<w:bookmarkEnd[^<>]*>/g, ']')
+  expect(marked.replaceAll(/<[^<>]*>/g, '')).toBe('The whole [rent] is due every month')
+})
+
 test('a bookmark of the file stays around its words, wherever it begins and ends', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
   const [the, rent, is] = ['The', 'rent', 'is'].map(text => `<w:r><w:t>${text}</w:t></w:r>`) as [string, string, string]

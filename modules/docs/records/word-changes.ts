@@ -1,6 +1,6 @@
 // What differs between two wordings, word by word, so that a change touches nothing else: neither its look nor the reader's time.
 
-import { commonEnds } from '../records/common-ends'
+import { commonEnds } from './common-ends'
 
 export interface WordChange {
   /** In the old wording. */
