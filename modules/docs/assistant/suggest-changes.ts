@@ -5,6 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
+import { wordsInPlace } from '../editing/words-in-place'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { liveText } from '../model/live-text'
 import { wordChanges } from '../records/word-changes'
@@ -175,8 +176,9 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now }:
   }
   for (const { from, to, text: words } of changes.toReversed()) {
     const range = rangeOf(start + from, start + to)
-    if (words) tr.insertText(words, at + range.from, at + range.to)
-    else tr.delete(at + range.from, at + range.to)
+    const place = { from: at + range.from, to: at + range.to }
+    if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
+    else tr.delete(place.from, place.to)
   }
   return undefined
 }

@@ -5,7 +5,7 @@ import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
-import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { openLink } from '../../shared'
 import { ListNumbers } from '../layout/numbers/list-numbers'
 import { documentLook } from '../look/document-look'
@@ -15,7 +15,7 @@ import { clipboardPlugin } from './clipboard/clipboard'
 import { copiedText, plainText } from './clipboard/copied-text'
 import { addComment, answerComment, commentsOf, deleteComment, initialsOf, withoutComments } from './comments'
 import { emptyLines } from './empty-lines'
-import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
+import { find, findPlugin, findState, matchesIn, replaceAllFound, replaceFound } from './find'
 import { KEY_BINDINGS } from './input/key-bindings'
 import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesideBlock } from './input/keys'
 import { navigation } from './input/navigation'
@@ -25,6 +25,7 @@ import { Lists, changeLevel, listsPlugin } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { addRow, insertTable, moveColumnLine } from './tables'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
+import { recorded } from './tracking/tracked-changes'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 
 const { shown, look, state } = await testDocument()
@@ -277,6 +278,25 @@ test('words are found across formats, and all replaced at once', () => {
   const found = after(start, toggleText('bold', look), find({ text: 'a', matchCase: false, wholeWords: false }))
   expect(findState(found)).toMatchObject({ current: 1, matches: { length: 3 } })
   expect(shownText({ doc: after(found, replaceAllFound('$&')).doc })).toBe('$& b $&\n$&')
+})
+
+test('words that are replaced keep their link and their comment, also while changes are tracked', () => {
+  const comments = { stored: [], author: () => CHANGE }
+  const start = after(state('the |Landlord| pays', [findPlugin()]), setLink('https://a.example/'), addComment('Who?', comments))
+  const found = after(start, find({ text: 'landlord', matchCase: false, wholeWords: false }))
+  const marked = ({ doc }: EditorState): string[] => {
+    const words: string[] = []
+    doc.descendants(({ text, marks }) => {
+      const names = marks.map(({ type }) => type.name)
+      if (names.includes('link') && names.includes('comment') && !names.includes('deleted')) words.push(text!)
+    })
+    return words
+  }
+  for (const replace of [replaceFound('Lessor'), replaceAllFound('Lessor')]) {
+    expect(marked(after(found, replace))).toEqual(['Lessor'])
+    const suggest: Command = (now, dispatch) => replace(now, tr => dispatch!(recorded(tr, now, CHANGE)))
+    expect(marked(after(found, suggest))).toEqual(['Lessor'])
+  }
 })
 
 test('deleted words are neither found nor replaced', () => {

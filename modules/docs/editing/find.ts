@@ -12,6 +12,7 @@ import { liveText } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
 import { editMany } from './many-edits'
 import { alreadyRecorded } from './tracking/tracked-changes'
+import { wordsInPlace } from './words-in-place'
 
 export interface FindState {
   query: FindQuery | undefined
@@ -101,7 +102,8 @@ export function replaceFound(replacement: string): Command {
     const match = matches[current]
     if (!match) return findNext(1)(state, dispatch, view)
     if (dispatch) {
-      dispatch(state.tr.insertText(replacement, match.from, match.to).scrollIntoView())
+      const text = replacement ? wordsInPlace(state.doc, match, replacement) : Fragment.empty
+      dispatch(state.tr.replaceWith(match.from, match.to, text).scrollIntoView())
       if (view) findNext(1)(view.state, dispatch, view)
     }
     return true
@@ -113,11 +115,10 @@ export function replaceAllFound(replacement: string): Command {
   return (state, dispatch) => {
     const { matches, current } = findState(state)
     if (matches.length === 0) return false
-    const { tr, schema } = state
-    editMany(tr, matches, (part, { from, to }, start) => {
-      const [first, last] = [part.doc.resolve(from - start), part.doc.resolve(to - start)]
-      const text = replacement ? schema.text(replacement, first.marksAcross(last)) : Fragment.empty
-      part.replaceWith(first.pos, last.pos, text)
+    const { tr } = state
+    editMany(tr, matches, (part, match, start) => {
+      const [from, to] = [match.from - start, match.to - start]
+      part.replaceWith(from, to, replacement ? wordsInPlace(part.doc, { from, to }, replacement) : Fragment.empty)
     })
     // Behind what takes the place of the selected one.
     if (current >= 0) tr.setSelection(Selection.near(tr.selection.$to, -1))

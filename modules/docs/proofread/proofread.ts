@@ -8,6 +8,7 @@ import type { DocsEditor } from '../editing/editor'
 import { liveText } from '../model/live-text'
 import { changesFor, givenPart, partsOf, proofreadingInstructions, readCorrections, type Correction } from './corrections'
 import { placeOfReading, readFrom } from '../editing/reading-place'
+import { wordsInPlace } from '../editing/words-in-place'
 
 export interface Proofreading {
   api: Pick<DocsApi, 'streamAnswer' | 'cancelAnswer' | 'answerTakePieces'>
@@ -114,7 +115,7 @@ function suggest(
       missed++
       continue
     }
-    if (text) tr.insertText(text, from, to)
+    if (text) tr.replaceWith(from, to, wordsInPlace(tr.doc, { from, to }, text))
     else tr.delete(from, to)
     before = from
     made++

@@ -1,0 +1,16 @@
+// Words that take the place of others keep their look, their link and what was said of them. What is typed at the end of these would
+// leave them, and a comment without words is deleted.
+
+import type { Node } from 'prosemirror-model'
+import { commentIdsOf } from '../model/comment-ranges'
+
+/** The text that takes the place of what begins and ends there, in one paragraph. */
+export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number }, text: string): Node {
+  const { schema } = doc.type
+  if (from === to) return schema.text(text, doc.resolve(from).marks())
+  const comments = new Set<string>()
+  doc.nodesBetween(from, to, node => commentIdsOf(node).forEach(id => comments.add(id)))
+  const marks = doc.nodeAt(from)!.marks.filter(({ type }) => type !== schema.marks.comment)
+  const comment = comments.size > 0 ? [schema.mark('comment', { ids: [...comments].toSorted() })] : []
+  return schema.text(text, [...marks, ...comment])
+}
