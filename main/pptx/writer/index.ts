@@ -49,7 +49,7 @@ export {
   type SlideLinkEntry,
 } from './links'
 export { addRawElement, appendRawElements, insertRawElements, materializeSlide } from './materialize'
-export { deleteElement } from './new-elements/delete-element'
+export { cNvPrIdsInXml, deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
 export { addMedia, addModel3d } from './new-elements/media'
 export { MEDIA_MIME } from './new-elements/media-parts'

@@ -161,6 +161,13 @@ test('connectors follow what they are glued to, turned ones too', async () => {
   expect(lost.refusal).toBe('op "setConnectorEndpoints": start.targetId "e_9" does not resolve on this slide (null detaches explicitly).')
 })
 
+test('a line lets go of a shape that is deleted, and holds on to no later one', async () => {
+  const shapes = [2, 3].map(id => shapeXml({ id })).join('')
+  const glue = '<a:stCxn id="2" idx="0"/><a:endCxn id="3" idx="1"/>'
+  const edited = await editDeck({ slides: [connectorXml(4, [0, 0, 10, 10], { glue }) + shapes] }, { op: 'deleteElement', ...to('e_3') })
+  expect(edited.shapes()).toContain('<a:stCxn id="2" idx="0"/></p:cNvCxnSpPr>')
+})
+
 test('a connector that bends leaves shapes straight, and holds on to the places that all programs count alike', async () => {
   const size = 1_000_000
   const [above, behind] = [boxed(2, [0, 0, size, size]), boxed(3, [0, 0, size, size])]

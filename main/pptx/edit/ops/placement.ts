@@ -3,7 +3,7 @@
 import type { ConnectionRef, Slide, SlideElement } from '../../model'
 import * as writer from '../../writer'
 import { elementSpid, isConnectorXml, matchesElementRef } from '../../writer'
-import { withConnections } from '../elements/connections'
+import { freeConnectors, withConnections } from '../elements/connections'
 import { withEnds, type LineEnd, type Point } from '../elements/connector-routes'
 import { editElement } from '../elements/edit-element'
 import { canBeGrouped, groupElements as makeGroup, insideGroup, ungroupElement as dissolveGroup } from '../elements/groups'
@@ -20,6 +20,7 @@ export const deleteElement: Operation = (op, ctx) => {
   const { slide, el } = resolveElement(ctx, op, { allowPart: true })
   return () => {
     ensure(op, writer.deleteElement(ctx.opened, slide, el.id), `element "${el.id}" could not be removed.`)
+    freeConnectors(ctx.opened, slide, writer.cNvPrIdsInXml(el.anchor.originalXml))
     return { before: { type: el.type } }
   }
 }
