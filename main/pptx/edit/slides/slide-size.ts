@@ -26,7 +26,8 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
   if ((cx === from.cx && cy === from.cy) || !hasTag(presentation, 'p:sldSz')) return false
   archive.writeText(
     PRESENTATION_PATH,
-    editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy })),
+    // It may have been called a sheet of paper.
+    editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy, type: null })),
   )
   deck.size = { cx, cy }
   const source = { size: from, textStyle: sizesOf(defaultTextStyle(presentation)) }

@@ -299,6 +299,8 @@ test('a page of another size takes everything along, masters too, and whoever sh
     `<p:oleObj>${pictureXml(6, '').replace('<p:blipFill/>', '<p:blipFill><a:blip r:embed="rId1"/></p:blipFill>')}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`
   const shapes = shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200)) + pictureXml(4, page) + object
   const opened = await openPptx(await pptxBytes({ slides: [shapes], layout }))
+  const presentation = (): string => opened.archive.readText('ppt/presentation.xml')!
+  opened.archive.writeText('ppt/presentation.xml', presentation().replace('<p:sldSz', '<p:sldSz type="A4"'))
   const part = parseSlideFromArchive(opened.archive, LAYOUT)!
   const ops = [{ op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }]
   expect(runTxn(opened, { ops, parts: [[LAYOUT, part]], now: new Date(0) }).records![0]!.before).toEqual({ cx: 12_192_000, cy: 6_858_000 })
@@ -311,6 +313,7 @@ test('a page of another size takes everything along, masters too, and whoever sh
     // So does what is shown by a picture, such as a logo from another program.
     { x: 500, y: 25, cx: 100, cy: 50 },
   ])
+  expect(presentation()).toContain('<p:sldSz cx="6096000" cy="6858000"/>')
   expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
 })
 
