@@ -14,7 +14,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange, type Selection } from '../model/selection'
+import { areaOf, cellCount, containsArea, isWholeColumns, isWholeRows, lastRange, type Selection } from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
@@ -102,7 +102,7 @@ export async function copyCells(
     }),
   )
   const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
-  const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
+  const merges = isWhole ? book.feature(sheet, 'merges').filter(one => containsArea(area, one)) : []
   const text = lines.join('\n')
   const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
   const widthsPx = across.map(column => columns.sizeOf(column))

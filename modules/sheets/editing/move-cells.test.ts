@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
+import { toRef } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
@@ -34,6 +35,19 @@ test('names and lists of allowed values go on reading cells that were moved to a
   expect(readBy(editor)).toEqual(moved)
   await saveSheetsEditor(editor)
   expect(readBy(await openSheetsEditor(desk, path))).toEqual(moved)
+})
+
+test('merged cells go along as a whole, or stay', async () => {
+  const cells =
+    '<sheetData><row r="1"><c r="A1"><v>1</v></c></row></sheetData><mergeCells><mergeCell ref="A1:C1"/><mergeCell ref="C2:C3"/></mergeCells>'
+  const path = desk.file('merged.xlsx', await buildXlsx({ sheets: { A: cells } }))
+  const editor = await openSheetsEditor(desk, path)
+  const area = areaOf({ row: 0, column: 2 }, { row: 8, column: 2 })
+  const merged = ({ book, sheet }: SheetsEditor): string[] => book.feature(sheet, 'merges').map(one => toRef(one))
+  await moveCells(editor, { sheetId: editor.sheet.id, area }, { row: 1, column: 0 }, { isCopying: false, isInserting: false })
+  expect(merged(editor)).toEqual(['A1:C1', 'A3:A4'])
+  await saveSheetsEditor(editor)
+  expect(merged(await openSheetsEditor(desk, path))).toEqual(['A1:C1', 'A3:A4'])
 })
 
 test('nothing is moved over locked cells', async () => {

@@ -124,9 +124,10 @@ function withNotesOf(book: Book, workbook: Workbook, { source, from, target, row
   return withFeature(kept, target.id, 'notes', [...others, ...added])
 }
 
+/** Merged cells that reach beyond what is moved, as beside a whole column, stay. */
 function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move, isCopying: boolean): Workbook {
   const { source, from, target, rows, columns } = move
-  const inside = book.feature(source, 'merges').filter(area => overlaps(area, from))
+  const inside = book.feature(source, 'merges').filter(area => containsArea(from, area))
   const [old, next] = [book.feature(target, 'merges'), movedArea(from, rows, columns)]
   const kept = (areas: readonly CellArea[]): CellArea[] => (isCopying ? [...areas] : areas.filter(area => !inside.includes(area)))
   if (inside.length === 0 && !old.some(area => overlaps(area, next))) return workbook
