@@ -175,6 +175,52 @@ test('texts that are too long for the name of a column make tables and pivot tab
   expect(await csvText(book, pivot)).toContain(`${long}2,`)
 })
 
+test('columns of a table are called as its header says, also in formulas, and each in its own way', async () => {
+  const text = (place: string, words: string): string => `<c r="${place}" t="inlineStr"><is><t>${words}</t></is></c>`
+  const row = (at: number): string =>
+    `<row r="${at}">${['A', 'B', 'C', 'D'].map(column => `<c r="${column}${at}"><v>${at}</v></c>`).join('')}</row>`
+  const header = `<row r="1">${['Client', 'Amount', 'Tax', 'Paid'].map((name, at) => text(`${'ABCD'[at]}1`, name)).join('')}</row>`
+  const formulas = [
+    'SUM(Fees[Amount])',
+    'SUM(Fees[[Client]:[Amount]])',
+    'SUM(fees[[#Data],[Tax]])+LEN("Fees[Tax]")',
+    'SUM(Rates)',
+    'SUM(Fees[Paid])',
+  ]
+  const sums = formulas.map((formula, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>${formula}</f></c></row>`).join('')
+  const columns = ['Client', 'Amount', 'Tax', 'Paid'].map((name, at) => `<tableColumn id="${at + 1}" name="${name}"/>`).join('')
+  const path = desk.file(
+    'header.xlsx',
+    await buildXlsx({
+      sheets: { Data: `<sheetData>${header}${row(2)}${row(3)}</sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`, Sums: sums },
+      workbook: '<definedNames><definedName name="Rates">Fees[Tax]</definedName></definedNames>',
+      parts: {
+        'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+        'xl/tables/table1.xml': `<table id="1" name="Fees" displayName="Fees" ref="A1:D3"><tableColumns>${columns}</tableColumns></table>`,
+      },
+    }),
+  )
+  const editor = await openSheetsEditor(desk, path)
+  const headers = ['Client', 'Amount [€]', 'client', null].map((value, column) => ({ row: 0, column, content: { value } }))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, headers))
+  await saveSheetsEditor(editor)
+  const { book } = await openSheetsEditor(desk, path)
+  const [data, other] = book.workbook.sheets as [Sheet, Sheet]
+  expect(book.feature(data, 'tables')[0]!.columns).toEqual(['Client', 'Amount [€]', 'client2', 'Column1'])
+  expect(await csvText(book, data)).toMatch(/^Client,Amount \[€\],client2,Column1\n/)
+  expect(await csvText(book, other)).toBe('5\n10\n14\n5\n5\n')
+  const written: (string | undefined)[] = []
+  const inSums = { startRow: 0, endRow: 4, startColumn: 0, endColumn: 0 }
+  for await (const { cells } of readRows(book, other, inSums)) written.push(...cells.map(({ cell }) => cell.formula?.text))
+  expect(written).toEqual([
+    "SUM(Fees[[Amount '[€']]])",
+    "SUM(Fees[[Client]:[Amount '[€']]])",
+    'SUM(fees[[#Data],[client2]])+LEN("Fees[Tax]")',
+    'SUM(Rates)',
+    'SUM(Fees[Column1])',
+  ])
+})
+
 test('a table is named as a whole in formulas, without the brackets of files', async () => {
   const editor = await openSheetsEditor(desk, desk.file('whole.xlsx', await startBook()))
   await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')

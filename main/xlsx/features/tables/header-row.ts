@@ -29,16 +29,38 @@ export async function settleHeaderRow(
   asked: readonly string[],
   shortDate?: string,
 ): Promise<string[]> {
-  const cells = (await readStoredCells(editor, worksheetPath, { ...area, endRow: area.startRow }))[0] ?? []
-  const shownText = await numberReader(editor, cells, shortDate)
-  const texts = asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, MAX_LENGTH))
-  const names = withNewNames(texts)
+  const cells = await headerCells(editor, worksheetPath, area)
+  const names = withNewNames(await textsOf(editor, cells, asked, shortDate), asked)
   const changed = names.flatMap((text, index) => {
     const cell = cells[index]
     return cell?.isText && cell.value === text ? [] : [{ row: area.startRow, column: area.startColumn + index, value: text }]
   })
   await editor.change(worksheetPath, xml => writeCellValues(xml, changed))
   return names
+}
+
+/** What the header shows now, empty cells and doubles included. */
+export async function shownHeaders(
+  editor: PackageEditor,
+  worksheetPath: string,
+  area: CellArea,
+  asked: readonly string[],
+): Promise<string[]> {
+  return textsOf(editor, await headerCells(editor, worksheetPath, area), asked)
+}
+
+async function headerCells(editor: PackageEditor, worksheetPath: string, area: CellArea): Promise<readonly (StoredCell | null)[]> {
+  return (await readStoredCells(editor, worksheetPath, { ...area, endRow: area.startRow }))[0] ?? []
+}
+
+async function textsOf(
+  editor: PackageEditor,
+  cells: readonly (StoredCell | null)[],
+  asked: readonly string[],
+  shortDate?: string,
+): Promise<string[]> {
+  const shownText = await numberReader(editor, cells, shortDate)
+  return asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, MAX_LENGTH))
 }
 
 type ShownText = (cell: StoredCell, value: number, asked: string) => string
@@ -51,14 +73,19 @@ function textOf(cell: StoredCell | null, asked: string, shownText: ShownText): s
   return typeof value === 'number' ? shownText(cell, value, asked) : formatValue(value)
 }
 
-function withNewNames(texts: readonly string[]): string[] {
-  const taken = new Set(texts.map(text => text.toLowerCase()))
-  let number = 0
-  return texts.map(text => {
-    if (text.trim() !== '') return text
-    do number++
-    while (taken.has(`column${number}`))
-    return `Column${number}`
+/** Each gets one of its own. Those that are as they were keep theirs, and blanks around a name do not tell it from another. */
+function withNewNames(texts: readonly string[], asked: readonly string[]): string[] {
+  const keyOf = (text: string): string => text.trim().toLowerCase()
+  const taken = new Set(texts.filter((text, index) => text === asked[index]).map(keyOf))
+  const freeName = (word: string, number: number): string => {
+    const name = word.slice(0, MAX_LENGTH - String(number).length) + String(number)
+    return taken.has(keyOf(name)) ? freeName(word, number + 1) : name
+  }
+  return texts.map((text, index) => {
+    if (text === asked[index] && keyOf(text) !== '') return text
+    const name = keyOf(text) === '' ? freeName('Column', 1) : taken.has(keyOf(text)) ? freeName(text, 2) : text
+    taken.add(keyOf(name))
+    return name
   })
 }
 

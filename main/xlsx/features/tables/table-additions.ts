@@ -39,7 +39,6 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
       throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`, { code: 'name-taken', about: name })
     await refuseOverlaps(editor, addition)
     const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames, shortDate)
-    refuseDoubles(name, columns)
     const path = editor.allocatePartPath('xl/tables/table', '.xml')
     editor.add(path, tablePartXml(++lastId, addition, columns))
     await editor.addContentTypes({ [path]: CONTENT_TYPE })
@@ -113,16 +112,6 @@ function overlapsRef(area: CellArea, ref: string | undefined): boolean {
   const other = parseA1Area(ref)
   if (!other) throw new TableAddError(`Unsupported range reference "${ref}" in the workbook.`)
   return overlaps(area, other)
-}
-
-/** Blanks around a name do not tell it from another. */
-function refuseDoubles(table: string, columns: readonly string[]): void {
-  const seen = new Set<string>()
-  for (const column of columns) {
-    const key = column.trim().toLowerCase()
-    if (seen.has(key)) throw new TableAddError(`Table "${table}" has duplicate column name "${column}".`)
-    seen.add(key)
-  }
 }
 
 function tablePartXml(id: number, { name, area, style = DEFAULT_STYLE, bandedRows }: TableAddition, columns: readonly string[]): string {

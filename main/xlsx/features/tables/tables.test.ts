@@ -102,7 +102,6 @@ test('a table that readers would not accept, or that stands in the way, is refus
     [[table('A1:A2', ['x'], { name: 'Q1' })], '"Q1" is not a valid table name.'],
     [[table('A1:A1', ['x'])], 'Table "Sales" needs a header row plus at least one data row.'],
     [[table('A1:B2', ['x'])], 'Table "Sales" spans 2 columns but has 1 column names.'],
-    [[table('A1:B2', ['x', 'y'])], 'Table "Sales" has duplicate column name " X".'],
     [[table('A1:A2', ['x'], { name: 'old' })], 'Table name "old" is already taken in this workbook.'],
     [[table('A1:A2', ['x']), table('B1:B2', ['x'], { name: 'SALES' })], 'Table name "SALES" is already taken in this workbook.'],
     [[table('A1:A2', ['x'], { name: 'Rates' })], 'Table name "Rates" collides with a defined name in the workbook.'],

@@ -14,7 +14,7 @@ import {
   type PackagePlan,
 } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
-import { WORKBOOK_FEATURES } from '../../features'
+import { WORKBOOK_FEATURES, planTableHeaders } from '../../features'
 import { forgetLostTexts } from './lost-texts'
 import { mendTexts } from './mend-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
@@ -56,6 +56,9 @@ export async function writeWorkbook({
   }
   const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
   if (isForUser) {
+    const headers = await planTableHeaders(workbookSource(archive), all('touchedEntries'))
+    applyPlan(archive, headers)
+    plans.push(headers)
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
     const touchedEntries = [
       ...(await dropOutdatedPreview(archive)),
