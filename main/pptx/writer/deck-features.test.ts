@@ -62,6 +62,8 @@ test('notes are written and read line by line', async () => {
     expect(await deckProblems(await savePptx(opened))).toEqual([])
   }
   expect([setSlideNotes(opened, 2, ''), getSlideNotes(opened.archive, slidePath(1))]).toEqual([false, ''])
+  // Notes that stay empty make no page for them.
+  expect([setSlideNotes(opened, 0, ''), opened.archive.has('ppt/notesSlides/notesSlide2.xml')]).toEqual([true, false])
 })
 
 test('an edit of notes leaves other paragraphs and line breaks as they are', async () => {

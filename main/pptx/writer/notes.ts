@@ -44,6 +44,8 @@ export function getSlideNotes(archive: PackageArchive, slidePath: string): strin
 export function setSlideNotes({ deck, archive }: OpenedDeck, slideIndex: number, text: string): boolean {
   const slide = deck.slides[slideIndex]
   if (!slide) return false
+  // Whoever has only looked at the notes changes nothing.
+  if (text === getSlideNotes(archive, slide.path)) return true
   const path = notesPathForSlide(archive, slide.path) ?? createNotesSlide(archive, slide.path)
   const xml = archive.readText(path)
   if (xml === null) return false
