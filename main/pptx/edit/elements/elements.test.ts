@@ -232,6 +232,11 @@ test('a group takes up its elements, and gives them back where they stood, hidde
     { op: 'ungroupElement', ...to('e_2') },
   )
   expect(placesOf(plain)).toEqual({ 3: '1200 1200 9 9' })
+  // What has the colour of its group keeps it.
+  const red = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>'
+  const filled = groupXml(2, [0, 0, 9, 9], shapeXml({ id: 3, spPr: `${xfrm([0, 0, 9, 9])}<a:grpFill/>` }))
+  const alone = await editDeck({ slides: [filled.replace('</p:grpSpPr>', `${red}</p:grpSpPr>`)] }, { op: 'ungroupElement', ...to('e_2') })
+  expect(alone.shapes()).toContain(`${xfrm([0, 0, 9, 9])}${red}</p:spPr>`)
 })
 
 test('a picture is cropped, faded and replaced, and its old file goes', async () => {

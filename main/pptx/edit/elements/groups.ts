@@ -3,8 +3,10 @@
 import { firstElement, firstTag, flagAttr, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
 import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
 import {
+  FILL_TAGS,
   buildGrpSpXml,
   calcBoundingBox,
+  editShapeProperty,
   elementSpid,
   insertRawElements,
   patchElementXfrm,
@@ -36,19 +38,28 @@ export function groupElements(opened: OpenedDeck, slideIndex: number, elements: 
 export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: GroupElement): void {
   const slide = opened.deck.slides[slideIndex]!
   const groupXml = patchedElementXml(group)
+  const fill = fillOf(groupXml)
   const parts = readRoot(groupXml)?.children.filter(({ name }) => !OWN_PARTS.includes(name)) ?? []
   const children = parts.map(({ from, to }) => {
     const xml = withNamespaces(groupXml.slice(from, to), startTagOf(groupXml))
     const id = rawAttr(firstTag(xml, 'p:cNvPr'), 'id')
     // Hidden children have no record.
     const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
-    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform) } }, xml)
+    const filled = editShapeProperty(xml, FILL_TAGS, own => (own?.startsWith('<a:grpFill') ? fill : own))
+    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform) } }, filled)
   })
   const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
   // Its own animations go; those of its children stay.
   pruneTimingForSpids(slide, new Set([elementSpid(group) ?? 0]))
   insertRawElements(opened, slideIndex, at, children)
+}
+
+/** What its children may have in place of a fill of their own. */
+function fillOf(groupXml: string): string | undefined {
+  const properties = firstElement(groupXml, 'p:grpSpPr') ?? ''
+  const fill = readRoot(properties)?.children.find(({ name }) => FILL_TAGS.includes(name))
+  return fill && properties.slice(fill.from, fill.to)
 }
 
 /** A box on the slide in the space of the group's children. `rot` is how the child is turned. */
