@@ -126,4 +126,6 @@ test('an address is saved only when the service answers there, and an answer hol
   answers.shift()!(true)
   await screen.findByText('The settings could not be saved.')
   expect(field.value).toBe('two.example')
+  // Boxes that nobody has closed come again in the next test.
+  fireEvent.click(screen.getByRole('button', { name: 'OK' }))
 })
