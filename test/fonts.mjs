@@ -53,10 +53,14 @@ function fontSettings(folders) {
   return `<?xml version="1.0"?>
 <!DOCTYPE fontconfig SYSTEM "urn:fontconfig:fonts.dtd">
 <fontconfig>
-${folders.map(folder => `<dir>${folder}</dir>`).join('\n')}
-<cachedir>${join(CACHE, 'fontconfig')}</cachedir>
+${folders.map(folder => `<dir>${inXml(folder)}</dir>`).join('\n')}
+<cachedir>${inXml(join(CACHE, 'fontconfig'))}</cachedir>
 ${aliases.join('\n')}
 <match target="pattern"><edit name="family" mode="append_last"><string>DejaVu Sans</string></edit></match>
 </fontconfig>
 `
+}
+
+function inXml(text) {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }
