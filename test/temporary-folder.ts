@@ -6,8 +6,9 @@ import { join } from 'node:path'
 
 export function setup(): () => void {
   const folder = mkdtempSync(join(tmpdir(), 'tests-'))
-  // Some programs run as another user.
+  // Some programs run as another user, who reads what others have made here.
   chmodSync(folder, 0o1777)
+  process.umask(0o022)
   process.env.TMPDIR = folder
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
 }

@@ -46,9 +46,11 @@ export interface StartedProgram extends User {
   stop(): Promise<void>
 }
 
-/** The browser has no sandbox under root, so root starts the program as the user without rights. */
+/** The browser has no sandbox under root, so root starts the program as the user without rights, who may be kept out of root's folders. */
 const NOBODY = 65_534
 const IS_ROOT = process.getuid?.() === 0
+const IS_NOBODY = IS_ROOT && mayNobodyRead(join(ROOT, 'build/main/start.js'))
+export const HAS_SANDBOX = !IS_ROOT || IS_NOBODY
 
 /** The program's input comes from the test, and closes with it, however that ends. */
 const ENDS_WITH_TEST = `data:text/javascript,${encodeURIComponent(`
@@ -103,6 +105,11 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   }
 }
 
+function mayNobodyRead(path: string): boolean {
+  const script = `require('node:fs').accessSync(${JSON.stringify(path)})`
+  return spawnSync(process.execPath, ['-e', script], { cwd: '/', uid: NOBODY, gid: NOBODY, stdio: 'ignore' }).status === 0
+}
+
 function ownDataFolder({ userData, env }: ProgramOptions): string {
   const { userDataDirName } = BUILD_BRAND
   return join(userData, 'config', env?.DOVETRAIL_DEVELOPMENT ? `${userDataDirName} Dev` : userDataDirName)
@@ -139,7 +146,7 @@ function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProces
     ? [launcher]
     : [process.execPath, '--import', ENDS_WITH_TEST, '--import', join(ROOT, 'test/fakes/held-up/probe.mjs'), '--enable-source-maps', main]
   // It passes over what the browser of an earlier start still removes.
-  if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
+  if (IS_NOBODY) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
   return spawn(command, [...before, ...words], {
     cwd: userData,
     stdio,
@@ -153,7 +160,7 @@ function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProces
       DOVETRAIL_PAGES_AHEAD: process.env.DOVETRAIL_PAGES_AHEAD ?? '0',
       ...env,
     },
-    ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
+    ...(IS_NOBODY && { uid: NOBODY, gid: NOBODY }),
   })
 }
 

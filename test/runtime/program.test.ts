@@ -3,7 +3,7 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { type StartedProgram, removeFolder, startProgram } from '../fakes/program'
+import { HAS_SANDBOX, type StartedProgram, removeFolder, startProgram } from '../fakes/program'
 import { buildTestProgram } from './harness'
 
 interface Process {
@@ -30,7 +30,7 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
     const renderers = (): Process[] => below(program.pid).filter(({ command }) => command.includes('--type=renderer'))
     expect(renderers().length).toBeGreaterThan(1)
     // The browser keeps one ready for the next page, which may just be on its way into the sandbox.
-    await expect.poll(() => renderers().filter(({ status }) => !/^Seccomp:\s+2$/m.test(status))).toEqual([])
+    if (HAS_SANDBOX) await expect.poll(() => renderers().filter(({ status }) => !/^Seccomp:\s+2$/m.test(status))).toEqual([])
     await program.window.close({ runBeforeUnload: true })
     expect(await program.ended).toBe(0)
     const again = await start('sandbox')
