@@ -6,7 +6,7 @@ import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import { shiftFormulaText } from '../references/formula-references'
 import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts, type ShiftingOp } from '../references/shifts'
-import { shiftDrawingAnchors } from './drawing-anchors'
+import { shiftDrawingAnchors, shiftObjectAnchors } from './drawing-anchors'
 import { rewriteFormulas } from './formula-texts'
 import { shiftNoteShapes, shiftNotes } from './notes'
 import { shiftPivotSource, shiftPivotTable } from './pivots'
@@ -131,6 +131,24 @@ test('notes follow their cells, and those of removed cells go', () => {
   expect(shiftNoteShapes(`<xml>${logo}${box(4, '')}${box(1, '2, 15, 0, 2, 4, 15, 4, 8')}</xml>`, shifts)).toBe(
     `<xml>${logo}${box(2, '2, 15, 1, 2, 4, 15, 5, 8')}</xml>`,
   )
+})
+
+test('buttons and embedded documents follow their cells in both places that tell of them, but for those that stay', () => {
+  const box = (kind: string, moves: string, rows: [number, number]): string =>
+    `<v:shape><x:ClientData ObjectType="${kind}">${moves}<x:Anchor>0, 37, ${rows[0]}, 14, 1, 24, ${rows[1]}, 0</x:Anchor></x:ClientData></v:shape>`
+  const stays = box('Checkbox', '<x:MoveWithCells/><x:SizeWithCells/>', [3, 4])
+  const shifts = toSheetShifts([insertRows(2), insertCols(5)])
+  expect(shiftNoteShapes(`<xml>${box('Button', '<x:SizeWithCells/>', [0, 2])}${box('Pict', '', [3, 4])}${stays}</xml>`, shifts)).toBe(
+    `<xml>${box('Button', '<x:SizeWithCells/>', [0, 3])}${box('Pict', '', [4, 5])}${stays}</xml>`,
+  )
+  const anchor = (attributes: string, row: number, column: number): string => {
+    const corner = (name: string): string =>
+      `<${name}><xdr:col>${column}</xdr:col><xdr:colOff>9</xdr:colOff><xdr:row>${row}</xdr:row></${name}>`
+    return `<anchor${attributes}>${corner('from')}${corner('to')}</anchor>`
+  }
+  const controls = (place: string): string =>
+    `<worksheet><controls><controlPr>${place}${anchor('', 4, 6)}</controlPr></controls></worksheet>`
+  expect(shiftObjectAnchors(controls(anchor(' moveWithCells="1"', 4, 6)), shifts)).toBe(controls(anchor(' moveWithCells="1"', 5, 7)))
 })
 
 test('formulas of charts, tables and names follow the sheet that they name, and others keep their text', () => {

@@ -1,7 +1,7 @@
 // Pictures, charts and shapes of a sheet, whose frames are anchored to its cells.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, readRoot, type MarkupElement } from '../../../office-graphics/markup'
+import { ElementFinder, flagAttr, readRoot, type MarkupElement } from '../../../office-graphics/markup'
 import { clampedPosition, movePosition, moveRange, type Axis, type Shift, type SheetShifts } from '../references/shifts'
 
 interface Mark {
@@ -23,6 +23,20 @@ export function shiftDrawingAnchors(xml: string, shifts: SheetShifts): string {
     }
   }
   return applySplices(xml, splices)
+}
+
+/** Buttons and embedded documents tell their place in the worksheet too. Some stay where they are, whatever comes in above. */
+export function shiftObjectAnchors(worksheetXml: string, shifts: SheetShifts): string {
+  if (!worksheetXml.includes('moveWithCells=')) return worksheetXml
+  const finder = new ElementFinder(worksheetXml)
+  const anchors = Array.from(finder.all('anchor')).filter(({ from, contentFrom }) =>
+    flagAttr(worksheetXml.slice(from, contentFrom), 'moveWithCells'),
+  )
+  const splices = anchors.flatMap(({ contentFrom, contentTo }) => {
+    const corners = ['from', 'to'].flatMap(name => finder.next(name, contentFrom, contentTo) ?? [])
+    return (['row', 'column'] as const).flatMap(axis => moveCorners(worksheetXml, finder, 'xdr:', corners, axis, shifts[axis]))
+  })
+  return applySplices(worksheetXml, splices)
 }
 
 /** The marks of an anchor under one shift: two corners that a move keeps together, or one. */

@@ -2,6 +2,7 @@
 
 import { applySplices } from '../../../office-graphics/xml'
 import { putChild, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { shiftObjectAnchors } from '../dependents/drawing-anchors'
 import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import type { ShiftContext } from '../references/formula-references'
 import { applyColumnOps, columnOutlineLevel, type StyleResolver } from './columns'
@@ -33,7 +34,7 @@ export function shiftWorksheet(xml: string, context: ShiftContext, overwritten?:
   // A sheet without a "!" names no other.
   if (context.sheets.names.length === 0 || (!shifts && !xml.includes('!'))) return xml
   const sheet = shiftFeatures(shiftCells(xml, context, overwritten), context, overwritten?.children)
-  return shifts ? shiftPageBreaks(sheet, shifts) : sheet
+  return shifts ? shiftObjectAnchors(shiftPageBreaks(sheet, shifts), shifts) : sheet
 }
 
 /** Programs make room beside the sheet for as many outline levels as it says it has. */
