@@ -3,6 +3,7 @@ import type { PdfSaveRequest } from '../channels'
 import { forgetWordsOf } from '../structure-words'
 import { dropBookmarks, dropNames } from './bookmarks'
 import { annotationsOf, dropLostFields } from './form-tree'
+import { pageLabels, setPageLabels } from './page-labels'
 import { keepInherited } from './page-source'
 
 type Arrangement = Pick<PdfSaveRequest, 'deletedPages' | 'pageOrder'>
@@ -20,6 +21,7 @@ export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = 
   const arranged = isWhole ? ordered : left
   if (arranged.length === pages.length && arranged.every((page, index) => page === pages[index])) return pages
 
+  const labels = pageLabels(doc)
   // All pages hang on the root from now on, so they need what their branches gave them.
   const root = doc.catalog.Pages()
   const rootRef = doc.catalog.get(PDFName.of('Pages')) as PDFRef
@@ -27,6 +29,13 @@ export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = 
   for (const { node } of arranged) node.setParent(rootRef)
   root.set(PDFName.of('Kids'), doc.context.obj(arranged.map(({ ref }) => ref)))
   root.set(PDFName.of('Count'), PDFNumber.of(arranged.length))
+  if (labels) {
+    const places = new Map(pages.map((page, place) => [page, place]))
+    setPageLabels(
+      doc,
+      arranged.map(page => labels[places.get(page)!]!),
+    )
+  }
   forget(
     doc,
     pages.filter(page => !arranged.includes(page)),

@@ -2,6 +2,7 @@
 
 import { PDFArray, PDFDict, PDFName, PDFNull, PDFNumber, PDFRef, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
 import { pdfText, readText } from '../annotations'
+import { treeLeaves } from './tree-leaves'
 
 export interface Bookmark {
   title: string
@@ -21,7 +22,6 @@ const PARENT = PDFName.of('Parent')
 const COUNT = PDFName.of('Count')
 const NAMES = PDFName.of('Names')
 const DESTS = PDFName.of('Dests')
-const KIDS = PDFName.of('Kids')
 /** An outline may lead back to itself. */
 const MOST_LEVELS = 30
 
@@ -101,7 +101,7 @@ export function dropNames({ catalog, context }: PDFDocument, pages: ReadonlySet<
   if (old instanceof PDFDict) for (const [name, place] of old.entries()) if (leadsThere(place)) old.delete(name)
   const names = catalog.lookup(NAMES)
   if (!(names instanceof PDFDict) || !names.has(DESTS)) return
-  const all = namedPlaces(names.lookup(DESTS))
+  const all = treeLeaves(names.lookup(DESTS), 'Names')
   const left = all.filter(([, place]) => !leadsThere(place))
   // Each branch repeats its first and last name.
   if (left.length < all.length) names.set(DESTS, context.obj({ Names: left.flat() }))
@@ -112,25 +112,8 @@ function readNames({ catalog, context }: PDFDocument): Map<string, PDFObject> {
   const old = catalog.lookup(DESTS)
   if (old instanceof PDFDict) for (const [name, place] of old.entries()) found.set(name.decodeText(), context.lookup(place) ?? PDFNull)
   const names = catalog.lookup(NAMES)
-  const named = names instanceof PDFDict ? namedPlaces(names.lookup(DESTS)) : []
+  const named = names instanceof PDFDict ? treeLeaves(names.lookup(DESTS), 'Names') : []
   for (const [name, place] of named) found.set(readText(context.lookup(name)), context.lookup(place) ?? PDFNull)
-  return found
-}
-
-/** In the order of the tree, which is that of the names. */
-function namedPlaces(tree: PDFObject | undefined): [name: PDFObject, place: PDFObject][] {
-  const found: [PDFObject, PDFObject][] = []
-  const left = [tree]
-  const seen = new Set<PDFObject>()
-  while (left.length > 0) {
-    const branch = left.pop()
-    if (!(branch instanceof PDFDict) || seen.has(branch)) continue
-    seen.add(branch)
-    const [kids, leaves] = [branch.lookup(KIDS), branch.lookup(NAMES)]
-    if (kids instanceof PDFArray) for (const kid of kids.asArray().toReversed()) left.push(branch.context.lookup(kid))
-    if (!(leaves instanceof PDFArray)) continue
-    for (let at = 0; at + 1 < leaves.size(); at += 2) found.push([leaves.get(at), leaves.get(at + 1)])
-  }
   return found
 }
 

@@ -8,6 +8,7 @@ import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { arrangePages, placeOf } from './arrange-pages'
 import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
+import { NO_LABEL, countedLabels, pageLabels, setPageLabels } from './page-labels'
 import { PageSource } from './page-source'
 
 export class PageError extends CodedError<'no-pages' | 'empty-crop'> {}
@@ -86,6 +87,8 @@ export async function insertBlankPage(pdfium: Pdfium, bytes: Uint8Array, after: 
   const model = doc.getPage(Math.min(Math.max(0, after), doc.getPageCount() - 1))
   const at = placeAfter(doc, after)
   const { width, height } = model.getSize()
+  const labels = pageLabels(doc)
+  if (labels) setPageLabels(doc, labels.toSpliced(at, 0, NO_LABEL))
   doc.insertPage(at, [width, height]).setRotation(model.getRotation())
   moveFills(doc, index => (index < at ? index : index + 1))
   return writeDocument(doc)
@@ -115,8 +118,9 @@ export function newPdf(): Promise<PDFDocument> {
 
 async function copyOf(source: PageSource, indices: readonly number[]): Promise<Uint8Array> {
   const copy = await newPdf()
-  const { pages, bookmarks } = source.copyTo(copy, indices)
+  const { pages, bookmarks, labels } = source.copyTo(copy, indices)
   for (const page of pages) copy.addPage(page)
+  if (labels) setPageLabels(copy, labels)
   addBookmarks(copy, bookmarks)
   return writeDocument(copy)
 }
@@ -124,7 +128,11 @@ async function copyOf(source: PageSource, indices: readonly number[]): Promise<U
 /** Their bookmarks go below one with the `name`, if there is one. */
 async function insertAll(pdfium: Pdfium, doc: PDFDocument, other: Uint8Array, at: number, name?: string): Promise<PDFPage[]> {
   const source = await openDocument(pdfium, other)
-  const { pages, bookmarks } = new PageSource(source).copyTo(doc, source.getPageIndices())
+  const { pages, bookmarks, labels } = new PageSource(source).copyTo(doc, source.getPageIndices())
+  const ownLabels = pageLabels(doc)
+  if (labels || ownLabels) {
+    setPageLabels(doc, (ownLabels ?? countedLabels(doc.getPageCount())).toSpliced(at, 0, ...(labels ?? countedLabels(pages.length))))
+  }
   const named = name === undefined ? bookmarks : [{ title: name, page: pages[0]!.ref, view: WHOLE_PAGE, children: bookmarks }]
   addBookmarks(doc, named, at)
   pages.forEach((page, index) => doc.insertPage(at + index, page))

@@ -3,10 +3,12 @@
 import type { PDFPage } from '@pdfme/pdf-lib'
 import type { Pdfium } from '../../pdfium'
 import { angleOf } from '../annotations'
+import { addBookmarks } from './bookmarks'
 import { gridOf } from './grid'
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { PageError, newPdf, type Counter } from './move-between-files'
+import { PageSource } from './page-source'
 
 /** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
 export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
@@ -65,16 +67,21 @@ export async function splitIntoTiles(pdfium: Pdfium, bytes: Uint8Array, perPage:
   const { columns, rows } = gridOf(perPage)
   const source = await openDocument(pdfium, bytes)
   const tiles = await newPdf()
-  for (const index of source.getPageIndices()) {
-    onPage?.(index, source.getPageCount())
-    for (const [at, tile] of (await tiles.copyPages(source, Array<number>(columns * rows).fill(index))).entries()) {
-      const [column, row] = [at % columns, Math.floor(at / columns)]
-      const { x, y, width, height } = boxOfPart(tile, [column / columns, row / rows, (column + 1) / columns, (row + 1) / rows])
-      tile.setMediaBox(x, y, width, height)
-      tile.setCropBox(x, y, width, height)
-      tiles.addPage(tile)
-    }
+  const count = columns * rows
+  const { pages, bookmarks } = new PageSource(source).copyTo(
+    tiles,
+    source.getPageIndices().flatMap(index => Array<number>(count).fill(index)),
+  )
+  for (const [place, tile] of pages.entries()) {
+    const at = place % count
+    if (at === 0) onPage?.(place / count, source.getPageCount())
+    const [column, row] = [at % columns, Math.floor(at / columns)]
+    const { x, y, width, height } = boxOfPart(tile, [column / columns, row / rows, (column + 1) / columns, (row + 1) / rows])
+    tile.setMediaBox(x, y, width, height)
+    tile.setCropBox(x, y, width, height)
+    tiles.addPage(tile)
   }
+  addBookmarks(tiles, bookmarks)
   onPage?.(0, 0)
   return writeDocument(tiles)
 }

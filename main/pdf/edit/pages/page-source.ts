@@ -6,12 +6,15 @@ import { pdfText, readText } from '../annotations'
 import { dictIn } from '../form-values'
 import { placesOf, readBookmarks, type Bookmark } from './bookmarks'
 import { allFields, annotationsOf, fieldsOn, formOf } from './form-tree'
+import { copyLayers, numberLayers } from './layers'
 import { ObjectCopier } from './object-copier'
+import { pageLabels, type PageLabel } from './page-labels'
 
 export interface CopiedPages {
   /** Not yet among the pages of their new document. */
   pages: PDFPage[]
   bookmarks: Bookmark[]
+  labels?: PageLabel[]
 }
 
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
@@ -28,10 +31,13 @@ export function keepInherited(node: PDFPageLeaf): void {
 
 export class PageSource {
   readonly #placeOf: (entry: PDFDict) => PDFArray | undefined
+  readonly #labels: readonly PageLabel[] | undefined
   #bookmarks: Bookmark[] | undefined
 
   constructor(private readonly doc: PDFDocument) {
     this.#placeOf = placesOf(doc)
+    this.#labels = pageLabels(doc)
+    numberLayers(doc)
   }
 
   copyTo(doc: PDFDocument, indices: readonly number[]): CopiedPages {
@@ -50,10 +56,13 @@ export class PageSource {
     )
     this.#copyForm(doc, copier, fields)
     copier.finish()
+    copyLayers(this.doc, doc)
+    const labels = this.#labels
     this.#bookmarks ??= readBookmarks(this.doc)
     return {
       pages: refs.map(ref => PDFPage.of(doc.context.lookup(ref) as PDFPageLeaf, ref, doc)),
       bookmarks: bookmarksOn(new Set([...wanted].map(({ ref }) => ref)), copier, this.#bookmarks),
+      ...(labels && { labels: indices.map(index => labels[index]!) }),
     }
   }
 
@@ -64,7 +73,9 @@ export class PageSource {
     node.delete(PDFName.of('StructParents'))
     for (const annotation of annotationsOf(page)) {
       const link = this.doc.context.lookup(annotation)
-      const place = link instanceof PDFDict && this.#placeOf(link)
+      if (!(link instanceof PDFDict)) continue
+      link.delete(PDFName.of('StructParent'))
+      const place = this.#placeOf(link)
       if (!place) continue
       if (link.has(PDFName.of('Dest'))) link.set(PDFName.of('Dest'), place)
       else link.lookup(PDFName.of('A'), PDFDict).set(PDFName.of('D'), place)

@@ -17,6 +17,7 @@ import {
 } from '..'
 import { readStaticFormFills } from '../form-fills'
 import { readBookmarks, type Bookmark } from './bookmarks'
+import { pageLabels } from './page-labels'
 
 const pdfium = await testPdfium()
 const pagesOf = (...names: string[]): Uint8Array => pdfBytes(names.map(name => text(60, 700, name)))
@@ -109,6 +110,66 @@ test('nothing of other pages is in a file that got some of them, or that lost th
   })
   const { bytes: rest } = await applySaveRequest(scan, request, { nowMs: 0 }, await testPdfTools())
   expect(new TextDecoder('latin1').decode(rest)).not.toContain('secret')
+})
+
+test('pages keep the numbers that they have in their document, wherever they go', async () => {
+  const book = (labels: string): Uint8Array =>
+    pdfBytes(
+      ['A', 'B', 'C', 'D'].map(name => text(60, 700, name)),
+      { catalog: `/PageLabels<</Kids[<</Nums[${labels}]>>]>>` },
+    )
+  const bytes = book('0<</S/r>>2<</S/D/P(A-)/St 7>>')
+  const labelsOf = async (pdf: Uint8Array): Promise<string | undefined> =>
+    pageLabels(await open(pdf))
+      ?.map(({ style, prefix, number }) => [prefix, style, style && number].map(part => part ?? '').join(''))
+      .join(' ')
+  const request = { path: '', formValues: [], markups: [], deletedPages: [0], pageOrder: [3, 2, 1] }
+  for (const [made, labels] of [
+    [(await applySaveRequest(bytes, request, { nowMs: 0 }, await testPdfTools())).bytes, '(A-)/D8 (A-)/D7 /r2'],
+    [await extractPages(pdfium, bytes, [1, 2]), '/r2 (A-)/D7'],
+    [await insertBlankPage(pdfium, bytes, 0), '/r1  /r2 (A-)/D7 (A-)/D8'],
+    [(await insertPdf(pdfium, bytes, OTHER, 1)).bytes, '/r1 /r2 /D1 /D2 (A-)/D7 (A-)/D8'],
+    [(await insertPdf(pdfium, OTHER, bytes, 0)).bytes, '/D1 /r1 /r2 (A-)/D7 (A-)/D8 /D2'],
+    // These are only counted, and are counted anew.
+    [await extractPages(pdfium, book('0<</S/D>>'), [2]), undefined],
+  ] as const)
+    expect(await labelsOf(made)).toBe(labels)
+})
+
+test('what a layer hides stays hidden in every file that is made of the pages', async () => {
+  const layers = ['notes', 'plan', 'elsewhere'].map(name => `<</Type/OCG/Name(${name})>>`)
+  const drawing = ['N', 'P'].map((layer, at) => `/OC /${layer} BDC ${text(60, 700 - 50 * at, ['Hidden', 'Shown'][at]!)}EMC `).join('')
+  const looks = '/OFF[6 0 R 8 0 R]/Order[(All)[6 0 R 7 0 R]8 0 R]/AS[<</Event/Print/Category[/Print]/OCGs[6 0 R 8 0 R]>>]'
+  const bytes = pdfBytes([drawing], {
+    objects: layers,
+    resources: '/Properties<</N 6 0 R/P 7 0 R>>',
+    catalog: `/OCProperties<</OCGs[6 0 R 7 0 R 8 0 R]/D<<${looks}>>>>`,
+  })
+  for (const made of [
+    await extractPages(pdfium, bytes, [0]),
+    (await insertPdf(pdfium, OTHER, bytes, 0)).bytes,
+    (await mergePdfs(pdfium, { name: 'One', bytes }, [{ name: 'Two', bytes }])).bytes,
+    await splitIntoTiles(pdfium, bytes, 2),
+    await placeOnSheets(pdfium, bytes, { perSheet: 2, direction: 'horizontal', separator: false }),
+  ]) {
+    const { catalog, context } = await open(made)
+    const properties = catalog.lookup(PDFName.of('OCProperties'), PDFDict)
+    const settings = properties.lookup(PDFName.of('D'), PDFDict)
+    const namesIn = (list: PDFArray): string[] =>
+      list.asArray().flatMap(item => {
+        const value = context.lookup(item)
+        if (value instanceof PDFArray) return namesIn(value)
+        if (!(value instanceof PDFDict)) return []
+        return value.has(PDFName.of('Name')) ? String(value.get(PDFName.of('Name'))) : namesIn(value.lookup(PDFName.of('OCGs'), PDFArray))
+      })
+    const namesOf = (name: string): string[] => [...new Set(namesIn(settings.lookup(PDFName.of(name), PDFArray)))]
+    // The document into which others are merged keeps all of its own.
+    expect(['OFF', 'Order', 'AS'].map(name => namesOf(name).filter(layer => layer !== '(elsewhere)'))).toEqual([
+      ['(notes)'],
+      ['(notes)', '(plan)'],
+      ['(notes)'],
+    ])
+  }
 })
 
 test('entries on a form stay on their page when others come and go', async () => {

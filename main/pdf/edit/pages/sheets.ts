@@ -6,6 +6,7 @@ import { angleOf } from '../annotations'
 import { gridOf } from './grid'
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
+import { copyLayers, numberLayers } from './layers'
 import { newPdf, type Counter } from './move-between-files'
 
 /** PDFium's number. */
@@ -41,11 +42,13 @@ export async function placeOnSheets(
     if (!node.Contents()) node.set(PDFName.of('Contents'), source.context.register(source.context.stream('')))
   }
   const result = await newPdf()
+  numberLayers(source)
   const boxes = pages.map(page => page.getCropBox())
   const copies = await result.embedPages(
     pages,
     boxes.map(({ x, y, width, height }) => ({ left: x, bottom: y, right: x + width, top: y + height })),
   )
+  copyLayers(source, result)
   const shown = pages.map(shownSize)
   const { columns, rows } = gridOf(perSheet)
   const [first] = shown
