@@ -6,6 +6,7 @@ import type { DocumentStart, EditorShell } from '../../shell'
 import { newDraftName, type DiskState, type PageRecords } from '../shared'
 import type { DiscardedImages } from './assets'
 import type { MarkdownConversions } from './conversions'
+import type { Letters } from './letters'
 import type { UnsavedTexts } from './unsaved-texts'
 
 export interface MarkdownContext {
@@ -29,6 +30,8 @@ export interface MarkdownView {
   keptAs: string
   /** Of that file, as the page knows it. */
   diskState?: DiskState
+  /** As that file has them. */
+  letters?: Letters
   /** Of the file as others have left it, until the page shows that. */
   offeredState?: DiskState
   /** As the page told it last. */

@@ -61,16 +61,22 @@ const save = (page: FakePage, text: string, more: Partial<MarkdownSaveRequest> =
 const pictures = (folder: string): string[] => readdirSync(at(`${folder}/assets`)).filter(name => !name.startsWith('.'))
 const titles = (): string[] => shell.tabs().map(({ title }) => title)
 
-test('a document is read whatever its encoding, and saved as UTF-8', async () => {
-  for (const [name, bytes] of [
-    ['utf8', Buffer.from('\uFEFFcafé €')],
-    ['windows', Buffer.from('café \x80', 'latin1')],
-    ['utf16', Buffer.from('\uFEFFcafé €', 'utf16le')],
+test('a document is read whatever its letters, and saved with the same', async () => {
+  const utf16 = (text: string): Buffer => Buffer.from(`\uFEFF${text}`, 'utf16le')
+  for (const [name, bytes, text, saved] of [
+    ['utf8', Buffer.from('café €'), 'café €!', Buffer.from('café €!')],
+    ['marked', Buffer.from('\uFEFFcafé €'), 'café €!', Buffer.from('\uFEFFcafé €!')],
+    ['windows', Buffer.from('café \x80', 'latin1'), 'café €!', Buffer.from('café \x80!', 'latin1')],
+    // They lack an arrow, and two of them would be read as one.
+    ['arrow', Buffer.from('café \x80', 'latin1'), 'café →', Buffer.from('café →')],
+    ['pair', Buffer.from('café \x80', 'latin1'), 'cafÃ©', Buffer.from('cafÃ©')],
+    ['utf16', utf16('café €'), 'café €!', utf16('café €!')],
+    ['utf16be', utf16('café €').swap16(), 'café €!', utf16('café €!').swap16()],
   ] as const) {
     const page = await openPage(file(`${name}.md`, bytes))
     expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café €' })
-    await save(page, 'café €!')
-    expect(read(`${name}.md`)).toBe('café €!')
+    expect(await save(page, text)).toMatchObject({ ok: true })
+    expect(readFileSync(at(`${name}.md`)).equals(saved), name).toBe(true)
   }
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
 })

@@ -1,11 +1,12 @@
 // From the file to the text that the page shows.
 
 import { basename } from 'node:path'
-import { ToldError, decodeWindows1252, errorCode } from '../../../common'
+import { ToldError, errorCode } from '../../../common'
 import { readPlainFile, removeInterruptedWrites } from '../../files'
 import { readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
+import { readText } from './letters'
 
 /** Nothing for a new document. */
 export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
@@ -25,7 +26,8 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
     return withoutFile
   }
   void removeInterruptedWrites(path)
-  const text = readText(bytes)
+  const { text, letters } = readText(bytes)
+  view.letters = letters
   const isUnsaved = kept !== undefined && kept.text !== text
   // What others have changed since is not replaced unasked.
   view.diskState = (isUnsaved && kept.diskState) || (await stateOf(path, status, bytes))
@@ -44,17 +46,7 @@ export async function readChanges(view: MarkdownView): Promise<FileChange | null
   const state = await stateOf(path, status, bytes)
   if (state.hash === diskState.hash) return null
   view.offeredState = state
-  return { text: readText(bytes) }
-}
-
-/** Texts are saved as UTF-8. Older ones are read so that no letter is lost: each byte of them stands for one. */
-function readText(bytes: Uint8Array): string {
-  const [first, second] = bytes
-  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
-  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return decodeWindows1252(bytes)
-  }
+  const { text, letters } = readText(bytes)
+  view.letters = letters
+  return { text }
 }

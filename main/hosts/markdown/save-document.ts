@@ -13,6 +13,7 @@ import {
 } from './assets'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
+import { readText, writeText } from './letters'
 import { tMarkdown } from './texts'
 
 export async function saveMarkdown(
@@ -64,8 +65,8 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
   const file: KnownFile = path === oldPath ? { diskState: view.diskState ?? NO_FILE } : {}
   try {
     const isReplaced = await replaceFile(path, file, {
-      makeBytes: async () => Buffer.from(text),
-      readBack: bytes => readBackText(bytes, text),
+      makeBytes: async () => writeText(text, view.letters),
+      readBack: bytes => readBackText(bytes, text, written => readText(written).text),
       whenChanged: () => askToOverwrite(context.shell.runtime.dialogs, view.page),
       async beforeReplace() {
         if (path === oldPath && view.path !== path) throw new FileRenamed()

@@ -31,7 +31,7 @@ afterEach(() => rmSync(root, { recursive: true, force: true }))
 
 const at = (...names: string[]): string => join(root, ...names)
 
-function file(name: string, content: string): string {
+function file(name: string, content: string | Uint8Array): string {
   mkdirSync(dirname(at(name)), { recursive: true })
   writeFileSync(at(name), content)
   return at(name)
@@ -101,11 +101,13 @@ test('notes in other folders, and those that no file holds yet, keep their pictu
   for (const [place, text] of [
     ['case/below/minutes.md', '![](../../assets/a.png)'],
     ['around.md', '![](case/assets/a.png)'],
+    // Letters of two bytes.
+    ['case/older.md', Buffer.from('\uFEFF![](assets/a.png)', 'utf16le')],
     ['case/unsaved', '![](assets/a.png)'],
   ] as const) {
     await insert('case/notes.md', 'a.png')
     await save('case/notes.md', '![](assets/a.png)')
-    if (place === 'case/unsaved') unsavedTexts = [text]
+    if (place === 'case/unsaved') unsavedTexts = [String(text)]
     else file(place, text)
     expect(await save('case/notes.md', ''), place).toEqual([])
     unsavedTexts = []

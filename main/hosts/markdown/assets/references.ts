@@ -3,6 +3,7 @@
 import { readFile, readdir, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import MarkdownIt from 'markdown-it'
+import { readText } from '../letters'
 import { hasUnclearImages } from '../sources'
 
 const MARKDOWN_FILE = /\.(?:md|markdown)$/i
@@ -33,7 +34,7 @@ export async function namesInFiles(documentPath: string, names: ReadonlySet<stri
       const status = await stat(path).catch(() => undefined)
       if (!status?.isFile()) continue
       if (status.size > MAX_FILE_BYTES) return new Set(names)
-      for (const name of namesIn(await readFile(path, 'utf8'), names)) found.add(name)
+      for (const name of namesIn(readText(await readFile(path)).text, names)) found.add(name)
     }
   } catch {
     return new Set(names)
