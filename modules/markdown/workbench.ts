@@ -17,6 +17,7 @@ import { Preview } from './preview/preview'
 import { Renderer } from './rendering/renderer'
 import { printablePages } from './saving/printable-pages'
 import { DocumentSession } from './saving/document-session'
+import { lineEndsOf } from './saving/line-ends'
 import { isPicture, pictureMarkup, readPicture } from './source/picture-files'
 import { createSourceEditor, showText, type SourceEditorOptions } from './source/source-editor'
 import type { MarkdownTextKey } from './strings'
@@ -211,7 +212,7 @@ export class Workbench {
 
   /** Undo leads back to what was saved. */
   #restore(text: string): void {
-    this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
+    this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text }, effects: lineEndsOf(text) })
     this.work.restored()
   }
 

@@ -6,6 +6,7 @@ import type { MarkdownApi } from '../../../bridge'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/hosts/markdown/channels'
 import { UNDOABLE } from '../source/source-editor'
 import { DocumentSession } from './document-session'
+import { LINE_ENDS } from './line-ends'
 
 beforeEach(() => void vi.stubGlobal('window', new EventTarget()))
 afterEach(() => void vi.unstubAllGlobals())
@@ -17,7 +18,7 @@ function openDesk(text: string, path: string | null = null) {
   const kept: string[] = []
   let giveUp: () => void
   const view = {
-    state: EditorState.create({ doc: text, extensions: UNDOABLE }),
+    state: EditorState.create({ doc: text, extensions: [UNDOABLE, LINE_ENDS] }),
     dispatch(spec: Transaction | TransactionSpec) {
       view.state = 'state' in spec ? spec.state : view.state.update(spec).state
       session.work.changed(view.state.doc)

@@ -6,6 +6,7 @@ import type { MarkdownApi } from '../../../bridge'
 import type { FileChange, ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { changeForGood } from '../source/source-editor'
+import { lineEndsOf, writtenText } from './line-ends'
 
 const NAME_LINES = 40
 const NAME_MAX = 60
@@ -14,7 +15,6 @@ export class DocumentSession {
   readonly work: DocumentWork<Text, string>
   readonly #api: MarkdownApi
   readonly #view: EditorView
-  #lineBreak = '\n'
   /** Of a text without words that needs a file. */
   #untitledName: string | undefined
 
@@ -23,7 +23,7 @@ export class DocumentSession {
     this.#view = view
     this.work = new DocumentWork({
       api,
-      read: () => ({ version: view.state.doc, content: this.#written(view.state.doc) }),
+      read: () => ({ version: view.state.doc, content: writtenText(view.state) }),
       save: (reading, target) => this.#save(reading, target),
       keepSafe: text => (api.reportUnsavedText(text), true),
       isEqual: (one, other) => one.eq(other),
@@ -36,7 +36,7 @@ export class DocumentSession {
 
   /** The editor shows the text by now. */
   opened(path: string | null, text: string): void {
-    this.#lineBreak = /\r\n?|\n/.exec(text)?.[0] ?? '\n'
+    this.#view.dispatch({ effects: lineEndsOf(text) })
     this.work.setPath(path)
     this.work.opened(this.#view.state.doc)
   }
@@ -75,11 +75,6 @@ export class DocumentSession {
       if (/[\p{L}\p{N}]/u.test(name)) return name.slice(0, NAME_MAX).trim()
     }
     return undefined
-  }
-
-  /** With the line ends of the file. */
-  #written(doc: Text): string {
-    return doc.sliceString(0, doc.length, this.#lineBreak)
   }
 
   async #save({ version, content }: Reading<Text, string>, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Text>> {

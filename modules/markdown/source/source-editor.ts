@@ -18,6 +18,7 @@ import {
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { sourceSelection } from '../../shared'
+import { LINE_ENDS } from '../saving/line-ends'
 import { insertBlock } from './formats'
 import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
 import { tableSource } from './pasted-table'
@@ -109,6 +110,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     nonce ? EditorView.cspNonce.of(nonce) : [],
     text.length <= MAX_COLOURED ? [readMarkdown, syntaxHighlighting(COLOURS)] : [],
     UNDOABLE,
+    LINE_ENDS,
     placeholder(options.placeholder),
     sourceSelection(),
     dropCursor(),
