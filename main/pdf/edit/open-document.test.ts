@@ -1,3 +1,4 @@
+import { PDFDocument } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
@@ -42,6 +43,15 @@ test('names whose codes are written in small letters stay the same names', async
   const { bytes: saved } = await applySaveRequest(bytes, request, { nowMs: 0 }, tools)
   expect(inLatin(saved)).toMatch(/\/BaseFont\s*\/Courier(?:,|#2C)Bold/i)
   expect([linesOfPdf(tools.pdfium, saved), inLatin(saved).includes('#23')]).toEqual([['Rent'], false])
+})
+
+test('title and author stay in a file that lists its objects in an old and in a new form', async () => {
+  const file = inLatin(pdfBytes([text(60, 700, 'Rent')], { objects: ['<</Title(Lease)/Author(Ana)>>'] }))
+  const list = `\n20 0 obj\n${pdfStream('\0\0\0', '/Type/XRef/W[1 1 1]/Size 1')}\nendobj\n`
+  const bytes = fromLatin(file.replace('/Root 1 0 R', '/Root 1 0 R/Info 6 0 R') + list)
+  const request = { path: '', formValues: [], markups: [], rotations: [{ pageIndex: 0, delta: 90 }] }
+  const doc = await PDFDocument.load((await applySaveRequest(bytes, request, { nowMs: 0 }, tools)).bytes, { updateMetadata: false })
+  expect([doc.getTitle(), doc.getAuthor()]).toEqual(['Lease', 'Ana'])
 })
 
 test('every file that can be read is saved with all its words', async () => {

@@ -27,6 +27,8 @@ const LENGTH = PDFName.of('Length')
 const PARENT = PDFName.of('Parent')
 const RESOURCES = PDFName.of('Resources')
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
+const INFO = /^\/Info\s+(\d+)\s+(\d+)\s+R\b/
+const MOST_INFO = 50
 /** The end of a line before the word "endstream" belongs to the stream for some writers. */
 const LINE_END = 2
 
@@ -34,7 +36,30 @@ export class PdfFileError extends CodedError<'protected-file' | 'damaged-file'> 
 
 export async function openDocument(pdfium: Pdfium, bytes: Uint8Array): Promise<PDFDocument> {
   const doc = await load(bytes).catch(() => undefined)
-  return doc && isReadWhole(doc) ? doc : openAnew(pdfium, bytes)
+  const opened = doc && isReadWhole(doc) ? doc : await openAnew(pdfium, bytes)
+  if (!propertiesOf(opened)) keepProperties(opened, doc ?? opened, bytes)
+  return opened
+}
+
+function propertiesOf({ context }: PDFDocument, ref = context.trailerInfo.Info): PDFDict | undefined {
+  const found = context.lookup(ref)
+  return found instanceof PDFDict ? found : undefined
+}
+
+/**
+ * Title, author and dates. The library forgets where they are when a file has its list of objects in an old and in a new form, and PDFium
+ * leaves them out of some damaged files.
+ */
+function keepProperties({ context }: PDFDocument, source: PDFDocument, bytes: Uint8Array): void {
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+  const at = file.lastIndexOf('/Info')
+  const [, number, generation] = (at < 0 ? undefined : INFO.exec(file.toString('latin1', at, at + MOST_INFO))) ?? []
+  const old =
+    propertiesOf(source) ?? (number === undefined ? undefined : propertiesOf(source, PDFRef.of(Number(number), Number(generation))))
+  if (!old) return
+  const properties = context.obj({})
+  for (const name of old.keys()) properties.set(name, old.lookup(name)!)
+  context.trailerInfo.Info = context.register(properties)
 }
 
 /** The same document in a file that asks less of its readers, for when a change of the first has lost something. */
