@@ -65,7 +65,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/layout/measures': [],
   // Entered by itself, because whoever opens a file needs nothing else of what edits them.
   'main/pdf/saved-fills': [],
-  'main/pdf/edit': ['main/pdf/saved-fills', 'main/pdf/pdfium', 'main/pdf/png', 'main/pdf/layout/measures', 'main/fonts/embedding'],
+  'main/pdf/edit': [
+    'main/office-graphics',
+    'main/pdf/saved-fills',
+    'main/pdf/pdfium',
+    'main/pdf/png',
+    'main/pdf/layout/measures',
+    'main/fonts/embedding',
+  ],
   'main/pdf/rebuild': ['main/pdf/layout'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/files/zip', 'main/office-graphics'],
   'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],

@@ -403,6 +403,31 @@ test('pages are deleted, turned and moved, and keep what they had from their bra
   expect(linesOfPdf(pdfium, partial.bytes)).toEqual(['A', 'B', 'C', 'D'])
 })
 
+test('the properties that other readers believe are changed as well, and the rest of them stays', async () => {
+  const xmp =
+    '<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF><rdf:Description rdf:about="" pdf:Keywords="old words" pdf:Producer="Writer">' +
+    '<dc:title><rdf:Alt><rdf:li>Old title</rdf:li></rdf:Alt></dc:title><dc:creator><rdf:Seq><rdf:li>Ana</rdf:li></rdf:Seq></dc:creator>' +
+    '<pdfaid:part>2</pdfaid:part></rdf:Description></rdf:RDF></x:xmpmeta>'
+  const described = pdfBytes([text(60, 700, 'First')], {
+    objects: [pdfStream(xmp, '/Type/Metadata/Subtype/XML')],
+    catalog: '/Metadata 6 0 R',
+  })
+  // The dialog sends all four; this document has told its author here alone.
+  const { bytes } = await apply(described, { metadata: { title: 'Lease & annex', author: '', subject: '', keywords: 'rent' } })
+  const file = new TextDecoder().decode(bytes)
+  expect(['old words', 'Old title'].filter(words => file.includes(words))).toEqual([])
+  for (const kept of [
+    'pdf:Producer="Writer"',
+    '<rdf:li>Ana</rdf:li>',
+    '<pdfaid:part>2</pdfaid:part>',
+    '<xmp:ModifyDate>2026-05-03T00:00:00Z<',
+  ]) {
+    expect(file).toContain(kept)
+  }
+  expect(file).toContain('<rdf:li xml:lang="x-default">Lease &amp; annex</rdf:li>')
+  expect(file).toContain('<pdf:Keywords>rent</pdf:Keywords>')
+})
+
 test('keywords keep their bounds, and an empty title is one', async () => {
   const titled = await apply(PAGES, { metadata: { title: 'Lease', author: 'Ana' } })
   const { bytes } = await apply(titled.bytes, { metadata: { title: '', keywords: 'title deed，lease； ;sale ' } })

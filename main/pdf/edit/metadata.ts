@@ -1,17 +1,23 @@
 import type { PDFDocument } from '@pdfme/pdf-lib'
 import type { PdfMetadata } from './channels'
+import { setXmp } from './xmp'
 
 /** What parts keywords, as users type them. */
 const KEYWORD_ENDS = /[,，;；]/
 
-export function setMetadata(doc: PDFDocument, { title, author, subject, keywords }: PdfMetadata, nowMs: number): void {
+export function setMetadata(doc: PDFDocument, { keywords, ...metadata }: PdfMetadata, nowMs: number): void {
+  const words = keywords?.split(KEYWORD_ENDS).flatMap(word => word.trim() || [])
+  const old: PdfMetadata = { title: doc.getTitle(), author: doc.getAuthor(), subject: doc.getSubject(), keywords: doc.getKeywords() }
+  const wanted: PdfMetadata = { ...metadata, ...(words && { keywords: words.join(', ') }) }
+  const changed: PdfMetadata = Object.fromEntries(
+    Object.entries(wanted).filter(([name, value]) => value !== undefined && value !== (old[name as keyof PdfMetadata] ?? '')),
+  )
+  const { title, author, subject } = changed
   if (title !== undefined) doc.setTitle(title)
   if (author !== undefined) doc.setAuthor(author)
   if (subject !== undefined) doc.setSubject(subject)
-  if (keywords !== undefined) {
-    const words = keywords.split(KEYWORD_ENDS).flatMap(word => word.trim() || [])
-    // The library joins them by blanks, in which a term of two words would lose its bounds.
-    doc.setKeywords([words.join(', ')])
-  }
+  // The library joins them by blanks, in which a term of two words would lose its bounds.
+  if (changed.keywords !== undefined) doc.setKeywords([changed.keywords])
   doc.setModificationDate(new Date(nowMs))
+  setXmp(doc, changed, nowMs)
 }
