@@ -1,4 +1,5 @@
 export type {
+  BookmarkTag,
   BorderLine,
   CellParagraph,
   CharacterFormat,

@@ -24,7 +24,12 @@ export function withMovedBookmarks(
     bookmarkSpans: old.bookmarkSpans && moved(old.bookmarkSpans),
     bookmarkTags: old.bookmarkTags?.filter(({ name }) => name === undefined || stays(name)).map(tag => ({ ...tag, at: placeNow(tag.at) })),
   }
-  for (const { name, piece } of added) {
+  for (const { name, piece, tags } of added) {
+    if (tags) {
+      const here = tags.all.map(tag => ({ ...tag, at: movedPiece({ from: tag.at, to: tag.at, text: tags.text }, after)[0] }))
+      block.bookmarkTags = [...(block.bookmarkTags ?? []), ...here]
+      continue
+    }
     const isHidden = name.startsWith('_')
     const [names, spans] = isHidden ? (['hiddenBookmarks', 'hiddenBookmarkSpans'] as const) : (['bookmarks', 'bookmarkSpans'] as const)
     block[names] = [...(block[names] ?? []), name]

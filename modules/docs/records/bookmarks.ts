@@ -1,7 +1,7 @@
 // The bookmarks of paragraphs: places that references, links and tables of contents name. A paragraph knows them by their names; what
 // exactly the file's own enclose, only the worker needs to know.
 
-import type { DocRun, ParagraphBlock } from '../../../main/docx'
+import type { BookmarkTag, DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
 import { wordChanges } from './word-changes'
 
@@ -9,6 +9,8 @@ export interface Bookmark {
   name: string
   /** The words that it encloses, and the text in which they were counted; without them it is the whole paragraph. */
   piece?: { from: number; to: number; text: string }
+  /** Its start, and its end if that is here too, when it encloses no words of this paragraph alone. */
+  tags?: { all: readonly BookmarkTag[]; text: string }
 }
 
 /** What a bookmark counts: letters, and one for whatever stands in a line without being text. */
@@ -48,11 +50,13 @@ export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['pie
 export const NO_BOOKMARKS: readonly Bookmark[] = []
 
 export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
-  const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {} } = block
+  const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {}, bookmarkTags = [] } = block
   const names = [...bookmarks, ...hiddenBookmarks]
   if (names.length === 0) return NO_BOOKMARKS
   const text = unitText(block.runs)
   return names.map(name => {
+    const tags = bookmarkTags.filter(tag => tag.name === name)
+    if (tags.length > 0) return { name, tags: { all: tags, text } }
     const span = hiddenBookmarkSpans[name] ?? bookmarkSpans[name]
     return { name, ...(span && (span[0] > 0 || span[1] < text.length) && { piece: { from: span[0], to: span[1], text } }) }
   })

@@ -223,6 +223,26 @@ test('a bookmark stays around its words when the text before and behind them cha
   expect(marked.replaceAll(/<[^<>]*>/g, '')).toBe('The whole [rent] is due every month')
 })
 
+test('a bookmark over several paragraphs goes on over them when one that it begins or ends in is parted', async () => {
+  const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
+  const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const body = `<w:p>${words('The ')}${start}${words('rent')}</w:p><w:p>${words('is due')}${end}${words(' here')}</w:p>`
+  for (const [place, expected] of [
+    ['The re', 'The [re/nt/is due] here/'],
+    ['The rent', 'The [rent//is due] here/'],
+    ['is', 'The [rent/is/ due] here/'],
+  ] as const) {
+    const file = await openFile(await docxBytes(body))
+    file.run(behind(place), newParagraph)
+    const { xml } = await file.reopened()
+    const marked = xml
+      .replaceAll(/<w:bookmarkStart[^<>]*>/g, '[')
+      .replaceAll(/<w:bookmarkEnd[^<>]*>/g, ']')
+      .replaceAll('</w:p>', '/')
+    expect(marked.replaceAll(/<[^<>]*>/g, ''), place).toBe(expected)
+  }
+})
+
 test('a bookmark of the file stays around its words, wherever it begins and ends', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
   const [the, rent, is] = ['The', 'rent', 'is'].map(text => `<w:r><w:t>${text}</w:t></w:r>`) as [string, string, string]
