@@ -91,6 +91,12 @@ const type =
 
 const inner = (part: string): string => part.replace(/^.*?<w:(?:hdr|ftr|footnotes)[^>]*>|<\/w:(?:hdr|ftr|footnotes)>$/gs, '')
 
+test('a page number that a header writes in its own way goes on doing so when the words beside it change', async () => {
+  const header = (words: string, result: string): string => p(t(words) + field('PAGE \\* ROMAN', t(result)))
+  const part = await saved({ header: header('Page ', 'IV') }, at('Page'), type('Sheet'))
+  expect(await part('word/header.xml')).toContain(header('Sheet ', '1'))
+})
+
 test('a header keeps its logo, its table and all fields when a word in it changes', async () => {
   const table = `<w:tbl><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc>${p(t('cell'))}</w:tc></w:tr></w:tbl>`
   // All runs of a field look alike, since each reader takes its look from another of them.

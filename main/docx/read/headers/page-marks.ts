@@ -4,16 +4,18 @@ import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
 import { isTextWithFields } from '../runs/kept-fields'
 
+const PLAIN_NUMBER = /^\s*\w+\s*(?:\\\*\s*MERGEFORMAT\s*)?$/i
+
 interface Field {
   /** What the field shows on every page anew; nothing for one that keeps its result. */
   mark?: string
+  instruction: string
   /** The first run format inside the field. */
   rPr?: XNode
 }
 
 interface OpenField extends Field {
   begin: XNode
-  instruction: string
   isSeparated: boolean
 }
 
@@ -51,7 +53,7 @@ function findFields(nodes: readonly XNode[]): Map<XNode, Field> {
         else if (type === 'separate' && field) field.isSeparated = true
         else if (type === 'end' && field) {
           open.pop()
-          fields.set(field.begin, { mark: markOf(field.instruction), rPr: field.rPr })
+          fields.set(field.begin, { ...field, mark: markOf(field.instruction) })
         }
         break
       }
@@ -70,7 +72,7 @@ function findFields(nodes: readonly XNode[]): Map<XNode, Field> {
   return fields
 }
 
-function markOf(instruction = ''): string | undefined {
+function markOf(instruction: string): string | undefined {
   const name = /^\s*(\w+)/.exec(instruction)?.[1]?.toUpperCase()
   if (name === 'PAGE') return PAGE_MARK
   return name === 'NUMPAGES' ? TOTAL_PAGES_MARK : undefined
@@ -84,12 +86,13 @@ function markNodes(nodes: readonly XNode[], marking: Marking): XNode[] {
     if (name === 'w:p') marking.keepsOthers = marking.options.keepsOthers === true && isTextWithFields(node, serializeXNode(node))
     if (name === 'w:r') return markRun(node, marking)
     if (name === 'w:fldSimple') {
-      const mark = markOf(attrsOf(node)['w:instr'])
+      const instruction = attrsOf(node)['w:instr'] ?? ''
+      const mark = markOf(instruction)
       if (!mark && marking.keepsOthers) return [node]
-      const format = childrenOf(node)
+      const rPr = childrenOf(node)
         .map(run => findChild(run, 'w:rPr'))
-        .find(rPr => rPr !== undefined)
-      return mark ? [markedRun(mark, format, marking)] : markNodes(childrenOf(node), marking)
+        .find(format => format !== undefined)
+      return mark ? markedRuns(mark, { instruction, rPr }, marking) : markNodes(childrenOf(node), marking)
     }
     return [{ ...node, [name]: markNodes(childrenOf(node), marking) }]
   })
@@ -116,7 +119,7 @@ function markRun(run: XNode, marking: Marking): XNode[] {
         const isKept = marking.keepsOthers && !field.mark && marking.open.length === 0
         endPiece()
         if (isKept) content.push(child)
-        if (field.mark && isShown && !isInKept) pieces.push(markedRun(field.mark, field.rPr, marking))
+        if (field.mark && isShown && !isInKept) pieces.push(...markedRuns(field.mark, field, marking))
         marking.open.push({ mark: field.mark, isSeparated: false, isKept })
       } else if (type === 'separate' && marking.open.length > 0) marking.open.at(-1)!.isSeparated = true
       else if (type === 'end') marking.open.pop()
@@ -128,9 +131,13 @@ function markRun(run: XNode, marking: Marking): XNode[] {
   return pieces
 }
 
-function markedRun(mark: string, rPr: XNode | undefined, marking: Marking): XNode {
-  const text = markText(mark, marking)
-  return { 'w:r': rPr ? [rPr, text] : [text] }
+/** Where the paragraph is edited, a field that says how the number is written goes on saying so. */
+function markedRuns(mark: string, { instruction, rPr }: Field, marking: Marking): XNode[] {
+  const run = (content: XNode): XNode => ({ 'w:r': rPr ? [rPr, content] : [content] })
+  const shown = run(markText(mark, marking))
+  if (!marking.keepsOthers || PLAIN_NUMBER.test(instruction)) return [shown]
+  const char = (type: string): XNode => run({ 'w:fldChar': [], ':@': { 'w:fldCharType': type } })
+  return [char('begin'), run({ 'w:instrText': [{ '#text': instruction }] }), char('separate'), shown, char('end')]
 }
 
 function markText(mark: string, marking: Marking): XNode {

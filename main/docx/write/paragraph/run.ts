@@ -42,7 +42,7 @@ export function runFragmentXml(run: DocRun, inHyperlink = false): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
   const pageField = PAGE_FIELDS[text]
-  if (pageField) return resultFieldXml(run, pageField, '1', inHyperlink)
+  if (pageField) return resultFieldXml(run, run.instrField === undefined ? pageField : ` ${run.instrField} `, '1', inHyperlink)
   if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
