@@ -14,6 +14,7 @@ import type { DocxSaveOptions, FinalBlock, SectionEdit } from './options'
 import type { PackageEdit } from './package-edit'
 import { addReferences, editSection, sectionKey, UNTOLD_SECTION } from './sections'
 import { indexOf, withWholeControls } from './split-controls'
+import { withWholeFields } from './split-fields'
 
 interface BodyTools {
   edit: PackageEdit
@@ -54,7 +55,11 @@ export async function writeMainPart(
     if (index !== undefined) indexes.add(index)
   }
   const numbered = withOwnIds(elements, () => tools.media.newDrawingId())
-  for (const [position, xml] of numbered.entries()) add(xml, elements[position]!.index)
+  const written = withWholeFields(
+    numbered.map((xml, position) => ({ xml, index: elements[position]!.index })),
+    () => document.blocks.map(({ originalXml }) => originalXml),
+  )
+  for (const [position, xml] of written.entries()) add(xml, elements[position]!.index)
   const hidden = document.blocks.filter(block => block.hidden)
   for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)
   if (hidden.length === 0) pieces.push(lastSectionXml('', UNTOLD_SECTION, options, changes))

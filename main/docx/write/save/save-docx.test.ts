@@ -199,6 +199,26 @@ test('a content control around several paragraphs stays around what is left of t
   }
 })
 
+test('a field over several paragraphs ends with what is left of it, and is text without its beginning', async () => {
+  const char = (type: string): string => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const line = (...content: string[]): string => `<w:p>${content.join('')}</w:p>`
+  const [begin, separate, end, text] = [char('begin'), char('separate'), char('end'), (words: string) => `<w:r><w:t>${words}</w:t></w:r>`]
+  const first = line(begin, '<w:r><w:instrText>TOC</w:instrText></w:r>', separate, text('a'))
+  const body = first + line(text('b')) + line(text('c'), end) + line(text('d'))
+  const rows: [kept: number[], expected: string][] = [
+    [[0, 1, 3], first + line(text('b'), end) + line(text('d'))],
+    [[0, 3], first.replace('</w:p>', `${end}</w:p>`) + line(text('d'))],
+    [[1, 2, 3], line(text('b')) + line(text('c'), '<w:r></w:r>') + line(text('d'))],
+  ]
+  for (const [kept, expected] of rows) {
+    const { main } = await save(body, {}, {}, blocks => kept.map(index => blocks[index]!))
+    expect(main).toContain(`<w:body>${expected}</w:body>`)
+  }
+  // What was damaged before stays as it was.
+  const { main } = await save(first + line(text('b')) + line(text('c')), {}, {}, blocks => blocks.slice(0, 2))
+  expect(main).toContain(`<w:body>${first + line(text('b'))}</w:body>`)
+})
+
 test('a package without a body, properties or relationships gets what new content needs', async () => {
   const main = '<w:document xmlns:w="W"><w:body /></w:document>'
   const { main: saved, relationships } = await save(

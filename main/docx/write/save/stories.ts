@@ -14,7 +14,8 @@ import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
 import { sectionKey } from './sections'
 import type { RunOwner } from './settled-runs'
-import { withWholeControls } from './split-controls'
+import { indexOf, withWholeControls } from './split-controls'
+import { withWholeFields, type BodyElement } from './split-fields'
 
 /** Answers the references of sections to the headers and footers that they are to show. */
 export async function writeStories(
@@ -67,11 +68,12 @@ function storedPart(edit: PackageEdit, story: StoryKey): HeaderPart | undefined 
 
 async function storyXml(document: ParsedDocx, blocks: readonly FinalBlock[], owner: RunOwner): Promise<string> {
   const stored = document.stories.get(owner.story!) ?? []
-  const written: string[] = []
+  const written: BodyElement[] = []
   for (const block of withWholeControls({ blocks: stored }, blocks)) {
-    written.push(blockRevisionXml(await blockXml(document, block, owner, index => stored[index]?.originalXml), block.revision))
+    const xml = await blockXml(document, block, owner, index => stored[index]?.originalXml)
+    written.push({ xml: blockRevisionXml(xml, block.revision), index: indexOf(block) })
   }
-  return written.join('')
+  return withWholeFields(written, () => stored.map(({ originalXml }) => originalXml)).join('')
 }
 
 /** Pictures and watermarks that stand on the page stay when the text that they are anchored to goes. */
