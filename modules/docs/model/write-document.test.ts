@@ -245,6 +245,20 @@ test('a new table stands where it was put, and what is added to it looks like it
   expect(xml.match(/<w:jc w:val="right"\/>/g)).toHaveLength(4)
 })
 
+test('cells keep what only the file knows when their columns change', async () => {
+  const bookmark = '<w:bookmarkStart w:id="7" w:name="rent" w:colFirst="0" w:colLast="0"/>'
+  const filled = (width: number): string =>
+    table(
+      row(cell(control(p('a') + p('b'))), control(cell(p('c')))),
+      row(cell(`<w:p w:x="1">${bookmark}${t('@')}</w:p>`), cell(`<w:p>${t('d')}<w:bookmarkEnd w:id="7"/></w:p>`)),
+    ).replaceAll('w:w="100"', `w:w="${width}"`)
+  const widen: Command = (state, dispatch) => {
+    dispatch!(state.tr.setNodeAttribute(0, 'columns', [120, 120]))
+    return true
+  }
+  expect(await edited(filled(100) + p('z'), widen)).toBe(filled(120) + p('z'))
+})
+
 test('columns and merged cells are written as the format wants them', async () => {
   const widths = (xml: string): string[] => Array.from(xml.matchAll(/<w:(?:gridCol|tcW) w:w="(\d+)"/g), ([, width]) => width!)
   const body = table(row(cell(p('@')), cell(p('b'))), row(cell(p('c')), cell(p('d'))))

@@ -329,6 +329,7 @@ function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
   const heirs = new Map<Source, number>()
   const sure = new Set<Source>()
   let part = ''
+  let changedTableEnd = 0
   doc.descendants((node, at) => {
     const source = node.attrs.source as Source | null | undefined
     if (node.type.name === 'story') part = partOfStory(node)
@@ -337,8 +338,12 @@ function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
       const isSame = old?.eq(node) ?? false
       if (isSame) sure.add(source)
       if (old && (isSame || !heirs.has(source) || node.type.name === 'paragraph')) heirs.set(source, at)
-      // What lies inside is as it was, too, and is found here first.
-      if (isSame && node.type.name !== 'table') return false
+      if (node.type.name === 'table') {
+        if (!isSame) changedTableEnd = Math.max(changedTableEnd, at + node.nodeSize)
+        return true
+      }
+      // What lies inside is as it was, too, and is found here first. In a table with other columns all cells are written.
+      if (isSame && at >= changedTableEnd) return false
     }
     return !node.isTextblock
   })
