@@ -1,14 +1,23 @@
+import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
 import { insertBlock, insertLink, setHeading, toggleLines } from './formats'
 import { toggleMark } from './marks'
+import { readMarkdown } from './read-markdown'
 
 /** "«" and "»" stand around the selection, "|" at a cursor. */
 function run(command: StateCommand, marked: string): string {
   const isCursor = !marked.includes('«')
   const from = marked.indexOf(isCursor ? '|' : '«')
   const to = isCursor ? from : marked.indexOf('»') - 1
-  let state = EditorState.create({ doc: marked.replace(isCursor ? '|' : /[«»]/g, ''), selection: EditorSelection.range(from, to) })
+  let state = EditorState.create({
+    doc: marked.replace(isCursor ? '|' : /[«»]/g, ''),
+    selection: EditorSelection.range(from, to),
+    extensions: readMarkdown,
+  })
+  // On a busy machine the editor has not read all of it in its first moment.
+  ensureSyntaxTree(state, state.doc.length, 10_000)
+  state = state.update({}).state
   command({ state, dispatch: transaction => void (state = transaction.state) })
   const { from: start, to: end } = state.selection.main
   const text = state.doc.toString()
@@ -28,6 +37,8 @@ test('commands write their marks, and take them back when they are given again',
     [setHeading(2), '# ti|tle', '## ti|tle'],
     [setHeading(0), '## ti|tle', 'ti|tle'],
     [setHeading(1), '«a\n\nb»', '# «a\n\n# b»'],
+    [setHeading(2), 'ti|tle\n===\ntext', '## ti|tle\ntext'],
+    [setHeading(0), '«title\n---»', '«title»'],
     [toggleLines('bullet'), '|', '- |'],
     [toggleLines('number'), '«- a\n\n- b»', '«1. a\n\n2. b»'],
     [toggleLines('task'), '- a|', '- [ ] a|'],

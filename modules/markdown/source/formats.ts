@@ -1,5 +1,6 @@
 // What the toolbar and the keys write into the text. Every command takes back what it has written when it is given again.
 
+import { syntaxTree } from '@codemirror/language'
 import { type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
 
 export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
@@ -7,13 +8,29 @@ export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
   return ({ state, dispatch }) => {
-    const changes = selectedLines(state).map(({ from, text }) => {
-      const [old] = /^#{1,6}\s+|^/.exec(text)!
-      return { from, to: from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` }
+    const changes = selectedLines(state).flatMap(line => {
+      const underline = underlineOf(state, line)
+      if (underline?.number === line.number) return []
+      const [old] = /^#{1,6}\s+|^/.exec(line.text)!
+      const sign = { from: line.from, to: line.from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` }
+      return underline ? [sign, { from: underline.from - 1, to: underline.to }] : sign
     })
     dispatch(state.update(withChanges(state, changes)))
     return true
   }
+}
+
+/** Of a heading that is marked by "===" or "---" below it. */
+function underlineOf(state: EditorState, line: Line): Line | undefined {
+  let end: number | undefined
+  syntaxTree(state).iterate({
+    from: line.to,
+    to: line.to,
+    enter({ name, to }) {
+      if (name.startsWith('SetextHeading')) end = to
+    },
+  })
+  return end === undefined ? undefined : state.doc.lineAt(end)
 }
 
 const LINE_MARKS: Record<LineKind, { pattern: RegExp; mark: (number: number) => string }> = {
