@@ -1,6 +1,7 @@
 // What has become of a workbook since the engine got it: whether it can go on from there, and what it must be told.
 
 import type { WorkbookRecalcRequest } from '../../../main/xlsx/contract'
+import { areaText } from '../model/selection'
 import { formulaNow } from '../model/steps'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
 import type { Book } from './book'
@@ -21,7 +22,7 @@ export function isSameFrame(base: Workbook, workbook: Workbook): boolean {
 /** Formulas may name those that are new, or reach further than in the file. */
 function changedTables({ sheets }: Workbook): string {
   const tables = sheets.flatMap(({ features }) => features.tables ?? [])
-  return tables.flatMap(({ name, added, hasGrown, range }) => (added || hasGrown ? `${name}:${range.endRow}` : [])).join()
+  return tables.flatMap(({ name, added, hasNewRange, range }) => (added || hasNewRange ? `${name}:${areaText(range)}` : [])).join()
 }
 
 export function showsSameRows(base: Workbook, workbook: Workbook): boolean {

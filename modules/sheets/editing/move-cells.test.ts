@@ -1,11 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../test/fakes/xlsx'
+import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { toRef } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
+import { editCells } from '../model/edits/cells'
+import { csvText } from '../saving/sheet-text'
 import { moveCells } from './move-cells'
 
 let desk: SheetsDesk
@@ -48,6 +50,34 @@ test('merged cells go along as a whole, or stay', async () => {
   expect(merged(editor)).toEqual(['A1:C1', 'A3:A4'])
   await saveSheetsEditor(editor)
   expect(merged(await openSheetsEditor(desk, path))).toEqual(['A1:C1', 'A3:A4'])
+})
+
+test('a table that is moved as a whole goes on being one, with its filter, its totals and the formulas that read it', async () => {
+  const text = (place: string, words: string): string => `<c r="${place}" t="inlineStr"><is><t>${words}</t></is></c>`
+  const rows =
+    `<row r="1">${text('A1', 'Client')}${text('B1', 'Fee')}</row><row r="2">${text('A2', 'Silva')}<c r="B2"><v>5</v></c></row>` +
+    '<row r="3"><c r="B3"><f>SUBTOTAL(109,Fees[Fee])</f><v>5</v></c></row><row r="9"><c r="A9"><f>SUM(Fees[Fee])</f><v>5</v></c></row>'
+  const table = (ref: string, filtered: string, sorted: string): string =>
+    `<table id="1" name="Fees" displayName="Fees" ref="${ref}" totalsRowCount="1"><autoFilter ref="${filtered}"/><sortState ref="${sorted}"/>` +
+    '<tableColumns><tableColumn id="1" name="Client"/><tableColumn id="2" name="Fee"/></tableColumns></table>'
+  const path = desk.file(
+    'table.xlsx',
+    await buildXlsx({
+      sheets: { A: `<sheetData>${rows}</sheetData><tableParts><tablePart r:id="rId1"/></tableParts>` },
+      parts: {
+        'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+        'xl/tables/table1.xml': table('A1:B3', 'A1:B2', 'A2:B2'),
+      },
+    }),
+  )
+  const editor = await openSheetsEditor(desk, path)
+  const area = areaOf({ row: 0, column: 0 }, { row: 2, column: 1 })
+  await moveCells(editor, { sheetId: editor.sheet.id, area }, { row: 4, column: 3 }, { isCopying: false, isInserting: false })
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 5, column: 4, content: { value: 7 } }]))
+  await saveSheetsEditor(editor)
+  expect(await readXlsxPart(path, 'xl/tables/table1.xml')).toBe(table('D5:E7', 'D5:E6', 'D6:E6'))
+  const { book, sheet } = await openSheetsEditor(desk, path)
+  expect(await csvText(book, sheet)).toBe('\n\n\n\n,,,Client,Fee\n,,,Silva,7\n,,,,7\n\n7\n')
 })
 
 test('nothing is moved over locked cells', async () => {

@@ -92,8 +92,8 @@ export async function moveCells(
   editor.edit(
     workbook => {
       const moved = editCells(editCells(workbook, sheetId, cleared), target.id, [...overwritten, ...written])
-      const noted = isCopying ? moved : withNotesOf(book, moved, move, area)
-      const placed = withMovedMerges(editor, withFormulas(noted, following), move, isCopying)
+      const followers = isCopying ? moved : withMovedTables(book, withNotesOf(book, moved, move, area), move)
+      const placed = withMovedMerges(editor, withFormulas(followers, following), move, isCopying)
       return isCopying ? placed : withRewrittenSources(book, placed, (formula, home) => followed(formula, home, move, false))
     },
     { selection },
@@ -122,6 +122,21 @@ function withNotesOf(book: Book, workbook: Workbook, { source, from, target, row
   }))
   const others = book.feature(target, 'notes').filter(note => !contains(area, note))
   return withFeature(kept, target.id, 'notes', [...others, ...added])
+}
+
+/** Those that are moved as a whole, on their own sheet: formulas go on reading them. */
+function withMovedTables(book: Book, workbook: Workbook, { source, from, target, rows, columns }: Move): Workbook {
+  const tables = book.feature(source, 'tables')
+  const moved = tables.filter(({ range }) => containsArea(from, range))
+  const others = tables.filter(table => !moved.includes(table))
+  const hasRoom = moved.every(({ range }) => !others.some(other => overlaps(other.range, movedArea(range, rows, columns))))
+  if (source !== target || moved.length === 0 || !hasRoom) return workbook
+  const placed = tables.map(table =>
+    moved.includes(table)
+      ? { ...table, range: movedArea(table.range, rows, columns), ...(!table.added && { hasNewRange: true as const }) }
+      : table,
+  )
+  return withFeature(workbook, source.id, 'tables', placed)
 }
 
 /** Merged cells that reach beyond what is moved, as beside a whole column, stay. */

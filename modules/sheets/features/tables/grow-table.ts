@@ -106,7 +106,7 @@ function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: She
   const { range, added } = table
   const grow = (area: CellArea): CellArea => (coversRows(area, range) ? { ...area, endRow: area.endRow + 1 } : area)
   const tables = book.feature(sheet, 'tables')
-  const grown: SheetTable = { ...table, range: grow(range), ...(!added && { hasGrown: true }) }
+  const grown: SheetTable = { ...table, range: grow(range), ...(!added && { hasNewRange: true }) }
   const next = withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(table), grown))
   const rules = book.feature(sheet, 'validation')
   const areCovered = rules.some(({ ranges }) => ranges.some(area => coversRows(area, range)))

@@ -6,8 +6,8 @@ import { columnFollower, conditionsNow, type FilterConditions } from './filters'
 export interface SheetTable extends WorksheetTable {
   /** Of a table that no save has written yet. */
   added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
-  /** One of the file has taken in more rows. */
-  hasGrown?: true
+  /** One of the file has taken in more rows, or was moved. */
+  hasNewRange?: true
   /** Of its filter, once the user has changed it. */
   conditions?: FilterConditions
 }
@@ -31,9 +31,9 @@ export const TABLES: Feature<readonly SheetTable[]> = {
       }
     }),
   save(tables, _, sheetId, { tableAdditions, tableRanges }) {
-    for (const { added, hasGrown, range, name } of tables) {
+    for (const { added, hasNewRange, range, name } of tables) {
       if (added) tableAdditions.push({ sheetId, area: range, ...added })
-      else if (hasGrown && name !== undefined) tableRanges.push({ name, area: range })
+      else if (hasNewRange && name !== undefined) tableRanges.push({ name, area: range })
     }
   },
 }
