@@ -84,6 +84,12 @@ export interface ScanText {
   isDoubtful?: boolean
 }
 
+export interface PickedPicture {
+  bytes: Uint8Array
+  /** Empty for a kind that is not known. */
+  type: string
+}
+
 /** What the user chose in the menu bar; the page does it. */
 export type PdfCommand = 'save' | 'save-as' | 'undo' | 'redo' | 'print' | 'zoom-in' | 'zoom-out' | 'zoom-reset'
 
@@ -136,6 +142,8 @@ export const PDF = channelTable('pdf', {
     readScan: form<(reading: number, picture: Uint8Array) => ScanText | undefined>(),
   },
   asking: {
+    /** Nothing when the user cancelled. */
+    pickPicture: form<() => PickedPicture | null>(),
     /** As a document of another program, which then opens in a tab of its own. Unsaved changes are saved first. */
     exportAs: form<(format: OfficeFormat) => void>(),
     /** Into a folder that the user picks. `parts`: so many pages each, or these. */

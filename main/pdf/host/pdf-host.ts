@@ -17,6 +17,7 @@ import { openFile } from './open-file'
 import { ANSWERS_ABOUT_CONTENT, pageContent, serveFonts } from './page-content'
 import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
+import { pickPicture } from './pictures'
 import { answerScans } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
@@ -114,6 +115,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),
     splitPdf: checked([saveRequest, fileParts], (view, request, parts) => splitIntoFiles(context, view, request, parts)),
     exportPictures: checked([saveRequest, list(wholeNumber)], (view, request, pages) => exportPictures(context, view, request, pages)),
+    pickPicture: view => pickPicture(context, view),
     listSignatures: () => signatures.list(),
     // What is no signature is passed over there.
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),

@@ -179,7 +179,7 @@ export function pdfCommands(desk: PdfDesk) {
       text: 'picture',
       icon: <Plus />,
       asksMore: true,
-      run: () => choosePicture(file => void takePicture(desk, file)),
+      run: () => void takePicture(desk, choosePicture(desk)),
     }),
     properties: { text: 'properties', icon: <Info />, asksMore: true, run: () => view.change({ dialog: 'properties' }) },
     comments: right('comments', 'comments', <MessagesSquare />),

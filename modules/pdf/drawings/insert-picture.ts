@@ -10,12 +10,20 @@ const MOST_HEIGHT_PT = 300
 const STAMP_PX = 96
 const STAMP_WIDTH_PT = 180
 
+/** From a file that the host asks for. Nothing when the user cancels. */
+export async function choosePicture({ api }: PdfDesk): Promise<Blob | undefined> {
+  const picked = await api.pickPicture()
+  return picked ? new Blob([new Uint8Array(picked.bytes)], { type: picked.type }) : undefined
+}
+
 /** It hangs at the pointer until a click places it. */
-export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
+export async function takePicture(desk: PdfDesk, file: Blob | Promise<Blob | undefined>): Promise<void> {
   const { view } = desk
   view.change({ failure: undefined })
   try {
-    const kept = await plainPicture(file)
+    const picture = await file
+    if (!picture) return
+    const kept = await plainPicture(picture)
     const { width, height } = await createImageBitmap(kept)
     const scale = Math.min(WIDTH_PT / width, MOST_HEIGHT_PT / height)
     take(desk, { look: { kind: 'picture', picture: await dataUrlOf(kept), opacity: 1 }, widthPt: width * scale, heightPt: height * scale })
@@ -27,17 +35,6 @@ export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
 /** A page of a PDF holds still pictures in two kinds, which stand upright. */
 export async function plainPicture(file: Blob): Promise<Blob> {
   return file.type === 'image/png' || file.type === 'image/jpeg' ? uprightPicture(file) : pngOf(file)
-}
-
-export function choosePicture(onPick: (file: Blob) => void): void {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = 'image/*'
-  input.onchange = () => {
-    const [file] = input.files ?? []
-    if (file) onPick(file)
-  }
-  input.click()
 }
 
 /** The word in capitals within a frame. */

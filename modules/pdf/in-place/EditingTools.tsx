@@ -83,8 +83,10 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
 
 function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange }) {
   const t = useStrings(PDF_STRINGS)
-  const replace = async (file: Blob): Promise<void> => {
+  const replace = async (): Promise<void> => {
     try {
+      const file = await choosePicture(desk)
+      if (!file) return
       const plain = await plainPicture(file)
       const { width, height } = await createImageBitmap(plain)
       const box = fitted(picture.box!, picture.quarterTurns % 2 === 0 ? width / height : height / width)
@@ -95,7 +97,7 @@ function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange
   }
   return (
     <>
-      <IconButton size="small" icon={<ImageUp />} label={t('replacePicture')} onClick={() => choosePicture(file => void replace(file))} />
+      <IconButton size="small" icon={<ImageUp />} label={t('replacePicture')} onClick={() => void replace()} />
       <IconButton size="small" icon={<RotateCw />} label={t('turnRight')} onClick={() => changePicture(desk, turned(picture))} />
       <IconButton
         size="small"

@@ -41,9 +41,11 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
     }
     takeSignature(desk, signature)
   }
-  const readPicture = async (file: Blob): Promise<void> => {
+  const readPicture = async (): Promise<void> => {
     setFailure(undefined)
     try {
+      const file = await choosePicture(desk)
+      if (!file) return
       const found = await picturedSignature(file)
       setPicture(found)
       if (!found) setFailure(t('noInk'))
@@ -111,7 +113,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
         )}
         {way === 'picture' && (
           <>
-            <Button onClick={() => choosePicture(file => void readPicture(file))}>{t('chooseFile')}</Button>
+            <Button onClick={() => void readPicture()}>{t('chooseFile')}</Button>
             <div className="pdf-pad">{picture && <SignaturePicture data={picture} />}</div>
           </>
         )}
