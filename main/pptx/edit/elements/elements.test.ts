@@ -232,6 +232,16 @@ test('a group takes up its elements, and gives them back where they stood, hidde
     { op: 'ungroupElement', ...to('e_2') },
   )
   expect(placesOf(plain)).toEqual({ 3: '1200 1200 9 9' })
+  // Children stay as the group shows them: mirrored first, then turned.
+  for (const [attributes, place] of [
+    ['rot="5400000"', '50 -50 100 100 rot="7200000"'],
+    ['rot="5400000" flipH="1"', '50 50 100 100 rot="3600000" flipH="1"'],
+    ['flipH="1" flipV="1"', '100 0 100 100 rot="1800000" flipH="1" flipV="1"'],
+  ] as const) {
+    const upright = groupXml(2, [0, 0, 200, 100], boxed(3, [0, 0, 100, 100], ' rot="1800000"'))
+    const slides = [upright.replace('<a:xfrm>', `<a:xfrm ${attributes}>`)]
+    expect(placesOf(await editDeck({ slides }, { op: 'ungroupElement', ...to('e_2') }))[3]!.trim()).toBe(place)
+  }
   // What has the colour of its group keeps it.
   const red = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>'
   const filled = groupXml(2, [0, 0, 9, 9], shapeXml({ id: 3, spPr: `${xfrm([0, 0, 9, 9])}<a:grpFill/>` }))

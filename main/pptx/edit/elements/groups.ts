@@ -16,6 +16,7 @@ import {
 import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { withNamespaces } from './namespaces'
 
+const FULL_TURN = 360 * 60_000
 const GROUPABLE: readonly SlideElement['type'][] = ['text', 'shape', 'picture']
 /** What a group says of itself. */
 const OWN_PARTS = ['p:nvGrpSpPr', 'p:grpSpPr', 'p:extLst']
@@ -34,7 +35,7 @@ export function groupElements(opened: OpenedDeck, slideIndex: number, elements: 
   return insertRawElements(opened, slideIndex, at, [xml])?.elements[at]?.id
 }
 
-/** The children stay where they stood, also above and below other elements. A turn of the group ends with it. */
+/** The children stay where they stood, also above and below other elements, and as they were turned and mirrored with the group. */
 export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: GroupElement): void {
   const slide = opened.deck.slides[slideIndex]!
   const groupXml = patchedElementXml(group)
@@ -46,7 +47,7 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
     // Hidden children have no record.
     const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
     const filled = editShapeProperty(xml, FILL_TAGS, own => (own?.startsWith('<a:grpFill') ? fill : own))
-    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform) } }, filled)
+    return patchElementXfrm({ transform: turnedWith(group, { ...transform, offset: outsideGroup(group, transform) }) }, filled)
   })
   const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
@@ -75,6 +76,23 @@ function outsideGroup(group: GroupElement, { offset: box, rot }: ElementTransfor
   const fromGroup = { ...box, x: box.x - inner.x, y: box.y - inner.y }
   const stretched = stretchedBox(fromGroup, rotToDeg(rot), { x: scaleX, y: scaleY })
   return { ...stretched, x: stretched.x + outer.x, y: stretched.y + outer.y }
+}
+
+/** What stands on the slide as if the group were upright, as the group shows it. A group is mirrored before it is turned. */
+function turnedWith({ transform: { offset: outer, rot, flipH, flipV } }: GroupElement, child: ElementTransform): ElementTransform {
+  const { x, y, cx, cy } = child.offset
+  const right = (x + cx / 2 - outer.x - outer.cx / 2) * (flipH ? -1 : 1)
+  const down = (y + cy / 2 - outer.y - outer.cy / 2) * (flipV ? -1 : 1)
+  const angle = (rotToDeg(rot) * Math.PI) / 180
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const offset = {
+    x: Math.round(outer.x + outer.cx / 2 + right * cos - down * sin - cx / 2),
+    y: Math.round(outer.y + outer.cy / 2 + right * sin + down * cos - cy / 2),
+    cx,
+    cy,
+  }
+  const own = flipH === flipV ? child.rot : -child.rot
+  return { offset, rot: (own + rot + FULL_TURN) % FULL_TURN, flipH: child.flipH !== flipH, flipV: child.flipV !== flipV }
 }
 
 /** Without a space of its own, a group has that of the slide. */
