@@ -16,6 +16,7 @@ import { figuresOf } from '../editing/figures'
 import { fillArea } from '../editing/fill'
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
+import { insertSheet } from '../editing/sheets'
 import { sortSelection } from '../editing/sort'
 import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -424,6 +425,8 @@ test('the filter of a table hides its rows for other programs too, and from char
   const june = { valuesRef: 'Data!$C$2:$C$5', categoriesRef: 'Data!$B$2:$B$5' }
   expect(await readSeriesData(editor, june, {})).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
   expect((await readSeriesData(editor, june, { showsHidden: true })).values).toHaveLength(4)
+  // A save of other sheets or rows makes the new table after everything else.
+  insertSheet(editor, number => `New ${number}`)
   await saveSheetsEditor(editor)
 
   const saved = await openSheetsEditor(desk, path)

@@ -10,22 +10,30 @@ type UnpackedRequest = WorkbookSaveRequest & UnpackedEdits
 type SheetNames = ReadonlyMap<string, string>
 
 /**
- * Changes to be written one after the other, each counting in the workbook as the one before leaves it. New tables, new pivot tables and
- * names are told as the user sees them, after everything that he did to rows and sheets, and so they come last.
+ * Changes to be written one after the other, each counting in the workbook as the one before leaves it. New tables with their filters, new
+ * pivot tables and names are told as the user sees them, after everything that he did to rows and sheets, and so they come last.
  */
 export function changesOfRequest(request: UnpackedRequest, stored: SheetNames, shortDateFormat: string): WorkbookChanges[] {
   const { names, finalNames, sheetPlan } = planSheets(request, stored)
-  const { tableAdditions, pivotAdditions, definedNamesState, ...others } = request
+  const { tableAdditions, pivotAdditions, definedNamesState, filterStates, ...rest } = request
+  const newTables = new Set(tableAdditions.map(({ name }) => name))
+  const isOfNewTable = ({ tableName = '' }: { tableName?: string }): boolean => newTables.has(tableName)
   const last = (by: SheetNames): Partial<WorkbookChanges> => ({
     tableAdditions: tableAdditions.map(recordsBy(by).named),
     pivotAdditions: pivotAdditions.map(recordsBy(by).pivot),
     definedNamesState,
   })
   const hasAllResults = request.hasAllResults ?? false
-  const first = { ...changesOf(others, names), sheetPlan, shortDateFormat, hasAllResults }
+  const filters = filterStates.map(recordsBy(names).named)
+  const first = { ...changesOf(rest, names), filterStates: filters, sheetPlan, shortDateFormat, hasAllResults }
   const isMoved = request.structuralOps.length > 0 || sheetPlan !== undefined
   const hasLast = tableAdditions.length > 0 || pivotAdditions.length > 0 || definedNamesState !== null
-  return isMoved && hasLast ? [first, { edits: [], ...last(finalNames), shortDateFormat, hasAllResults }] : [{ ...first, ...last(names) }]
+  if (!isMoved || !hasLast) return [{ ...first, ...last(names) }]
+  const ofNewTables = filterStates.filter(isOfNewTable).map(recordsBy(finalNames).named)
+  return [
+    { ...first, filterStates: filters.filter(state => !isOfNewTable(state)) },
+    { edits: [], ...last(finalNames), filterStates: ofNewTables, shortDateFormat, hasAllResults },
+  ]
 }
 
 /** As the workbook has them after the save, in their order. */
@@ -84,7 +92,7 @@ function planSheets({ sheetOps, sheetOrder }: Pick<WorkbookSaveRequest, 'sheetOp
   return { names, finalNames, sheetPlan }
 }
 
-type OtherChanges = Omit<UnpackedRequest, 'tableAdditions' | 'pivotAdditions' | 'definedNamesState'>
+type OtherChanges = Omit<UnpackedRequest, 'tableAdditions' | 'pivotAdditions' | 'definedNamesState' | 'filterStates'>
 
 function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
   const { named, grouped, pivot } = recordsBy(names)
@@ -95,7 +103,6 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
     structuralOps: grouped(request.structuralOps).map(({ sheetName, records }) => ({ sheetName, ops: records })),
     chartEdits: request.chartEdits,
     visualEdits: request.visualEdits,
-    filterStates: request.filterStates.map(named),
     hyperlinkEdits: grouped(request.hyperlinkEdits).map(({ sheetName, records }) => ({ sheetName, edits: records })),
     cfStates: request.cfStates.map(named),
     dvStates: request.dvStates.map(named),
