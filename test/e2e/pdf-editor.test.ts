@@ -371,7 +371,8 @@ test('whoever looks something up in another tab goes on with his note, and with 
   await program.type('The')
   await lookElsewhere(page)
   await program.type(' second')
-  await program.press('Control+Enter')
+  // As on macOS.
+  await program.press('Meta+Enter')
   await expect.poll(() => page.locator('.pdf-note, .pdf-reply p').allTextContents()).toEqual(['Which post?', 'The second'])
 })
 

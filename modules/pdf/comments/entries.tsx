@@ -12,6 +12,7 @@ import { PDF_STRINGS } from '../strings'
 import { beforeChange } from '../desk/before-change'
 import { cssColor } from '../desk/css-color'
 import type { PdfDesk } from '../desk/desk'
+import { endsWriting } from '../desk/ends-writing'
 import { takeHold } from '../marks/held-mark'
 
 interface Note {
@@ -283,7 +284,7 @@ function NoteField({ label, text, onKeep, onDone }: NoteFieldProps) {
         else whenLeft(field, relatedTarget, end)
       }}
       onKeyDown={event => {
-        if (event.key === 'Escape' || (event.key === 'Enter' && event.ctrlKey)) finish(event.currentTarget)
+        if (endsWriting(event)) finish(event.currentTarget)
       }}
     />
   )

@@ -7,6 +7,7 @@ import { whenLeft } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'
+import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { laidText, roomOf } from './text-size'
 
@@ -47,7 +48,7 @@ export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: Tex
         })
       }}
       onKeyDown={event => {
-        if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
+        if (!endsWriting(event)) return
         event.stopPropagation()
         view.change({ writing: undefined })
         focusPages()

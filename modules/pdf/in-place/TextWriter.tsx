@@ -5,6 +5,7 @@ import { whenLeft } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'
+import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
 import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
@@ -57,7 +58,7 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
         whenLeft(field, relatedTarget, () => go(false))
       }}
       onKeyDown={event => {
-        if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
+        if (!endsWriting(event)) return
         event.stopPropagation()
         focusPages()
       }}

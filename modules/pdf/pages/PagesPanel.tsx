@@ -99,10 +99,11 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
           // The page that is selected comes into view beside it, and menus close when something scrolls.
           onMenu: (at, anchor) => void requestAnimationFrame(() => requestAnimationFrame(() => setMenu({ at, anchor }))),
         })}
-        onKeyDown={({ key, ctrlKey }) => {
+        onKeyDown={({ key, ctrlKey, metaKey }) => {
           if (key === 'Delete') commands['delete-pages'].run()
-          else if (key === 'r' && !ctrlKey) commands['turn-right'].run()
-          else if (key === 'R' && !ctrlKey) commands['turn-left'].run()
+          else if (ctrlKey || metaKey) return
+          else if (key === 'r') commands['turn-right'].run()
+          else if (key === 'R') commands['turn-left'].run()
         }}
       >
         {(wanted, { index, isNear }) => {

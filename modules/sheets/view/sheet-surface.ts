@@ -148,7 +148,7 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     if (drawings.pressKey(event, desk.refuse)) return true
   }
   // The browser brings the text, as for every paste.
-  if (event.ctrlKey && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })
+  if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })
   if (event.key === 'Escape' && (clipboard.snapshot.copied || clipboard.snapshot.pasted)) {
     clipboard.change({ copied: undefined, pasted: undefined })
     return true
