@@ -39,6 +39,32 @@ export function pdfBytes(pages: readonly (string | PdfPage)[], parts: PdfParts =
   ])
 }
 
+/** Pages of a tagged document. Each text comes with the name of its element, such as "P", or "" when it goes on with the one before. */
+export function taggedPages(texts: readonly (readonly [element: string, content: string])[][]): [pages: PdfPage[], parts: PdfParts] {
+  const count = texts.flat().filter(([element]) => element !== '').length
+  const [root, document, first] = [FIRST_FREE, FIRST_FREE + 1, FIRST_FREE + 2]
+  const elements: { name: string; kids: string[] }[] = []
+  const parents = texts.map((page, index) =>
+    page.map(([name], at) => {
+      if (name !== '') elements.push({ name, kids: [] })
+      elements.at(-1)!.kids.push(`<</Type/MCR/Pg ${first + count + 2 * index} 0 R/MCID ${at}>>`)
+      return `${first + elements.length - 1} 0 R`
+    }),
+  )
+  const numbers = parents.map((page, index) => `${index}[${page.join(' ')}]`).join('')
+  const kids = elements.map((_, at) => `${first + at} 0 R`).join(' ')
+  const objects = [
+    `<</Type/StructTreeRoot/K ${document} 0 R/ParentTree<</Nums[${numbers}]>>>>`,
+    `<</Type/StructElem/S/Document/P ${root} 0 R/K[${kids}]>>`,
+    ...elements.map(({ name, kids: own }) => `<</Type/StructElem/S/${name}/P ${document} 0 R/K[${own.join('')}]>>`),
+  ]
+  const pages = texts.map((page, index) => ({
+    content: page.map(([name, content], at) => `/${name || 'Span'}<</MCID ${at}>>BDC ${content}EMC\n`).join(''),
+    entries: `/StructParents ${index}`,
+  }))
+  return [pages, { objects, catalog: `/MarkInfo<</Marked true>>/StructTreeRoot ${root} 0 R` }]
+}
+
 function writeObjects(objects: readonly string[]): Uint8Array {
   let file = '%PDF-1.7\n'
   const places = objects.map((object, index) => {

@@ -3,7 +3,7 @@
 Of a text that is its text, of a presentation the text and the number of tables, pictures and objects of each slide, of a workbook the
 values of its cells, all calculated anew. With "cells", "references" or "features" after a tab it is these values, where everything in the
 workbook points to, or what it holds beside its cells, once the program has made the changes of rows and columns that follow. With "print" it is the
-document as PDF, and what the program knows of it."""
+document as PDF, with "tags" after it a PDF that names its paragraphs, and what the program knows of it."""
 
 import base64
 import json
@@ -127,13 +127,14 @@ PRINTED = {
 }
 
 
-def printed(desktop, path, folder):
+def printed(desktop, path, folder, *options):
     document = opened(desktop, path)
     try:
         filters = next(names for service, names in PRINTED.items() if document.supportsService(service))
         files = [os.path.join(folder, name) for name in ("print.pdf", "print.xml")]
         for file, name in zip(files, filters):
-            document.storeToURL(uno.systemPathToFileUrl(file), settings(FilterName=name, Overwrite=True))
+            data = uno.Any("[]com.sun.star.beans.PropertyValue", settings(UseTaggedPDF="tags" in options))
+            document.storeToURL(uno.systemPathToFileUrl(file), settings(FilterName=name, Overwrite=True, FilterData=data))
     finally:
         document.close(True)
     with open(files[0], "rb") as pdf, open(files[1], encoding="utf-8") as content:
@@ -244,8 +245,8 @@ with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
         path, *question = line.rstrip("\n").split("\t")
         try:
-            if question == ["print"]:
-                answer = printed(desktop, path, folder)
+            if question[:1] == ["print"]:
+                answer = printed(desktop, path, folder, *question[1:])
             elif question in (["accepted"], ["rejected"]):
                 answer = text_of(desktop, path, os.path.join(folder, "text.fodt"), *question)
             elif question and question[0] == "cells":

@@ -118,8 +118,9 @@ export class Office {
     return (await this.#ask(bytes, 'xlsx', ['features', ...changes.flatMap(lineChange)])).features!
   }
 
-  async print(bytes: Uint8Array, extension: string): Promise<PrintedDocument> {
-    const { pdf, content } = await this.#ask(bytes, extension, ['print'])
+  /** With `hasTags` the PDF names what its text is: paragraphs, headings, lists. */
+  async print(bytes: Uint8Array, extension: string, { hasTags = false } = {}): Promise<PrintedDocument> {
+    const { pdf, content } = await this.#ask(bytes, extension, hasTags ? ['print', 'tags'] : ['print'])
     return { pdf: Buffer.from(pdf!, 'base64'), content: content! }
   }
 

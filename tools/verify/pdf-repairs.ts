@@ -1,6 +1,7 @@
 // What a person would have to repair after a document was printed and turned back: breaks, numberings, paragraphs, words and styles of
 // texts, and the cells of tables in workbooks. With REPAIRS=<part of a name> it lists those of such documents one by one. With
-// REPAIRS_OF=public/docx it counts them in texts of that folder of the corpus, which no rule was made for.
+// REPAIRS_OF=public/docx it counts them in texts of that folder of the corpus, which no rule was made for. With REPAIRS_TAGS=1 the PDFs
+// are tagged: they name their paragraphs and headings.
 
 import { installedFonts } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
@@ -25,6 +26,7 @@ const MOST = 140
 const TOO_MUCH = /^broken|encrypted|table-huge/
 /** Some of them are broken too. */
 const OTHERS = process.env.REPAIRS_OF
+const PRINTED = { hasTags: process.env.REPAIRS_TAGS !== undefined }
 
 export async function verify(office: Office): Promise<string[]> {
   const fonts = installedFonts(FONT_PLACES)
@@ -42,7 +44,7 @@ export async function verify(office: Office): Promise<string[]> {
     }
   }
   for (const { name, bytes, extension } of OTHERS ? textsIn(OTHERS) : texts()) {
-    const printed = await office.print(bytes, extension).catch((error: unknown) => {
+    const printed = await office.print(bytes, extension, PRINTED).catch((error: unknown) => {
       if (!OTHERS) throw error
       console.log(`  ${name} is not printed: ${String(error)}`)
     })

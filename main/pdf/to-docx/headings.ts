@@ -17,6 +17,8 @@ const MOST_SHARE = 0.5
 const LEAST_SLANTED = 2
 const LEAST_NAMES = 5
 const NAMES_SHARE = 0.7
+/** Of the headings that look like some: whoever tagged fewer has made the others by hand. */
+const TAGGED_SHARE = 0.5
 const LETTER = /\p{L}/u
 const SENTENCE_END = /[.;,:]\s*$/
 const CLAUSE_END = /[.;,]\s*$/
@@ -38,6 +40,8 @@ export interface HeadingPlace {
 }
 
 export interface Headings {
+  /** The deepest. */
+  levels: number
   places: ReadonlyMap<IrTextBlock, HeadingPlace>
   /** Each has the look of the headings on its level. */
   styles: StyleUpsert[]
@@ -62,8 +66,11 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
   const isFew = (some: readonly IrTextBlock[]): boolean => lengthOf(some) <= MOST_SHARE * lengthOf(texts)
   const headings = new Set([seen.filter(text => !names.has(keyOf(lookOf(text)))), slantedHeadings(texts, bodySize)].filter(isFew).flat())
   const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
+  const tagged = texts.filter(levelTold)
+  if (tagged.length > 0 && tagged.length >= TAGGED_SHARE * found.length && isFew(tagged)) return taggedHeadings(tagged)
   const looks = usualLooks(found.map(lookOf))
   return {
+    levels: looks.length,
     places: new Map(
       found.flatMap(block => {
         const place = placeOf(lookOf(block), looks)
@@ -72,6 +79,23 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     ),
     styles: looks.map((look, at) => styleOf(look, at + 1)),
   }
+}
+
+function levelTold({ lines }: IrTextBlock): number | undefined {
+  return lines[0]!.tag?.headingLevel
+}
+
+/** A style has bold or slanted letters where all of its headings have them, since words cannot take them back. */
+function taggedHeadings(headings: readonly IrTextBlock[]): Headings {
+  const places = new Map<IrTextBlock, HeadingPlace>()
+  const styles = [...groupedBy(headings, levelTold)].map(([level, alike]) => {
+    const looks = alike.map(lookOf)
+    const [usual] = usualLooks(looks, 1)
+    const look = { ...usual!, bold: looks.every(({ bold }) => bold), italic: looks.every(({ italic }) => italic) }
+    for (const [at, heading] of alike.entries()) places.set(heading, { level: level!, hasOwnLook: keyOf(looks[at]!) !== keyOf(look) })
+    return styleOf(look, level!)
+  })
+  return { places, styles, levels: Math.max(...[...places.values()].map(({ level }) => level)) }
 }
 
 export function headingStyleId(level: number): string {
@@ -89,8 +113,8 @@ export function headingRuns(runs: readonly DocRun[], { hasOwnLook }: HeadingPlac
 }
 
 /** Those that most headings have, as many as there are levels, from the largest. */
-function usualLooks(all: readonly Look[]): Look[] {
-  const alike = [...groupedBy(all, keyOf).values()].toSorted((a, b) => b.length - a.length).slice(0, MOST_LEVELS)
+function usualLooks(all: readonly Look[], most = MOST_LEVELS): Look[] {
+  const alike = [...groupedBy(all, keyOf).values()].toSorted((a, b) => b.length - a.length).slice(0, most)
   return alike
     .map(([look]) => look!)
     .toSorted(

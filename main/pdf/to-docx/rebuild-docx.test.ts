@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { area, lines, pdfStream, rule, text, type PdfPage } from '../../../test/fakes/pdf'
+import { area, lines, pdfStream, rule, taggedPages, text, type PdfPage } from '../../../test/fakes/pdf'
 import { analysed } from '../../../test/fakes/pdf-layout'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import { parseDocx, readSections, type DocBlock, type DocRun, type HfParagraph, type ParsedDocx } from '../../docx'
@@ -212,6 +212,23 @@ test('larger titles are headings, also in a short text and where there are more 
   const found = await headingsOf([26, 24, 22, 20, 18, 16, 14, 12])
   // What the style says is not said again.
   expect(found).toEqual([...[1, 2, 3, 4, 5, 6].map(level => [level, undefined]), [6, 28], [6, 24]])
+})
+
+test('headings of a tagged document have the levels that it names, whatever they look like', async () => {
+  const body = (y: number): string => lines(60, y, [FULL, FULL, FULL, 'and so on.'])
+  const [pages, parts] = taggedPages([
+    [
+      ['H2', text(60, 740, 'Price')],
+      ['P', body(720)],
+      ['P', text(60, 650, 'Not a title', 10, 'F2')],
+      ['P', body(630)],
+      ['H3', text(60, 560, 'Payment.')],
+      ['P', body(540)],
+    ],
+  ])
+  const { blocks } = await converted(pages, parts)
+  const headings = blocks.flatMap(block => (block.type === 'heading' ? `${block.level} ${block.runs.map(run => run.text).join('')}` : []))
+  expect(headings).toEqual(['2 Price', '3 Payment.'])
 })
 
 test('names above addresses are no headings', async () => {

@@ -121,7 +121,7 @@ export function pagesToSaveBlocks(
     }
   }
   const { section, ...last } = body.finish(pages[0] ?? DEFAULT_PAGE)
-  addContentsField(body.blocks, headings.styles.length)
+  addContentsField(body.blocks, headings.levels)
   const stories = notesToSave(pages, geo, numbering)
   return {
     blocks: body.blocks,

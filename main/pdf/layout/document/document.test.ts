@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { PAGE_MARK } from '../../../../common'
-import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
+import { area, lines, pdfStream, rule, taggedPages, text } from '../../../../test/fakes/pdf'
 import { analysed, shown } from '../../../../test/fakes/pdf-layout'
 import type { OcrEngine, OcrResult } from '../../ocr'
 import type { IrDocument } from '../records'
@@ -15,6 +15,27 @@ function pageTexts({ irPages }: IrDocument): string[][] {
 function pages(count: number, head: (page: number) => string, foot: (page: number) => string): string[] {
   return Array.from({ length: count }, (_, index) => text(50, 770, head(index + 1)) + text(50, 400, 'Body') + text(50, 30, foot(index + 1)))
 }
+
+test('a tagged document tells its paragraphs, also over pages, unless it makes one of each line', async () => {
+  const textsOf = async (elements: Parameters<typeof taggedPages>[0]) => pageTexts(await analysed(...taggedPages(elements)))
+  // Neither gaps nor short lines part them, and each line begins and ends like a sentence.
+  const sentence = (y: number, name: string): string => text(50, y, `${name} ${PROSE} her.`)
+  const first: [string, string][] = [
+    ['P', sentence(750, 'Ana')],
+    ['P', sentence(738, 'Eva') + sentence(726, 'Ida')],
+    ['P', Array.from({ length: 50 }, (_, at) => sentence(714 - at * 12, 'Lea')).join('')],
+  ]
+  const found = await textsOf([
+    first,
+    [
+      ['', sentence(700, 'Mia')],
+      ['P', sentence(688, 'Zoe')],
+    ],
+  ])
+  expect(found.map(page => page.map(block => block.split(' / ').length))).toEqual([[1, 2, 51], [1]])
+  const lineByLine = await textsOf([Array.from({ length: 5 }, (_, at) => ['P', text(50, 750 - at * 12, `${PROSE} her`)])])
+  expect(lineByLine.map(page => page.length)).toEqual([1])
+})
 
 test('a form whose cells hold many texts keeps each at its place, and in a workbook in its column', async () => {
   const row = (index: number): string =>

@@ -47,7 +47,7 @@ export function joinParagraphs(above: readonly IrBlock[], page: IrPage, below: r
   const head = stitchableText(after)
   if (!tail || !head || head.list || !runsOn(tail, head, place)) return false
   const areApart = before !== own.at(-1) || after !== next[0]
-  if (areApart && areSentences(tail.lines.at(-1)!, head.lines[0]!)) return false
+  if (areApart && isOneText(tail, head) === undefined && areSentences(tail.lines.at(-1)!, head.lines[0]!)) return false
   // A full line by itself reaches the right edge, as text that stands there does.
   if (tail.lines.length === 1 && tail.align !== 'justify') tail.align = head.align
   tail.stitchedFromLine ??= tail.lines.length
@@ -84,11 +84,18 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock, { width, apart = 0 }: Next
     tail.dir === head.dir &&
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
-    isFullLine(tail, width, head.lines[0]!) &&
-    standsBelow(tail, startOf(head) - apart, em) &&
-    // A single line has no other that tells what its indent is.
-    (head.lines.length === 1 || head.firstLineIndentPt <= STITCH_START_TOL_EMS * em)
+    (isOneText(tail, head) ??
+      (isFullLine(tail, width, head.lines[0]!) &&
+        standsBelow(tail, startOf(head) - apart, em) &&
+        // A single line has no other that tells what its indent is.
+        (head.lines.length === 1 || head.firstLineIndentPt <= STITCH_START_TOL_EMS * em)))
   )
+}
+
+/** As far as the document tells. */
+function isOneText(tail: IrTextBlock, head: IrTextBlock): boolean | undefined {
+  const [before, after] = [tail.lines.at(-1)!.tag, head.lines[0]!.tag]
+  return before && after && (before === after || after.isContinued === true)
 }
 
 /** An item of a single line does not tell where its text begins, only that it hangs beside the number. */

@@ -4,8 +4,9 @@ import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readUtf8, topObjects, withA
 import { overlapRatio, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
-import type { FontKinds, OpenPage } from './open-pages'
+import type { OpenPage } from './open-pages'
 import { familyFromPsName, italicFromPsName, kindFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
+import { readTags } from './read-tags'
 
 const FONT_FLAG_FIXED_PITCH = 1
 const FONT_FLAG_SERIF = 1 << 1
@@ -50,7 +51,7 @@ interface FontInfo {
 /** What all characters of one text object share. */
 type TextObject = Pick<
   ExtractedChar,
-  'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible'
+  'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible' | 'tag'
 >
 
 /** Hyphens, and the code that PDFium puts in their place at the end of a line. */
@@ -65,9 +66,9 @@ interface TextLayer {
 
 /** `isWanted` gets the places of characters in the page's coordinates. */
 export function readTextLayer(open: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
-  const { pdfium, textPage, fontKinds } = open
+  const { pdfium, textPage } = open
   if (textPage === 0) return { chars: [], textObjects: [] }
-  const layer = withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, fontKinds, isWanted))
+  const layer = withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(open, buffer, isWanted))
   if (!isWanted) colourShadowed(open, layer)
   return layer
 }
@@ -97,13 +98,8 @@ const ORIGIN = 32
 const LOOSE_BOX = 48
 const BUFFER_SIZE = 64
 
-function readAll(
-  pdfium: Pdfium,
-  textPage: number,
-  buffer: number,
-  fontKinds: FontKinds,
-  isWanted?: (x: number, y: number) => boolean,
-): TextLayer {
+function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
+  const { pdfium, textPage, fontKinds } = open
   const { memory } = pdfium
   // Called for each character, so they are looked up once.
   const { FPDFText_GetUnicode, FPDFText_GetCharBox, FPDFText_GetLooseCharBox, FPDFText_GetCharOrigin, FPDFText_GetTextObject } = pdfium
@@ -112,6 +108,7 @@ function readAll(
   const originAt = (buffer + ORIGIN) >> 3
   const looseAt = (buffer + LOOSE_BOX) >> 2
   const objects = new Map<number, TextObject>()
+  const tags = isWanted ? undefined : readTags(open)
   const fonts = new Map<number, FontInfo | undefined>()
   let lastFont: FontInfo = { family: '', kind: 'serif', italic: false }
   const chars: ExtractedChar[] = []
@@ -131,7 +128,7 @@ function readAll(
       if (!fonts.has(font)) fonts.set(font, readFontInfo(pdfium, textPage, index, font))
       lastFont = fonts.get(font) ?? lastFont
       if (!fontKinds.has(lastFont.family)) fontKinds.set(lastFont.family, lastFont.kind)
-      object = readTextObject(pdfium, textPage, index, handle, objects.size, lastFont)
+      object = { ...readTextObject(pdfium, textPage, index, handle, objects.size, lastFont), tag: tags?.get(handle) }
       objects.set(handle, object)
     }
     const { HEAPF64, HEAPF32 } = memory
@@ -161,6 +158,7 @@ function readAll(
       textObjId: object.textObjId,
     }
     if (object.invisible) char.invisible = true
+    if (object.tag) char.tag = object.tag
     chars.push(char)
   }
   return { chars, textObjects: [...objects.keys()] }

@@ -48,6 +48,14 @@ export interface ExtractedPage {
   fieldCount?: number
 }
 
+/** What a tagged document says of a text. Letters with the same record are one paragraph. */
+export interface TextTag {
+  /** From 1, of a heading. */
+  headingLevel?: number
+  /** It begins on a page before. */
+  isContinued?: true
+}
+
 export interface ExtractedChar {
   /** Unicode code point; 0 when the font tells none. */
   code: number
@@ -77,6 +85,7 @@ export interface ExtractedChar {
   /** Its place in PDFium's text page, and the serial number of its text object; characters of our own have neither. */
   pdfCharIndex?: number
   textObjId?: number
+  tag?: TextTag
   /** The colour of a fill behind it. */
   highlight?: string
   underline?: true

@@ -2,7 +2,7 @@
 // on the page as shown, colours are six upper-case hexadecimal digits. A field that does not apply is absent.
 
 import type { Rect, Script } from '../measures'
-import type { PageRender } from './extracted-page'
+import type { PageRender, TextTag } from './extracted-page'
 import type { PageShapes, ShapeOutline, ShapeStroke } from './shapes'
 
 export interface IrDocument {
@@ -164,6 +164,8 @@ export interface IrLine {
   baseline: number
   /** Its last hyphen breaks a word. */
   endsWithHyphen: boolean
+  /** Of its first word that has one: the label of an item may have none. */
+  tag?: TextTag
   /** The room that it would have taken on the line before. */
   firstWordPt?: number
   /** It begins a new line within its paragraph, wherever text is wrapped. */

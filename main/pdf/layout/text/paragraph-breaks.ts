@@ -31,12 +31,16 @@ const NEIGHBOURS = 2
 
 /** Arabic, Hebrew and the like have no capitals. */
 export const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{Lo}\p{N}"'“„«(]/u
+const RUNS_ON = /^\s*\p{Ll}/u
 const SENTENCE_END = /[.:;!?؛؟]['"”»)]?\s*$/
 
 /** Dots or a line to fill in lead to the end of a row. */
 const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 
 const BULLET = /^[^\p{L}\p{N}\s"'“„«([]\s/u
+
+/** Of the ends that the tags of a document tell. */
+const MOST_WRONG = 0.1
 
 /** How far the text around the lines reaches. */
 export interface BodyContext {
@@ -66,13 +70,18 @@ export function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext,
     maxGapEms: Math.min(Math.max(GAP_USUAL_RATIO * usual, usual + GAP_SPARE_EMS, GAP_MIN_EMS), GAP_MAX_EMS),
   }
   const indent = commonIndent(page)
+  const areTagged = haveSoundTags(page)
+  const isNext = (index: number, group: readonly Line[]): boolean => {
+    const isSame = areTagged ? isOfSameText(text[index]!, text[index - 1]!) : undefined
+    return isSame === undefined ? beginsParagraph(page, index, group, indent) : !isSame || isEndedByHand(page, index)
+  }
   const groups: Line[][] = []
   for (const index of text.keys()) {
     const group = groups.at(-1)
-    if (group && !beginsParagraph(page, index, group, indent)) group.push(text[index]!)
+    if (group && !isNext(index, group)) group.push(text[index]!)
     else groups.push([text[index]!])
   }
-  return groups.map(group => group.map(({ line }) => line))
+  return groups.map(group => group.map(({ line }) => (areTagged ? line : withoutTag(line))))
 }
 
 export function bodyRightAt({ box }: IrLine, { bodyRight, beside = [] }: BodyContext): number {
@@ -95,8 +104,35 @@ interface Page {
   maxGapEms: number
 }
 
+function withoutTag(line: IrLine): IrLine {
+  if (!line.tag) return line
+  const { tag: _, ...rest } = line
+  return rest
+}
+
+/** As far as the document tells. */
+function isOfSameText({ line }: Line, previous: Line): boolean | undefined {
+  return line.tag && previous.line.tag ? line.tag === previous.line.tag : undefined
+}
+
+/** Some programs make a paragraph of each line, which sentences that go on in the next one show. */
+function haveSoundTags(page: Page): boolean {
+  const ends = page.text.slice(1).flatMap((line, at) => {
+    const previous = page.text[at]!
+    if (isOfSameText(line, previous) !== false) return []
+    const isFlush = isFull(previous, line) && isSameEdge(line.start, previous.start, line.em) && !isFarther(page, at + 1)
+    return { isWrong: isFlush && RUNS_ON.test(lineText(line.line)) }
+  })
+  return ends.filter(({ isWrong }) => isWrong).length <= MOST_WRONG * ends.length
+}
+
 function gapAbove(line: Line, above: Line): number {
   return above.line.baseline - DESCENT_EMS * above.em - line.line.baseline - ASCENT_EMS * line.em
+}
+
+function isFarther({ text, maxGapEms }: Page, index: number): boolean {
+  const [previous, line] = [text[index - 1]!, text[index]!]
+  return gapAbove(line, previous) > maxGapEms * Math.max(line.em, previous.em)
 }
 
 /** Between lines of one paragraph, as far as full lines tell: on a page of short paragraphs most gaps are those between them. */
@@ -122,7 +158,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO) return true
-  if (gapAbove(line, previous) > page.maxGapEms * em && !isLoose(page, index, em)) return true
+  if (isFarther(page, index) && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   if (isOutsideItem(page, index, group[0]!, em) || hasNextLabel(line, previous, group[0]!)) return true
@@ -142,6 +178,13 @@ function isOutsideItem(page: Page, index: number, first: Line, em: number): bool
 /** "2." comes after a sentence of "1.", also where that ends in a full line. */
 function hasNextLabel({ line }: Line, previous: Line, first: Line): boolean {
   return SENTENCE_END.test(lineText(previous.line)) && countsOn(readLabels(lineText(first.line)), readLabels(lineText(line)))
+}
+
+/** Within a paragraph: lines around it reach further, or one was left empty. */
+function isEndedByHand(page: Page, index: number): boolean {
+  const [previous, line] = [page.text[index - 1]!, page.text[index]!]
+  const needed = roomForFirstWord(line.line, line.em)
+  return isFarther(page, index) || (previous.room >= needed && farthestEnd(page, index) - previous.end >= needed)
 }
 
 /** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */

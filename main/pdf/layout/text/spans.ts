@@ -35,7 +35,9 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
   return lines.flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
     const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
     const spans = buildSpans(words)
-    return spans.length > 0 ? { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words) } : []
+    if (spans.length === 0) return []
+    const tag = words.find(({ chars: [first] }) => first?.tag)?.chars[0]!.tag
+    return { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words), ...(tag && { tag }) }
   })
 }
 

@@ -1,0 +1,73 @@
+// What a tagged document itself says of its text: which letters are one paragraph, and which are a heading.
+
+import { FPDF_PAGEOBJ_TEXT, readUtf16, topObjects, type Pdfium } from '../../pdfium'
+import type { TextTag } from '../records'
+import type { OpenPage } from './open-pages'
+
+/** A paragraph each. Of other elements, such as a division, nobody knows how many paragraphs they hold. */
+const PARAGRAPHS = /^(?:P|H[1-6]?|Title|LBody|Caption|TOCI|BlockQuote|Note|FENote|T[DH])$/
+const HEADING = /^H([1-6])$/
+/** Parts of a paragraph. */
+const INLINE = /^(?:Span|Link|Quote|Reference|BibEntry|Code|Annot|NonStruct|Em|Strong|Sub)$/
+/** For each page PDFium looks at all elements of the document. */
+const MOST_PAGES = 1000
+/** Spans within spans. */
+const MOST_DEPTH = 8
+
+/** By PDFium's handles of the page's text objects. Nothing of a document without tags. */
+export function readTags({ pdfium, doc, page }: OpenPage): ReadonlyMap<number, TextTag> {
+  const tree = pdfium.FPDF_GetPageCount(doc) > MOST_PAGES ? 0 : pdfium.FPDF_StructTree_GetForPage(page)
+  if (tree === 0) return new Map()
+  try {
+    const tags = tagsByContent(pdfium, tree)
+    if (tags.size === 0) return new Map()
+    return new Map(
+      topObjects(pdfium, page).flatMap(object => {
+        const isText = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT
+        const tag = isText && tags.get(pdfium.FPDFPageObj_GetMarkedContentID(object))
+        return tag ? [[object, tag] as const] : []
+      }),
+    )
+  } finally {
+    pdfium.FPDF_StructTree_Close(tree)
+  }
+}
+
+/** By the numbers that the page gives to pieces of its content. */
+function tagsByContent(pdfium: Pdfium, tree: number): Map<number, TextTag> {
+  const tags = new Map<number, TextTag>()
+  // In a damaged file elements may hold each other.
+  const seen = new Set<number>()
+  const visit = (element: number, around?: TextTag): void => {
+    if (element === 0 || seen.has(element)) return
+    seen.add(element)
+    const type = typeOf(pdfium, element)
+    const tag = INLINE.test(type) ? around : tagOf(pdfium, element, type)
+    for (let at = 0; at < pdfium.FPDF_StructElement_CountChildren(element); at++) {
+      const child = pdfium.FPDF_StructElement_GetChildAtIndex(element, at)
+      const content = child === 0 && tag ? pdfium.FPDF_StructElement_GetChildMarkedContentID(element, at) : -1
+      if (tag && content >= 0) tags.set(content, tag)
+      visit(child, tag)
+    }
+  }
+  for (let at = 0; at < pdfium.FPDF_StructTree_CountChildren(tree); at++) visit(pdfium.FPDF_StructTree_GetChildAtIndex(tree, at))
+  return tags
+}
+
+function typeOf(pdfium: Pdfium, element: number): string {
+  return readUtf16(pdfium, (buffer, size) => pdfium.FPDF_StructElement_GetType(element, buffer, size))
+}
+
+function tagOf(pdfium: Pdfium, element: number, type: string): TextTag | undefined {
+  if (!PARAGRAPHS.test(type)) return undefined
+  const level = HEADING.exec(type)?.[1]
+  return { ...(level && { headingLevel: Number(level) }), ...(isContinued(pdfium, element) && { isContinued: true }) }
+}
+
+/** PDFium gives nothing for what stands on another page, nor for the area of a link. */
+function isContinued(pdfium: Pdfium, element: number, depth = 0): boolean {
+  if (pdfium.FPDF_StructElement_CountChildren(element) <= 0) return false
+  const first = pdfium.FPDF_StructElement_GetChildAtIndex(element, 0)
+  if (first === 0) return pdfium.FPDF_StructElement_GetChildMarkedContentID(element, 0) < 0
+  return depth < MOST_DEPTH && typeOf(pdfium, first) !== 'Link' && isContinued(pdfium, first, depth + 1)
+}
