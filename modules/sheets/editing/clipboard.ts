@@ -20,6 +20,7 @@ import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
+import { mergeable } from './contents'
 import { copiedContent } from './fill'
 import { isTooLong, refusalOf, type Refusal } from './guard'
 import { moveCells } from './move-cells'
@@ -194,7 +195,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
       const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
       return (what === 'all' || what === 'transposed') &&
         (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
-        ? withFeature(filled, sheetId, 'merges', [...merges, ...moved])
+        ? withFeature(filled, sheetId, 'merges', [...merges, ...mergeable(editor.book, editor.sheet, moved)])
         : filled
     },
     { selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] } },

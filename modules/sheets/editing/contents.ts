@@ -2,12 +2,14 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
+import type { Book } from '../book/book'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
+import type { Sheet } from '../model/workbook'
 import { isOneCell, lastRange } from '../model/selection'
 import { cellsIn, selectedAreas } from './selected-cells'
 
@@ -32,10 +34,14 @@ export async function clearAll(editor: SheetsEditor): Promise<void> {
   editor.edit(workbook => editCells(workbook, sheetId, edits))
 }
 
-/** Tables have no merged cells: nothing could save them. */
 export function canMerge({ book, sheet, snapshot }: SheetsEditor): boolean {
-  const range = lastRange(snapshot.selection)
-  return !book.feature(sheet, 'tables').some(table => overlaps(table.range, range))
+  return mergeable(book, sheet, [lastRange(snapshot.selection)]).length > 0
+}
+
+/** Tables have no merged cells: nothing could save them. */
+export function mergeable(book: Book, sheet: Sheet, areas: readonly CellArea[]): CellArea[] {
+  const tables = book.feature(sheet, 'tables')
+  return areas.filter(area => !tables.some(({ range }) => overlaps(range, area)))
 }
 
 /** Merged cells come apart; others are merged, and only the first one keeps what it holds. */

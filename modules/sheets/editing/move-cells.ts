@@ -15,6 +15,7 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
 import { linksIn, placeKey, linkEdit, withMovedNotes } from './at-cells'
+import { mergeable } from './contents'
 import { copiedContent } from './fill'
 import { refusalOf, type Refusal } from './guard'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
@@ -128,7 +129,8 @@ function withNotesOf(book: Book, workbook: Workbook, { source, from, target, row
 function withMovedTables(book: Book, workbook: Workbook, { source, from, target, rows, columns }: Move): Workbook {
   const tables = book.feature(source, 'tables')
   const moved = tables.filter(({ range }) => containsArea(from, range))
-  const others = tables.filter(table => !moved.includes(table))
+  const filter = book.feature(source, 'filter')
+  const others = [...tables.filter(table => !moved.includes(table)), ...(filter ? [filter] : [])]
   const hasRoom = moved.every(({ range }) => !others.some(other => overlaps(other.range, movedArea(range, rows, columns))))
   if (source !== target || moved.length === 0 || !hasRoom) return workbook
   const placed = tables.map(table =>
@@ -148,7 +150,11 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
   if (inside.length === 0 && !old.some(area => overlaps(area, next))) return workbook
   const placed = [
     ...(source === target ? kept(old) : old).filter(area => !overlaps(area, next)),
-    ...inside.map(area => movedArea(area, rows, columns)),
+    ...mergeable(
+      book,
+      target,
+      inside.map(area => movedArea(area, rows, columns)),
+    ),
   ]
   const left = source === target ? workbook : withFeature(workbook, source.id, 'merges', kept(book.feature(source, 'merges')))
   return withFeature(left, target.id, 'merges', placed)

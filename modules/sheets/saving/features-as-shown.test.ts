@@ -9,7 +9,7 @@ import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
-import { copyCells } from '../editing/clipboard'
+import { copyCells, pasteCopied } from '../editing/clipboard'
 import { clearContents, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { figuresOf } from '../editing/figures'
@@ -321,6 +321,25 @@ test('cells of a table are not merged, which no file could hold', async () => {
   editor.select({ active: { row: 3, column: 1 }, ranges: [rows] })
   await toggleMerge(editor)
   expect(editor.book.feature(editor.sheet, 'merges')).toEqual([])
+  const elsewhere = { startRow: 8, endRow: 9, startColumn: 5, endColumn: 5 }
+  editor.select({ active: { row: 8, column: 5 }, ranges: [elsewhere] })
+  await toggleMerge(editor)
+  const { copied } = (await copyCells(editor, false))!
+  editor.select({ active: { row: 2, column: 2 }, ranges: [{ startRow: 2, endRow: 2, startColumn: 2, endColumn: 2 }] })
+  await pasteCopied(editor, copied)
+  expect(editor.book.feature(editor.sheet, 'merges')).toEqual([elsewhere])
+})
+
+test('whoever stands below a table and asks for a filter gets that of the table, since no file could hold two', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('below.xlsx', await startBook()))
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  const below = { row: CELLS.endRow + 1, column: 0 }
+  editor.select({ active: below, ranges: [{ startRow: below.row, endRow: below.row, startColumn: 0, endColumn: 0 }] })
+  await toggleFilter(editor)
+  expect([editor.book.feature(editor.sheet, 'filter'), filtersOf(editor.book, editor.sheet)]).toEqual([null, []])
+  await toggleFilter(editor)
+  expect(filtersOf(editor.book, editor.sheet)).toMatchObject([{ table: 'Fees' }])
+  await saveSheetsEditor(editor)
 })
 
 test('a table that was just made takes new columns, and gives others up', async () => {

@@ -36,18 +36,21 @@ function tableHere({ book, sheet, snapshot }: SheetsEditor): SheetTable | undefi
   return book.feature(sheet, 'tables').find(({ name, range }) => name !== undefined && contains(range, snapshot.selection.active))
 }
 
-/** Of the table, or around the data, of the active cell, or over what is selected; away when there is one. */
+/**
+ * Of the table, or around the data, of the active cell, or over what is selected; away when there is one. Data with a table among them have
+ * the filter of that: no file can hold two for the same cells.
+ */
 export async function toggleFilter(editor: SheetsEditor): Promise<void> {
   const { book, sheet } = editor
-  const around = tableHere(editor)
+  const old = book.feature(sheet, 'filter')
+  const range = old?.range ?? (await selectedList(editor))
+  const around = tableHere(editor) ?? (old ? undefined : book.feature(sheet, 'tables').find(table => overlaps(table.range, range)))
   if (around) {
     const tables = book.feature(sheet, 'tables')
     const changed = { ...around, hasFilter: !around.hasFilter, conditions: NO_CONDITIONS }
     const withOthers = await filtersBeside(editor, around.range, around.name)
     return editor.edit(workbook => withOthers(withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(around), changed))))
   }
-  const old = book.feature(sheet, 'filter')
-  const range = old?.range ?? (await selectedList(editor))
   if (range.endRow <= range.startRow && !old) return
   const withOthers = await filtersBeside(editor, range, undefined)
   editor.edit(workbook => withOthers(withFeature(workbook, sheet.id, 'filter', old ? null : { range, conditions: NO_CONDITIONS })))
