@@ -298,6 +298,19 @@ test('an entry is drawn no larger than its field is high, and else as the form s
   expect(sizes[1]).toBe(11)
 })
 
+test('a filled field keeps its frame and the lines between its boxes, and readers that draw it anew find its font', async () => {
+  const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(tax)/Ff 16777216/MaxLen 4/MK<</BC[0]>>/DR<<>>/Rect[100 100 140 110]>>'
+  const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R]' }], { objects: [field], catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  const { bytes } = await apply(form, { formValues: [{ kind: 'text', name: 'tax', value: '12' }] })
+  const [[widget]] = (await annotationsOf(bytes)) as [[PDFDict]]
+  const look = (widget.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+  const drawn = new TextDecoder().decode(decodePDFRawStream(look).decode())
+  expect(drawn.match(/^1 w$/gm)).toHaveLength(2)
+  expect(drawn).toContain('10 0 m\n10 10 l\n20 0 m\n20 10 l\n30 0 m\n30 10 l\nS')
+  const fonts = (widget.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
+  expect(fonts.keys().map(String)).toContain('/Helvetica')
+})
+
 test('buttons and boxes that are fields of their own with one name exclude each other', async () => {
   const look = pdfStream('', '/Type/XObject/Subtype/Form/BBox[0 0 9 9]')
   const field = (name: string, state: string, flags: number): string =>

@@ -9,13 +9,24 @@ import {
   PDFRadioGroup,
   PDFTextField,
   StandardFonts,
+  adjustDimsForRotation,
+  componentsToColor,
+  defaultTextFieldAppearanceProvider,
+  lineTo,
+  moveTo,
+  reduceRotation,
+  setLineWidth,
+  setStrokingColor,
+  stroke,
   type PDFDocument,
   type PDFField,
   type PDFFont,
   type PDFForm,
+  type PDFOperator,
   type PDFWidgetAnnotation,
 } from '@pdfme/pdf-lib'
 import { groupedBy } from '../../../common'
+import { readNumbers } from './annotations'
 import type { PdfFormValue } from './channels'
 import { embedEntryFont } from './entry-font'
 import type { PageFonts } from './page-texts'
@@ -147,12 +158,16 @@ export async function listFormFonts(doc: PDFDocument): Promise<void> {
   const form = doc.getForm()
   const textFont = form.getDefaultFont()
   const tickFont = await doc.embedFont(StandardFonts.ZapfDingbats)
-  const fonts = dictIn(dictIn(form.acroForm.dict, 'DR'), 'Font')
-  for (const [name, font] of [
-    [textFont.name, textFont],
-    ['ZaDb', tickFont],
-  ] as const) {
-    if (!fonts.has(PDFName.of(name))) fonts.set(PDFName.of(name), font.ref)
+  // Some fields have a list of their own.
+  const own = form.getFields().flatMap(({ acroField: { dict } }) => (dict.has(PDFName.of('DR')) ? dict : []))
+  for (const owner of [form.acroForm.dict, ...own]) {
+    const fonts = dictIn(dictIn(owner, 'DR'), 'Font')
+    for (const [name, font] of [
+      [textFont.name, textFont],
+      ['ZaDb', tickFont],
+    ] as const) {
+      if (!fonts.has(PDFName.of(name))) fonts.set(PDFName.of(name), font.ref)
+    }
   }
 }
 
@@ -163,7 +178,7 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<vo
   const draw = async (field: PDFField): Promise<boolean> => {
     if (field instanceof PDFTextField && !field.isMultiline()) fitHeight(field)
     try {
-      field.defaultUpdateAppearances(font)
+      drawField(field, font)
       return true
     } catch {
       return drawInOtherFont(doc, field, fonts)
@@ -180,6 +195,38 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<vo
     for (const field of others) hasAll = (await draw(field)) && hasAll
     if (hasAll) form.acroForm.dict.delete(READERS_DRAW)
   }
+}
+
+function drawField(field: PDFField, font: PDFFont): void {
+  for (const widget of field.acroField.getWidgets()) {
+    // The library takes a border of which only the colour is known for one without a width.
+    const width = widget.getBorderStyle() ? 0 : borderWidth(widget)
+    if (width > 0) widget.getOrCreateBorderStyle().setWidth(width)
+  }
+  if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, drawCombed)
+  else field.defaultUpdateAppearances(font)
+}
+
+function borderWidth({ dict }: PDFWidgetAnnotation): number {
+  const looks = dict.lookup(PDFName.of('MK'))
+  if (!(looks instanceof PDFDict && looks.has(PDFName.of('BC')))) return 0
+  return readNumbers(dict.lookup(PDFName.of('Border')))[2] ?? 1
+}
+
+/** With the lines between its boxes, which the library leaves out. */
+function drawCombed(field: PDFTextField, widget: PDFWidgetAnnotation, font: PDFFont): PDFOperator[] {
+  const drawn = defaultTextFieldAppearanceProvider(field, widget, font) as PDFOperator[]
+  const looks = widget.getAppearanceCharacteristics()
+  const color = componentsToColor(looks?.getBorderColor())
+  const lineWidth = widget.getBorderStyle()?.getWidth() ?? 0
+  const count = field.getMaxLength() ?? 0
+  if (!color || lineWidth === 0 || count < 2) return drawn
+  const { width, height } = adjustDimsForRotation(widget.getRectangle(), reduceRotation(looks?.getRotation()))
+  const lines = Array.from({ length: count - 1 }, (_, at) => {
+    const x = ((at + 1) * width) / count
+    return [moveTo(x, 0), lineTo(x, height)]
+  })
+  return [...drawn, setStrokingColor(color), setLineWidth(lineWidth), ...lines.flat(), stroke()]
 }
 
 /** Another field whose look the file has lost stays as it is. */
@@ -206,7 +253,7 @@ async function drawInOtherFont(doc: PDFDocument, field: PDFField, fonts: PageFon
   const widgets = acroField.getWidgets()
   try {
     const font = await embedEntryFont(doc, fonts, shownText(field))
-    field.defaultUpdateAppearances(font)
+    drawField(field, font)
     // It has the letters of this entry alone: the next one is written in the form's.
     for (const owner of [acroField, ...widgets]) {
       const look = owner.getDefaultAppearance()
