@@ -7,13 +7,13 @@ import { isOnValue } from '../../markup/on-off'
 const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:footnoteRef', 'w:endnoteRef', 'w:sym']
 const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
-/** A run cut so that field marks, phonetic guides, notes, symbols and, where there are several, pictures stand alone. */
+/** A run cut so that field marks, phonetic guides, notes and symbols stand alone, and pictures behind the text that comes before them. */
 export function piecesOf(run: XNode, withPictures: boolean): XNode[] {
   const children = childrenOf(run)
   const rPr = findChild(run, 'w:rPr')
   const content = children.filter(child => child !== rPr)
   if (content.length < 2) return [run]
-  const endsPiece = withPictures && content.filter(child => PICTURE_CHILDREN.includes(nameOf(child)!)).length > 1
+  const endsPiece = withPictures && content.slice(0, -1).some(child => PICTURE_CHILDREN.includes(nameOf(child)!))
   if (!endsPiece && !content.some(isLone)) return [run]
 
   const pieces: XNode[][] = [[]]

@@ -88,6 +88,19 @@ test('no text is lost beside or inside fields', () => {
   expect(runsOf(updated)[0]!.text).toBe('120')
 })
 
+test('text behind a picture of the same run stays behind it', () => {
+  const picture = '<w:drawing><wp:inline><a:blip r:embed="rId1"/></wp:inline></w:drawing>'
+  const runs = runsOf(
+    `<w:r><w:t>a</w:t>${picture}<w:t>b</w:t></w:r>`,
+    { mediaByRid: new Map([['rId1', 'data:,']]) },
+    { withPictures: true },
+  )
+  expect(runs.map(run => [run.text, run.image !== undefined])).toEqual([
+    ['a', true],
+    ['b', false],
+  ])
+})
+
 test('links, changes and comments reach the runs they enclose, and only like runs merge', () => {
   const rels = new Map([['rId1', { target: 'http://a.example/', type: 'hyperlink' }]])
   const author = { author: 'A', date: 'D', id: '1' }
