@@ -339,12 +339,17 @@ test('a comment goes on from its first paragraph to its last, whatever becomes o
     dispatch!(tr.insertText('y', doc.content.size - 1))
     return true
   }
+  const eraseLetter: Command = ({ doc, tr }, dispatch) => {
+    dispatch!(tr.delete(doc.content.size - 2, doc.content.size - 1))
+    return true
+  }
   const comments = { stored: [], author: () => ({ author: 'Ana' }) }
   const [rangeEnd, reference] = end.split(/(?<=\/>)(?=<w:r>)/) as [string, string]
   const outside = `<w:p>${t('a ')}${start}${t('b @')}</w:p>${rangeEnd}<w:p>${reference}</w:p>`
   const rows: [body: string, commands: Command[], expected: string][] = [
     [outside, [type('x')], 'a [b x@/]*/'],
     [outside, [typeAtEnd], 'a [b @/]*y/'],
+    [outside.replace(/(?=<.w:p>$)/, t('z')), [eraseLetter], 'a [b @]*//'],
     [`<w:p>${t('a@ ')}${start}${t('b')}</w:p><w:p>${t('c')}${end}${t(' d')}</w:p>`, [type('x'), typeAtEnd], 'ax@ [b/c]* dy/'],
     [wide, [type('x')], '[a/b x@/c]*/'],
     [wide, [eraseParagraph(2)], '[a/b @]*/'],

@@ -1,4 +1,5 @@
-// Comments that an edit has left with two ends, or with one: other programs show them on other words then, or not at all.
+// Comments that an edit has left with two ends, with one, or without what names them: other programs show them on other words then, or not
+// at all.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { element, readAttr } from '../../../office-graphics/markup'
@@ -12,17 +13,26 @@ interface Marker {
 const MARKER = /<w:comment(RangeStart|RangeEnd|Reference)(?=[\s/>])[^<>]*?(?:\/>|>\s*<\/w:comment\1>)/g
 
 /** What was so before the edit stays so. */
-export function withWholeCommentRanges(xml: string, before: string): string {
+export function withWholeCommentRanges(xml: string, opened: string): string {
   if (!xml.includes('<w:commentRange')) return xml
-  const old = markersIn(before)
+  const old = markersIn(opened)
   const splices: Splice[] = []
   for (const [id, markers] of markersIn(xml)) {
-    if (kindsOf(markers) !== kindsOf(old.get(id))) splices.push(...repairs(xml, id, markers))
+    const before = old.get(id)
+    if (kindsOf(markers) !== kindsOf(before))
+      splices.push(
+        ...repairs(
+          xml,
+          id,
+          markers,
+          before?.some(({ kind }) => kind === 'Reference'),
+        ),
+      )
   }
   return splices.length > 0 ? applySplices(xml, splices) : xml
 }
 
-function repairs(xml: string, id: string, markers: readonly Marker[]): Splice[] {
+function repairs(xml: string, id: string, markers: readonly Marker[], wasNamed = true): Splice[] {
   const of = (kind: Marker['kind']): Marker[] => markers.filter(marker => marker.kind === kind)
   const [start, ...otherStarts] = of('RangeStart')
   const [reference] = of('Reference')
@@ -30,11 +40,24 @@ function repairs(xml: string, id: string, markers: readonly Marker[]): Splice[] 
   const end = start && ends.find(({ from }) => from > start.from)
   const dropped = [...otherStarts, ...ends.filter(other => other !== end)]
   const splices: Splice[] = dropped.map(({ from, to }) => ({ from, to, insert: '' }))
-  if (!start || end) return splices
+  if (!start || (end && (reference || !wasNamed))) return splices
+  if (end) return [...splices, ...namedAgain(xml, id, end)]
   // The run around the reference.
   const at = reference ? Math.max(xml.lastIndexOf('<w:r>', reference.from), xml.lastIndexOf('<w:r ', reference.from)) : -1
   if (at > start.from) return [...splices, { from: at, to: at, insert: element('w:commentRangeEnd', { 'w:id': id }) }]
   return [...splices, { from: start.from, to: start.to, insert: '' }]
+}
+
+/** The run that names it needs a paragraph. */
+function namedAgain(xml: string, id: string, { from, to }: Marker): Splice[] {
+  const run = `<w:r>${element('w:commentReference', { 'w:id': id })}</w:r>`
+  const paragraphEnd = xml.lastIndexOf('</w:p>', from)
+  const isBetween = paragraphEnd > Math.max(xml.lastIndexOf('<w:p>', from), xml.lastIndexOf('<w:p ', from))
+  if (!isBetween) return [{ from: to, to, insert: run }]
+  return [
+    { from: paragraphEnd, to: paragraphEnd, insert: xml.slice(from, to) + run },
+    { from, to, insert: '' },
+  ]
 }
 
 function markersIn(xml: string): Map<string, Marker[]> {
