@@ -180,6 +180,25 @@ test('a bookmark that loses its end ends with its paragraph', async () => {
   }
 })
 
+test('no half of a range is left when the paragraph of the other half goes', async () => {
+  for (const name of ['moveFromRange', 'moveToRange', 'perm']) {
+    const [start, end] = ['Start', 'End'].map(side => `<w:${name}${side} w:id="1"/>`) as [string, string]
+    const body = `<w:p>${start}<w:r><w:t>one</w:t></w:r></w:p><w:p><w:r><w:t>two</w:t></w:r>${end}</w:p>`
+    for (const kept of [0, 1]) {
+      const { main } = await save(body + SECTION, {}, {}, blocks => [blocks[kept]!])
+      expect(main).toContain(`<w:body>${p(['one', 'two'][kept]!)}${SECTION}</w:body>`)
+    }
+    expect((await save(body + SECTION, {}, {}, blocks => [...blocks, generated({})])).main).toContain(body)
+  }
+  const { main } = await save(
+    `<w:p><w:bookmarkStart w:id="1" w:name="a"/></w:p>${p('two')}<w:bookmarkEnd w:id="1"/>${SECTION}`,
+    {},
+    {},
+    ([, two]) => [two!],
+  )
+  expect(main).not.toContain('bookmark')
+})
+
 test('a content control around several paragraphs stays around what is left of them', async () => {
   const control = (content: string): string => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
   const [a, b, c] = ['a', 'b', 'c'].map(p) as [string, string, string]

@@ -13,12 +13,12 @@ import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
 import { withNamespaces, writeMainPart } from './body'
-import { withBookmarkEnds } from './bookmark-ends'
 import { withWholeCommentRanges } from './comment-ranges'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
 import { SaveMedia } from './media'
+import { withBookmarkEnds, withoutHalfRanges } from './range-ends'
 import { scrubPersonalMetadata } from './metadata-scrub'
 import { putNotesInOrder } from './note-order'
 import { withNumberStyle } from './note-styles'
@@ -172,7 +172,8 @@ async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { th
 function finishedMainPart(xml: string, before: string, { comments, pageColor }: DocxSaveOptions): string {
   const ranged = withWholeCommentRanges(xml, before)
   const marked = comments ? dropCommentMarkers(ranged, new Set(comments.map(comment => comment.id))) : ranged
-  return withNamespaces(withBookmarkEnds(pageColor === undefined ? marked : applyPageColor(marked, pageColor)))
+  const coloured = pageColor === undefined ? marked : applyPageColor(marked, pageColor)
+  return withNamespaces(withoutHalfRanges(withBookmarkEnds(coloured), before))
 }
 
 /** An empty colour takes the background away. */

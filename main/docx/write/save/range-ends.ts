@@ -1,0 +1,50 @@
+// Ranges of which one end was deleted with the text that it stood in. Without its end, other programs drop a bookmark, and what refers to it
+// shows an error; strict ones take the document for damaged.
+
+import { applySplices, type Splice } from '../../../office-graphics/xml'
+import { TagCursor, element, readAttr, startTags } from '../../../office-graphics/markup'
+
+const OTHER_RANGES = /<w:(bookmark|moveFromRange|moveToRange|perm)(Start|End)(?=[\s/>])[^<>]*?(?:\/>|>\s*<\/w:\1\2>)/g
+
+/** What is left of a moved text or of a part that some may edit is none, and neither is the end of a bookmark alone. */
+export function withoutHalfRanges(xml: string, opened: string): string {
+  const lost = halfRanges(xml)
+  if (lost.size === 0) return xml
+  const before = halfRanges(opened)
+  const splices = Array.from(lost).flatMap(([key, splice]) => (before.has(key) || key.startsWith('bookmarkStart') ? [] : [splice]))
+  return applySplices(xml, splices)
+}
+
+/** By what the marker is called, and its id. */
+function halfRanges(xml: string): Map<string, Splice> {
+  const found = new Map<string, Splice>()
+  for (const { 0: text, 1: kind, 2: end, index: from } of xml.matchAll(OTHER_RANGES)) {
+    const id = readAttr(text, 'w:id')
+    const other = end === 'Start' ? 'End' : 'Start'
+    if (!found.delete(`${kind}${other} ${id}`)) found.set(`${kind}${end} ${id}`, { from, to: from + text.length, insert: '' })
+  }
+  return found
+}
+
+/** They end with the paragraph that they begin in. */
+export function withBookmarkEnds(xml: string): string {
+  const idsOf = (name: string): (string | undefined)[] => startTags(xml, name).map(tag => readAttr(tag, 'w:id'))
+  const lost = new Set(idsOf('w:bookmarkStart'))
+  for (const id of idsOf('w:bookmarkEnd')) lost.delete(id)
+  if (lost.size === 0) return xml
+  const splices: Splice[] = []
+  const paragraphs: string[][] = []
+  const tags = new TagCursor(xml)
+  while (tags.next()) {
+    const { name, kind, from } = tags
+    if (name === 'w:p' && kind === 'open') paragraphs.push([])
+    else if (name === 'w:p' && kind === 'close') {
+      const insert = paragraphs.pop()?.join('')
+      if (insert) splices.push({ from, to: from, insert })
+    } else if (name === 'w:bookmarkStart') {
+      const id = readAttr(tags.text, 'w:id')
+      if (lost.delete(id)) paragraphs.at(-1)?.push(element('w:bookmarkEnd', { 'w:id': id }))
+    }
+  }
+  return applySplices(xml, splices)
+}
