@@ -4,6 +4,7 @@ export { cloneSlide, overwriteSlide, wasRead } from './late-slide'
 export {
   listMasterParts,
   listSlideLayouts,
+  numberOnLayout,
   ownPlace,
   parseLayoutPlaceholders,
   placeByLayout,

@@ -93,7 +93,13 @@ export function ownPlace(archive: PackageArchive, layoutPath: string, placeholde
   return own && resolvePlaceholderTransform(layers, own)
 }
 
-/** The same by the texts of a layout and its master, which need not be in a package. */
+/** The number of the layout's placeholder, by which that of a slide follows it; nothing where the layout has none for it. */
+export function numberOnLayout(archive: PackageArchive, layoutPath: string, placeholder: PlaceholderRef): string | undefined {
+  const { layoutPlaceholders } = layersOf(archive, layoutPath)
+  return layoutPlaceholders && ownPlaceholder(layoutPlaceholders, placeholder)?.idx
+}
+
+/** The place by the texts of a layout and its master, which need not be in a package. */
 export function placeByLayout(layoutXml: string, masterXml: string, placeholder: PlaceholderRef): ElementTransform | undefined {
   const [layoutPlaceholders, masterPlaceholders] = [layoutXml, masterXml].map(xml => parsePlaceholderMap(xml))
   return resolvePlaceholderTransform({ layoutPlaceholders, masterPlaceholders }, placeholder)

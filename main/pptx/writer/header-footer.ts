@@ -1,14 +1,15 @@
 // Footers, dates and slide numbers: ordinary placeholders at the lower edge of every slide.
 
 import { editFirst, element, setAttrs } from '../../office-graphics/markup'
-import type { Offset, OpenedDeck, ShapeElement, Slide, SlideElement, SlideSize, TextAlign, TextRun } from '../model'
-import { uid } from '../reader'
+import type { Offset, OpenedDeck, ShapeElement, Slide, SlideElement, TextAlign, TextRun } from '../model'
+import { DEFAULT_BODY_INSETS, numberOnLayout, ownPlace, uid } from '../reader'
 import { pruneTimingForSpids } from './animations/animations'
 import { appendRawElements, materializeSlide } from './materialize'
 import { cNvPrIdsInXml } from './new-elements/delete-element'
 import { placedAt, pushElement, rectangleXml } from './new-elements/placed'
 import { patchedElementXml } from './patched-element'
 import { nextCNvPrId } from './shape-ids'
+import { xfrmXml } from './shapes/transforms'
 import { generateParagraphXml } from './text/paragraphs'
 
 export interface HeaderFooterState {
@@ -38,15 +39,27 @@ const PLACES: Record<Kind, Place> = {
 }
 const LOOK = { fontSize: 12, color: '898989' }
 
-/** On all slides, in the place of what they had. False when nothing was there and nothing came. */
-export function applyHeaderFooter(opened: OpenedDeck, settings: HeaderFooterState): boolean {
+/**
+ * On all slides. What the settings leave out stays, and so do the place and the look of what a slide has. False when every slide says so
+ * already.
+ */
+export function applyHeaderFooter(opened: OpenedDeck, settings: Partial<HeaderFooterState>): boolean {
   const changes = opened.deck.slides.map((slide, index) => {
-    const removed: SlideElement[] = slide.elements.filter(isHeaderFooter)
-    const texts = textsOf(settings, index + 1)
-    if (removed.length === 0 && texts.length === 0) return false
-    slide.elements = slide.elements.filter(shape => !removed.includes(shape))
-    pruneTimingForSpids(slide, new Set(removed.flatMap(({ anchor }) => [...cNvPrIdsInXml(anchor.originalXml)])))
-    for (const [kind, text] of texts) addPlaceholder(slide, kind, text, opened.deck.size)
+    const shown = readHeaderFooter(slide)
+    const gone = new Set<SlideElement>()
+    const changed = new Map<SlideElement, SlideElement>()
+    const added: [Kind, Text][] = []
+    for (const [kind, text] of textsOf(settings, index + 1)) {
+      const shapes = slide.elements.filter(isHeaderFooter).filter(({ placeholder }) => placeholder === kind)
+      const last = shapes.at(-1)
+      if (!text) for (const shape of shapes) gone.add(shape)
+      else if (!last) added.push([kind, text])
+      else if (!isShown(shown, kind, text)) changed.set(last, withText(last, text))
+    }
+    if (gone.size + changed.size + added.length === 0) return false
+    slide.elements = slide.elements.filter(shape => !gone.has(shape)).map(shape => changed.get(shape) ?? shape)
+    pruneTimingForSpids(slide, new Set([...gone].flatMap(({ anchor }) => [...cNvPrIdsInXml(anchor.originalXml)])))
+    for (const [kind, text] of added) addPlaceholder(opened, slide, kind, text)
     slide.structureDirty = true
     materializeSlide(opened, index)
     return true
@@ -94,31 +107,55 @@ export function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
 
 type Text = Pick<TextRun, 'text' | 'field'>
 
-function textsOf({ date, dateAuto, footer, slideNum }: HeaderFooterState, number: number): [kind: Kind, text: Text][] {
-  const texts: [Kind, Text | undefined][] = [
-    ['dt', date ? { text: date, ...(dateAuto && { field: 'datetime1' }) } : undefined],
-    ['ftr', footer ? { text: footer } : undefined],
-    ['sldNum', slideNum ? { text: String(number), field: 'slidenum' } : undefined],
+/** Null for what is to go. */
+function textsOf({ date, dateAuto, footer, slideNum }: Partial<HeaderFooterState>, number: number): [kind: Kind, text: Text | null][] {
+  const texts: [Kind, Text | '' | false | null | undefined][] = [
+    ['dt', date && { text: date, ...(dateAuto && { field: 'datetime1' }) }],
+    ['ftr', footer && { text: footer }],
+    ['sldNum', slideNum && { text: String(number), field: 'slidenum' }],
   ]
-  return texts.filter((entry): entry is [Kind, Text] => entry[1] !== undefined)
+  return texts.flatMap(([kind, text]) => (text === undefined ? [] : [[kind, text || null]]))
 }
 
-function addPlaceholder(slide: Slide, type: Kind, text: Text, { cx, cy }: SlideSize): void {
-  const { idx, sz, name, align, left, width } = PLACES[type]
+function isShown({ date, dateAuto = false, footer }: HeaderFooterState, kind: Kind, { text, field }: Text): boolean {
+  if (kind === 'sldNum') return true
+  if (kind === 'ftr') return footer === text
+  return dateAuto === (field !== undefined) && (dateAuto || date === text)
+}
+
+/** In the look of the old one. */
+function withText(shape: ShapeElement, text: Text): ShapeElement {
+  const [paragraph] = shape.text?.paragraphs ?? []
+  const { field: _, fieldId: _id, ...look } = paragraph?.runs[0] ?? { text: '' }
+  const body = shape.text ?? { insets: DEFAULT_BODY_INSETS, autofit: 'none', wrap: true }
+  return { ...shape, text: { ...body, paragraphs: [{ ...paragraph, runs: [{ ...look, ...text }] }] }, dirty: true }
+}
+
+/**
+ * Where the layout of the slide has it, and as it looks there. The place is stated all the same: some programs show a footer that says
+ * nothing of itself in letters of their own.
+ */
+function addPlaceholder({ archive, deck }: OpenedDeck, slide: Slide, type: Kind, text: Text): void {
+  const { layoutPath = '' } = slide
   const id = nextCNvPrId(slide)
-  const offset: Offset = { x: Math.round(left * cx), y: Math.round(0.93 * cy), cx: Math.round(width * cx), cy: Math.round(0.045 * cy) }
+  const { idx, sz, name, align, left, width } = PLACES[type]
+  const { cx, cy } = deck.size
+  const usual: Offset = { x: Math.round(left * cx), y: Math.round(0.93 * cy), cx: Math.round(width * cx), cy: Math.round(0.045 * cy) }
+  const own = ownPlace(archive, layoutPath, { type })
+  const place = own ?? placedAt(usual)
+  const number = own ? numberOnLayout(archive, layoutPath, { type }) || undefined : idx
   const nonVisual =
     element('p:cNvPr', { id, name: `${name} ${id}` }) +
     '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' +
-    element('p:nvPr', {}, element('p:ph', { type, sz, idx }))
-  const bodyPr = element('a:bodyPr', { vert: 'horz', lIns: 0, tIns: 0, rIns: 0, bIns: 0, rtlCol: 0, anchor: 'ctr' })
-  const paragraph = generateParagraphXml({ align, runs: [{ ...text, ...LOOK }] })
+    element('p:nvPr', {}, element('p:ph', { type, sz, idx: number }))
+  const bodyPr = element('a:bodyPr', own ? {} : { vert: 'horz', lIns: 0, tIns: 0, rIns: 0, bIns: 0, rtlCol: 0, anchor: 'ctr' })
+  const paragraph = generateParagraphXml(own ? { runs: [text] } : { align, runs: [{ ...text, ...LOOK }] })
   const originalXml = element(
     'p:sp',
     {},
     element('p:nvSpPr', {}, nonVisual) +
-      element('p:spPr', {}, rectangleXml(offset)) +
+      element('p:spPr', {}, own ? xfrmXml(own) : rectangleXml(usual)) +
       element('p:txBody', {}, `${bodyPr}<a:lstStyle/>${paragraph}`),
   )
-  pushElement(slide, { id: uid('hfnew'), type: 'text', anchor: { originalXml }, transform: placedAt(offset) })
+  pushElement(slide, { id: uid('hfnew'), type: 'text', anchor: { originalXml }, transform: place })
 }

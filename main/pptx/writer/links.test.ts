@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { deckProblems } from '../../../test/fakes/deck-problems'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../test/fakes/pptx'
 import type { OpenedDeck, ShapeElement } from '../model'
-import { openPptx } from '../reader'
+import { openPptx, parseSlideFromArchive } from '../reader'
 import { applyHeaderFooter, readHeaderFooter } from './header-footer'
 import { ensureRunLinkRels, getElementLink, getRunLinks, getSlideLinks, setElementLink, type LinkTarget } from './links'
 import { materializeSlide } from './materialize'
@@ -64,13 +64,13 @@ test('a hidden child of a group keeps its link to itself', async () => {
   expect(getSlideLinks(opened, 0).map(({ elementId }) => elementId)).toEqual([shown!.id, children[1]!.id])
 })
 
-test('footers, dates and slide numbers take the place of what the slides had', async () => {
+test('footers, dates and slide numbers stand on all slides, and go on looking as they did', async () => {
   const opened = await deckOf(shapeXml({ id: 5, placeholder: 'type="ftr"', text: '<a:p/>' }), shapeXml({ id: 2 }))
   const state = { footer: 'A & B', slideNum: true, date: '1 May', dateAuto: true }
   expect(applyHeaderFooter(opened, state)).toBe(true)
   expect(opened.deck.slides.map(readHeaderFooter)).toEqual([state, state])
   expect(opened.deck.slides.map(({ elements }) => elements.map(({ name }) => name))).toEqual([
-    ['Date Placeholder 6', 'Footer Placeholder 7', 'Slide Number Placeholder 8'],
+    ['Shape 5', 'Date Placeholder 6', 'Slide Number Placeholder 7'],
     ['Shape 2', 'Date Placeholder 3', 'Footer Placeholder 4', 'Slide Number Placeholder 5'],
   ])
   const [, , footer, number] = opened.deck.slides[1]!.elements as ShapeElement[]
@@ -83,4 +83,26 @@ test('footers, dates and slide numbers take the place of what the slides had', a
   const nothing = { footer: '', slideNum: false, date: null }
   expect([applyHeaderFooter(opened, nothing), applyHeaderFooter(opened, nothing)]).toEqual([true, false])
   expect(opened.deck.slides.map(({ elements }) => elements.length)).toEqual([0, 1])
+})
+
+test('a new footer stands where the layout has it, and a changed one leaves its look and all numbers as they are', async () => {
+  const place = '<a:xfrm><a:off x="1" y="2"/><a:ext cx="3" cy="4"/></a:xfrm>'
+  const layout = { shapes: shapeXml({ placeholder: 'type="ftr" idx="21"', spPr: place, text: '<a:p/>' }) }
+  const number = shapeXml({
+    placeholder: 'type="sldNum" idx="4"',
+    spPr: place,
+    text: '<a:p><a:r><a:t>Page </a:t></a:r><a:fld id="{1}" type="slidenum"><a:t>1</a:t></a:fld></a:p>',
+  })
+  const opened = await openPptx(await pptxBytes({ slides: [number, ''], layout }))
+  const xmlOf = (index: number): string => opened.archive.readText(`ppt/slides/slide${index + 1}.xml`)!
+  applyHeaderFooter(opened, { footer: 'Draft' })
+  expect(xmlOf(0)).toContain(number)
+  expect(xmlOf(1)).toContain(`<p:ph type="ftr" sz="quarter" idx="21"/></p:nvPr></p:nvSpPr><p:spPr>${place}</p:spPr>`)
+  expect(xmlOf(1)).toContain('<a:p><a:r><a:rPr/><a:t>Draft<')
+  opened.archive.writeText('ppt/slides/slide2.xml', xmlOf(1).replace('<a:rPr/>', '<a:rPr b="1"/>'))
+  opened.deck.slides[1] = parseSlideFromArchive(opened.archive, 'ppt/slides/slide2.xml')!
+  expect([applyHeaderFooter(opened, { footer: 'Final' }), applyHeaderFooter(opened, { footer: 'Final' })]).toEqual([true, false])
+  expect(xmlOf(1)).toContain('<a:rPr b="1"/><a:t>Final<')
+  expect(opened.deck.slides.map(readHeaderFooter).map(({ slideNum }) => slideNum)).toEqual([true, false])
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
 })

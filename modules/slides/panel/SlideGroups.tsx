@@ -223,15 +223,10 @@ function SizeField({ desk: { editor } }: { desk: SlidesDesk }) {
   )
 }
 
-function FooterFields({ desk: { api, editor }, details: { headerFooter } }: GroupProps) {
+function FooterFields({ desk: { editor }, details: { headerFooter } }: GroupProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { date, dateAuto = false } = headerFooter
-  const setFooter = (change: Partial<typeof headerFooter>): void =>
-    void editor.editShown(async ({ id }) => {
-      // Leaving the field of the footer by a click on "Date" changes both.
-      const now = (await api.readSlideDetails(id))?.headerFooter ?? headerFooter
-      return [{ op: 'applyHeaderFooter', settings: { ...now, ...change } }]
-    })
+  const setFooter = (change: Partial<typeof headerFooter>): void => void editor.edit([{ op: 'applyHeaderFooter', settings: change }])
   return (
     <>
       <Field label={t('footer')}>

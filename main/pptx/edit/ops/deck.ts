@@ -66,7 +66,11 @@ export const applyHeaderFooter: Operation = (op, ctx) => {
   needs(op, isFields(settings), '"settings".')
   const { footer, date, slideNum, dateAuto } = settings
   const text = (value: unknown): string | null => (isText(value) ? value : null)
-  const wanted = { footer: text(footer), date: text(date), slideNum: slideNum === true, dateAuto: dateAuto === true }
+  const wanted = {
+    ...(footer !== undefined && { footer: text(footer) }),
+    ...(date !== undefined && { date: text(date), dateAuto: dateAuto === true }),
+    ...(slideNum !== undefined && { slideNum: slideNum === true }),
+  }
   return () => {
     ensure(op, putHeaderFooter(ctx.opened, wanted), 'nothing changed (same settings as before).')
     return { after: settings }

@@ -99,7 +99,10 @@ const DOCS = {
   setAdvanceTime: { group: 'slide', sig: '{ms:number|null} — auto-advance; null clears' },
   setAnimations: { group: 'slide', pending: true, aiCallable: false },
   findReplace: { group: 'deck', sig: '{find,replace,matchCase?,slideIndex?} — whole deck unless slideIndex' },
-  applyHeaderFooter: { group: 'deck', sig: '{settings:{footer?,slideNum?,date?,dateAuto?}} — every slide' },
+  applyHeaderFooter: {
+    group: 'deck',
+    sig: '{settings:{footer?,slideNum?,date?,dateAuto?}} — every slide; null or false removes, what is left out stays',
+  },
   setSections: { group: 'deck', sig: '{sections:[{id,name,slideIndices},…]} — full replace' },
   addSection: { group: 'deck', sig: '{atSlideIndex,name}' },
   renameSection: { group: 'deck', sig: '{id,name}' },
