@@ -17,6 +17,7 @@ test('only words that differ are changed, and neighbours that are all replaced a
     ['the the goods', 'the goods', ['the >']],
     ['The rent is due.', 'The rent is due, monthly.', ['>, monthly']],
     ['within thirty days', 'within ten weeks', ['thirty days>ten weeks']],
+    ['50.000 euros, due 01/03/2026.', '60.000 euros, due 01/04/2026.', ['50.000>60.000', '01/03/2026>01/04/2026']],
     ['same', 'same', []],
   ] as const) {
     expect(shown(before, after), after).toEqual(expected)

@@ -9,8 +9,8 @@ export interface WordChange {
   text: string
 }
 
-/** Words, blanks, and every other sign by itself. */
-const PIECES = /[\p{L}\p{M}\p{N}]+|\s+|./gsu
+/** Amounts and dates, which nobody reads in parts, words, blanks, and every other sign by itself. */
+const PIECES = /\p{N}+(?:[.,:/-]\p{N}+)+|[\p{L}\p{M}\p{N}]+|\s+|./gsu
 /** Comparing takes memory for each pair of words; longer texts are one change. */
 const MOST_PAIRS = 4_000_000
 
