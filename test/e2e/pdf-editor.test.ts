@@ -245,7 +245,7 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await page.getByRole('button', { name: 'Sign', exact: true }).click()
   await page.getByRole('tab', { name: 'Type' }).click()
   await page.getByRole('textbox', { name: 'Your name' }).fill('Ana')
-  await page.getByRole('button', { name: 'Use signature' }).click()
+  await program.press('Enter')
   await page.locator('.pdf-ground[data-tool="place"]').first().waitFor()
   await mouse.click(...at(0.5, 0.5))
   await page.locator('.pdf-drawing[data-kind="signature"]').waitFor()

@@ -5,7 +5,7 @@ import { useEffect, useRef, useState, type PointerEvent } from 'react'
 import { pictureFailureText } from '../../shared'
 import type { SavedSignature, SignatureData } from '../../../main/pdf/host/channels'
 import { useStrings, failureText } from '../../../page/strings'
-import { Button, Checkbox, Dialog, IconButton, Option, TabList, TextField } from '../../../page/ui'
+import { Button, Checkbox, FormDialog, IconButton, Option, TabList, TextField } from '../../../page/ui'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { choosePicture } from '../drawings/insert-picture'
@@ -54,18 +54,14 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
     }
   }
   return (
-    <Dialog
+    <FormDialog
       title={t('sign')}
       size="large"
-      onClose={close}
-      actions={
-        <>
-          <Button onClick={close}>{t('cancel')}</Button>
-          <Button look="primary" disabled={isIncomplete} onClick={() => void use()}>
-            {t('useSignature')}
-          </Button>
-        </>
-      }
+      cancelLabel={t('cancel')}
+      submitLabel={t('useSignature')}
+      isIncomplete={isIncomplete}
+      onCancel={close}
+      onSubmit={() => void use()}
     >
       <div className="pdf-sign">
         {kept.length > 0 && (
@@ -123,7 +119,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
           {t('keepSignature')}
         </Option>
       </div>
-    </Dialog>
+    </FormDialog>
   )
 }
 
