@@ -385,3 +385,26 @@ test('who takes the tool with which a new document begins has it in hand, and pu
     await tool.click()
   }
 })
+
+test('whoever opens a form fills it in at once, from its first field on', async () => {
+  const doc = await PDFDocument.create()
+  const sheet = doc.addPage()
+  // Takes long to draw.
+  sheet.node.addContentStream(doc.context.register(doc.context.flateStream('0 0 m 500 800 l S '.repeat(15_000))))
+  for (const [at, name] of ['Name', 'City'].entries()) {
+    doc
+      .getForm()
+      .createTextField(name)
+      .addToPage(sheet, { x: 50, y: 700 - 50 * at, width: 300, height: 20 })
+  }
+  const form = join(userData, 'form.pdf')
+  writeFileSync(form, await doc.save())
+  const page = await program.open(form)
+  await program.press('Tab')
+  await program.type('Ana')
+  await program.press('Tab')
+  await program.type('Porto')
+  await expect
+    .poll(() => page.locator('.pdf-field').evaluateAll(fields => fields.map(field => (field as HTMLInputElement).value)))
+    .toEqual(['Ana', 'Porto'])
+})

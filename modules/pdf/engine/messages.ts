@@ -16,6 +16,7 @@ export interface ShownPdf {
   isProtected: boolean
   /** Any change breaks its signatures. */
   isSigned: boolean
+  isForm: boolean
 }
 
 export interface PageShape {

@@ -106,6 +106,7 @@ export class OpenPdf {
       language: readUtf16(pdfium, (buffer, size) => pdfium.FPDFCatalog_GetLanguage(this.#doc, buffer, size)),
       isProtected: pdfium.FPDF_GetSecurityHandlerRevision(this.#doc) >= 0,
       isSigned: this.#isSigned(),
+      isForm: pdfium.FPDF_GetFormType(this.#doc) > 0,
     }
   }
 

@@ -6,8 +6,9 @@ import type { PdfDesk } from '../desk/desk'
 import { arrangedPages } from '../desk/page-operations'
 
 const FIELD = '.pdf-field, .pdf-signature-field'
-/** Frames until a page that comes into view has its fields. */
-const PATIENCE = 120
+/** Until a page that comes into view has its fields. */
+const PATIENCE_MS = 2_000
+const LOOK_EVERY_MS = 10
 
 /** Between fields of the same page the browser finds its way. */
 export function leavesFields({ target, shiftKey }: KeyboardEvent): boolean {
@@ -26,18 +27,27 @@ export async function focusFieldAfter(desk: PdfDesk, from: Element, step: 1 | -1
     const field = fields.filter(isFilled).at(step === 1 ? 0 : -1)
     if (!field) continue
     desk.view.change({ goal: { page, box: field.box } })
-    return focusOnPage(page, step)
+    return (await fieldOnPage(page, step))?.focus({ preventScroll: true })
   }
+}
+
+/** Whoever opens a form and presses Tab at once wants to fill in its first field. */
+export async function untilFieldsInSight({ reader, view }: PdfDesk): Promise<void> {
+  const { page } = view.snapshot
+  // The page tells itself of fields that cannot be read.
+  const fields = await reader.ask<'readFields'>({ do: 'readFields', page }, 0).catch(() => [])
+  if (fields.some(isFilled)) await fieldOnPage(page, 1)
 }
 
 function isFilled({ kind, isReadOnly, isChecked }: FormField): boolean {
   return kind === 'signature' ? !isChecked : !isReadOnly
 }
 
-async function focusOnPage(page: number, step: 1 | -1): Promise<void> {
-  for (let frame = 0; frame < PATIENCE; frame++) {
+async function fieldOnPage(page: number, step: 1 | -1): Promise<HTMLElement | undefined> {
+  for (const end = performance.now() + PATIENCE_MS; performance.now() < end;) {
     const field = [...document.querySelectorAll<HTMLElement>(`.pdf-sheet[data-page="${page}"] :is(${FIELD})`)].at(step === 1 ? 0 : -1)
-    if (field) return field.focus({ preventScroll: true })
-    await new Promise(requestAnimationFrame)
+    if (field) return field
+    await new Promise(resolve => setTimeout(resolve, LOOK_EVERY_MS))
   }
+  return undefined
 }

@@ -28,6 +28,7 @@ import type { PdfDesk } from '../desk/desk'
 import { DocumentMenu, type MenuPlace } from '../column/DocumentMenu'
 import { FindBar } from './FindBar'
 import { focusPages } from '../desk/focus-pages'
+import { untilFieldsInSight } from '../selection/next-field'
 import { FontLine } from './FontLine'
 import { openPdf, type Opening } from '../desk/open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
@@ -79,7 +80,10 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   useDrawingClipboard(desk)
   const closeSide = (): void => view.change({ right: undefined })
   usePageTitle(work)
-  useEffect(() => focusWhenActive(focusPages), [])
+  useEffect(() => {
+    if (desk.pdf.isForm && !desk.pdf.isProtected) void untilFieldsInSight(desk).then(() => focusWhenActive(focusPages))
+    else focusWhenActive(focusPages)
+  }, [desk])
   useEffect(() => {
     const closeOne = (): void => {
       if (!HAS_TWO_PANELS.matches && view.snapshot.right) view.change({ left: undefined, isGrid: false })
