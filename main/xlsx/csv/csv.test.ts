@@ -42,6 +42,11 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
         '<row r="2"><c r="A2"><v>1</v></c><c r="B2"><v>1234</v></c><c r="C2"><v>12</v></c></row>',
     ],
     ['1.234;2.5;12.345,6.7', `<row r="1"><c r="A1"><v>1.234</v></c><c r="B1"><v>2.5</v></c>${text('C1', '12.345,6.7')}</row>`],
+    // Points and commas in this order are those of English amounts; a comma alone may be either.
+    [
+      '"1,250.00",-12.50,"1,250"',
+      `<row r="1"><c r="A1" s="1"><v>1250.00</v></c><c r="B1" s="1"><v>-12.50</v></c>${text('C1', '1,250')}</row>`,
+    ],
     ['"1,5",2', `<row r="1">${text('A1', '1,5')}<c r="B1"><v>2</v></c></row>`],
     ['1234567890123456,123456789012345', `<row r="1">${text('A1', '1234567890123456')}<c r="B1"><v>123456789012345</v></c></row>`],
     [
@@ -58,6 +63,7 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   // Amounts keep their figures: with the thousands parted where the file does so.
   for (const [csv, format] of [
     ['1.377,70;5,00', '4'],
+    ['"1,377.70",5.00', '4'],
     ['1377,70;5,00', '2'],
     ['1377.70,5', '2'],
   ] as const)
@@ -112,6 +118,7 @@ test('only what was changed differs in the file', () => {
     ['1.234,50;x\n', '99.5,12.05', { cells: [cell(0, 0, false), cell(0, 1)] }, '99,5;12.05\n'],
     // Its thousands are parted in new amounts, too.
     ['1.234,50;1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '1.234.567,50;1234\n'],
+    ['"1,234.50",1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '"1,234,567.50",1234\n'],
     ['a;b\nc;d\n', 'a,b\nc,d', { cells: [cell(0, 2), cell(1, 3)] }, 'a;b\nc;d\n'],
     ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],
     ['a;1\nb;2\nb;2\n', 'a,1\nb,2\n', { cells: [cell(2, 0), cell(2, 1)] }, 'a;1\nb;2\n'],

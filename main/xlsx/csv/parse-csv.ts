@@ -17,6 +17,8 @@ const SAMPLE_LINES = 20
 const WHOLE_NUMBER_DIGITS = 15
 const NUMBER_WITH_COMMA = /^-?(?:0|[1-9]\d*|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/
 const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
+/** As banks write it in English, also in files of other countries. No other way of writing numbers has both signs in this order. */
+const ENGLISH_AMOUNT = /^-?[1-9]\d{0,2}(?:,\d{3})+\.\d+$/
 /** So many rows show how a file writes its numbers and dates. */
 export const SAMPLE_ROWS = 1_000
 
@@ -108,6 +110,11 @@ export function isGrouped(field: string): boolean {
   return field.includes('.') && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
 }
 
+/** "1,234.50". */
+export function isEnglishAmount(field: string): boolean {
+  return ENGLISH_AMOUNT.test(field)
+}
+
 /**
  * As a program writes numbers; undefined for a text. `withCommas` are the columns with decimal commas. Where there are some, points in
  * the others part neither thousands nor decimals: there stand tax numbers, telephones and articles.
@@ -116,6 +123,7 @@ export function numberIn(field: string, column: number, withCommas: ReadonlySet<
   const isEuropean = withCommas.has(column)
   if (!isEuropean && withCommas.size > 0 && field.includes('.')) return undefined
   const isWritten = isEuropean && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
-  const number = isWritten ? field.replaceAll('.', '').replace(',', '.') : field
+  const plain = isEnglishAmount(field) ? field.replaceAll(',', '') : field
+  const number = isWritten ? field.replaceAll('.', '').replace(',', '.') : plain
   return isNumericCell(number) ? number : undefined
 }

@@ -8,6 +8,7 @@ import {
   SAMPLE_ROWS,
   fieldText,
   columnsWithDecimalCommas,
+  isEnglishAmount,
   isGrouped,
   isNumericCell,
   parseCsv,
@@ -85,13 +86,16 @@ function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: stri
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
   const withCommas = columnsWithDecimalCommas(sample, delimiter)
   const isEuropean = withCommas.size > 0
-  const isParted = sample.some(fields => fields.some((field, column) => withCommas.has(column) && isGrouped(field)))
+  const isParted = sample.some(fields =>
+    fields.some((field, column) => (isEuropean ? withCommas.has(column) && isGrouped(field) : isEnglishAmount(field))),
+  )
+  const [point, comma] = isEuropean ? [',', '.'] : ['.', ',']
   const numberText = (value: string): string => {
-    const text = value.replace('.', ',')
-    return isParted ? text.replaceAll(/(?<=\d)(?=(?:\d{3})+,)/g, '.') : text
+    const [whole = '', ...decimals] = value.split('.')
+    return [isParted && decimals.length > 0 ? whole.replaceAll(/(?<=\d)(?=(?:\d{3})+$)/g, comma) : whole, ...decimals].join(point)
   }
   return (value, isText = false) => {
-    const text = isEuropean && !isText && isNumericCell(value) ? numberText(value) : value
+    const text = !isText && isNumericCell(value) ? numberText(value) : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
 }

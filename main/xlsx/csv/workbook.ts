@@ -7,7 +7,7 @@ import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellTe
 import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
 import { valueWriting } from '../number-format'
 import { monthWritingsOf, serialOfMonth, type MonthWriting } from './months'
-import { SAMPLE_ROWS, columnsWithDecimalCommas, isGrouped, numberIn, parseCsv, partCsv } from './parse-csv'
+import { SAMPLE_ROWS, columnsWithDecimalCommas, isEnglishAmount, isGrouped, numberIn, parseCsv, partCsv } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
@@ -52,7 +52,9 @@ export async function csvToXlsxBuffer(
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const withCommas = columnsWithDecimalCommas(sample, delimiter)
   const dates = dateWritingsOf(sample, withCommas.size > 0 ? 'dmy' : dayAndMonthOf(shortDate))
-  const areGrouped = sample.some(fields => fields.some((field, column) => withCommas.has(column) && isGrouped(field)))
+  const areGrouped = sample.some(fields =>
+    fields.some((field, column) => (withCommas.has(column) ? isGrouped(field) : isEnglishAmount(field))),
+  )
   const amountFormat = areGrouped ? '#,##0.00' : '0.00'
   const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
   return xlsxBufferFromRows(rows, sheetName, { withCommas, dates, months, amountFormat, columns: columnsXml(sample) })
