@@ -157,6 +157,8 @@ test('the result of a formula looks like what it is made of', () => {
     ['F1*24*C1', '#,##0.00 "€"'],
     ['F1*E1', undefined],
     ['C1*Rates!D1*E1/365', '#,##0.00 "€"'],
+    ['-PMT(Rates!D1/12, E1, C1)', '#,##0.00 "€"'],
+    ['PMT(5%/12, 24, 1000)', undefined],
     ['AVERAGE(C1:C9)', '#,##0.00 "€"'],
     ['ROUND(SUM(C1:C9), 2)', '#,##0 "€"'],
     ['SUBTOTAL(9,C1:C9)', '#,##0 "€"'],

@@ -20,6 +20,8 @@ const KEEPING_FUNCTIONS = new Set([
   'SUBTOTAL',
   'SUM',
 ])
+/** Of what they get, interest is a share and the months are a number: they answer the money that is lent or paid. */
+const LOAN_FUNCTIONS = new Set(['CUMIPMT', 'CUMPRINC', 'FV', 'IPMT', 'PMT', 'PPMT', 'PV'])
 const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 
 const SHARING_FUNCTIONS = new Set(['AVERAGE', 'MEDIAN'])
@@ -40,10 +42,14 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   for (const [index, { kind, from, to }] of tokens.entries()) {
     if (from < readFrom) continue
     const piece = text.slice(from, to).toUpperCase()
-    isShared ||= SHARING_FUNCTIONS.has(piece)
+    isShared ||= SHARING_FUNCTIONS.has(piece) || LOAN_FUNCTIONS.has(piece)
     if (kind === 'function' && DATE_FUNCTIONS.has(piece)) {
       formats.push(shortDate)
       readFrom = endOfCall(tokens.slice(index + 1))
+    } else if (kind === 'function' && LOAN_FUNCTIONS.has(piece)) {
+      readFrom = endOfCall(tokens.slice(index + 1))
+      const given = [...references].filter(([at]) => at > from && at < readFrom).map(([at, end]) => formatOf(text.slice(at, end)))
+      formats.push(given.find(format => format !== undefined && !format.includes('%') && !isDateFormat(format)))
     } else if (kind === 'operator' && /^[*/%]$/.test(piece)) isSum = false
     else if (kind === 'function' ? !KEEPING_FUNCTIONS.has(piece) : kind === 'operator' && !/^[-+]$/.test(piece)) return undefined
     else if (kind === 'word') {
