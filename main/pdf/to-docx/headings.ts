@@ -13,6 +13,8 @@ const LARGER = 1.1
 /** Bold lines that follow each other are an address, or a text that is bold as a whole. */
 const MOST_IN_A_ROW = 2
 const MOST_SHARE = 0.5
+/** Against most of the text: bold lines of that size are no address, but the title of the document. */
+const OF_TITLE = 1.2
 /** A single line in italics may be anything. */
 const LEAST_SLANTED = 2
 const LEAST_NAMES = 5
@@ -20,6 +22,7 @@ const NAMES_SHARE = 0.7
 /** Of the headings that look like some: whoever tagged fewer has made the others by hand. */
 const TAGGED_SHARE = 0.5
 const LETTER = /\p{L}/u
+const TITLE_START = /^\s*[\p{Lu}\p{N}]/u
 const SENTENCE_END = /[.;,:]\s*$/
 const CLAUSE_END = /[.;,]\s*$/
 
@@ -29,6 +32,11 @@ interface Look {
   /** All of it. */
   italic: boolean
   font: string
+  color: string
+}
+
+interface BodyLook {
+  size: number
   color: string
 }
 
@@ -52,32 +60,37 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     .filter(({ scanned, degraded, canvas }) => !scanned && !degraded && !canvas)
     .flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
     .filter(({ lines, cardId, isCode }) => lines.length > 0 && !isCode && cardId === undefined)
-  const bodySize = usualSize(texts)
+  const body = usualLook(texts)
   const titles = new Set(texts.filter(({ tocEntry }) => tocEntry).map(titleOf))
-  const mayBe = texts.map((block, at) => isHeadingLike(block, bodySize) && !texts[at + 1]?.tocEntry)
+  const mayBe = texts.map((block, at) => isHeadingLike(block, body, texts[at + 1]) && !texts[at + 1]?.tocEntry)
   const seen = texts.filter((text, at) => {
     const from = mayBe.lastIndexOf(false, at) + 1
     const next = mayBe.indexOf(false, at)
     // Below the names of a court and its parties, which stand in the middle, begins the text.
     const isFirstOfText = at === next - 1 && texts[at - 1]?.align === 'center' && text.align !== 'center'
-    return mayBe[at] && next >= 0 && (next - from <= MOST_IN_A_ROW || isFirstOfText)
+    const isOfTitle = lookOf(text).bold && maxFontSizePt(text) >= OF_TITLE * body.size
+    return mayBe[at] && next >= 0 && (next - from <= MOST_IN_A_ROW || isFirstOfText || isOfTitle)
   })
   const names = looksOfNames(new Set(seen), texts)
   const isFew = (some: readonly IrTextBlock[]): boolean => lengthOf(some) <= MOST_SHARE * lengthOf(texts)
-  const headings = new Set([seen.filter(text => !names.has(keyOf(lookOf(text)))), slantedHeadings(texts, bodySize)].filter(isFew).flat())
-  const found = texts.filter(block => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))))
+  const headings = new Set([seen.filter(text => !names.has(keyOf(lookOf(text)))), slantedHeadings(texts, body.size)].filter(isFew).flat())
+  const large = [...headings].filter(block => maxFontSizePt(block) >= LARGER * body.size)
+  const looks = new Set(large.map(block => keyOf(lookOf(block))))
+  const found = texts.filter(
+    (block, at) => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))) || isLikeOthers(texts, at, looks),
+  )
   const tagged = texts.filter(levelTold)
   if (tagged.length > 0 && tagged.length >= TAGGED_SHARE * found.length && isFew(tagged)) return taggedHeadings(tagged)
-  const looks = usualLooks(found.map(lookOf))
+  const levels = usualLooks(found.map(lookOf))
   return {
-    levels: looks.length,
+    levels: levels.length,
     places: new Map(
       found.flatMap(block => {
-        const place = placeOf(lookOf(block), looks)
+        const place = placeOf(lookOf(block), levels)
         return place ? [[block, place] as const] : []
       }),
     ),
-    styles: looks.map((look, at) => styleOf(look, at + 1)),
+    styles: levels.map((look, at) => styleOf(look, at + 1)),
   }
 }
 
@@ -148,13 +161,15 @@ function lengthOf(texts: readonly IrTextBlock[]): number {
 }
 
 /** By letters. */
-function usualSize(texts: readonly IrTextBlock[]): number {
-  const lengths = new Map<number, number>()
-  for (const { text, fontSize } of texts.flatMap(({ lines }) => lines.flatMap(line => line.spans))) {
-    const size = Math.round(fontSize * 2)
-    lengths.set(size, (lengths.get(size) ?? 0) + text.length)
-  }
-  return ([...lengths].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? 0) / 2
+function usualLook(texts: readonly IrTextBlock[]): BodyLook {
+  const spans = texts.flatMap(({ lines }) => lines.flatMap(line => line.spans))
+  return { size: mostOf(spans, ({ fontSize }) => Math.round(fontSize * 2) / 2) ?? 0, color: mostOf(spans, ({ color }) => color) ?? '' }
+}
+
+function mostOf<Value>(spans: readonly IrSpan[], valueOf: (span: IrSpan) => Value): Value | undefined {
+  const lengths = new Map<Value, number>()
+  for (const span of spans) lengths.set(valueOf(span), (lengths.get(valueOf(span)) ?? 0) + span.text.length)
+  return [...lengths].toSorted((a, b) => b[1] - a[1])[0]?.[0]
 }
 
 /** As the contents have it too, whatever separates its number there. */
@@ -162,18 +177,37 @@ function titleOf({ lines, list }: IrTextBlock): string {
   return ((list?.marker ?? '') + lines.map(wordsOf).join('')).replaceAll(/\s/g, '')
 }
 
-/** One look, and larger or bolder than the text below. */
-function isHeadingLike(block: IrTextBlock, bodySize: number): boolean {
+/** Large letters that other headings have tell one too, whatever sign ends it. */
+function isLikeOthers(texts: readonly IrTextBlock[], at: number, looks: ReadonlySet<string>): boolean {
+  const [above, text, below] = [texts[at - 1], texts[at]!, texts[at + 1]]
+  const look = keyOf(lookOf(text))
+  const isAlone = [above, below].every(other => !other || keyOf(lookOf(other)) !== look)
+  return looks.has(look) && mayBeTitle(text) && isAlone && below !== undefined && !below.tocEntry
+}
+
+/** Short, and in one look. */
+function mayBeTitle(block: IrTextBlock): boolean {
   const { lines, tocEntry, dir, list } = block
   const text = lines.map(wordsOf).join(' ')
   if (tocEntry || list?.kind === 'bullet' || dir === 'rtl' || lines.length > MOST_LINES || text.length > MOST_LETTERS || !LETTER.test(text))
     return false
-  const spans = visibleSpans(block)
   const look = lookOf(block)
-  const isOne = spans.every(span => hasLook(span, look))
+  return visibleSpans(block).every(span => hasLook(span, look))
+}
+
+/** Larger or bolder than the text below, or in a colour of its own. */
+function isHeadingLike(block: IrTextBlock, body: BodyLook, below?: IrTextBlock): boolean {
+  const { lines, list } = block
+  const text = (list?.marker ?? '') + lines.map(wordsOf).join(' ')
+  const look = lookOf(block)
   const size = maxFontSizePt(block)
-  const isTitle = size >= LARGER * bodySize ? look.bold || !CLAUSE_END.test(text) : look.bold && !SENTENCE_END.test(text)
-  return isOne && size >= bodySize * 0.98 && isTitle
+  const isColoured = look.color !== body.color && TITLE_START.test(text) && below !== undefined && isLongOrItem(below)
+  const isTitle = size >= LARGER * body.size ? look.bold || !CLAUSE_END.test(text) : (look.bold || isColoured) && !SENTENCE_END.test(text)
+  return isTitle && size >= body.size * 0.98 && mayBeTitle(block)
+}
+
+function isLongOrItem({ lines, list }: IrTextBlock): boolean {
+  return list !== undefined || lines.length > 1
 }
 
 /** The looks of names above their addresses, and of whatever else has only short lines below it. */
@@ -200,7 +234,7 @@ function slantedHeadings(texts: readonly IrTextBlock[], bodySize: number): IrTex
     const text = wordsOf(lines[0]!)
     const isTitle = LETTER.test(text) && text.length <= MOST_LETTERS && !SENTENCE_END.test(text)
     const look = lookOf(block)
-    const isOverText = (next.list !== undefined || next.lines.length > 1) && !lookOf(next).italic
+    const isOverText = isLongOrItem(next) && !lookOf(next).italic
     return (
       isTitle &&
       look.italic &&

@@ -214,6 +214,24 @@ test('larger titles are headings, also in a short text and where there are more 
   expect(found).toEqual([...[1, 2, 3, 4, 5, 6].map(level => [level, undefined]), [6, 28], [6, 24]])
 })
 
+test('headings may have a colour instead of bold letters, end like sentences if others do not, and be a title of many lines', async () => {
+  const body = (y: number): string => lines(60, y, [FULL, FULL, FULL, 'and so on.'])
+  const page =
+    ['Agreement', 'on the rent', 'of a flat', 'in Lisbon'].map((line, at) => text(60, 760 - at * 40, line, 18, 'F2')).join('') +
+    body(610) +
+    text(60, 540, 'Price', 14) +
+    body(520) +
+    text(60, 450, 'Payment.', 14) +
+    body(430) +
+    `0.2 0.4 0.6 rg ${text(60, 360, 'How to pay')}0 g ` +
+    body(340) +
+    `0.2 0.4 0.6 rg ${text(60, 270, 'this is only a remark')}0 g ` +
+    body(250)
+  const { blocks } = await converted([page])
+  const headings = blocks.flatMap(block => (block.type === 'heading' ? `${block.level} ${block.runs.map(run => run.text).join('')}` : []))
+  expect(headings).toEqual(['1 Agreement', '1 on the rent', '1 of a flat', '1 in Lisbon', '2 Price', '2 Payment.', '3 How to pay'])
+})
+
 test('headings of a tagged document have the levels that it names, whatever they look like', async () => {
   const body = (y: number): string => lines(60, y, [FULL, FULL, FULL, 'and so on.'])
   const [pages, parts] = taggedPages([
