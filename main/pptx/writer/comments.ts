@@ -1,6 +1,16 @@
 // Review comments: a part for each slide that has any, and one with the authors of all.
 
-import { appendChildren, element, findElements, firstElement, firstTag, intAttr, readAttr, setAttrs } from '../../office-graphics/markup'
+import {
+  appendChildren,
+  element,
+  findElements,
+  firstElement,
+  firstTag,
+  intAttr,
+  readAttr,
+  setAttrs,
+  withoutElements,
+} from '../../office-graphics/markup'
 import { P_NS, relationshipKind, relativeTarget, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
@@ -73,7 +83,9 @@ export function deleteSlideComment({ deck, archive }: OpenedDeck, slideIndex: nu
   const xml = archive.readText(path)!
   const comments = findElements(xml, 'p:cm')
   const { from, to } = comments.find(place => isSame(refOf(xml.slice(place.from, place.to)), ref))!
-  archive.writeText(path, applySplices(xml, [{ from, to, insert: '' }]))
+  // Its replies stay, and stand by themselves from now on.
+  const isReply = (parent: string): boolean => intAttr(parent, 'authorId') === ref.authorId && intAttr(parent, 'idx') === ref.idx
+  archive.writeText(path, withoutElements(applySplices(xml, [{ from, to, insert: '' }]), 'p15:parentCm', isReply))
   if (comments.length === 1) removeRelationshipsAndCollectOwnedTargets(archive, slide.path, [commentsOf(archive, slide.path)!.id])
   return true
 }

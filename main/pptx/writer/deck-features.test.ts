@@ -148,3 +148,16 @@ test('a comment on a copied slide is not one on the original', async () => {
   expect(counts()).toEqual([0, 2])
   expect(await deckProblems(await savePptx(opened))).toEqual([])
 })
+
+test('a reply stays when what it answers is deleted, and answers nothing any more', async () => {
+  const opened = await deckOf(1)
+  for (const author of ['Ana', 'Rui']) addSlideComment(opened, 0, { author, text: author, at: new Date(0) })
+  const path = 'ppt/comments/comment1.xml'
+  const info = (parent: string): string =>
+    `<p:extLst><p:ext uri="{C}"><p15:threadingInfo xmlns:p15="http://schemas.microsoft.com/office/powerpoint/2012/main">${parent}</p15:threadingInfo></p:ext></p:extLst>`
+  const reply = `<p:text>Rui</p:text>${info('<p15:parentCm authorId="0" idx="1"/>')}`
+  opened.archive.writeText(path, opened.archive.readText(path)!.replace('<p:text>Rui</p:text>', reply))
+  deleteSlideComment(opened, 0, { authorId: 0, idx: 1 })
+  expect(getSlideComments(opened.archive, slidePath(1)).map(({ text }) => text)).toEqual(['Rui'])
+  expect(opened.archive.readText(path)).toContain(`<p:text>Rui</p:text>${info('')}`)
+})
