@@ -1,14 +1,18 @@
 // What of a page is shown: cropped, on paper of another size, or cut into tiles.
 
-import type { PDFPage } from '@pdfme/pdf-lib'
+import { PDFDict, PDFName, PDFRawStream, clip, endPath, popGraphicsState, pushGraphicsState, rectangle, type PDFPage } from '@pdfme/pdf-lib'
 import type { Pdfium } from '../../pdfium'
-import { angleOf } from '../annotations'
+import { angleOf, readNumbers } from '../annotations'
 import { addBookmarks } from './bookmarks'
 import { gridOf } from './grid'
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { PageError, newPdf, type Counter } from './move-between-files'
 import { PageSource } from './page-source'
+
+const [PATTERN, MATRIX] = [PDFName.of('Pattern'), PDFName.of('Matrix')]
+/** Where paper is cut, which must lie on it. */
+const PRINTERS_BOXES = ['BleedBox', 'TrimBox', 'ArtBox'].map(name => PDFName.of(name))
 
 /** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
 export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
@@ -45,11 +49,13 @@ export async function setPageSize(pdfium: Pdfium, bytes: Uint8Array, shownWidth:
   const doc = await openDocument(pdfium, bytes)
   for (const page of doc.getPages()) {
     const [width, height] = isOnSide(page) ? [shownHeight, shownWidth] : [shownWidth, shownHeight]
-    const box = page.getMediaBox()
+    const box = shownBox(page)
     if (box.width === width && box.height === height) continue
     const scale = Math.min(width / box.width, height / box.height)
+    scalePatterns(page, scale)
     page.scaleContent(scale, scale)
     page.scaleAnnotations(scale, scale)
+    clipTo(page, [box.x * scale, box.y * scale, box.width * scale, box.height * scale])
     const place = [
       box.x * scale - (width - box.width * scale) / 2,
       box.y * scale - (height - box.height * scale) / 2,
@@ -58,8 +64,43 @@ export async function setPageSize(pdfium: Pdfium, bytes: Uint8Array, shownWidth:
     ] as const
     page.setMediaBox(...place)
     page.setCropBox(...place)
+    for (const name of PRINTERS_BOXES) page.node.delete(name)
   }
   return writeDocument(doc)
+}
+
+function shownBox(page: PDFPage): PageBox {
+  const [crop, media] = [page.getCropBox(), page.getMediaBox()]
+  const [x, y] = [Math.max(crop.x, media.x), Math.max(crop.y, media.y)]
+  const right = Math.min(crop.x + crop.width, media.x + media.width)
+  const top = Math.min(crop.y + crop.height, media.y + media.height)
+  return right > x && top > y ? { x, y, width: right - x, height: top - y } : media
+}
+
+/** They lie on the paper, and not on what is drawn with them. Other pages may share them, in another size. */
+function scalePatterns({ node, doc: { context } }: PDFPage, scale: number): void {
+  const resources = node.Resources()
+  const patterns = resources?.lookup(PATTERN)
+  if (!(patterns instanceof PDFDict)) return
+  const scaled = context.obj({})
+  for (const name of patterns.keys()) {
+    const pattern = patterns.lookup(name)
+    if (!(pattern instanceof PDFDict || pattern instanceof PDFRawStream)) continue
+    const copy = pattern.clone(context)
+    const looks = copy instanceof PDFDict ? copy : copy.dict
+    const matrix = readNumbers(looks.lookup(MATRIX))
+    looks.set(MATRIX, context.obj((matrix.length === 6 ? matrix : [1, 0, 0, 1, 0, 0]).map(part => part * scale)))
+    scaled.set(name, context.register(copy))
+  }
+  const own = resources!.clone(context)
+  own.set(PATTERN, scaled)
+  node.set(PDFName.of('Resources'), own)
+}
+
+/** What was cropped away must not come back in the margins. */
+function clipTo({ node, doc: { context } }: PDFPage, box: readonly [x: number, y: number, width: number, height: number]): void {
+  const start = context.contentStream([pushGraphicsState(), rectangle(...box), clip(), endPath()])
+  node.wrapContentStreams(context.register(start), context.register(context.contentStream([popGraphicsState()])))
 }
 
 /** Each page becomes 2, 4 or 9, in the order in which the whole page is read. */

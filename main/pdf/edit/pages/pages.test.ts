@@ -1,3 +1,4 @@
+import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { PDFArray, PDFDict, PDFDocument, PDFName, degrees, type PDFTextField } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../../test/fakes/pdf'
@@ -15,7 +16,9 @@ import {
   splitIntoTiles,
   splitPdf,
 } from '..'
+import { withPdfDocument } from '../../pdfium'
 import { readStaticFormFills } from '../form-fills'
+import { drawWholePage } from '../page-pictures'
 import { readBookmarks, type Bookmark } from './bookmarks'
 import { pageLabels } from './page-labels'
 
@@ -25,6 +28,8 @@ const linesOf = (bytes: Uint8Array): string => linesOfPdf(pdfium, bytes).join(''
 const open = (bytes: Uint8Array): Promise<PDFDocument> => PDFDocument.load(bytes, { updateMetadata: false })
 const FIVE = pagesOf('A', 'B', 'C', 'D', 'E')
 const OTHER = pagesOf('x', 'y')
+
+const PATTERN = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]/XStep 600/YStep 800/Resources<<>>'
 
 test('pages go to other files in the order that was asked for', async () => {
   expect(linesOf(await extractPages(pdfium, FIVE, [3, 0, 9, 3]))).toBe('DAD')
@@ -200,6 +205,25 @@ test('crops, tiles and blank pages follow the page as it is shown', async () => 
   expect(await boxesOf(await setPageSize(pdfium, bytes, 400, 300))).toEqual([[0, 0, 300, 400]])
   expect((await open(await insertBlankPage(pdfium, bytes, -1))).getPage(0).getRotation().angle).toBe(90)
   await expect(cropPages(pdfium, bytes, [0], [0.5, 0, 0.2, 1])).rejects.toMatchObject({ code: 'empty-crop' })
+})
+
+test('a page on other paper keeps its patterns, and what was cropped away does not come back in its margins', async () => {
+  // Red on the left and blue on the right, once on the whole page.
+  const cell = pdfStream('1 0 0 rg 0 0 300 800 re f 0 0 1 rg 300 0 300 800 re f', PATTERN)
+  const page = pdfBytes(['/Pattern cs /P scn 0 0 600 800 re f'], { objects: [cell], resources: '/Pattern<</P 6 0 R>>' })
+  const cropped = await cropPages(pdfium, page, [0], [0, 0.5, 1, 1])
+  const resized = await setPageSize(pdfium, cropped, 1200, 1600)
+  const picture = await loadImage(withPdfDocument(pdfium, resized, doc => drawWholePage({ pdfium, doc }, 0, 0.1)))
+  const context = createCanvas(picture.width, picture.height).getContext('2d')
+  context.drawImage(picture, 0, 0)
+  const colorAt = (x: number, y: number): string => context.getImageData(x, y, 1, 1).data.subarray(0, 3).join(' ')
+  expect([picture.width, picture.height]).toEqual([120, 160])
+  expect([colorAt(30, 80), colorAt(90, 80), colorAt(30, 10), colorAt(90, 150)]).toEqual([
+    '255 0 0',
+    '0 0 255',
+    '255 255 255',
+    '255 255 255',
+  ])
 })
 
 test('several pages share a sheet, each the way up in which it is shown', async () => {
