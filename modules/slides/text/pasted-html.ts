@@ -16,6 +16,8 @@ interface PastedRun extends Look {
 
 interface Look extends PastedLook {
   baseline?: number
+  /** Only of texts that were copied here. */
+  color?: string
   link?: LinkTarget
 }
 

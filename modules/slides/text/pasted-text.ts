@@ -15,6 +15,8 @@ export function copiedParagraphs(paragraphs: readonly EditableParagraph[], range
       ...(run.underline && !run.underlineImplicit && { underline: true }),
       ...(run.strike && { strike: true }),
       ...(run.baseline && { baseline: run.baseline }),
+      // Red words are red on purpose. A colour of the theme may not be seen elsewhere.
+      ...(run.color && !run.colorInherited && !run.colorFollowsTheme && { color: run.color.slice(0, 7) }),
       ...(run.hyperlink && !run.hyperlink.startsWith('slide:') && { link: { kind: 'url', url: run.hyperlink } as const }),
     })),
     ...(pPrExplicit?.bullet && bullet && bullet.type !== 'none' && { bullet: bullet.type }),

@@ -164,7 +164,7 @@ test('a date goes on following the calendar while others change the text around 
 test('text that is copied here and pasted there keeps its emphasis and its lists, and goes on with the line of the cursor', () => {
   const copied = copiedParagraphs(
     [
-      { runs: [{ text: 'Pay ' }, { text: 'now', bold: true }] },
+      { runs: [{ text: 'Pay ' }, { text: 'now', bold: true, color: '#FF0000' }] },
       { runs: [{ text: 'or wait' }], level: 1, bullet: { type: 'char' }, pPrExplicit: { bullet: true } },
     ],
     range(at(0, 2), at(1, 2)),
@@ -178,7 +178,7 @@ test('text that is copied here and pasted there keeps its emphasis and its lists
       level: 0,
       runs: [
         { text: 'Waity ', srcRun: 0 },
-        { text: 'now', srcRun: 0, bold: true },
+        { text: 'now', srcRun: 0, bold: true, color: '#FF0000' },
       ],
     },
     { srcPara: 1, level: 1, bullet: 'char', runs: [{ text: 'or', srcRun: 0 }] },
