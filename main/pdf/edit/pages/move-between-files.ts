@@ -7,6 +7,7 @@ import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-f
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { arrangePages, placeOf } from './arrange-pages'
+import { copyAttachments } from './attachments'
 import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
 import { NO_LABEL, countedLabels, pageLabels, setPageLabels } from './page-labels'
 import { PageSource } from './page-source'
@@ -135,6 +136,7 @@ async function insertAll(pdfium: Pdfium, doc: PDFDocument, other: Uint8Array, at
   }
   const named = name === undefined ? bookmarks : [{ title: name, page: pages[0]!.ref, view: WHOLE_PAGE, children: bookmarks }]
   addBookmarks(doc, named, at)
+  copyAttachments(source, doc)
   pages.forEach((page, index) => doc.insertPage(at + index, page))
   moveFills(doc, index => (index < at ? index : index + pages.length))
   return pages

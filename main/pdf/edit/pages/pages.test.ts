@@ -16,7 +16,7 @@ import {
   splitIntoTiles,
   splitPdf,
 } from '..'
-import { withPdfDocument } from '../../pdfium'
+import { readUtf16, withAlloc, withPdfDocument } from '../../pdfium'
 import { readStaticFormFills } from '../form-fills'
 import { drawWholePage } from '../page-pictures'
 import { readBookmarks, type Bookmark } from './bookmarks'
@@ -97,6 +97,28 @@ test('files that are put together keep their forms, links and bookmarks', async 
   const link = doc.getPage(2).node.Annots()!.lookup(1, PDFDict).lookup(PDFName.of('A'), PDFDict)
   expect(link.lookup(PDFName.of('D'), PDFArray).get(0)).toBe(doc.getPage(3).ref)
   expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
+})
+
+test('files that are put together keep what is attached to them', async () => {
+  const bytes = pdfBytes(['', ''], {
+    objects: ['<</Type/Filespec/F(b.txt)/EF<</F 7 0 R>>>>', pdfStream('Receipt', '/Type/EmbeddedFile')],
+    catalog: '/Names<</EmbeddedFiles<</Names[(b.txt)6 0 R]>>>>',
+  })
+  const { bytes: merged } = await mergePdfs(pdfium, { name: 'One', bytes }, [{ name: 'Two', bytes }])
+  const namesIn = (pdf: Uint8Array): string[] =>
+    withPdfDocument(pdfium, pdf, doc =>
+      Array.from({ length: pdfium.FPDFDoc_GetAttachmentCount(doc) }, (_, at) => {
+        const file = pdfium.FPDFDoc_GetAttachment(doc, at)
+        const content = withAlloc(pdfium, 16, place => {
+          pdfium.FPDFAttachment_GetFile(file, place, 7, place + 8)
+          return new TextDecoder().decode(pdfium.memory.HEAPU8.slice(place, place + 7))
+        })
+        return `${readUtf16(pdfium, (buffer, size) => pdfium.FPDFAttachment_GetName(file, buffer, size))}: ${content}`
+      }),
+    )
+  expect(namesIn(merged)).toEqual(['b.txt: Receipt', 'b.txt: Receipt'])
+  // Who gets some of the pages finds nothing else.
+  expect(namesIn(await extractPages(pdfium, bytes, [0]))).toEqual([])
 })
 
 test('nothing of other pages is in a file that got some of them, or that lost them', async () => {
