@@ -59,6 +59,7 @@ export function addBookmarks(doc: PDFDocument, bookmarks: readonly Bookmark[], a
 export function dropBookmarks(doc: PDFDocument, pages: ReadonlySet<PDFObject>): void {
   const placeOf = placesOf(doc)
   const seen = new Set<PDFRef>()
+  const changed = new Set<PDFRef>()
   const prune = (parent: PDFRef, level: number): boolean => {
     const entries = level === MOST_LEVELS ? [] : entriesOf(doc.context.lookup(parent, PDFDict), seen)
     const kept = entries.filter(ref => {
@@ -66,7 +67,10 @@ export function dropBookmarks(doc: PDFDocument, pages: ReadonlySet<PDFObject>): 
       const page = placeOf(doc.context.lookup(ref, PDFDict))?.get(0)
       return hasOthers || !page || !pages.has(page)
     })
-    if (kept.length < entries.length) chain(doc, parent, kept)
+    if (kept.length < entries.length || kept.some(ref => changed.has(ref))) {
+      chain(doc, parent, kept)
+      changed.add(parent)
+    }
     return kept.length > 0
   }
   if (doc.catalog.has(OUTLINES)) prune(outlineOf(doc), 0)
@@ -150,7 +154,7 @@ function write(doc: PDFDocument, { title, page, view, children }: Bookmark): PDF
   return entry
 }
 
-/** Entries on lower levels are shown once somebody opens them. */
+/** New entries on lower levels are shown once somebody opens them. */
 function chain({ catalog, context }: PDFDocument, parent: PDFRef, entries: readonly PDFRef[]): void {
   const above = context.lookup(parent, PDFDict)
   const [first, last] = [entries[0], entries.at(-1)]
@@ -160,8 +164,9 @@ function chain({ catalog, context }: PDFDocument, parent: PDFRef, entries: reado
   }
   above.set(FIRST, first)
   above.set(LAST, last)
-  const isTop = catalog.get(OUTLINES) === parent
-  above.set(COUNT, PDFNumber.of(isTop ? entries.length : -entries.length))
+  const isOpen = catalog.get(OUTLINES) === parent || countOf(above) > 0
+  const shown = entries.reduce((sum, ref) => sum + 1 + Math.max(0, countOf(context.lookup(ref, PDFDict))), 0)
+  above.set(COUNT, PDFNumber.of(isOpen ? shown : -shown))
   for (const [at, ref] of entries.entries()) {
     const entry = context.lookup(ref, PDFDict)
     entry.set(PARENT, parent)
@@ -173,4 +178,10 @@ function chain({ catalog, context }: PDFDocument, parent: PDFRef, entries: reado
       else entry.delete(name)
     }
   }
+}
+
+/** How many entries are seen below this one; less than 0 while it is closed. */
+function countOf(entry: PDFDict): number {
+  const count = entry.lookup(COUNT)
+  return count instanceof PDFNumber ? count.asNumber() : 0
 }

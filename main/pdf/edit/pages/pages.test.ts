@@ -99,6 +99,24 @@ test('files that are put together keep their forms, links and bookmarks', async 
   expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
 })
 
+test('an open bookmark stays open when a page below it goes', async () => {
+  const entry = (parent: number, page: number, more: string): string => `<</Title(T)/Parent ${parent} 0 R/Dest[${page} 0 R/Fit]${more}>>`
+  const bytes = pdfBytes(['', '', ''], {
+    objects: [
+      '<</First 7 0 R/Last 7 0 R/Count 3>>',
+      entry(6, 10, '/First 8 0 R/Last 9 0 R/Count 2'),
+      entry(7, 12, '/Next 9 0 R'),
+      entry(7, 14, '/Prev 8 0 R'),
+    ],
+    catalog: '/Outlines 6 0 R',
+  })
+  const request = { path: '', formValues: [], markups: [], deletedPages: [1] }
+  const { catalog } = await open((await applySaveRequest(bytes, request, { nowMs: 0 }, await testPdfTools())).bytes)
+  const outline = catalog.lookup(PDFName.of('Outlines'), PDFDict)
+  const counts = [outline, outline.lookup(PDFName.of('First'), PDFDict)].map(found => String(found.get(PDFName.of('Count'))))
+  expect(counts).toEqual(['2', '1'])
+})
+
 test('files that are put together keep what is attached to them', async () => {
   const bytes = pdfBytes(['', ''], {
     objects: ['<</Type/Filespec/F(b.txt)/EF<</F 7 0 R>>>>', pdfStream('Receipt', '/Type/EmbeddedFile')],
