@@ -2,7 +2,7 @@
 // shows an error; strict ones take the document for damaged.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { TagCursor, element, readAttr, startTags } from '../../../office-graphics/markup'
+import { TagCursor, element, findElements, readAttr, type MarkupElement } from '../../../office-graphics/markup'
 
 const OTHER_RANGES = /<w:(bookmark|moveFromRange|moveToRange|perm)(Start|End)(?=[\s/>])[^<>]*?(?:\/>|>\s*<\/w:\1\2>)/g
 
@@ -26,24 +26,34 @@ function halfRanges(xml: string): Map<string, Splice> {
   return found
 }
 
-/** They end with the paragraph that they begin in. */
+/** They end with the paragraph that they begin in, or before. The same holds for one that was moved behind its end. */
 export function withBookmarkEnds(xml: string): string {
-  const idsOf = (name: string): (string | undefined)[] => startTags(xml, name).map(tag => readAttr(tag, 'w:id'))
-  const lost = new Set(idsOf('w:bookmarkStart'))
-  for (const id of idsOf('w:bookmarkEnd')) lost.delete(id)
-  if (lost.size === 0) return xml
+  const placesOf = (name: string): Map<string | undefined, MarkupElement> =>
+    new Map(findElements(xml, name).map(found => [readAttr(xml.slice(found.from, found.to), 'w:id'), found]))
+  const ends = placesOf('w:bookmarkEnd')
+  const lost = new Set<string | undefined>()
   const splices: Splice[] = []
+  for (const [id, start] of placesOf('w:bookmarkStart')) {
+    const end = ends.get(id)
+    if (end && end.from > start.from) continue
+    lost.add(id)
+    if (end) splices.push({ from: end.from, to: end.to, insert: '' })
+  }
+  if (lost.size === 0) return xml
   const paragraphs: string[][] = []
+  let waiting: string[] = []
   const tags = new TagCursor(xml)
   while (tags.next()) {
     const { name, kind, from } = tags
-    if (name === 'w:p' && kind === 'open') paragraphs.push([])
-    else if (name === 'w:p' && kind === 'close') {
+    if (name === 'w:p' && kind === 'open') {
+      paragraphs.push(waiting)
+      waiting = []
+    } else if (name === 'w:p' && kind === 'close') {
       const insert = paragraphs.pop()?.join('')
       if (insert) splices.push({ from, to: from, insert })
     } else if (name === 'w:bookmarkStart') {
       const id = readAttr(tags.text, 'w:id')
-      if (lost.delete(id)) paragraphs.at(-1)?.push(element('w:bookmarkEnd', { 'w:id': id }))
+      if (lost.delete(id)) (paragraphs.at(-1) ?? waiting).push(element('w:bookmarkEnd', { 'w:id': id }))
     }
   }
   return applySplices(xml, splices)
