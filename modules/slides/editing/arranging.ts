@@ -55,9 +55,9 @@ export async function reorder(editor: DeckEditor, dir: Direction): Promise<void>
   await editor.edit(ordered.map(node => ({ op: 'reorderElement', target: { slide: shown.id, el: nameOf(node) }, dir })))
 }
 
-/** Groups hold no tables, charts or groups that are made here. */
+/** Groups hold no tables, charts or groups that are made here, and nothing that has its look from the layout. */
 export function canBeGrouped({ node, group: outer }: FoundNode): boolean {
-  return !outer && ['shape', 'text', 'picture'].includes(node.type)
+  return !outer && ['shape', 'text', 'picture'].includes(node.type) && !('placeholder' in node && node.placeholder)
 }
 
 export async function group(editor: DeckEditor): Promise<void> {

@@ -249,6 +249,19 @@ test('a group takes up its elements, and gives them back where they stood, hidde
   expect(alone.shapes()).toContain(`${xfrm([0, 0, 9, 9])}${red}</p:spPr>`)
 })
 
+test('a text that its layout places is in no group, and a picture states its place there', async () => {
+  const layout = { shapes: shapeXml({ placeholder: 'type="pic" idx="7"', spPr: xfrm([5, 5, 20, 20]) }) }
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="3" name=""/><p:cNvPicPr/><p:nvPr><p:ph type="pic" idx="7"/></p:nvPr></p:nvPicPr><p:blipFill/><p:spPr/></p:pic>'
+  const shapes = shapeXml({ id: 2, placeholder: 'type="title"', text: '<a:p/>' }) + picture + boxed(4, [0, 0, 9, 9])
+  const group = (...els: string[]) => editDeck({ slides: [shapes], layout }, { op: 'groupElements', ...to(undefined, { els }) })
+  expect((await group('e_2', 'e_4')).refusal).toMatch(/placeholders are not/)
+  const grouped = await group('e_3', 'e_4')
+  expect(grouped.shapes()).toContain(
+    `<p:nvPr></p:nvPr></p:nvPicPr><p:blipFill/><p:spPr>${xfrm([5, 5, 20, 20])}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr>`,
+  )
+})
+
 test('a picture is cropped, faded and replaced, and its old file goes', async () => {
   const added = await editDeck(
     { slides: [''] },

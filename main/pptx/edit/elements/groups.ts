@@ -1,6 +1,17 @@
 // Elements into a group, and out of it again.
 
-import { firstElement, firstTag, flagAttr, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
+import {
+  element,
+  firstElement,
+  firstTag,
+  flagAttr,
+  hasTag,
+  intAttr,
+  rawAttr,
+  readRoot,
+  startTagOf,
+  withoutElements,
+} from '../../../office-graphics/markup'
 import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
 import {
   FILL_TAGS,
@@ -21,18 +32,30 @@ const GROUPABLE: readonly SlideElement['type'][] = ['text', 'shape', 'picture']
 /** What a group says of itself. */
 const OWN_PARTS = ['p:nvGrpSpPr', 'p:grpSpPr', 'p:extLst']
 
+/** In a group, a text loses what it has from its layout: other programs show it in another size, elsewhere. */
 export function canBeGrouped(elements: readonly SlideElement[]): boolean {
-  return elements.length >= 2 && elements.every(({ type }) => GROUPABLE.includes(type))
+  const isPlaceholder = (element: SlideElement): boolean => 'placeholder' in element && element.placeholder !== undefined
+  return elements.length >= 2 && elements.every(element => GROUPABLE.includes(element.type) && !isPlaceholder(element))
 }
 
 /** What covers what stays as it was: the group stands where the topmost of its elements stood. Answers the id of the group. */
 export function groupElements(opened: OpenedDeck, slideIndex: number, elements: readonly SlideElement[]): string | undefined {
   const slide = opened.deck.slides[slideIndex]!
   const grouped = slide.elements.filter(element => elements.includes(element))
-  const xml = buildGrpSpXml(slide, calcBoundingBox(grouped), grouped.map(patchedElementXml).join(''))
+  const xml = buildGrpSpXml(slide, calcBoundingBox(grouped), grouped.map(onItsOwn).join(''))
   const at = slide.elements.indexOf(grouped.at(-1)!) + 1 - grouped.length
   slide.elements = slide.elements.filter(element => !elements.includes(element))
   return insertRawElements(opened, slideIndex, at, [xml])?.elements[at]?.id
+}
+
+/** A picture may have its place and its outline from the layout. */
+function onItsOwn(el: SlideElement): string {
+  const xml = patchedElementXml(el)
+  if (!hasTag(xml, 'p:ph')) return xml
+  const prst = (el.type === 'picture' && el.presetGeometry) || 'rect'
+  const outline = element('a:prstGeom', { prst }, '<a:avLst/>')
+  const placed = patchElementXfrm(el, withoutElements(xml, 'p:ph'))
+  return editShapeProperty(placed, ['a:custGeom', 'a:prstGeom'], own => own ?? outline)
 }
 
 /** The children stay where they stood, also above and below other elements, and as they were turned and mirrored with the group. */

@@ -106,7 +106,7 @@ export const groupElements: Operation = (op, ctx) => {
   needs(op, Array.isArray(els) && els.length >= 2, '"els": at least two element ids.')
   const found = els.flatMap((ref: unknown) => slide.elements.find(element => matchesElementRef(element, String(ref))) ?? [])
   const elements = [...new Set(found)]
-  const refusal = 'the elements could not be grouped (check the ids exist and are groupable).'
+  const refusal = 'the elements could not be grouped (check the ids exist and are groupable, which titles and other placeholders are not).'
   ensure(op, canBeGrouped(elements), refusal)
   return () => {
     const id = makeGroup(ctx.opened, index, elements)
