@@ -193,7 +193,10 @@ test('columns of a table are called as its header says, also in formulas, and ea
   const path = desk.file(
     'header.xlsx',
     await buildXlsx({
-      sheets: { Data: `<sheetData>${header}${row(2)}${row(3)}</sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`, Sums: sums },
+      sheets: {
+        Data: `<sheetData>${header}${row(2)}${row(3)}<row r="4"><c r="B4"><f>SUM([Amount])&amp;"[Amount]"</f></c></row></sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`,
+        Sums: sums,
+      },
       workbook: '<definedNames><definedName name="Rates">Fees[Tax]</definedName></definedNames>',
       parts: {
         'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
@@ -211,9 +214,15 @@ test('columns of a table are called as its header says, also in formulas, and ea
   expect(await csvText(book, data)).toMatch(/^Client,Amount \[€\],client2,Column1\n/)
   expect(await csvText(book, other)).toBe('5\n10\n14\n5\n5\n')
   const written: (string | undefined)[] = []
-  const inSums = { startRow: 0, endRow: 4, startColumn: 0, endColumn: 0 }
-  for await (const { cells } of readRows(book, other, inSums)) written.push(...cells.map(({ cell }) => cell.formula?.text))
+  for (const [sheet, startRow, startColumn] of [
+    [data, 3, 1],
+    [other, 0, 0],
+  ] as const) {
+    const cells = { startRow, endRow: 4, startColumn, endColumn: startColumn }
+    for await (const { cells: ofRow } of readRows(book, sheet, cells)) written.push(...ofRow.map(({ cell }) => cell.formula?.text))
+  }
   expect(written).toEqual([
+    `SUM([[Amount '[€']]])&"[Amount]"`,
     "SUM(Fees[[Amount '[€']]])",
     "SUM(Fees[[Client]:[Amount '[€']]])",
     'SUM(fees[[#Data],[client2]])+LEN("Fees[Tax]")',

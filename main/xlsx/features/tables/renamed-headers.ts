@@ -11,6 +11,7 @@ import {
   formulaPartOf,
   parseA1Area,
   renameColumnsInFormula,
+  renameOwnColumns,
   rewriteAllFormulas,
   type ColumnRenames,
   type FormulaPart,
@@ -21,16 +22,21 @@ import { settleHeaderRow, shownHeaders } from './header-row'
 export async function planTableHeaders(source: PackageEntrySource, worksheets: Iterable<string>): Promise<PackagePlan> {
   const editor = new PackageEditor(source, 'workbook')
   const renames = new Map<string, ReadonlyMap<string, string>>()
+  /** By the part in which they may go without the name of their table. */
+  const own = new Map<string, ReadonlyMap<string, string>>()
   for (const worksheet of worksheets) {
     if (formulaPartOf(worksheet) !== 'worksheet' || !editor.has(worksheet) || !editor.canPatch(worksheet)) continue
     for (const { type, target, external } of await editor.relationshipsOf(worksheet)) {
       const path = editor.partAt(worksheet, target)
       if (external || relationshipKind(type) !== 'table' || !editor.has(path)) continue
       const [name, columns] = (await renameColumns(editor, worksheet, path)) ?? []
-      if (name !== undefined && columns) renames.set(name.toLowerCase(), columns)
+      if (name === undefined || !columns) continue
+      renames.set(name.toLowerCase(), columns)
+      own.set(path, columns)
+      own.set(worksheet, new Map([...(own.get(worksheet) ?? []), ...columns]))
     }
   }
-  if (renames.size > 0) await renameInFormulas(editor, renames)
+  if (renames.size > 0) await renameInFormulas(editor, renames, own)
   return editor.toPlan()
 }
 
@@ -57,12 +63,14 @@ async function renameColumns(
   return [readAttr(table, 'displayName') ?? readAttr(table, 'name') ?? '', new Map(changed)]
 }
 
-async function renameInFormulas(editor: PackageEditor, renames: ColumnRenames): Promise<void> {
+async function renameInFormulas(editor: PackageEditor, renames: ColumnRenames, own: ColumnRenames): Promise<void> {
   const parts: [string, FormulaPart][] = editor.paths().flatMap(path => {
     const part = formulaPartOf(path)
     return part && editor.canPatch(path) ? [[path, part]] : []
   })
   for (const [path, part] of [...parts, [WORKBOOK_PATH, 'workbook'] as const]) {
-    await editor.change(path, xml => rewriteAllFormulas(xml, part, formula => renameColumnsInFormula(formula, renames)))
+    const columns = own.get(path) ?? new Map<string, string>()
+    const renamed = (formula: string): string => renameOwnColumns(renameColumnsInFormula(formula, renames), columns)
+    await editor.change(path, xml => rewriteAllFormulas(xml, part, renamed))
   }
 }

@@ -8,6 +8,21 @@ export type ColumnRenames = ReadonlyMap<string, ReadonlyMap<string, string>>
 /** Within brackets of its own, any name will do. */
 const NEEDS_BRACKETS = /[^\p{L}\p{N}_ ]/u
 
+/** Neither behind the name of a table nor before that of a sheet. */
+const ALONE = /(?<![\p{L}\p{N}_.[\]'])\[([^[\]']+)\](?![\p{L}\p{N}_.\]'!])/gu
+const TEXTS = /("(?:[^"]|"")*")/
+
+/** Within a table, some programs leave out its name: "SUBTOTAL(109,[Amount])". `columns`: of the tables of that sheet. */
+export function renameOwnColumns(formula: string, columns: ReadonlyMap<string, string>): string {
+  if (!formula.includes('[')) return formula
+  const renamed = (text: string): string =>
+    text.replaceAll(ALONE, (all, old: string) => (columns.has(old.toLowerCase()) ? `[${renamedIn(old, columns)}]` : all))
+  return formula
+    .split(TEXTS)
+    .map((piece, at) => (at % 2 === 0 ? renamed(piece) : piece))
+    .join('')
+}
+
 export function renameColumnsInFormula(formula: string, renames: ColumnRenames): string {
   let written = ''
   let done = 0
