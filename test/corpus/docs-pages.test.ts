@@ -133,6 +133,31 @@ test('lines end alike on the screen, in print and in the PDF', async () => {
   })
 })
 
+test('pages end alike on every screen, however many dots it has', async () => {
+  // On one of these pages hardly any room is left for another line.
+  const heights = [16000, 16060, 16120, 16180, 16240]
+  const texts = await Promise.all(
+    heights.map(async height => {
+      const section = `<w:sectPr><w:pgSz w:w="12000" w:h="${height}"/></w:sectPr>`
+      return Buffer.from(await docxBytes('<w:p><w:r><w:t>a</w:t></w:r></w:p>'.repeat(150) + section)).toString('base64')
+    }),
+  )
+  const startsOn = (scale: number): Promise<string[][]> => {
+    const browser = pageBrowser(scale)
+    const shown = browser.inDocsPage(async page => {
+      expect(await page.evaluate(() => devicePixelRatio)).toBe(scale)
+      const starts: string[][] = []
+      for (const text of texts) {
+        starts.push(await page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text))
+      }
+      return starts
+    })
+    return shown.finally(browser.end)
+  }
+  const [plain, scaled] = await Promise.all([startsOn(1), startsOn(1.25)])
+  expect(scaled).toEqual(plain)
+})
+
 test('what is drawn only to be measured is gone before anybody could meet its words, also while a long text is laid out', async () => {
   const base64 = Buffer.from(await withLongNotes()).toString('base64')
   const found = await inDocsPage(page =>

@@ -20,11 +20,12 @@ export interface PageBrowser {
   readonly end: () => Promise<void>
 }
 
-export function pageBrowser(): PageBrowser {
+/** `scale`: dots of the screen for each pixel of a page. Without it pages are given one, and a size, by who steers them. */
+export function pageBrowser(scale?: number): PageBrowser {
   let started: ReturnType<typeof startSteered> | undefined
   const inPage: PageBrowser['inPage'] = async (script, use, html = '<!doctype html>') => {
-    const { steered } = await (started ??= startSteered())
-    const page = await steered.newPage()
+    const { steered } = await (started ??= startSteered(scale))
+    const page = await steered.newPage(scale === undefined ? {} : { viewport: null })
     page.setDefaultTimeout(PATIENCE_MS)
     try {
       await page.setContent(html)
@@ -55,10 +56,11 @@ export function inDocsPage<Result>(use: UsePage<Result>): Promise<Result> {
   return browser.inDocsPage(use).finally(browser.end)
 }
 
-async function startSteered(): Promise<{ steered: Browser; end: () => Promise<void> }> {
+async function startSteered(scale = 1): Promise<{ steered: Browser; end: () => Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'browser-page-'))
   const fonts = join(ROOT, 'resources/fonts')
-  const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags: ['--remote-debugging-port=0'] })
+  const flags = ['--remote-debugging-port=0', `--force-device-scale-factor=${scale}`]
+  const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags })
   const end = async (): Promise<void> => {
     await browser.end()
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })

@@ -4,6 +4,7 @@ import { fontStack } from '../../../common'
 import { lineHeights } from './font-heights'
 
 const LINE_RATIO = 1.17
+const MEASURED_DOTS = 100
 /** Word processors set lines of East Asian fonts three tenths higher than the fonts ask for. */
 const EAST_ASIAN: readonly (readonly [RegExp, number])[] = [
   [/^(?:n?simsun|simhei|kaiti|fangsong|p?mingliu|dfkai|batang|gulim|dotum|gungsuh|ms p?(?:gothic|mincho)|ms ui gothic)/, 1.3],
@@ -49,12 +50,14 @@ function eastAsianRatio(family: string): number | undefined {
   return EAST_ASIAN.find(([pattern]) => pattern.test(name))?.[1]
 }
 
+/** The browser rounds to dots of the screen: with as many of them for each letter, all screens find the same. */
 function measure(page: Document, family: string): number {
+  const size = MEASURED_DOTS / devicePixelRatio
   const probe = page.createElement('div')
-  probe.style.cssText = `position:absolute;visibility:hidden;white-space:pre;line-height:normal;font-size:100px;font-family:${fontStack([family])}`
+  probe.style.cssText = `position:absolute;visibility:hidden;white-space:pre;line-height:normal;font-size:${size}px;font-family:${fontStack([family])}`
   probe.textContent = 'x'
   page.body.append(probe)
   const height = probe.getBoundingClientRect().height
   probe.remove()
-  return height > 0 ? Math.round(height * 10) / 1000 : LINE_RATIO
+  return height > 0 ? Math.round((height / size) * 1000) / 1000 : LINE_RATIO
 }
