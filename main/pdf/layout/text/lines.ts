@@ -20,6 +20,8 @@ const X_REGRESSION_EMS = 1.5
 /** Marks above and below the line still belong to it. */
 const SAME_LINE_MIN_OVERLAP = 0.5
 const SAME_PLACE_PT = 0.1
+const NUMBER_GAP_EMS = 1
+const LETTER = /\p{L}/u
 
 /** Folds each combining mark into the character that it is drawn onto. Arabic and Hebrew letters get theirs later, by their places. */
 export function clusterCombiningMarks(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
@@ -54,9 +56,13 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
   // PDFium inserts line breaks where it sees them, which also happens within a line.
   let isMaybeBroken = false
   const close = () => {
-    const line = open?.box && finalizeLine(open.chars, open.box)
+    let line = open?.box && finalizeLine(open.chars, open.box)
     open = undefined
     if (!line) return
+    while (lines.length > 0 && isNumberBefore(lines.at(-1)!, line)) {
+      const before = lines.pop()!
+      line = finalizeLine([...before.chars, ...line.chars], rectUnion(before.box, line.box))
+    }
     const last = lines.at(-1)
     if (last && areInterleaved(last, line)) lines[lines.length - 1] = interleaved(last, line)
     else lines.push(line)
@@ -93,6 +99,17 @@ function areInterleaved(line: RawLine, next: RawLine): boolean {
   if (Math.abs(line.baseline - next.baseline) > SAME_PLACE_PT || line.box.x0 >= next.box.x1 || next.box.x0 >= line.box.x1) return false
   const [drawn, others] = [line, next].map(({ chars }) => chars.filter(char => isVisibleCode(char.code)))
   return !others!.some(({ box }) => drawn!.some(char => char.box.x0 < rectCenterX(box) && char.box.x1 > rectCenterX(box)))
+}
+
+/** A number that begins a line from the right: only what follows it tells that the pen has to turn around. */
+function isNumberBefore(line: RawLine, next: RawLine): boolean {
+  const gap = line.box.x0 - next.box.x1
+  return (
+    Math.abs(line.baseline - next.baseline) <= SAME_PLACE_PT &&
+    Math.abs(gap) <= NUMBER_GAP_EMS * line.chars[0]!.fontSize &&
+    !line.chars.some(({ text }) => LETTER.test(text)) &&
+    next.chars.some(({ script }) => isRtlScript(script))
+  )
 }
 
 /** Some spaces are in the place of the letters that were missing. */

@@ -22,6 +22,8 @@ const SAME_EDGE_EMS = 0.4
 const SPARE_ROOM_EMS = 3
 const INDENT_MIN_EMS = 0.8
 const INDENT_MAX_EMS = 4
+/** No sum or date is as long. */
+const LONG_EMS = 15
 /** Where neither an indent nor a hanging text begins. */
 const FURTHER_IN_EMS = 10
 /** Justified words stand nearer to each other. */
@@ -225,7 +227,9 @@ function isFlushWithEnd({ text, bodyStart }: Page, index: number, em: number): b
   const previous = text[index - 1]!
   const hadRoom = previous.start - bodyStart >= roomForFirstWord(line.line, em) + INDENT_MAX_EMS * em
   const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
-  return hadRoom && !isCentered && Math.abs(line.start - previous.start) > SAME_EDGE_EMS * em
+  // A quotation begins further in, too, and may have an indent of its own.
+  const isLong = previous.end - previous.start >= LONG_EMS * em && Math.abs(line.start - previous.start) < INDENT_MAX_EMS * em
+  return hadRoom && !isCentered && !isLong && Math.abs(line.start - previous.start) > SAME_EDGE_EMS * em
 }
 
 function isSameEdge(a: number, b: number, em: number): boolean {

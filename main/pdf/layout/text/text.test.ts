@@ -39,6 +39,9 @@ test('an indent or a gap begins a paragraph, a larger font always does', async (
   expect(await shownPage(indented)).toHaveLength(2)
   const references = [1, 2, 3].map(at => text(50, 740 - at * 40, `[${at}] ${FULL}`) + lines(66, 728 - at * 40, [FULL, 'Lisbon, 2009.']))
   expect(await shownPage(references.join(''))).toHaveLength(3)
+  // A quotation with an indent of its own.
+  const quoted = text(170, 676, FULL.slice(0, 80)) + lines(150, 664, [FULL.slice(0, 84), FULL.slice(0, 50)])
+  expect(await shownPage(lines(50, 700, [FULL, 'It says:']) + quoted)).toHaveLength(2)
   // Headings may stand outside the text.
   const outside = [700, 640, 580].map(
     y =>
@@ -167,6 +170,11 @@ test('text from the right is read as it is written', async () => {
     ['the number keeps its order', text(400, 700, '12 (cba) fed', 10, 'F3'), 'דהו (אבג) 12'],
     ['some programs name a bracket by what it does', text(400, 700, '12 )cba( fed', 10, 'F3'), 'דהו (אבג) 12'],
     ['a gap parts words', text(400, 700, 'cba', 10, 'F3') + text(420, 700, 'fed', 10, 'F3'), 'דהו אבג'],
+    [
+      'a line may begin with a number',
+      text(417, 700, '2006', 10, 'F3') + text(414, 700, '.', 10, 'F3') + text(394, 700, 'cba', 10, 'F3'),
+      '2006. אבג',
+    ],
     ['a point goes to the letter that it is drawn on', text(400, 700, 'cba', 10, 'F3') + text(405, 700, '~', 10, 'F3'), 'אב\u05BCג'],
   ] as const)
     expect(await shownPage(content, options), what).toEqual([`right: ${expected}`])
