@@ -25,12 +25,13 @@ const ADDRESS = /^([A-Z]{1,3})\d+$/i
 const USUAL_CELL = /<c r="([A-Z]{1,3})\d+"(?: s="(\d+)")?(?: t="(n|s|b|e|str)")?(?:\/>|>(?:<f>([^<]+)<\/f>)?(?:<v>([^<]+)<\/v>)?<\/c>)/y
 const ALL_COLUMNS = { startColumn: 0, endColumn: LAST_COLUMN }
 
-/** In the order of the text. Cells without value and format are left out. */
+/** In the order of the text. Cells without value and format are left out, unless `keepsPlain` wants them in their column. */
 export function* readCells(
   sheet: Worksheet,
   { row, element }: SheetRow,
   context: CellContext,
   { startColumn, endColumn }: Pick<CellArea, 'startColumn' | 'endColumn'> = ALL_COLUMNS,
+  keepsPlain: (column: number) => boolean = () => false,
 ): Generator<WorkbookCellRecord> {
   for (let at = element.contentFrom; at < element.contentTo;) {
     USUAL_CELL.lastIndex = at
@@ -41,7 +42,7 @@ export function* readCells(
       if (column < startColumn || column > endColumn) continue
       const [, , style, type, formula, stored] = usual
       const styleIndex = style === undefined ? undefined : usedStyle(style, context)
-      if (formula === undefined && stored === undefined && styleIndex === undefined) continue
+      if (formula === undefined && stored === undefined && styleIndex === undefined && !keepsPlain(column)) continue
       const record: WorkbookCellRecord = { row, column, ...valueOf(stored, type, context) }
       if (formula !== undefined) record.formula = formulaOf(formula)
       if (styleIndex !== undefined) record.styleIndex = styleIndex
@@ -59,7 +60,7 @@ export function* readCells(
     const styleIndex = usedStyle(rawAttr(tag, 's') ?? '0', context)
     const style = styleIndex !== undefined && { styleIndex }
     if (cell.contentFrom === cell.contentTo) {
-      if (style) yield { row, column, value: null, ...style }
+      if (style || keepsPlain(column)) yield { row, column, value: null, ...style }
       continue
     }
     const formula = readFormula(sheet, cell, tag, row, column, context)

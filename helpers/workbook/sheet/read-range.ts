@@ -10,7 +10,7 @@ import {
   type WorkbookRowRecord,
 } from '../../../main/xlsx/contract'
 import { rawAttr } from '../../../main/office-graphics/markup'
-import { WorkbookError, flagOf, indexOf, numberOf } from '../package'
+import { WorkbookError, children, flagOf, indexOf, numberOf } from '../package'
 import { readCells, type CellContext } from './cells'
 import { featuresIn, type SheetFeatures } from './features'
 import { rowsBetween, type SheetRow, type Worksheet } from './worksheet'
@@ -40,9 +40,12 @@ export function readPackedCells(sheet: Worksheet, range: CellRange, context: Cel
   const packed: PackedCells = { rows: [], values: [], styles: [], more: [] }
   const { rows, values, styles, more } = packed
   const countText = textCounter()
+  const isFormattedColumn = formattedColumns(sheet)
   for (const row of rowsBetween(sheet, startRow, endRow)) {
     const start = values.length
-    for (const cell of readCells(sheet, row, context, range)) {
+    const tag = sheet.xml.slice(row.element.from, row.element.contentFrom)
+    const isFormattedRow = tag.includes('customFormat') && readRowLook(tag, context.styleCount)?.styleIndex !== undefined
+    for (const cell of readCells(sheet, row, context, range, column => isFormattedRow || isFormattedColumn(column))) {
       countText(cell)
       if (values.length === start) {
         rows.push(row.row - startRow)
@@ -55,10 +58,20 @@ export function readPackedCells(sheet: Worksheet, range: CellRange, context: Cel
       const { formula, rich } = cell
       values[at] = cell.value
       styles[at] = cell.styleIndex ?? 0
-      if (formula !== undefined || rich) more.push({ at, ...(formula !== undefined && { formula }), ...(rich && { rich }) })
+      // It looks plain although its row or column does not.
+      const isPlain = cell.value === null && cell.styleIndex === undefined
+      if (formula !== undefined || rich || isPlain) more.push({ at, ...(formula !== undefined && { formula }), ...(rich && { rich }) })
     }
   }
   return packed
+}
+
+function formattedColumns({ frame }: Worksheet): (column: number) => boolean {
+  const columns = children(frame, 'cols').flatMap(list => children(list, 'col'))
+  const spans = columns.flatMap(({ attributes: { min, max, style } }) =>
+    (indexOf(style) ?? 0) > 0 ? [[Number(min) - 1, Number(max) - 1]] : [],
+  )
+  return column => spans.some(([from, to]) => column >= from! && column <= to!)
 }
 
 export function readFormulaCells(sheet: Worksheet, context: CellContext): WorkbookFormulaCellsResult {

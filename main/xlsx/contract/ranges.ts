@@ -153,7 +153,7 @@ export interface PackedCells {
   values: CellScalar[]
   /** The same way; 0 for the format that cells have without one. */
   styles: number[]
-  /** What few cells have, by their place in `values`. */
+  /** What few cells have, by their place in `values`; nothing for an empty one that looks plain in a row or column that does not. */
   more: { at: number; formula?: string; rich?: StoredRun[] }[]
 }
 

@@ -323,6 +323,19 @@ test('nothing is written on the sheet of a chart, which has no cells', async () 
   ])
 })
 
+test('a cell without the format of its row or column stays so', async () => {
+  const columns = '<cols><col min="1" max="1" style="1"/><col min="3" max="3" style="1"/></cols>'
+  const rows =
+    '<row r="1"><c r="A1"/><c r="C1" s="0"><v/></c></row><row r="2" s="1" customFormat="1"><c r="B2" s="0"/><c r="C2" s="1"/></row>'
+  const path = desk.file('plain.xlsx', await buildXlsx({ sheets: { Data: `${columns}<sheetData>${rows}</sheetData>` }, styles: YELLOW }))
+  const { book, sheet } = await openSheetsEditor(desk, path)
+  const fills: (string | undefined)[] = []
+  for await (const { row, cells } of readRows(book, sheet, CELLS)) {
+    for (const { column, cell } of cells) fills.push(`${row} ${column} ${cell.style.fillColor}`)
+  }
+  expect(fills).toEqual(['0 0 undefined', '0 2 undefined', '1 1 undefined', '1 2 #FFFF00'])
+})
+
 test('cells of a table are not merged, which no file could hold', async () => {
   const editor = await openSheetsEditor(desk, desk.file('merged.xlsx', await startBook()))
   await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
