@@ -19,25 +19,36 @@ export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml
   if (!list.includes(styleId)) archive.writeText(PATH, appendChildren(list, styleDefXml))
 }
 
-/** The definitions of the styles that these tables name, for another presentation. */
+/** The definitions of the styles that these tables name, for another presentation, with that of new tables. */
 export function tableStylesOf(archive: PackageArchive, xml: string): string[] {
-  const named = findElements(xml, 'a:tableStyleId').map(({ contentFrom, contentTo }) => xml.slice(contentFrom, contentTo).trim())
+  const named = stylesNamedIn(xml)
   const list = named.length > 0 ? (archive.readText(PATH) ?? '') : ''
-  return elementsOf(list, 'a:tblStyle').filter(style => named.includes(styleIdOf(style)))
+  const wanted = [...named, DEFAULT_TABLE_STYLE_ID]
+  return elementsOf(list, 'a:tblStyle').filter(style => wanted.includes(styleIdOf(style)))
 }
 
 /**
- * For tables that were copied with `tableStylesOf`. Styles of other programs come along only where the presentation defines some already:
- * it means those alone from then on, and its own tables would lose their look.
+ * For tables that were copied with `tableStylesOf`. A presentation that defines a style of another program means its defined ones alone
+ * from then on. So where it defines none, they come along only if no table loses its look by that, nor a new one.
  */
 export function bringTableStyles(archive: PackageArchive, xml: string, styles: readonly string[] = []): void {
   if (!hasTag(xml, 'a:tableStyleId')) return
   const list = ensureStyleList(archive)
   const known = startTags(list, 'a:tblStyle').map(styleIdOf)
   const isOwn = (id: string): boolean => id.startsWith(OWN_STYLE_ID)
-  const takesAll = !known.every(isOwn)
+  const defined = [...known, ...styles.map(styleIdOf)]
+  const takesAll = !known.every(isOwn) || [DEFAULT_TABLE_STYLE_ID, ...stylesInUse(archive)].every(id => defined.includes(id))
   const added = styles.filter(style => !known.includes(styleIdOf(style)) && (takesAll || isOwn(styleIdOf(style))))
   if (added.length > 0) archive.writeText(PATH, appendChildren(list, added.join('')))
+}
+
+function stylesInUse(archive: PackageArchive): string[] {
+  const parts = [...archive.entries.keys()].filter(path => /^ppt\/slide(?:s|Layouts|Masters)\/[^/]+\.xml$/.test(path))
+  return parts.flatMap(path => stylesNamedIn(archive.readText(path) ?? ''))
+}
+
+function stylesNamedIn(xml: string): string[] {
+  return findElements(xml, 'a:tableStyleId').map(({ contentFrom, contentTo }) => xml.slice(contentFrom, contentTo).trim())
 }
 
 function styleIdOf(style: string): string {

@@ -6,7 +6,7 @@ import { openPptx } from '../../reader'
 import { appendRawElements, materializeSlide } from '../materialize'
 import { savePptx } from '../save-pptx'
 import { addTable, buildTableGridXml, type TableGridOptions } from './new-tables'
-import { ensureTableStyle } from './style-list'
+import { DEFAULT_TABLE_STYLE_ID, bringTableStyles, ensureTableStyle, tableStylesOf } from './style-list'
 import { TABLE_STYLE_PRESETS } from './table-presets'
 import { editTableStyle, type TableStyleEdit } from './table-styles'
 
@@ -134,5 +134,25 @@ test('flags, fills and lines of cells change where they are asked to', async () 
     expect(editTableStyle(opened.deck.slides[0]!, table.id, edit)).toBe(true)
     expect(table.anchor.originalXml).toContain(xmlOf(tblPr || '<a:tblPr bandRow="1" rtl="1"/>', cell(first) + cell(second)))
     expect(await deckProblems(await savePptx(opened))).toEqual([])
+  }
+})
+
+test('copied tables bring their styles along, unless others would lose their look by that', async () => {
+  const style = (id: string): string => `<a:tblStyle styleId="${id}" styleName=""/>`
+  const table = (id: string): string => `<a:tableStyleId>${id}</a:tableStyleId>`
+  const list = 'ppt/tableStyles.xml'
+  const source = (await deckOf()).archive
+  source.writeText(list, `<a:tblStyleLst>${style('{firm}')}${style('{other}')}${style(DEFAULT_TABLE_STYLE_ID)}</a:tblStyleLst>`)
+  const copied = tableStylesOf(source, table('{firm}'))
+  for (const [own, known, ids] of [
+    ['', '', ['{firm}', DEFAULT_TABLE_STYLE_ID]],
+    [table('{gallery}'), '', []],
+    [table('{gallery}'), style('{known}'), ['{known}', '{firm}', DEFAULT_TABLE_STYLE_ID]],
+  ] as const) {
+    const { archive } = await deckOf()
+    archive.writeText(list, `<a:tblStyleLst>${known}</a:tblStyleLst>`)
+    archive.writeText('ppt/slides/slide1.xml', archive.readText('ppt/slides/slide1.xml')!.replace('</p:spTree>', `${own}</p:spTree>`))
+    bringTableStyles(archive, table('{firm}'), copied)
+    expect(Array.from(archive.readText(list)!.matchAll(/styleId="([^"]*)"/g), ([, id]) => id)).toEqual(ids)
   }
 })
