@@ -19,8 +19,8 @@ const OF_TITLE = 1.2
 const LEAST_SLANTED = 2
 const LEAST_NAMES = 5
 const NAMES_SHARE = 0.7
-/** Of the headings that look like some: whoever tagged fewer has made the others by hand. */
-const TAGGED_SHARE = 0.5
+/** Of all headings: a document that names fewer has others that were made by hand. */
+const NAMED_SHARE = 0.5
 const LETTER = /\p{L}/u
 const TITLE_START = /^\s*[\p{Lu}\p{N}]/u
 const SENTENCE_END = /[.;,:]\s*$/
@@ -77,10 +77,11 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
   const large = [...headings].filter(block => maxFontSizePt(block) >= LARGER * body.size)
   const looks = new Set(large.map(block => keyOf(lookOf(block))))
   const found = texts.filter(
-    (block, at) => headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))) || isLikeOthers(texts, at, looks),
+    (block, at) =>
+      block.headingLevel || headings.has(block) || (!block.tocEntry && titles.has(titleOf(block))) || isLikeOthers(texts, at, looks),
   )
-  const tagged = texts.filter(levelTold)
-  if (tagged.length > 0 && tagged.length >= TAGGED_SHARE * found.length && isFew(tagged)) return taggedHeadings(tagged)
+  const named = texts.filter(({ headingLevel }) => headingLevel)
+  if (named.length > 0 && named.length >= NAMED_SHARE * found.length && isFew(named)) return namedHeadings(named)
   const levels = usualLooks(found.map(lookOf))
   return {
     levels: levels.length,
@@ -94,14 +95,10 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
   }
 }
 
-function levelTold({ lines }: IrTextBlock): number | undefined {
-  return lines[0]!.tag?.headingLevel
-}
-
 /** A style has bold or slanted letters where all of its headings have them, since words cannot take them back. */
-function taggedHeadings(headings: readonly IrTextBlock[]): Headings {
+function namedHeadings(headings: readonly IrTextBlock[]): Headings {
   const places = new Map<IrTextBlock, HeadingPlace>()
-  const styles = [...groupedBy(headings, levelTold)].map(([level, alike]) => {
+  const styles = [...groupedBy(headings, ({ headingLevel }) => headingLevel)].map(([level, alike]) => {
     const looks = alike.map(lookOf)
     const [usual] = usualLooks(looks, 1)
     const look = { ...usual!, bold: looks.every(({ bold }) => bold), italic: looks.every(({ italic }) => italic) }

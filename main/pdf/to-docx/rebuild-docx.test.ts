@@ -249,6 +249,20 @@ test('headings of a tagged document have the levels that it names, whatever they
   expect(headings).toEqual(['2 Price', '3 Payment.'])
 })
 
+test('bookmarks name the headings of a document without tags, with or without their numbers', async () => {
+  const body = (y: number): string => lines(60, y, [FULL, FULL, FULL, 'and so on.'])
+  const page = text(60, 740, '2.1 Price.') + body(720) + text(60, 650, 'How to pay') + body(630) + text(60, 560, 'By bank') + body(540)
+  const bookmark = (title: string, entries: string): string => `<</Title(${title})/Dest[9 0 R/Fit]${entries}>>`
+  const objects = [
+    '<</Type/Outlines/First 7 0 R/Last 7 0 R/Count 1>>',
+    bookmark('Price.', '/Parent 6 0 R/First 8 0 R/Last 8 0 R/Count 1'),
+    bookmark('How to pay', '/Parent 7 0 R/Next 7 0 R'),
+  ]
+  const { blocks } = await converted([page], { objects, catalog: '/Outlines 6 0 R' })
+  const headings = blocks.flatMap(block => (block.type === 'heading' ? `${block.level} ${block.runs.map(run => run.text).join('')}` : []))
+  expect(headings).toEqual(['1 2.1 Price.', '2 How to pay'])
+})
+
 test('names above addresses are no headings', async () => {
   const people = [0, 1, 2, 3, 4].map(
     at =>

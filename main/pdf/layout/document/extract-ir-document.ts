@@ -13,6 +13,7 @@ import {
   drawAnnotations,
   drawCurves,
   extractPage,
+  readBookmarks,
   readDocMetadata,
   readEdgeText,
   renderPageByIndex,
@@ -35,6 +36,7 @@ import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
 import { isMostlyFields, placedForm } from './dense-forms'
 import { joinNotes } from './join-notes'
+import { nameHeadings } from './name-headings'
 import { addLostDrawings, isMostlyDrawn } from './lost-drawings'
 import { settleHyphens } from './settle-hyphens'
 import { settleJustified } from './justified-texts'
@@ -118,6 +120,7 @@ async function extractDocument(doc: number, open: OpenPages, options: ExtractDoc
   settleJustified(irPages)
   if (options.areSlides) for (const page of irPages) joinLists([page])
   else if (!cellData) {
+    nameHeadings(irPages, readBookmarks(pdfium, doc))
     joinLists(irPages.filter(page => !page.canvas))
     stitchCrossPageParagraphs(irPages)
   }

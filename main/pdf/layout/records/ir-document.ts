@@ -139,6 +139,8 @@ export interface IrTextBlock {
   dir: Direction
   list?: IrListInfo
   tocEntry?: IrTocEntry
+  /** From 1, where the document itself names it as a heading. */
+  headingLevel?: number
   border?: IrBorder
   spacingBeforePt?: number
   /** From baseline to baseline; absent where no text of its size has several lines. */
