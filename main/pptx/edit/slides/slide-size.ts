@@ -79,6 +79,7 @@ function withFittedLetters({ deck }: OpenedDeck, slide: Slide, { size, textStyle
 function stretch(opened: OpenedDeck, slide: Slide, from: SlideSize, isPasted = false): void {
   const { size: page } = opened.deck
   const scale = { x: page.cx / from.cx, y: page.cy / from.cy }
+  if (scale.x === 1 && scale.y === 1) return
   for (const element of slide.elements) {
     const { id, type, transform, anchor } = element
     const { offset: old } = transform

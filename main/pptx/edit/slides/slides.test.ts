@@ -348,6 +348,17 @@ test('a slide from a page of another size fits this one, in its own look and in 
   }
 })
 
+test('a slide from a page of this size keeps all its places and heights, whatever else its presentation has', async () => {
+  const cell = '<a:tc><a:txBody><a:bodyPr/><a:p/></a:txBody><a:tcPr/></a:tc>'
+  const table =
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x="0" y="0"/>' +
+    '<a:ext cx="90" cy="900"/></p:xfrm><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl>' +
+    `<a:tblGrid><a:gridCol w="90"/></a:tblGrid><a:tr h="90">${cell}</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const source = copySlide(await openPptx(await pptxBytes({ slides: [table] })), 0)!
+  const bundle = { ...source, defaultTextStyle: '<p:defaultTextStyle><a:lvl1pPr algn="r"/></p:defaultTextStyle>' }
+  expect((await editDeck({ slides: [''] }, { op: 'pasteSlide', afterIndex: 0, bundle })).shapes(1)).toContain('<a:tr h="90">')
+})
+
 test('letters shrink with their page, whether a text, its layout or nobody tells their size', async () => {
   const words = (size: string): string => `<a:p><a:r><a:rPr${size}/><a:t>a</a:t></a:r></a:p>`
   const frame = '<a:tblGrid><a:gridCol w="90"/></a:tblGrid><a:tr h="90"><a:tc><a:txBody><a:bodyPr/>'
