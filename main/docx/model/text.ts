@@ -25,6 +25,8 @@ export interface RunLink {
   tooltip?: string
   /** Read from a file, to a place of the same document: it keeps the look that it has there. */
   isInside?: true
+  /** What else the file says of it, such as the window that it opens in. */
+  attributes?: Readonly<Record<string, string>>
 }
 
 /** A content control in a line: what a form or a template fills in. */

@@ -104,9 +104,9 @@ test('an edited paragraph keeps what the editor does not know', async () => {
       `<w:p>${t('a@')}<w:fldSimple w:instr="PAGE"><w:ins w:id="1" w:author="A">${t('1')}</w:ins></w:fldSimple></w:p>`,
     ],
     [
-      `<w:p>${t('@')}<w:hyperlink w:anchor="m"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
+      `<w:p>${t('@')}<w:hyperlink w:anchor="m" w:history="1" w:tgtFrame="_blank"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
       [type('a')],
-      `<w:p>${t('a@')}<w:hyperlink w:anchor="m"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
+      `<w:p>${t('a@')}<w:hyperlink w:anchor="m" w:history="1" w:tgtFrame="_blank"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
     ],
     // What was inserted under change tracking stays so.
     [

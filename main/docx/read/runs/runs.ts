@@ -43,6 +43,8 @@ export interface RunOptions {
   visitBookmark?(mark: XNode, runs: readonly DocRun[]): void
 }
 
+const KEPT_OF_LINKS = ['w:history', 'w:tgtFrame', 'w:docLocation']
+
 /** What encloses the nodes that are being read. */
 interface Enclosing {
   link?: RunLink
@@ -273,7 +275,8 @@ function noteReferenceOf(run: XNode): DocRun['noteRef'] {
 
 /** An address with a place in it is new to the package, so the id of its relationship would lead to the wrong place. */
 function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
-  const { 'r:id': rId, 'w:anchor': anchor, 'w:tooltip': tooltip } = attrsOf(hyperlink)
+  const { 'r:id': rId, 'w:anchor': anchor, 'w:tooltip': tooltip, ...others } = attrsOf(hyperlink)
+  const kept = Object.entries(others).filter(([name]) => KEPT_OF_LINKS.includes(name))
   const target = rId === undefined ? '' : (rels.get(rId)?.target ?? '')
   const hasPlace = Boolean(anchor) && !target.includes('#')
   return present<RunLink>({
@@ -281,6 +284,7 @@ function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
     rId: hasPlace ? undefined : rId,
     tooltip: tooltip || undefined,
     isInside: (target === '' && Boolean(anchor)) || undefined,
+    attributes: kept.length > 0 ? Object.fromEntries(kept) : undefined,
   })
 }
 

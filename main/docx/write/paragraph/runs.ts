@@ -127,7 +127,12 @@ function linkXml(
   const isInside = link.href.startsWith('#')
   const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? (link.href && allocate?.(link.href)))
   if (!isInside && !rId) return contentXml(run => runFragmentXml(run))
-  const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
+  const attributes = {
+    'r:id': rId,
+    'w:anchor': isInside ? link.href.slice(1) : undefined,
+    'w:tooltip': link.tooltip || undefined,
+    ...link.attributes,
+  }
   // A link that the file had keeps the look it had there.
   const content = contentXml(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside))
   return element('w:hyperlink', attributes, content)
