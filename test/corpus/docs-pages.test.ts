@@ -134,14 +134,15 @@ test('lines end alike on the screen, in print and in the PDF', async () => {
 })
 
 test('pages end alike on every screen, however many dots it has', async () => {
+  const line = '<w:p><w:r><w:t>a</w:t></w:r></w:p>'
   // On one of these pages hardly any room is left for another line.
-  const heights = [16000, 16060, 16120, 16180, 16240]
-  const texts = await Promise.all(
-    heights.map(async height => {
-      const section = `<w:sectPr><w:pgSz w:w="12000" w:h="${height}"/></w:sectPr>`
-      return Buffer.from(await docxBytes('<w:p><w:r><w:t>a</w:t></w:r></w:p>'.repeat(150) + section)).toString('base64')
-    }),
+  const bodies = [16000, 16060, 16120, 16180, 16240].map(
+    height => `${line.repeat(150)}<w:sectPr><w:pgSz w:w="12000" w:h="${height}"/></w:sectPr>`,
   )
+  const lines = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map(side => `<w:${side} w:val="single" w:sz="6"/>`).join('')
+  const look = `<w:tblPr><w:tblCellSpacing w:w="15" w:type="dxa"/><w:tblBorders>${lines}</w:tblBorders></w:tblPr>`
+  bodies.push(`<w:tbl>${look}${`<w:tr><w:tc>${line}</w:tc></w:tr>`.repeat(150)}</w:tbl>${line}`)
+  const texts = await Promise.all(bodies.map(async body => Buffer.from(await docxBytes(body)).toString('base64')))
   const startsOn = (scale: number): Promise<string[][]> => {
     const browser = pageBrowser(scale)
     const shown = browser.inDocsPage(async page => {

@@ -29,11 +29,10 @@ interface CellLines {
 
 const NO_LINE: BorderLine = { style: 'none' }
 const NO_LINES = { top: NO_LINE, bottom: NO_LINE }
-const OWN_LINES: RowLines = { abovePx: 0, belowPx: 0, css: '', cells: new Map() }
 
 /** For each row of a table (see document.css). Where there is room between the cells, each has lines of its own. */
 export const rowLines = oncePerNode((table): readonly RowLines[] => {
-  if ((table.attrs.model as TableFields).cellSpacingTwips) return table.children.map(() => OWN_LINES)
+  if ((table.attrs.model as TableFields).cellSpacingTwips) return table.children.map((row, index) => ownLines(table, row, index))
   const rows = linesOfCells(table)
   const widest = [
     ...rows.map(cells => Math.max(0, ...cells.map(({ above }) => above))),
@@ -57,6 +56,23 @@ export const rowLines = oncePerNode((table): readonly RowLines[] => {
     return { abovePx, belowPx, css: `${height}--lines:${round((abovePx + belowPx) / 2)}px;${most}`, cells: new Map(others) }
   })
 })
+
+/** Where there is room between the cells, of which the browser gives whole dots of the screen, too. */
+function ownLines(table: Node, row: Node, index: number): RowLines {
+  const { cellSpacingTwips = 0, borders = {} } = table.attrs.model as TableFields
+  const gapPx = (2 * cellSpacingTwips) / 15
+  const missingGap = gapPx - Math.floor(gapPx * devicePixelRatio) / devicePixelRatio
+  const missing = (line: BorderLine | undefined): number => lineWidthPx(line) - drawnPx(lineWidthPx(line))
+  const rooms = row.children.map(({ attrs }) => {
+    const own = attrs.isGap ? NO_LINES : (attrs.model as CellFields).borders
+    const top = missing(own?.top ?? (index === 0 ? borders.top : borders.insideH))
+    const bottom = missing(own?.bottom ?? (index + attrs.rowspan >= table.childCount ? borders.bottom : borders.insideH))
+    return `--room-above:${round(top + missingGap)}px;--room-below:${round(bottom)}px`
+  })
+  const most = mostFrequent(rooms)
+  const others = rooms.flatMap((room, cell) => (room === most ? [] : [[cell, `${room};`] as const]))
+  return { abovePx: 0, belowPx: 0, css: most, cells: new Map(others) }
+}
 
 /** The lines at the sides of a table that has these rows. */
 export function sideLines({ attrs }: Node, rows: readonly Node[]): string {
