@@ -70,6 +70,17 @@ test('numbers of objects that are gone stay in the list, since some readers look
   expect(listedNumbers(bytes).free).toBeGreaterThan(1)
 })
 
+test('rights that were signed for the bytes of the old file go with them, and the signature of its author stays', async () => {
+  const signed = (name: string): string => `<</Type/Sig/Filter/Adobe.PPKLite/Contents<00>/Name(${name})>>`
+  const form = pdfBytes([text(60, 700, 'First')], {
+    objects: [signed('rights'), signed('author')],
+    catalog: '/Perms<</UR3 6 0 R/DocMDP 7 0 R>>',
+  })
+  const { bytes } = await apply(form, { metadata: { title: 'Lease' } })
+  const file = Buffer.from(bytes).toString('latin1')
+  expect(['(rights)', '(author)'].filter(name => file.includes(name))).toEqual(['(author)'])
+})
+
 test('a number that was used again stands once in the list, with its later object', async () => {
   const doc = await PDFDocument.load(PAGES)
   const { context, catalog } = doc

@@ -5,6 +5,7 @@ import {
   PDFCrossRefSection,
   PDFDict,
   PDFInvalidObject,
+  PDFName,
   PDFRef,
   PDFStream,
   PDFWriter,
@@ -23,6 +24,7 @@ export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
   if (doc.getPageCount() === 0) doc.addPage()
   // Fonts and pages that were embedded are written now.
   await doc.flush()
+  dropUsageRights(doc)
   sweep(doc)
   return WholeListWriter.write(doc)
 }
@@ -61,6 +63,18 @@ class WholeListWriter extends PDFWriter {
     addFreeBefore(largestObjectNumber + 1)
     return { ...written, xref: list, size: size + list.sizeInBytes() - xref!.sizeInBytes() }
   }
+}
+
+/**
+ * With these, forms could be saved by readers that else only show them. They are signed for the very bytes of the old file, and readers
+ * that find them broken no longer let anybody fill in the form.
+ */
+function dropUsageRights({ catalog }: PDFDocument): void {
+  const key = PDFName.of('Perms')
+  const rights = catalog.lookup(key)
+  if (!(rights instanceof PDFDict)) return
+  for (const name of ['UR', 'UR3']) rights.delete(PDFName.of(name))
+  if (rights.keys().length === 0) catalog.delete(key)
 }
 
 function sweep({ context }: PDFDocument): void {
