@@ -4,6 +4,8 @@ import {
   TagCursor,
   editChild,
   editFirst,
+  findElements,
+  firstTag,
   firstTagAttr,
   hasTag,
   intAttr,
@@ -13,6 +15,7 @@ import {
   startTags,
   withoutElements,
 } from '../../../office-graphics/markup'
+import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { relationshipKind, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import type { Offset, OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
 import {
@@ -62,7 +65,7 @@ const PREVIEW_ID = 'preview'
 const DIAGRAM_DATA_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml'
 
 export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: SlideElement): ElementClipboardItem {
-  const own = patchedElementXml(element)
+  const own = withoutOldForms(patchedElementXml(element))
   // The layout tells where a placeholder stands, and another one may not know it.
   const placed = hasTag(own, 'p:ph') && !hasOwnPlace(own) ? patchElementXfrm(element, own) : own
   const preview = drawnPreview(element, own)
@@ -93,6 +96,18 @@ export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: 
   const tableStyles = tableStylesOf(archive, xml)
   const hasParts = Object.keys(bundle.parts).length > 0
   return { xml, rels, deckId: archive.id, ...(tableStyles.length > 0 && { tableStyles }), ...(hasParts && bundle) }
+}
+
+/** Embedded objects have a form for older programs, which looks for its picture in a drawing that stays with the slide. */
+function withoutOldForms(xml: string): string {
+  const splices = findElements(xml, 'mc:AlternateContent').flatMap(({ from, to }): Splice[] => {
+    const forms = xml.slice(from, to)
+    const [newer] = findElements(forms, 'mc:Fallback')
+    const object = newer && forms.slice(newer.contentFrom, newer.contentTo)
+    const isOld = rawAttr(firstTag(forms, 'mc:Choice'), 'Requires') === 'v'
+    return isOld && object && hasTag(object, 'p:pic') ? [{ from, to, insert: object }] : []
+  })
+  return applySplices(xml, splices)
 }
 
 /** The picture of an embedded object, where older programs have put it into a drawing that belongs to the whole slide. */

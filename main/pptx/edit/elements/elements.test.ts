@@ -388,6 +388,31 @@ test('an embedded object takes its picture along, also from the drawing of its o
   expect(opened.deck.slides[1]!.elements[0]).toMatchObject({ kind: 'ole', previewPicture: { mediaRef: 'ppt/media/image1.png' } })
 })
 
+test('a copied object has the form that holds its picture, and not that which looks for it on the old slide', async () => {
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="0" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="rId3"/></p:blipFill>' +
+    `<p:spPr>${xfrm([0, 0, 9, 9])}</p:spPr></p:pic>`
+  const forms =
+    '<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"><mc:Choice xmlns:v="urn:schemas-microsoft-com:vml" ' +
+    'Requires="v"><p:oleObj spid="s1" r:id="rId2"><p:embed/></p:oleObj></mc:Choice><mc:Fallback>' +
+    `<p:oleObj r:id="rId2"><p:embed/>${picture}</p:oleObj></mc:Fallback></mc:AlternateContent>`
+  const frame =
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>' +
+    '<p:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></p:xfrm><a:graphic>' +
+    `<a:graphicData uri="http://schemas.openxmlformats.org/presentationml/2006/ole">${forms}</a:graphicData></a:graphic></p:graphicFrame>`
+  const rels = [
+    { kind: 'oleObject', target: '../embeddings/a.bin' },
+    { kind: 'image', target: '../media/image1.png' },
+  ]
+  const parts = { 'ppt/embeddings/a.bin': 'a', 'ppt/media/image1.png': 'a' }
+  const types = { 'ppt/embeddings/a.bin': 'application/a' }
+  const { opened } = await editDeck({ slides: [{ shapes: frame, rels }, ''], parts, types }, { op: 'setHidden', target: { slide: 0 } })
+  const [slide] = opened.deck.slides
+  const items = [copyElementData(opened, slide!, slide!.elements[0]!)]
+  const { shapes } = await editDeck(opened, { op: 'pasteElements', target: { slide: 1 }, items, dx: 0, dy: 0 })
+  expect(shapes(1)).toMatch(/ole"><p:oleObj r:id="rId\d"><p:embed\/><p:pic>/)
+})
+
 test('a diagram finds its picture again wherever it is pasted', async () => {
   const DIAGRAM = 'http://schemas.openxmlformats.org/drawingml/2006/diagram'
   const DRAWING = 'http://schemas.microsoft.com/office/2007/relationships/diagramDrawing'
