@@ -103,6 +103,8 @@ test('formulas of other sheets follow the sheet that they name', () => {
 })
 
 test('everything beside the cells that names cells moves with them', () => {
+  const links = (...targets: string[]): string =>
+    `<hyperlinks>${targets.map(target => `<hyperlink ref="A1" location="${target}"/>`).join('')}</hyperlinks>`
   const ext = (inner: string): string => `<extLst><ext uri="x">${inner}</ext></extLst>`
   const spark = (f: string, sqref: string): string => `<x14:sparkline><xm:f>${f}</xm:f><xm:sqref>${sqref}</xm:sqref></x14:sparkline>`
   const sparks = (inner: string): string =>
@@ -147,6 +149,8 @@ test('everything beside the cells that names cells moves with them', () => {
       '<dataValidations count="1"><dataValidation sqref="A5"/></dataValidations><hyperlinks><hyperlink ref="A5"/></hyperlinks>',
       '',
     ],
+    [insertRows(2), links('Data!B9', 'B9:B10', 'Rates'), links('Data!B10', 'B10:B11', 'Rates')],
+    [removeRows(8), links('Data!B9', "'Data'!B10", 'Other!B10'), links('Data!B9', "'Data'!B9", 'Other!B10')],
     [
       removeCols(1),
       '<autoFilter ref="A1:D9"><filterColumn colId="1"/><filterColumn colId="3"><filters/></filterColumn></autoFilter>',

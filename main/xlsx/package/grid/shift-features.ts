@@ -111,11 +111,24 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
     const val = shifted(decodeXmlEntities(bound))
     if (val !== decodeXmlEntities(bound)) changes.val = val
   }
+  const location = name === 'hyperlink' ? decodeXmlEntities(rawAttr(tag, 'location') ?? '') : ''
+  const locationNow = unlessGone(location, shifted)
+  if (locationNow !== location) changes.location = locationNow
   if (inAttribute && moved && moved !== cells) changes[attribute] = moved
   if (left < children.length && indexAttr(tag, 'count') !== undefined) changes.count = left
   if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setAttrs(tag, changes) })
   if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
   return splices
+}
+
+/** A link to cells that go leads where they were: it keeps nobody from deleting them. */
+function unlessGone(location: string, shifted: (formula: string) => string): string {
+  try {
+    return shifted(location)
+  } catch (error) {
+    if (error instanceof StructuralShiftError) return location
+    throw error
+  }
 }
 
 /** A filter counts its columns from its first one. */
