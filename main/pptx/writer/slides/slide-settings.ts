@@ -3,6 +3,7 @@
 import {
   element,
   elementsOf,
+  firstElement,
   firstTag,
   flagAttr,
   hasTag,
@@ -65,13 +66,14 @@ export function getSlideTransition({ bodySuffix }: Pick<Slide, 'bodySuffix'>): T
   return names.find((name): name is keyof typeof TRANSITION_INNER => Object.hasOwn(TRANSITION_INNER, name)) ?? 'none'
 }
 
-/** When and by what the slide gives way to the next stays. */
+/** When and by what the slide gives way to the next stays, and what is heard with it. */
 export function setSlideTransition(slide: Slide, kind: TransitionKind): void {
   editTransition(slide, old => {
     const oldTag = firstTag(old ?? '', 'p:transition')
     const advance = { advClick: rawAttr(oldTag, 'advClick'), advTm: rawAttr(oldTag, 'advTm') }
-    if (kind === 'morph') return withAttrs(MORPH_TRANSITION_XML, advance)
-    const transition = element('p:transition', advance, kind === 'none' ? '' : TRANSITION_INNER[kind])
+    const sound = firstElement(old ?? '', 'p:sndAc') ?? ''
+    if (kind === 'morph') return withAttrs(MORPH_TRANSITION_XML, advance).replaceAll('</p:transition>', end => sound + end)
+    const transition = element('p:transition', advance, (kind === 'none' ? '' : TRANSITION_INNER[kind]) + sound)
     return transition === '<p:transition/>' ? undefined : transition
   })
 }

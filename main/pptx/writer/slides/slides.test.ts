@@ -34,6 +34,11 @@ test('a transition changes and keeps the time after which the slide advances', a
       '<p:transition advClick="0" advTm="5000"><p:push dir="u"/></p:transition>',
     ],
     ['<p:transition advTm="5000"><p:fade/></p:transition>', slide => setSlideTransition(slide, 'none'), '<p:transition advTm="5000"/>'],
+    [
+      '<p:transition><p:cut/><p:sndAc><p:endSnd/></p:sndAc></p:transition>',
+      slide => setSlideTransition(slide, 'fade'),
+      '<p:transition><p:fade/><p:sndAc><p:endSnd/></p:sndAc></p:transition>',
+    ],
     ['<p:transition><p:fade/></p:transition>', slide => setSlideTransition(slide, 'none'), ''],
     ['', slide => setSlideAdvanceTime(slide, 1500.4), '<p:transition advTm="1500"/>'],
     ['', slide => setSlideAdvanceTime(slide, null), ''],
