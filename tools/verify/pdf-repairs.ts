@@ -21,7 +21,7 @@ type Kind = (typeof KINDS)[number]
 type Repairs = Record<Kind, string[]>
 
 /** Of all documents, in all kinds. */
-const MOST = 140
+const MOST = 130
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/
 /** Some of them are broken too. */

@@ -37,6 +37,12 @@ test('a tagged document tells its paragraphs, also over pages, unless it makes o
   expect(lineByLine.map(page => page.length)).toEqual([1])
 })
 
+test('a tagged document tells its lists, also of a single item, and no line within an item is one', async () => {
+  const item = text(50, 750, `1. ${PROSE}`) + text(50, 738, `b. ${PROSE}`)
+  expect(pageTexts(await analysed(...taggedPages([[['LI', item]]])))).toEqual([[`1.0: ${PROSE} / b. ${PROSE}`]])
+  expect(pageTexts(await analysed(...taggedPages([[['P', item]]])))).toEqual([[`1. ${PROSE} / b. ${PROSE}`]])
+})
+
 test('a form whose cells hold many texts keeps each at its place, and in a workbook in its column', async () => {
   const row = (index: number): string =>
     [`${index + 1}`, 'Wages', `${index + 1}a`, 'Tax'].map((words, column) => text(60 + column * 110, 690 - index * 20, words)).join('')

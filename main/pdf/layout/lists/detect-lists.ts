@@ -44,8 +44,10 @@ function explodeBlock(block: IrTextBlock): ExplodedBlock {
   if (block.dir === 'rtl' || block.tocEntry) return { block, prefix: block.lines, items: [] }
   const prefix: IrLine[] = []
   const items: Candidate[] = []
-  for (const line of block.lines) {
-    const marker = parseListMarker(line)
+  for (const [index, line] of block.lines.entries()) {
+    // Within a paragraph that the document tells of, "pp." is no label.
+    const isWithin = line.tag !== undefined && (line.tag.isContinued || line.tag === block.lines[index - 1]?.tag)
+    const marker = isWithin ? undefined : parseListMarker(line)
     const open = items.at(-1)
     if (marker) items.push({ marker, lines: [line], x0: line.box.x0, fontSize: lineFontSize(line), isHanging: false })
     else if (open) {
@@ -84,7 +86,7 @@ function validateRegion(region: readonly Candidate[], bodyLeft: number | undefin
     const { bullet = [], ordered = [] } = groupByKind(items)
     acceptBullets(bullet, level, { bodyLeft, others: region.filter(isStrongBullet) }, accepted)
     acceptSequences(
-      ordered.filter(item => item.lines.length === 1 || item.isHanging),
+      ordered.filter(item => item.lines.length === 1 || item.isHanging || isTagged(item)),
       () => level,
       accepted,
     )
@@ -117,11 +119,15 @@ function acceptBullets(
     const isItem = item.marker.weak
       ? hasHanging || (indentedWeak >= 2 && isIndented(item)) || isBelowOther(item)
       : others.length >= 2 || item.isHanging
-    if (isItem) accepted.set(item, { kind: 'bullet', level, marker: item.marker.text })
+    if (isItem || isTagged(item)) accepted.set(item, { kind: 'bullet', level, marker: item.marker.text })
   }
 }
 
-/** Two numbers or more that follow each other. */
+function isTagged({ lines }: Candidate): boolean {
+  return lines[0]!.tag?.isItem === true
+}
+
+/** Two numbers or more that follow each other, unless the document itself tells of a list. */
 function acceptSequences(items: readonly Candidate[], levelOf: (item: Candidate) => number, accepted: Accepted): void {
   const runs: Candidate[][] = []
   for (const item of items) {
@@ -129,7 +135,7 @@ function acceptSequences(items: readonly Candidate[], levelOf: (item: Candidate)
     if (run && countsOn(run.at(-1)!.marker.labels, item.marker.labels)) run.push(item)
     else runs.push([item])
   }
-  for (const item of runs.filter(({ length }) => length >= 2).flat()) {
+  for (const item of runs.filter(run => run.length >= 2 || isTagged(run[0]!)).flat()) {
     accepted.set(item, { kind: 'ordered', level: levelOf(item), marker: item.marker.text })
   }
 }

@@ -166,7 +166,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
 
 /** Some fonts give their space the code of a sign, such as "#". PDFium makes the box of a glyph without ink as thin as it can. */
 function isBlank(code: number, box: Rect, fontSize: number): boolean {
-  return SIGNS.test(String.fromCodePoint(code)) && Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize
+  return Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize && SIGNS.test(String.fromCodePoint(code))
 }
 
 /** Told by its first character. */

@@ -1,11 +1,11 @@
-// What a tagged document itself says of its text: which letters are one paragraph, and which are a heading.
+// What a tagged document itself says of its text: which letters are one paragraph, a heading or an item of a list.
 
 import { FPDF_PAGEOBJ_TEXT, readUtf16, topObjects, type Pdfium } from '../../pdfium'
 import type { TextTag } from '../records'
 import type { OpenPage } from './open-pages'
 
 /** A paragraph each. Of other elements, such as a division, nobody knows how many paragraphs they hold. */
-const PARAGRAPHS = /^(?:P|H[1-6]?|Title|LBody|Caption|TOCI|BlockQuote|Note|FENote|T[DH])$/
+const PARAGRAPHS = /^(?:P|H[1-6]?|Title|LI|LBody|Caption|TOCI|BlockQuote|Note|FENote|T[DH])$/
 const HEADING = /^H([1-6])$/
 /** Parts of a paragraph. */
 const INLINE = /^(?:Span|Link|Quote|Reference|BibEntry|Code|Annot|NonStruct|Em|Strong|Sub)$/
@@ -38,16 +38,17 @@ function tagsByContent(pdfium: Pdfium, tree: number): Map<number, TextTag> {
   const tags = new Map<number, TextTag>()
   // In a damaged file elements may hold each other.
   const seen = new Set<number>()
-  const visit = (element: number, around?: TextTag): void => {
+  const visit = (element: number, around?: TextTag, isInItem = false): void => {
     if (element === 0 || seen.has(element)) return
     seen.add(element)
     const type = typeOf(pdfium, element)
-    const tag = INLINE.test(type) ? around : tagOf(pdfium, element, type)
+    const isItem = isInItem || type === 'LI'
+    const tag = INLINE.test(type) ? around : tagOf(pdfium, element, type, isItem)
     for (let at = 0; at < pdfium.FPDF_StructElement_CountChildren(element); at++) {
       const child = pdfium.FPDF_StructElement_GetChildAtIndex(element, at)
       const content = child === 0 && tag ? pdfium.FPDF_StructElement_GetChildMarkedContentID(element, at) : -1
       if (tag && content >= 0) tags.set(content, tag)
-      visit(child, tag)
+      visit(child, tag, isItem)
     }
   }
   for (let at = 0; at < pdfium.FPDF_StructTree_CountChildren(tree); at++) visit(pdfium.FPDF_StructTree_GetChildAtIndex(tree, at))
@@ -58,10 +59,14 @@ function typeOf(pdfium: Pdfium, element: number): string {
   return readUtf16(pdfium, (buffer, size) => pdfium.FPDF_StructElement_GetType(element, buffer, size))
 }
 
-function tagOf(pdfium: Pdfium, element: number, type: string): TextTag | undefined {
+function tagOf(pdfium: Pdfium, element: number, type: string, isItem: boolean): TextTag | undefined {
   if (!PARAGRAPHS.test(type)) return undefined
   const level = HEADING.exec(type)?.[1]
-  return { ...(level && { headingLevel: Number(level) }), ...(isContinued(pdfium, element) && { isContinued: true }) }
+  return {
+    ...(isItem && { isItem }),
+    ...(level && { headingLevel: Number(level) }),
+    ...(isContinued(pdfium, element) && { isContinued: true }),
+  }
 }
 
 /** PDFium gives nothing for what stands on another page, nor for the area of a link. */

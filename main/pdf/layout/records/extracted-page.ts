@@ -52,6 +52,8 @@ export interface ExtractedPage {
 export interface TextTag {
   /** From 1, of a heading. */
   headingLevel?: number
+  /** Of a list, with or without fellows. */
+  isItem?: true
   /** It begins on a page before. */
   isContinued?: true
 }
