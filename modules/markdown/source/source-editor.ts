@@ -21,6 +21,7 @@ import { sourceSelection } from '../../shared'
 import { LINE_ENDS } from '../saving/line-ends'
 import { insertBlock } from './formats'
 import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
+import { paragraphsSource } from './pasted-paragraphs'
 import { tableSource } from './pasted-table'
 import { readMarkdown } from './read-markdown'
 
@@ -138,6 +139,11 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
         if (!clipboardData) return false
         const table = tableSource(clipboardData.getData('text/html'))
         if (table) return insertBlock(table, true)(view)
+        const paragraphs = paragraphsSource(clipboardData.getData('text/html'), clipboardData.getData('text/plain'))
+        if (paragraphs) {
+          view.dispatch(view.state.replaceSelection(paragraphs), { userEvent: 'input.paste', scrollIntoView: true })
+          return true
+        }
         // Word processors send a picture of the text along with it.
         if (clipboardData.getData('text/plain') || clipboardData.getData('text/uri-list')) return false
         // Nothing takes the place of the selected words.
