@@ -7,6 +7,7 @@ import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { linkAt } from '../formula/links'
+import { editCells } from '../model/edits/cells'
 import { areaOf } from '../model/selection'
 import { copyCells, pasteCopied } from './clipboard'
 import { removeDuplicates } from './duplicates'
@@ -82,6 +83,15 @@ const CASES: Record<string, { change: (editor: SheetsEditor) => unknown; clients
       return moveCells(editor, { sheetId, area }, { row: 2, column: 0 }, { isCopying: false, isInserting: false })
     },
     clients: ['Client', 'Fee', 'Silva > silva (Call Silva)', 'Alves > #Clients!B4', 'Costa'],
+  },
+  'cells with one link that were moved over each other': {
+    change: editor => {
+      const sheetId = editor.sheet.id
+      editor.edit(workbook => editCells(workbook, sheetId, [{ row: 2, column: 0, link: 'https://silva.example/' }]))
+      const area = areaOf({ row: 1, column: 0 }, { row: 2, column: 0 })
+      return moveCells(editor, { sheetId, area }, { row: 2, column: 0 }, { isCopying: false, isInserting: false })
+    },
+    clients: ['Client', 'Fee', 'Silva > silva (Call Silva)', 'Costa > silva', 'Costa'],
   },
   'cells that were cut for another sheet': {
     async change(editor) {

@@ -14,7 +14,7 @@ import { moveRows } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
-import { linksIn, placeKey, linkEdit, withMovedNotes } from './at-cells'
+import { linksIn, placeKey, withMovedNotes } from './at-cells'
 import { mergeable } from './contents'
 import { copiedContent } from './fill'
 import { refusalOf, type Refusal } from './guard'
@@ -68,21 +68,22 @@ export async function moveCells(
         isCopying || !cell.formula
           ? copiedContent(book.workbook, sheetId, cell, old, next)
           : { value: null, formula: { text: followed(book.formula(move.source, cell.formula), move.source, move, true), steps } }
+      const link = links.get(placeKey(old))
+      const isLinked = link !== undefined || oldLinks.has(placeKey(next))
       written.push({
         ...next,
         content,
         isStyleReset: true,
         style: styleEditOf(cell.style),
-        ...linkEdit(links.get(placeKey(old)), oldLinks.get(placeKey(next))),
+        ...(isLinked && { link: link ?? null }),
       })
-      if (!isCopying)
-        cleared.push({ ...old, content: { value: null }, isStyleReset: true, ...(links.has(placeKey(old)) && { link: null }) })
+      if (!isCopying) cleared.push({ ...old, content: { value: null }, isStyleReset: true, ...(link !== undefined && { link: null }) })
     }
   }
   for await (const { row, cells } of readRows(book, target, area)) {
     for (const { column } of cells) {
-      const isLinked = oldLinks.has(placeKey({ row, column }))
-      overwritten.push({ row, column, content: { value: null }, isStyleReset: true, ...(isLinked && { link: null }) })
+      const wasLinked = oldLinks.has(placeKey({ row, column }))
+      overwritten.push({ row, column, content: { value: null }, isStyleReset: true, ...(wasLinked && { link: null }) })
     }
   }
   const isMoved = (home: Sheet, place: Place): boolean => home === move.source && contains(from, place)
