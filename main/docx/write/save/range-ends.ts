@@ -11,17 +11,20 @@ export function withoutHalfRanges(xml: string, opened: string): string {
   const lost = halfRanges(xml)
   if (lost.size === 0) return xml
   const before = halfRanges(opened)
-  const splices = Array.from(lost).flatMap(([key, splice]) => (before.has(key) || key.startsWith('bookmarkStart') ? [] : [splice]))
+  const splices = Array.from(lost).flatMap(([key, halves]) => (before.has(key) || key.startsWith('bookmarkStart') ? [] : halves))
   return applySplices(xml, splices)
 }
 
-/** By what the marker is called, and its id. */
-function halfRanges(xml: string): Map<string, Splice> {
-  const found = new Map<string, Splice>()
-  for (const { 0: text, 1: kind, 2: end, index: from } of xml.matchAll(OTHER_RANGES)) {
+/** By what the marker is called, and its id. A moved paragraph may have left an end before the start. */
+function halfRanges(xml: string): Map<string, Splice[]> {
+  const found = new Map<string, Splice[]>()
+  for (const { 0: text, 1: kind, 2: side, index: from } of xml.matchAll(OTHER_RANGES)) {
     const id = readAttr(text, 'w:id')
-    const other = end === 'Start' ? 'End' : 'Start'
-    if (!found.delete(`${kind}${other} ${id}`)) found.set(`${kind}${end} ${id}`, { from, to: from + text.length, insert: '' })
+    if (side === 'End' && found.delete(`${kind}Start ${id}`)) continue
+    const key = `${kind}${side} ${id}`
+    const halves = found.get(key) ?? []
+    halves.push({ from, to: from + text.length, insert: '' })
+    found.set(key, halves)
   }
   return found
 }

@@ -183,8 +183,14 @@ test('a bookmark that loses its end ends with its paragraph', async () => {
 test('a bookmark goes along with the paragraph that it stands around', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="rent"/>', '<w:bookmarkEnd w:id="1"/>']
   const body = `${p('one')}${start}${p('two')}${end}${p('three')}${SECTION}`
-  const { main } = await save(body, {}, {}, blocks => [0, 3, 4, 1, 2].map(index => blocks[index]!))
-  expect(main.replaceAll(/<(?!w:bookmark)[^<>]*>/g, '')).toBe(`onethree${start}two${end}`)
+  for (const order of [
+    [0, 3, 4, 1, 2],
+    // With a copy of its end.
+    [0, 3, 4, 1, 2, 3],
+  ]) {
+    const { main } = await save(body, {}, {}, blocks => order.map(index => blocks[index]!))
+    expect(main.replaceAll(/<(?!w:bookmark)[^<>]*>/g, '')).toBe(`onethree${start}two${end}`)
+  }
 })
 
 test('no half of a range is left when the paragraph of the other half goes', async () => {

@@ -37,7 +37,11 @@ export function withWholeFields(elements: readonly BodyElement[], stored: () => 
   // Nobody knows what a damaged document means.
   if (before.lost.length > 0) return texts
   const splices = new Map<number, Splice[]>()
-  const add = (position: number, splice: Splice): void => void splices.set(position, [...(splices.get(position) ?? []), splice])
+  const add = (position: number, splice: Splice): void => {
+    const here = splices.get(position) ?? []
+    here.push(splice)
+    splices.set(position, here)
+  }
   for (const { type, position, from, to, hasResult } of lost) {
     if (type !== 'begin') {
       add(position, { from, to, insert: '' })
