@@ -75,7 +75,8 @@ export function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext,
   const areTagged = haveSoundTags(page)
   const isNext = (index: number, group: readonly Line[]): boolean => {
     const isSame = areTagged ? isOfSameText(text[index]!, text[index - 1]!) : undefined
-    return isSame === undefined ? beginsParagraph(page, index, group, indent) : !isSame || isEndedByHand(page, index)
+    if (isSame === undefined || (!isSame && runsOn(page, index))) return beginsParagraph(page, index, group, indent)
+    return !isSame || isEndedByHand(page, index)
   }
   const groups: Line[][] = []
   for (const index of text.keys()) {
@@ -117,15 +118,17 @@ function isOfSameText({ line }: Line, previous: Line): boolean | undefined {
   return line.tag && previous.line.tag ? line.tag === previous.line.tag : undefined
 }
 
-/** Some programs make a paragraph of each line, which sentences that go on in the next one show. */
+/** Some programs make a paragraph of each line. */
 function haveSoundTags(page: Page): boolean {
-  const ends = page.text.slice(1).flatMap((line, at) => {
-    const previous = page.text[at]!
-    if (isOfSameText(line, previous) !== false) return []
-    const isFlush = isFull(previous, line) && isSameEdge(line.start, previous.start, line.em) && !isFarther(page, at + 1)
-    return { isWrong: isFlush && RUNS_ON.test(lineText(line.line)) }
-  })
-  return ends.filter(({ isWrong }) => isWrong).length <= MOST_WRONG * ends.length
+  const ends = [...page.text.keys()].slice(1).filter(index => isOfSameText(page.text[index]!, page.text[index - 1]!) === false)
+  return ends.filter(index => runsOn(page, index)).length <= MOST_WRONG * ends.length
+}
+
+/** A full line whose sentence goes on in the next one, which no tag can part. */
+function runsOn(page: Page, index: number): boolean {
+  const [previous, line] = [page.text[index - 1]!, page.text[index]!]
+  const isFlush = isFull(previous, line) && isSameEdge(line.start, previous.start, line.em) && !isFarther(page, index)
+  return isFlush && RUNS_ON.test(lineText(line.line)) && !SENTENCE_END.test(lineText(previous.line))
 }
 
 function gapAbove(line: Line, above: Line): number {
