@@ -95,6 +95,19 @@ test('lines that go on belong to one paragraph; numbers, short lines and other s
   ])
 })
 
+test('each item of a list is a text of its own, also where all of them are as long', () => {
+  const lists = pageOf([
+    [0, 0, '• the rent is due in May'],
+    [0, 12, '• the rest is due in June'],
+    [0, 60, '•'],
+    [20, 60, 'radio button 1'],
+    [0, 72, '•'],
+    [20, 72, 'radio button 2'],
+  ])
+  const found = textBlocks(lists).map(({ lines }) => lines.map(({ text }) => text).join('|'))
+  expect(found).toEqual(['• the rent is due in May', '• the rest is due in June', '•', 'radio button 1', '•', 'radio button 2'])
+})
+
 test('a text is stretched where its full lines end at one place, and amounts are none', () => {
   const lines = [
     'the tenant pays the rent',

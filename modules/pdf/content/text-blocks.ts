@@ -34,14 +34,24 @@ const SAME_END_PT = 1
 const PROSE = /(?:\S+\s+){3}\S/
 /** Of an item, whose other lines begin further in. */
 const LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])\s/u
+/** It stands apart from its item. */
+const LONE_LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])$/u
 
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
   const blocks: (TextBlock & { lines: TextLine[] })[] = []
   const all = linesOf(page)
   const edges = fullEdges(all)
+  // What looks like a label may also be the last word of a paragraph.
+  const labelled = all
+    .filter(({ text }) => LONE_LABEL.test(text))
+    .flatMap(label => {
+      const items = all.filter(line => isBefore(label, line))
+      return items.length > 0 ? [label, ...items] : []
+    })
+  const startsAnew = new Set(labelled)
   for (const line of all) {
-    const block = blocks.findLast(({ lines }) => follows(lines, line, edges))
+    const block = startsAnew.has(line) ? undefined : blocks.findLast(({ lines }) => follows(lines, line, edges))
     if (!block) blocks.push({ lines: [line], box: line.box })
     else {
       block.lines.push(line)
@@ -124,11 +134,18 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
   return lines
 }
 
+function isBefore({ box: [, top, right, bottom] }: TextLine, { box }: TextLine): boolean {
+  const middle = (top + bottom) / 2
+  return right <= box[0] && box[0] - right < MOST_INDENT * (box[3] - box[1]) && middle > box[1] && middle < box[3]
+}
+
 /** Whether a paragraph goes on with this line. */
 function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
+  const [first] = lines as readonly [TextLine]
+  if (LABEL.test(text) && LABEL.test(first.text) && Math.abs(first.box[0] - left) < SAME_EDGE * height) return false
   const leading = top - last.box[1]
   const lastHeight = last.box[3] - last.box[1]
   if (Math.abs(height - lastHeight) > SAME_HEIGHT * height) return false
