@@ -47,11 +47,14 @@ export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['pie
   return [moved(from, from > 0 && from < to), moved(to, false)]
 }
 
+/** Where somebody last wrote, as other programs note it. It stays there when the paragraph is copied. */
+const LAST_EDIT = '_GoBack'
+
 export const NO_BOOKMARKS: readonly Bookmark[] = []
 
 export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
   const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {}, bookmarkTags = [] } = block
-  const names = [...bookmarks, ...hiddenBookmarks]
+  const names = [...bookmarks, ...hiddenBookmarks].filter(name => name !== LAST_EDIT)
   if (names.length === 0) return NO_BOOKMARKS
   const text = unitText(block.runs)
   return names.map(name => {

@@ -223,6 +223,13 @@ test('a bookmark stays around its words when the text before and behind them cha
   expect(marked.replaceAll(/<[^<>]*>/g, '')).toBe('The whole [rent] is due every month')
 })
 
+test('the place of the last edit, which other programs mark, stands in the file once when its paragraph is parted', async () => {
+  const mark = '<w:bookmarkStart w:id="1" w:name="_GoBack"/><w:bookmarkEnd w:id="1"/>'
+  const file = await openFile(await docxBytes(`<w:p><w:r><w:t>The rent</w:t></w:r>${mark}</w:p>`))
+  file.run(behind('The'), newParagraph)
+  expect((await file.reopened()).xml.match(/<w:bookmarkStart/g)).toHaveLength(1)
+})
+
 test('a bookmark over several paragraphs goes on over them when one that it begins or ends in is parted', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
   const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
