@@ -3,7 +3,7 @@
 
 import type { BookmarkTag, DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
-import { wordChanges } from './word-changes'
+import { wordChanges, type WordChange } from './word-changes'
 
 export interface Bookmark {
   name: string
@@ -28,7 +28,7 @@ export function unitText(runs: readonly DocRun[]): string {
  * them, except at the start of the paragraph.
  */
 export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['piece']>, after: string): [from: number, to: number] {
-  const changes = wordChanges(before, after)
+  const changes = changesOf(before, after)
   const moved = (at: number, isStart: boolean): number => {
     let grown = 0
     for (const change of changes) {
@@ -45,6 +45,14 @@ export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['pie
     return at + grown
   }
   return [moved(from, from > 0 && from < to), moved(to, false)]
+}
+
+/** All bookmarks of a paragraph ask for the same, one after the other. */
+let last: { before: string; after: string; changes: readonly WordChange[] } | undefined
+
+function changesOf(before: string, after: string): readonly WordChange[] {
+  if (last?.before !== before || last.after !== after) last = { before, after, changes: wordChanges(before, after) }
+  return last.changes
 }
 
 /** Where somebody last wrote, as other programs note it. It stays there when the paragraph is copied. */

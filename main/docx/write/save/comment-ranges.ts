@@ -19,20 +19,13 @@ export function withWholeCommentRanges(xml: string, opened: string): string {
   const splices: Splice[] = []
   for (const [id, markers] of markersIn(xml)) {
     const before = old.get(id)
-    if (kindsOf(markers) !== kindsOf(before))
-      splices.push(
-        ...repairs(
-          xml,
-          id,
-          markers,
-          before?.some(({ kind }) => kind === 'Reference'),
-        ),
-      )
+    const wasNamed = before?.some(({ kind }) => kind === 'Reference') ?? true
+    if (kindsOf(markers) !== kindsOf(before)) splices.push(...repairs(xml, id, markers, wasNamed))
   }
   return splices.length > 0 ? applySplices(xml, splices) : xml
 }
 
-function repairs(xml: string, id: string, markers: readonly Marker[], wasNamed = true): Splice[] {
+function repairs(xml: string, id: string, markers: readonly Marker[], wasNamed: boolean): Splice[] {
   const of = (kind: Marker['kind']): Marker[] => markers.filter(marker => marker.kind === kind)
   const [start, ...otherStarts] = of('RangeStart')
   const [reference] = of('Reference')

@@ -56,7 +56,8 @@ function shellsAround(parts: readonly Part[]): Map<number, SdtShell> {
 }
 
 function withoutEmptyControl(tags: string): string {
-  return EMPTY_CONTROL.test(tags) ? withoutEmptyControl(tags.slice(0, tags.lastIndexOf('<w:sdt>'))) : tags
+  const from = EMPTY_CONTROL.test(tags) ? Math.max(tags.lastIndexOf('<w:sdt>'), tags.lastIndexOf('<w:sdt ')) : -1
+  return from < 0 ? tags : withoutEmptyControl(tags.slice(0, from))
 }
 
 /** The element of the body that the block stands for. */

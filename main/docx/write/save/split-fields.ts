@@ -50,7 +50,8 @@ export function withWholeFields(elements: readonly BodyElement[], stored: () => 
     const first = elements[position]!.index ?? -1
     const last = Math.max(first, ...before.whole.flatMap(([start, end]) => (start === first ? [end] : [])))
     const isInField = ({ index = -1 }: BodyElement, at: number): boolean => at >= position && index >= first && index <= last
-    const lastLeft = hasResult ? elements.findLastIndex(isInField) : position
+    // Nobody knows how far one went that begins in a new paragraph.
+    const lastLeft = hasResult && first >= 0 ? elements.findLastIndex(isInField) : position
     const end = texts[lastLeft]!.lastIndexOf('</w:p>')
     if (end >= 0) add(lastLeft, { from: end, to: end, insert: END })
   }
