@@ -227,6 +227,26 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
 })
 
+test('pictures for pages and signatures are asked for where all other files are', async () => {
+  const page = await program.page('pdf')
+  const canvas = createCanvas(40, 20)
+  canvas.getContext('2d').fillRect(10, 5, 20, 10)
+  const picture = join(userData, 'seal.png')
+  writeFileSync(picture, canvas.toBuffer('image/png'))
+  await page.getByRole('button', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Picture…' }).click()
+  await program.enterPath(picture)
+  await page.locator('.pdf-ground[data-tool="place"]').first().waitFor()
+  await program.press('Escape')
+  await page.getByRole('button', { name: 'Sign', exact: true }).click()
+  await page.getByRole('tab', { name: 'Picture' }).click()
+  await page.getByRole('button', { name: 'Choose file…' }).click()
+  await program.enterPath(picture)
+  await page.locator('.pdf-pad img').waitFor()
+  await program.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
 test('a page is written on, drawn on and signed, and inserted pages can be taken out again', async () => {
   const page = await program.page('pdf')
   const { mouse, keyboard } = program.window
@@ -280,27 +300,6 @@ test('a text is placed from the keyboard, in the middle of what is seen, and Ctr
   await program.type('Received')
   await program.press('Escape', 'ArrowDown')
   await page.getByRole('img', { name: 'Received', exact: true }).waitFor()
-})
-
-test('pictures for pages and signatures are asked for where all other files are', async () => {
-  const page = await program.page('pdf')
-  const canvas = createCanvas(40, 20)
-  canvas.getContext('2d').fillRect(10, 5, 20, 10)
-  const picture = join(userData, 'seal.png')
-  writeFileSync(picture, canvas.toBuffer('image/png'))
-  await program.press('Escape', 'Escape')
-  await page.getByRole('button', { name: 'Insert', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Picture…' }).click()
-  await program.enterPath(picture)
-  await page.locator('.pdf-ground[data-tool="place"]').first().waitFor()
-  await program.press('Escape')
-  await page.getByRole('button', { name: 'Sign', exact: true }).click()
-  await page.getByRole('tab', { name: 'Picture' }).click()
-  await page.getByRole('button', { name: 'Choose file…' }).click()
-  await program.enterPath(picture)
-  await page.locator('.pdf-pad img').waitFor()
-  await program.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('a text that no save could write says so at once', async () => {
