@@ -453,6 +453,11 @@ test('the properties that other readers believe are changed as well, and the res
 })
 
 test('keywords keep their bounds, and an empty title is one', async () => {
+  const damaged = Buffer.from(pdfBytes([''], { objects: ['<</Title/Lease>>'] }))
+    .toString('latin1')
+    .replace('/Root 1 0 R', '/Root 1 0 R/Info 6 0 R')
+  const mended = await apply(new Uint8Array(Buffer.from(damaged, 'latin1')), { metadata: { title: 'Lease' } })
+  expect((await PDFDocument.load(mended.bytes)).getTitle()).toBe('Lease')
   const titled = await apply(PAGES, { metadata: { title: 'Lease', author: 'Ana' } })
   const { bytes } = await apply(titled.bytes, { metadata: { title: '', keywords: 'title deed，lease； ;sale ' } })
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
