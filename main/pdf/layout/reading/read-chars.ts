@@ -128,7 +128,9 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
       if (!fonts.has(font)) fonts.set(font, readFontInfo(pdfium, textPage, index, font))
       lastFont = fonts.get(font) ?? lastFont
       if (!fontKinds.has(lastFont.family)) fontKinds.set(lastFont.family, lastFont.kind)
-      object = { ...readTextObject(pdfium, textPage, index, handle, objects.size, lastFont), tag: tags?.get(handle) }
+      object = readTextObject(pdfium, textPage, index, handle, objects.size, lastFont)
+      const tag = tags?.get(handle)
+      if (tag) object.tag = tag
       objects.set(handle, object)
     }
     const { HEAPF64, HEAPF32 } = memory
@@ -166,7 +168,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
 
 /** Some fonts give their space the code of a sign, such as "#". PDFium makes the box of a glyph without ink as thin as it can. */
 function isBlank(code: number, box: Rect, fontSize: number): boolean {
-  return Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize && SIGNS.test(String.fromCodePoint(code))
+  return SIGNS.test(String.fromCodePoint(code)) && Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize
 }
 
 /** Told by its first character. */

@@ -36,8 +36,10 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
     const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
     const spans = buildSpans(words)
     if (spans.length === 0) return []
-    const tag = words.find(({ chars: [first] }) => first?.tag)?.chars[0]!.tag
-    return { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words), ...(tag && { tag }) }
+    const read: IrLine = { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words) }
+    const tag = words.find(({ chars }) => chars[0]?.tag)?.chars[0]?.tag
+    if (tag) read.tag = tag
+    return read
   })
 }
 
