@@ -43,6 +43,9 @@ export function startEarlyKeys(): void {
     if (known === told) isForDialog = false
     return !isForDialog
   })
+  answer('keepForDialog', () => {
+    isForDialog ||= document.querySelector('dialog[open]') !== null
+  })
   // A key may have closed it.
   answer('isForDialog', async () => {
     await work

@@ -78,12 +78,12 @@ export function createModal({
       // A frame does not tell when it gets the keyboard.
       focused = first
       holderBefore = keyboardHolder()
-      const isForPage = leavesKeys && !document.querySelector('dialog[open]')
-      const hasEarlyKeys = areKeysKept()
+      const isFirst = !document.querySelector('dialog[open]')
+      const hasEarlyKeys = isFirst || areKeysKept()
       document.body.append(box)
       box.showModal()
       first.focus()
-      if (isForPage) keysForPageBelow(box)
+      if (leavesKeys && isFirst) keysForPageBelow(box)
       else if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
       else dialogAsks()
       window.addEventListener('blur', keepKeyboardLater)

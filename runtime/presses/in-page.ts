@@ -41,7 +41,7 @@ const NEXT_KEY_MS = 1_000
 let isHeld = opensDocument !== undefined
 /** Until then a click would overtake them. */
 let keysComeUntil = 0
-/** After a command that leads away. The page hears again when its user comes back. */
+/** After a command that leads away, until its user is back. That the page has the keyboard says nothing: it may take that by script. */
 let isLed = false
 /** Until the page has the keyboard again. */
 let isGivingBack = false
@@ -78,6 +78,7 @@ addEventListener(
   event => {
     if (!event.isTrusted) return
     atHand = event
+    if (!isPressedByProgram(event)) isLed = false
     tellUncounted({ kind: 'acts' })
   },
   { capture: true, passive: true },
@@ -100,17 +101,17 @@ addEventListener(
 )
 
 /**
- * When another document gets the keyboard just before a key that the program presses, the page hears of that and writes nothing. So it goes
- * back, and those behind it.
+ * When another document gets the keyboard just before a key that the program presses, the page hears of that and writes nothing. When the
+ * page takes it by script, it hears of keys for the dialog before it. Those go back, with what is behind them.
  */
 function takePressed(event: KeyboardEvent): void {
   keysCome()
   isGivingBack ||= isHeld && !document.hasFocus()
-  const key = isGivingBack && pressOf(event)
-  if (!key) return
+  const key = pressOf(event)
+  if (!key || !(isGivingBack || isLed)) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  tell({ kind: 'kept', key, isLed: false })
+  tell({ kind: 'kept', key, isLed })
 }
 
 /**
@@ -148,11 +149,6 @@ addEventListener(
 
 addEventListener('compositionend', () => (openAccent = ''), true)
 
-// Not when he leaves: a key that was pressed a moment before can still come.
-addEventListener('focus', event => {
-  if (event.target === window) isLed = false
-})
-
 for (const [name, kind] of [
   [LEADS_AWAY, 'leads'],
   [WILL_ASK, 'willAsk'],
@@ -174,7 +170,7 @@ addEventListener(KEEPS_KEYS, () => {
   tell({ kind: 'keeps' })
   const isKey = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
   const key = isKey && pressOf(atHand as KeyboardEvent)
-  if (key) tell({ kind: 'kept', key, isLed })
+  if (key) tell({ kind: 'kept', key, isLed: false })
 })
 
 globalThis.keepKeys = known => {

@@ -23,6 +23,8 @@ class Command extends KeyLine {
   page?: LivePage
   /** A dialog has come. */
   hasAsked = false
+  /** It has something to be chosen or filled in. */
+  isMeant = false
   /** It is over with its dialog, however long the work goes on. */
   onlyAsks = false
   isOver = false
@@ -106,8 +108,8 @@ export class EarlyKeys implements PageKeys {
     frame.listen('dialogOpened', (isMeant: boolean) => {
       const command = this.#called instanceof Command ? this.#called : this.#newCommand({ onlyAsks: true })
       command.hasAsked = true
-      // One that has been at work takes keys again, perhaps before the last ones are through.
-      this.#givenToDialog = this.#givenToDialog.then(() => this.#giveToDialog(command, isMeant)).catch(ignoreGone)
+      command.isMeant = isMeant
+      this.#serveDialog(command)
     })
     frame.listen('dialogsClosed', (isKeyboardFree: boolean) => {
       this.#endAsking(({ hasAsked }) => hasAsked)
@@ -204,15 +206,14 @@ export class EarlyKeys implements PageKeys {
   }
 
   kept(page: LivePage, key: EarlyKey, { at, isLed = false }: { at?: number; isLed?: boolean }): void {
-    // One that the page had begun to handle comes first, and is for nobody else.
-    if (at === undefined) {
-      this.#of(page).hasComeBack = true
-      return this.#keep({ key, at: 0, heardBy: { startMs: 0 } }, page)
-    }
     const receiver = isLed ? this.#receiver : page
     // It has not heard yet that its user is back.
     if (isLed && receiver === page) page.keepsKeys = false
-    this.#keep({ key, at, heardBy: page }, receiver)
+    // One that the page had begun to handle comes first.
+    if (at === undefined) this.#of(page).hasComeBack = true
+    this.#keep(at === undefined ? { key, at: 0, heardBy: { startMs: 0 } } : { key, at, heardBy: page }, receiver)
+    // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
+    if (receiver instanceof Command && receiver.hasAsked) this.#serveDialog(receiver)
   }
 
   takes(page: LivePage, isMeant: boolean): void {
@@ -394,10 +395,16 @@ export class EarlyKeys implements PageKeys {
     }
   }
 
-  async #giveToDialog(command: Command, isMeant: boolean): Promise<void> {
+  /** One that has been at work takes keys again, perhaps before the last ones are through. */
+  #serveDialog(command: Command): void {
+    this.#givenToDialog = this.#givenToDialog.then(() => this.#giveToDialog(command)).catch(ignoreGone)
+  }
+
+  async #giveToDialog(command: Command): Promise<void> {
     const { frame } = this.#window
+    await frame.ask('keepForDialog')
     await this.#untilTold(command)
-    if (!isMeant) command.clear()
+    if (!command.isMeant) command.clear()
     // What follows the key that closes it is for whatever the command opens.
     while (await frame.ask('isForDialog')) {
       const next = command.takeNext()

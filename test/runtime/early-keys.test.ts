@@ -200,7 +200,7 @@ test('what stands in the place of the document hears none of them', async () => 
   await say(frame, REFUSES_KEYS)
   await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
   // The last of the others may be on its way.
-  await expect.poll(() => running.screen.windows.pages().every(page => !('keepsKeys' in page && page.keepsKeys))).toBe(true)
+  await expect.poll(() => 'keepsKeys' in opened && opened.keepsKeys).toBe(false)
   await document.keyboard.type('secret')
   await expect.poll(() => textOf(frame)).toBe('secret')
 })
@@ -271,6 +271,17 @@ test('a command that opens nothing gives the keyboard back, and what was typed a
   await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(true)
   await document.keyboard.type('a')
   await expect.poll(() => textOf(own)).toBe('a')
+})
+
+test('whoever clicks into the page while a command of it is at work writes on there', async () => {
+  command = () => new Promise<void>(resolve => (end = resolve))
+  await own.locator('body textarea').focus()
+  await give()
+  await expect.poll(() => own.evaluate(() => globalThis.document.hasFocus())).toBe(false)
+  await own.locator('body textarea').click()
+  await document.keyboard.type('on')
+  await expect.poll(() => textOf(own)).toBe('on')
+  end()
 })
 
 test('whoever has waited long for a command, such as one that loads a file first, leaves it with another', async () => {

@@ -402,6 +402,7 @@ test('a click into another page keeps the keyboard there, also when a command ha
     window.page.focus()
     await expect.poll(() => frame.evaluate(() => document.hasFocus()), { interval: 5 }).toBe(true)
     await around.mouse.click(x + 5, y + 5)
+    await expect.poll(() => field.evaluate(() => document.hasFocus()), { interval: 5 }).toBe(true)
     await new Promise(resolve => setTimeout(resolve, 200))
     expect(await field.evaluate(() => document.hasFocus())).toBe(true)
   }
