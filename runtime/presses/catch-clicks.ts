@@ -8,17 +8,26 @@ const LEFT_BUTTON = 0
 
 const FOLLOWING = ['mousedown', 'pointerup', 'mouseup', 'click', 'dblclick'] as const
 
-/** To be called before anybody else listens. `at` is the time of the press, counted from the document's start. */
-export function catchClicks(isKept: () => boolean, tell: (click: Click, at: number) => void): void {
+/** Nobody waits longer for a button to be released. */
+const PATIENCE_MS = 1_000
+
+/**
+ * To be called before anybody else listens. `at` is the time of the press, counted from the document's start. Answers whether a button is
+ * still down, and its click to be told.
+ */
+export function catchClicks(isKept: () => boolean, tell: (click: Click, at: number) => void): () => boolean {
   let begun: PointerEvent | undefined
+  let isDown = false
   addEventListener(
     'pointerdown',
     event => {
       if (!event.isTrusted) return
       begun = undefined
+      isDown = false
       if (isPressedByProgram(event) || event.button !== LEFT_BUTTON || !isKept()) return
       event.stopImmediatePropagation()
       begun = event
+      isDown = true
       // He is here now, as after any click.
       focus()
     },
@@ -32,10 +41,12 @@ export function catchClicks(isKept: () => boolean, tell: (click: Click, at: numb
         event.preventDefault()
         event.stopImmediatePropagation()
         if (name !== 'mouseup') return
+        isDown = false
         tell({ click: { from: pointOf(begun), to: pointOf(event), count: event.detail, modifiers: modifiersOf(begun) } }, begun.timeStamp)
       },
       true,
     )
+  return () => isDown && performance.now() - begun!.timeStamp < PATIENCE_MS
 }
 
 function pointOf({ clientX: x, clientY: y }: MouseEvent): Point {

@@ -25,7 +25,7 @@ declare global {
   var opensDocument: boolean | undefined
   /** Called by the main process, with the count of what it has been told. */
   var keepKeys: (told: number) => void
-  /** False when there was more by now, and keys are still kept. */
+  /** False when there was more by now, or is about to be, and keys are still kept. */
   var letKeysGo: (told: number) => boolean
 }
 
@@ -133,7 +133,7 @@ function writeAccented(event: KeyboardEvent): void {
 }
 
 catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
-catchClicks(
+const isButtonDown = catchClicks(
   () => isHeld && !isLed && performance.now() < keysComeUntil,
   (click, at) => tell({ kind: 'kept', key: click, at, isLed: false }),
 )
@@ -180,6 +180,6 @@ globalThis.keepKeys = known => {
   if (known === told) isLed = isGivingBack = false
 }
 globalThis.letKeysGo = known => {
-  if (known === told) isHeld = false
+  if (known === told && !isButtonDown()) isHeld = false
   return !isHeld
 }

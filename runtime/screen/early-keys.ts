@@ -389,7 +389,8 @@ export class EarlyKeys implements PageKeys {
         return
       } else if (await page.letKeysGo()) {
         if (line.isEmpty) return line.tellers.clear()
-        // It was still on its way.
+        // It was still on its way, or a button is not released yet.
+        if (line.isEmpty) await wait(ON_THE_WAY_MS)
         await page.keepKeys()
       }
     }
