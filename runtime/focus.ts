@@ -2,6 +2,7 @@
 // the frame document and the page see to it that it comes back to that field.
 
 const RESTORE = 'restore-focus'
+const QUESTION = 'has-focus'
 const TAKEN = 'focus-taken'
 
 /** A field learns that it has lost the keyboard a little before its page does. */
@@ -15,42 +16,52 @@ const ANSWER_TIMEOUT_MS = 250
 /** For the keyboard on its way from one page to another. */
 const MOVING_MS = 40
 
-/** In the frame document, which does not notice when one page takes the keyboard from another: the page that has it, or gets it. */
-let owner: MessageEventSource | null = null
-
 /** In the frame document. Resolves when keys reach the field, so that what follows a dialog finds it ready. */
 export async function giveFocus(target: Element | null): Promise<void> {
-  if (target instanceof HTMLElement && target !== document.activeElement) target.focus({ preventScroll: true })
-  if (!(target instanceof HTMLIFrameElement)) return
-  owner = target.contentWindow
-  if (await restoreIn(target)) return
+  const isNoted = target === document.activeElement
+  if (target instanceof HTMLElement && !isNoted) target.focus({ preventScroll: true })
+  if (!(target instanceof HTMLIFrameElement) || (await restoreIn(target))) return
+  // Another page has it, and this document does not know.
+  if (isNoted) return giveAnew(target)
   await new Promise(resolve => setTimeout(resolve, MOVING_MS))
-  // The user has gone on to something else, or to another program, or all is well by now.
-  if (owner !== target.contentWindow || document.activeElement !== target || !document.hasFocus() || (await restoreIn(target))) return
-  // Nobody has it, and this document does not know.
-  target.blur()
-  target.focus({ preventScroll: true })
-  await restoreIn(target)
+  await giveIfLost(target)
+}
+
+/**
+ * In the frame document, for the frame that has the keyboard as far as it knows. It does not notice when one page takes that from another, or
+ * the browser leaves it with nobody.
+ */
+export async function giveIfLost(frame: HTMLIFrameElement): Promise<void> {
+  const pages = [...document.querySelectorAll('iframe')].filter(page => page.checkVisibility({ visibilityProperty: true }))
+  const isLost = !(await Promise.all(pages.map(page => ask(page, QUESTION)))).includes(true)
+  // The user may have gone on to something else meanwhile, or to another program.
+  if (isLost && document.activeElement === frame && document.hasFocus()) await giveAnew(frame)
+}
+
+async function giveAnew(frame: HTMLIFrameElement): Promise<void> {
+  frame.blur()
+  frame.focus({ preventScroll: true })
+  await restoreIn(frame)
 }
 
 /** For a page that has taken the keyboard itself. Answers whether it has it. One that hangs is not waited for. */
 export function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
+  return ask(frame, RESTORE)
+}
+
+function ask(frame: HTMLIFrameElement, message: typeof RESTORE | typeof QUESTION): Promise<boolean> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => resolve(data === true)
     setTimeout(() => resolve(true), ANSWER_TIMEOUT_MS)
     // It tells no secret, so any origin may hear it.
-    frame.contentWindow?.postMessage(RESTORE, '*', [port2])
+    frame.contentWindow?.postMessage(message, '*', [port2])
   })
 }
 
-/** In the frame document. */
+/** In the frame document, which is not told otherwise when a frame gets the keyboard. */
 export function onFocusTaken(hear: (page: MessageEventSource | null) => void): void {
-  window.addEventListener('message', ({ source, data }) => {
-    if (data !== TAKEN) return
-    owner = source
-    hear(source)
-  })
+  window.addEventListener('message', ({ source, data }) => data === TAKEN && hear(source))
 }
 
 /** In every page. */
@@ -91,10 +102,12 @@ export function keepFocus(page: Window): void {
   page.addEventListener(
     'message',
     event => {
-      if (event.source !== page.parent || event.data !== RESTORE) return
+      if (event.source !== page.parent || (event.data !== RESTORE && event.data !== QUESTION)) return
       event.stopImmediatePropagation()
-      wantedUntil = event.timeStamp + LATE_MS
-      restore()
+      if (event.data === RESTORE) {
+        wantedUntil = event.timeStamp + LATE_MS
+        restore()
+      }
       event.ports[0]?.postMessage(document.hasFocus())
     },
     true,

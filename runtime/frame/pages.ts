@@ -3,7 +3,7 @@
 
 import { answer, ask } from './document'
 import { keepNoLonger, keepOn, mayTakeKeys } from './early-keys'
-import { giveFocus, onFocusTaken, restoreIn } from '../focus'
+import { giveFocus, giveIfLost, onFocusTaken, restoreIn } from '../focus'
 import { type Modal, createModal } from './modal'
 
 export interface FramedPage {
@@ -97,13 +97,11 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     return restoreIn(frame)
   })
   answer('focusPage', (id: number) => {
-    // This document may take it for the one that still has the keyboard.
-    if (boxes.has(id)) frames.get(id)?.blur()
     const frame = frames.get(id)
     holder = frame
     keepNoLonger()
     // The press on its tab may take the keyboard away again, and leave it with nobody.
-    setTimeout(() => frame && holder === frame && document.activeElement === frame && void giveFocus(frame), PRESS_MS)
+    setTimeout(() => frame && document.activeElement === frame && void giveIfLost(frame), PRESS_MS)
     return giveFocus(frame ?? null)
   })
   onFocusTaken(taker => {
