@@ -33,7 +33,7 @@ export async function giveFocus(target: Element | null): Promise<void> {
  */
 export async function giveIfLost(frame: HTMLIFrameElement): Promise<void> {
   const pages = [...document.querySelectorAll('iframe')].filter(page => page.checkVisibility({ visibilityProperty: true }))
-  const isLost = !(await Promise.all(pages.map(page => ask(page, QUESTION)))).includes(true)
+  const isLost = !(await Promise.all(pages.map(hasFocus))).includes(true)
   // The user may have gone on to something else meanwhile, or to another program.
   if (isLost && document.activeElement === frame && document.hasFocus()) await giveAnew(frame)
 }
@@ -47,6 +47,11 @@ async function giveAnew(frame: HTMLIFrameElement): Promise<void> {
 /** For a page that has taken the keyboard itself. Answers whether it has it. One that hangs is not waited for. */
 export function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
   return ask(frame, RESTORE)
+}
+
+/** This document does not notice when one page takes the keyboard from another. */
+export function hasFocus(frame: HTMLIFrameElement): Promise<boolean> {
+  return ask(frame, QUESTION)
 }
 
 function ask(frame: HTMLIFrameElement, message: typeof RESTORE | typeof QUESTION): Promise<boolean> {

@@ -3,7 +3,7 @@
 
 import { catchKeys } from '../presses/catch-keys'
 import { type EarlyKey, pressOf } from '../presses/press'
-import { LEADS_AWAY } from '../page-keys'
+import { LEADS_AWAY, activityOf } from '../page-keys'
 import { answer, ask } from './document'
 
 const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
@@ -27,16 +27,21 @@ let heir: HTMLElement | undefined
 /** A message that has come by itself, over no other dialog. */
 let notice: HTMLDialogElement | undefined
 let writtenAt = 0
+/** In a dialog of this document, by the user or with what the program still had of his letters. */
+let writtenHereAt = -Infinity
 /** For the page below it. */
 let hasWritten = false
 
 export function startEarlyKeys(): void {
+  window.addEventListener('keydown', event => activityOf(pressOf(event)?.text) === 'writes' && (writtenHereAt = performance.now()), true)
   field = catchKeys(event => {
     if (hasNobodyKeyboard()) keepKeys()
-    return isForDialog || areKeysKept() || hasHeirTaken() || isForPageBelow(event)
+    return isForDialog || areKeysKept() || hasPageKeyboard() || isForPageBelow(event)
   }, tell)
   window.addEventListener(LEADS_AWAY, () => document.querySelector('dialog[open]') || keepKeysAfter())
   answer('keepKeys', keepKeys)
+  // How long it takes at least until whoever writes has come to a rest.
+  answer('restsInMs', () => Math.max(0, writtenHereAt + REST_MS - performance.now()))
   // What was pressed before has been told by then.
   answer('sign', () => undefined)
   answer('letKeysGo', (known: number) => {
@@ -114,9 +119,9 @@ function hasNobodyKeyboard(): boolean {
   return document.activeElement === document.body && !document.querySelector('dialog[open]')
 }
 
-/** A page has taken the keyboard from here. A key that was pressed a moment before still comes to this document. */
-function hasHeirTaken(): boolean {
-  return heir !== undefined && document.activeElement === heir
+/** A key that was pressed while the keyboard was on its way there still comes to this document. */
+function hasPageKeyboard(): boolean {
+  return document.activeElement instanceof HTMLIFrameElement
 }
 
 /** Who has the keyboard now, for whoever takes it for a while. */

@@ -3,7 +3,7 @@
 
 import { answer, ask } from './document'
 import { keepNoLonger, keepOn, mayTakeKeys } from './early-keys'
-import { giveFocus, giveIfLost, onFocusTaken, restoreIn } from '../focus'
+import { giveFocus, giveIfLost, hasFocus, onFocusTaken, restoreIn } from '../focus'
 import { type Modal, createModal } from './modal'
 
 export interface FramedPage {
@@ -90,9 +90,9 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     return mayTakeKeys(frames.get(id))
   })
   // It gets the keyboard back to its field. A page that has lost it would take it from whoever has it now.
-  answer('pageHasKeyboard', (id: number) => {
+  answer('pageHasKeyboard', async (id: number) => {
     const frame = frames.get(id)
-    if (!frame || document.activeElement !== frame) return false
+    if (!frame || (document.activeElement !== frame && !(await hasFocus(frame)))) return false
     holder = frame
     return restoreIn(frame)
   })

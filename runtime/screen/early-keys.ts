@@ -67,6 +67,9 @@ const PATIENCE_MS = 1_000
 /** A key that was pressed just before the keyboard went on to another page may be heard after it, where it was pressed. */
 const ON_THE_WAY_MS = 20
 
+/** By then a press of the mouse has given the keyboard to the page where it was. */
+const PRESS_MS = 150
+
 /** A page that is busy for so long takes no keys in any case. */
 const OPENING_MS = 10_000
 
@@ -83,6 +86,8 @@ export class EarlyKeys implements PageKeys {
   /** The last one that the user has given, or the page where he is to write. */
   #called: Command | LivePage
   #calledAt = 0
+  /** Where the command was given that has called the last page, as by a press on its tab. */
+  #calledIn: LivePage | undefined
   /** Until the first page is named. */
   #beginning: Command | undefined
   /** Given in the frame document, and not carried out yet. */
@@ -202,6 +207,7 @@ export class EarlyKeys implements PageKeys {
       one.page = page
     }
     this.#window.lastPage = page
+    this.#calledIn = command?.from
     this.#call(page, given.length > 0)
   }
 
@@ -233,6 +239,11 @@ export class EarlyKeys implements PageKeys {
 
   /** The page has the keyboard. */
   gained(page: LivePage): void {
+    const called = this.#called
+    const isFromPress = page === this.#calledIn && performance.now() - this.#calledAt < PRESS_MS
+    if (isFromPress && page !== called && !(called instanceof Command)) return this.#call(called, true)
+    // A busy page may tell of it when the user has long gone on to another, and get no more keys.
+    if (page.place.isVisible) this.#window.lastPage = page
     this.#serve(page)
   }
 
@@ -245,6 +256,11 @@ export class EarlyKeys implements PageKeys {
   get #receiver(): Command | LivePage {
     const called = this.#called
     return called instanceof Command || !called.takesKeys ? called : this.#window.lastPage
+  }
+
+  /** The press that has called it, as on its tab, may only now give the keyboard to the page where that was. */
+  #isAwaited(page: LivePage): boolean {
+    return page === this.#receiver || page === this.#called
   }
 
   /** Its user has given a command there, and is on his way to what that opens. */
@@ -266,7 +282,8 @@ export class EarlyKeys implements PageKeys {
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
   #leaves(key: EarlyKey): boolean {
-    const isComing = this.#called instanceof Command ? this.#called !== this.#beginning : !this.#called.takesKeys
+    const called = this.#called
+    const isComing = called instanceof Command ? called !== this.#beginning && !called.hasAsked : !called.takesKeys
     const isLate = isComing && performance.now() - this.#calledAt > LONG_MS
     return isLate && 'chords' in key && this.#window.leaveBy(key.chords)
   }
@@ -359,10 +376,10 @@ export class EarlyKeys implements PageKeys {
   }
 
   async #giveKeyboard(page: LivePage, line: LineOfPage): Promise<void> {
-    if (this.#receiver !== page) return
+    if (!this.#isAwaited(page)) return
     const isFree = await this.#window.frame.ask('mayTakeKeys', page.id)
     // The user may have gone on to another.
-    if (this.#receiver !== page) return
+    if (!this.#isAwaited(page)) return
     // Given by the frame document, the keyboard would belong to nobody on its way.
     if (isFree) {
       await page.takeKeyboard()
@@ -389,10 +406,10 @@ export class EarlyKeys implements PageKeys {
         return
       } else if (await page.letKeysGo()) {
         if (line.isEmpty) return line.tellers.clear()
-        // It was still on its way, or a button is not released yet.
-        if (line.isEmpty) await wait(ON_THE_WAY_MS)
+        // It was still on its way.
         await page.keepKeys()
-      }
+        // A button of the mouse is still down.
+      } else if (line.isEmpty) await wait(ON_THE_WAY_MS)
     }
   }
 

@@ -112,8 +112,9 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   async untilRest(window: AppWindow | undefined): Promise<void> {
     const found = this.#windowFor(window)
-    // He may write in another page by then.
-    for (let ms = found.lastPage.restsInMs; ms > 0; ms = found.lastPage.restsInMs) await wait(ms)
+    // He may write in another page by then, or in a dialog.
+    const restsInMs = async (): Promise<number> => Math.max(found.lastPage.restsInMs, (await found.frame.ask('restsInMs')) as number)
+    for (let ms = await restsInMs(); ms > 0; ms = await restsInMs()) await wait(ms)
   }
 
   #windowFor(window: AppWindow | undefined): LiveWindow {

@@ -248,11 +248,8 @@ export class LiveWindow implements KeysWindow {
     if (page?.isDestroyed) return
     if (hasFocus) this.#keyboardOwners.add(page)
     else this.#keyboardOwners.delete(page)
-    if (hasFocus && page) {
-      // A busy page may tell of it when the user has long gone on to another, and get no more keys.
-      if (page.place.isVisible) this.lastPage = page
-      this.earlyKeys.gained(page)
-    } else if (hasFocus) this.earlyKeys.lost()
+    if (hasFocus && page) this.earlyKeys.gained(page)
+    else if (hasFocus) this.earlyKeys.lost()
     if (hasFocus && !this.hasKeyboard) {
       this.hasKeyboard = true
       this.focused.emit()

@@ -227,6 +227,21 @@ test('a message that comes while somebody writes waits for his first rest, and t
   expect(await answer).toBe(0)
 })
 
+test('a message that comes while somebody types a path waits for his first rest as well', async () => {
+  const picked = dialogs.open(window, {})
+  const path = document.getByRole('textbox', { name: 'Folder' })
+  await path.fill('')
+  await document.keyboard.type('Cases')
+  const answer = dialogs.message(window, { type: 'question', message: 'Restore?', buttons: ['Restore', 'Later'] })
+  await document.keyboard.type(' of last year', { delay: 30 })
+  await document.getByRole('alertdialog').waitFor()
+  expect(await path.inputValue()).toBe('Cases of last year')
+  await press('Later')
+  expect(await answer).toBe(1)
+  await path.press('Escape')
+  expect(await picked).toEqual([])
+})
+
 test('whoever walks through his text with arrows and presses Enter agrees to nothing that comes up meanwhile', async () => {
   await frame.locator('textarea').click()
   const answer = dialogs.message(window, { type: 'question', message: 'Buy it?', buttons: ['Buy', 'Cancel'], defaultButton: 1 })

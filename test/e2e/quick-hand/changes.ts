@@ -182,9 +182,12 @@ export async function typeThroughChanges(program: StartedProgram): Promise<strin
   await program.press('Control+n')
   await program.type(SENTENCE)
   const [docs, markdown] = [EDITORS[0]!, EDITORS[3]!]
-  await check('the tab before', await program.page('markdown', 2), markdown.read, `${markdown.written.join(SENTENCE)}${MORE} One.`)
-  await check('a tab further on', await program.page('docs', 2), docs.read, `${docs.written.join(SENTENCE)}${MORE} Two.`)
   await check('a document from another', await program.page('docs', 3), docs.read, SENTENCE)
+  await home.locator('.tab-title', { hasText: `${COPY} docs` }).click()
+  await program.type(' Three.')
+  await check('the tab before', await program.page('markdown', 2), markdown.read, `${markdown.written.join(SENTENCE)}${MORE} One.`)
+  const further = `${docs.written.join(SENTENCE)}${MORE} Two. Three.`
+  await check('a tab further on, and clicked', await program.page('docs', 2), docs.read, further)
   return wrong
 }
 
