@@ -53,7 +53,7 @@ export function Dropdown(props: DropdownProps) {
   const current = options.find(option => option.value === value)
   const close = (): void => setOpen(false)
   useDismissablePopover(isOpen, close, { inside: () => [root.current] })
-  useCloseOnScroll(isOpen, close)
+  useCloseOnScroll(isOpen, close, () => root.current)
 
   useLayoutEffect(() => {
     if (isOpen) showList(list.current!, root.current!)

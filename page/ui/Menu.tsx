@@ -27,7 +27,8 @@ const ChoiceContext = createContext((run: () => void): void => run())
 
 export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, children }: MenuProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
-  useCloseOnScroll(true, onClose)
+  const [pressed] = useState(() => at && document.elementFromPoint(at.x, at.y))
+  useCloseOnScroll(true, onClose, () => pressed ?? anchor)
   // At once, because the next key may come before the next picture. Who opens a menu by keyboard finds its first item chosen.
   const [takeFocus] = useState(() => (menu: HTMLElement | null) => {
     if (!at && anchor.matches(':focus-visible')) {

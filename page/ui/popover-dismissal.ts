@@ -45,15 +45,14 @@ export function useDismissablePopover(isOpen: boolean, close: () => void, { insi
   }, [isOpen, hasInside])
 }
 
-/** Any scrolling but that of a long popover itself moves what it belongs to away from under it. */
-export function useCloseOnScroll(isOpen: boolean, close: () => void): void {
+/** Scrolling moves what the popover belongs to away from under it, where that scrolls along. A document may still go on under its toolbar. */
+export function useCloseOnScroll(isOpen: boolean, close: () => void, owner: () => Element | null): void {
   const onClose = useEffectEvent(close)
+  const movesOwner = useEffectEvent((scrolled: Node) => scrolled.contains(owner()))
   useEffect(() => {
     if (!isOpen) return undefined
     const onScroll = ({ target }: Event): void => {
-      // Fields scroll with what is written in them, and move nothing else.
-      const staysInPlace = target instanceof Element && (target.closest('.ui-popup') || target.matches('input, textarea'))
-      if (!staysInPlace) onClose()
+      if (movesOwner(target as Node)) onClose()
     }
     document.addEventListener('scroll', onScroll, true)
     return () => document.removeEventListener('scroll', onScroll, true)

@@ -77,6 +77,25 @@ test('a popover closes on a press beside it and in another page, and frees the t
   outside.remove()
 })
 
+test('a menu goes when its button scrolls away, and stays when the document below the toolbar goes on', async () => {
+  render(
+    <>
+      <div data-testid="document" />
+      <div data-testid="panel">
+        <MenuButton button={<Button>Insert</Button>}>
+          <MenuItem onPick={() => undefined}>Picture</MenuItem>
+        </MenuButton>
+      </div>
+    </>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Insert' }))
+  await screen.findByRole('menu')
+  fireEvent.scroll(screen.getByTestId('document'))
+  expect(screen.queryByRole('menu')).not.toBe(null)
+  fireEvent.scroll(screen.getByTestId('panel'))
+  expect(screen.queryByRole('menu')).toBe(null)
+})
+
 test('a dropdown is used by keyboard, and its Escape leaves the dialog around it open', async () => {
   const [onPick, onClose] = [vi.fn(), vi.fn()]
   render(
