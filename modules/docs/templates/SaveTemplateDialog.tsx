@@ -1,5 +1,6 @@
 // Makes a template of the open document, and then shows it among the others.
 
+import { useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog } from '../../../page/ui'
 import type { DocsDesk } from '../desk/desk'
@@ -13,10 +14,14 @@ export function SaveTemplateDialog({ api, session, view, onClose }: DocsDesk & {
   const t = useStrings(TEMPLATE_STRINGS)
   const { failure } = useTemplates(api)
   const { error, isBusy, run } = useTemplateWork()
+  const note = useRef<HTMLDivElement>(null)
   if (failure === 'templateNotSignedIn') {
     return (
-      <Dialog title={t('saveAsTemplate')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
-        <SignInFirst api={api} />
+      // Whoever has begun to type a name would press the first button with the next blank.
+      <Dialog title={t('saveAsTemplate')} onClose={onClose} initialFocus={note} actions={<Button onClick={onClose}>{t('close')}</Button>}>
+        <div ref={note} tabIndex={-1}>
+          <SignInFirst api={api} />
+        </div>
       </Dialog>
     )
   }
