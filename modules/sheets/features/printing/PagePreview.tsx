@@ -1,6 +1,6 @@
 // The printed pages in the place of the cells. They are drawn when they come near the screen.
 
-import { useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { useStore, whenNear } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
@@ -33,9 +33,12 @@ export function PagePreview({ desk }: { desk: Desk }) {
     root.current!.focus()
     return () => observer.disconnect()
   }, [])
+  const leaveByKey = ({ key }: KeyboardEvent): void => {
+    if (key === 'Escape') desk.view.change({ panel: undefined })
+  }
   const zoom = surface ? Math.min(MOST_ZOOM, Math.max(0.1, (room - MARGIN_PX) / surface.width)) : 1
   return (
-    <div ref={root} className="page-preview" tabIndex={0} role="region" aria-label={t('pagePreview')}>
+    <div ref={root} className="page-preview" tabIndex={0} role="region" aria-label={t('pagePreview')} onKeyDown={leaveByKey}>
       {surface?.count === 0 && <p>{t('nothingToPrint')}</p>}
       {surface &&
         room > 0 &&
