@@ -112,8 +112,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   async untilRest(window: AppWindow | undefined): Promise<void> {
     const found = this.#windowFor(window)
-    // He may write in another page by then, or in a dialog.
-    const restsInMs = async (): Promise<number> => Math.max(found.lastPage.restsInMs, (await found.frame.ask('restsInMs')) as number)
+    // He may write in another page by then, or in a dialog. A window that is gone has none.
+    const restsInMs = async (): Promise<number> => {
+      const inDialogs = await found.frame.ask('restsInMs').catch(ignoreGone)
+      return Math.max(found.lastPage.restsInMs, (inDialogs ?? 0) as number)
+    }
     for (let ms = await restsInMs(); ms > 0; ms = await restsInMs()) await wait(ms)
   }
 
