@@ -1,5 +1,6 @@
 // What pages read of their workbooks, and what they have calculated.
 
+import { setTimeout } from 'node:timers/promises'
 import {
   workbookPivotDefinitionSchema,
   type WorkbookPivotDefinition,
@@ -11,6 +12,8 @@ import { getUiLang } from '../../../../common'
 import { checkOf } from '../check-of'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { readArchiveEntryText } from './read-entry'
+
+const MANY_CELLS = 5_000
 
 export async function recalculate(
   { helper }: SheetsContext,
@@ -35,6 +38,8 @@ export async function recalculate(
   const { cells, keptResults = [] } = await helper
     .request('recalc_cells', order, controller.signal)
     .finally(() => view.calculations.delete(controller))
+  // Reading the answer has taken a while, and telling it takes as long again: others get their turn first.
+  if (cells.length > MANY_CELLS) await setTimeout()
   const ids = new Map([...sheetNames].map(([id, name]) => [name, id]))
   const withIds = <T extends { sheet: string }>(records: readonly T[]) =>
     records.flatMap(({ sheet, ...record }) => {
