@@ -78,12 +78,12 @@ export function createModal({
       // A frame does not tell when it gets the keyboard.
       focused = first
       holderBefore = keyboardHolder()
-      const isFirst = !document.querySelector('dialog[open]')
-      const hasEarlyKeys = isFirst || areKeysKept()
+      const isForPage = leavesKeys && !document.querySelector('dialog[open]')
+      const hasEarlyKeys = areKeysKept()
       document.body.append(box)
       box.showModal()
       first.focus()
-      if (leavesKeys && isFirst) keysForPageBelow(box)
+      if (isForPage) keysForPageBelow(box)
       else if (hasEarlyKeys) keysForDialog(takesEarlyKeys, whenReady)
       else dialogAsks()
       window.addEventListener('blur', keepKeyboardLater)

@@ -425,9 +425,8 @@ export class EarlyKeys implements PageKeys {
     if (!command.isMeant) command.clear()
     // What follows the key that closes it is for whatever the command opens.
     while (await frame.ask('isForDialog')) {
-      const text = command.takeText()
-      const next = text.length > 0 ? text : [command.takeNext() ?? []].flat()
-      if (next.length > 0) await Promise.all(next.map(key => pressKey(frame.session, key)))
+      const next = command.takeNext()
+      if (next) await pressKey(frame.session, next)
       else if (command.isEmpty) await frame.ask('letKeysGo', this.#frame.told)
       // An accent waits for its letter.
       else await wait(ON_THE_WAY_MS)
