@@ -219,7 +219,9 @@ export class EarlyKeys implements PageKeys {
     if (at === undefined) this.#of(page).hasComeBack = true
     this.#keep(at === undefined ? { key, at: 0, heardBy: { startMs: 0 } } : { key, at, heardBy: page }, receiver)
     // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
-    if (receiver instanceof Command && receiver.hasAsked) this.#serveDialog(receiver)
+    if (!(receiver instanceof Command) || !receiver.hasAsked) return
+    this.#window.tellFrame('keepForDialog')
+    this.#serveDialog(receiver)
   }
 
   takes(page: LivePage, isMeant: boolean): void {
@@ -420,7 +422,6 @@ export class EarlyKeys implements PageKeys {
 
   async #giveToDialog(command: Command): Promise<void> {
     const { frame } = this.#window
-    await frame.ask('keepForDialog')
     await this.#untilTold(command)
     if (!command.isMeant) command.clear()
     // What follows the key that closes it is for whatever the command opens.
