@@ -90,6 +90,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/number-format': [],
   'main/xlsx/old-workbooks': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
+  'main/xlsx/calculation': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
   'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/files/zip'],
   'main/xlsx/features': ['main/charts', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
   // Entered by themselves, because pages follow the same rules for names and compute pivot tables.
@@ -207,6 +208,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/files/compound',
     'main/files/zip',
     'main/office-graphics',
+    'main/xlsx/calculation',
     'main/xlsx/chart-info',
     'main/xlsx/contract',
     'main/xlsx/features',

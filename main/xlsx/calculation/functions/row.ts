@@ -1,0 +1,143 @@
+// A function is a row of a table: what it takes, and what it makes of that.
+//
+//   LEFT: row([text, optional(number, 1)], ([whole, count]) => whole.slice(0, count)),
+//   SUMIFS: row([area, rest(area, criterion)], ([sums, conditions], context) => …),
+//
+// Arguments arrive as their kinds read them. A kind throws the error that the function then gives. Who gives a range or a list to a kind
+// that wants one value gets a result for each of them, where the formula may have several.
+
+import type { ValueWriting } from '../../number-format'
+import { CALC, Fail, Matrix, NA, Area, Areas, VALUE, type Rows, type Scalar, type Value } from '../values'
+
+/** Where a formula stands. */
+export interface Place {
+  sheet: number
+  row: number
+  column: number
+  /** Whether it may have several results; older formulas want the one cell of a range that is in their own row or column. */
+  isArray: boolean
+}
+
+/** What a function may ask for besides its arguments. */
+export interface Context {
+  readonly place: Place
+  /** How the user writes numbers and dates, within texts too. */
+  readonly writing: ValueWriting
+  /** Cells of areas up to the last filled row and column of their sheet; of any other value what it holds. */
+  rows(value: Value): Rows
+  cell(sheet: number, row: number, column: number): Scalar
+}
+
+export interface Kind<Read> {
+  /** Wants one value, and is called for each of several. */
+  isSingle: boolean
+  read: (value: Value, context: Context) => Read
+  /** What stands for a missing argument; one that is there without a value, as in `ROUND(A1,)`, is read as an empty cell. */
+  missing?: { value: Read }
+  /** Takes all arguments from here on, so many at a time. */
+  rest?: readonly Kind<unknown>[]
+}
+
+type Given<Kinds extends readonly Kind<unknown>[]> = { -readonly [At in keyof Kinds]: Kinds[At] extends Kind<infer Read> ? Read : never }
+
+export interface FunctionRow {
+  kinds: readonly Kind<unknown>[]
+  apply: (given: never, context: Context) => Value
+  /** Its arguments are calculated as in array formulas, wherever it stands. */
+  takesArrays?: true
+  /** Changes by itself. */
+  isVolatile?: true
+}
+
+export function row<const Kinds extends readonly Kind<unknown>[]>(
+  kinds: Kinds,
+  apply: (given: Given<Kinds>, context: Context) => Value,
+  marks: Pick<FunctionRow, 'takesArrays' | 'isVolatile'> = {},
+): FunctionRow {
+  return { kinds, apply: apply as FunctionRow['apply'], ...marks }
+}
+
+export function optional<Read, Otherwise = undefined>(kind: Kind<Read>, otherwise?: Otherwise): Kind<Read | Otherwise> {
+  return { ...kind, missing: { value: otherwise as Otherwise } }
+}
+
+/** One kind gives a list of what it reads, several give a list of their groups. */
+export function rest<Read>(kind: Kind<Read>): Kind<Read[]>
+export function rest<const Kinds extends readonly [Kind<unknown>, Kind<unknown>, ...Kind<unknown>[]]>(...kinds: Kinds): Kind<Given<Kinds>[]>
+export function rest(...kinds: Kind<unknown>[]): Kind<unknown[]> {
+  return { isSingle: false, read: () => [], rest: kinds }
+}
+
+/** Calls a function with values; nothing stands for an argument that is left out at the end. */
+export function call(row: FunctionRow, values: readonly Value[], context: Context): Value {
+  const kinds = kindsFor(row, values.length)
+  if (!kinds) return VALUE
+  // Calculated lists always mean each of their values, ranges only where several results have room.
+  const lists = values.map((value, at) => (kinds[at]!.isSingle && isMany(value, context) ? context.rows(value) : undefined))
+  const given = lists.filter(rows => rows !== undefined)
+  if (given.length === 0) return applied(row, kinds, values, context)
+  const height = Math.max(...given.map(rows => rows.length))
+  const width = Math.max(...given.map(rows => rows[0]?.length ?? 0))
+  const results = Array.from({ length: height }, (_, at) =>
+    Array.from({ length: width }, (__, column) => {
+      const one = values.map((value, argument) => (lists[argument] ? valueIn(lists[argument], at, column) : value))
+      return single(applied(row, kinds, one, context), context)
+    }),
+  )
+  return new Matrix(results)
+}
+
+/** The value of one row or column counts for all. */
+export function valueIn(rows: Rows, row: number, column: number): Scalar {
+  const cells = rows.length === 1 ? rows[0]! : rows[row]
+  const value = cells?.length === 1 ? cells[0] : cells?.[column]
+  return value === undefined ? NA : value
+}
+
+/** The one value that is meant: of a range that in the formula's own row or column. */
+export function single(value: Value, { place, cell }: Pick<Context, 'place' | 'cell'>): Scalar {
+  if (value instanceof Matrix) return value.rows[0]?.[0] ?? null
+  if (value instanceof Areas) return VALUE
+  if (!(value instanceof Area)) return value === null || typeof value !== 'object' || value instanceof Fail ? value : CALC
+  const { sheet, startRow, startColumn, endRow, endColumn, isCell } = value
+  if (isCell || place.isArray) return cell(sheet, startRow, startColumn)
+  if (startColumn === endColumn && place.row >= startRow && place.row <= endRow) return cell(sheet, place.row, startColumn)
+  if (startRow === endRow && place.column >= startColumn && place.column <= endColumn) return cell(sheet, startRow, place.column)
+  return VALUE
+}
+
+function isMany(value: Value, { place }: Context): boolean {
+  return value instanceof Matrix || (place.isArray && value instanceof Area && !value.isCell)
+}
+
+/** A kind for each argument; undefined where they are too few or too many. */
+function kindsFor({ kinds }: FunctionRow, count: number): readonly Kind<unknown>[] | undefined {
+  const last = kinds.at(-1)?.rest
+  if (!last) return count <= kinds.length && kinds.slice(count).every(({ missing }) => missing) ? kinds : undefined
+  const first = kinds.slice(0, -1)
+  if (count < first.length) return first.slice(count).every(({ missing }) => missing) ? first : undefined
+  if ((count - first.length) % last.length !== 0) return undefined
+  return [...first, ...Array.from({ length: count - first.length }, (_, at) => last[at % last.length]!)]
+}
+
+function applied({ kinds, apply }: FunctionRow, each: readonly Kind<unknown>[], values: readonly Value[], context: Context): Value {
+  try {
+    const read = each.map((kind, at) => (at < values.length ? kind.read(values[at]!, context) : kind.missing?.value))
+    const group = kinds.at(-1)?.rest?.length
+    if (group === undefined) return finite(apply(read as never, context))
+    const first = kinds.length - 1
+    const others = read.slice(first)
+    const groups =
+      group === 1 ? others : Array.from({ length: others.length / group }, (_, at) => others.slice(at * group, (at + 1) * group))
+    return finite(
+      apply([...read.slice(0, first), ...Array.from({ length: first - Math.min(first, read.length) }), groups] as never, context),
+    )
+  } catch (error) {
+    if (error instanceof Fail) return error
+    throw error
+  }
+}
+
+function finite(value: Value): Value {
+  return typeof value === 'number' && !Number.isFinite(value) ? Fail.of('#NUM!') : value
+}

@@ -1,0 +1,1 @@
+export { FUNCTIONS } from './functions'
