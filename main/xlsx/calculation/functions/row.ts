@@ -23,9 +23,27 @@ export interface Context {
   readonly place: Place
   /** How the user writes numbers and dates, within texts too. */
   readonly writing: ValueWriting
-  /** Cells of areas up to the last filled row and column of their sheet; of any other value what it holds. */
+  readonly workbook: WorkbookFacts
+  /**
+   * Cells of areas up to the last filled row and column of their sheet; of any other value what it holds. A long area is the same record
+   * until one of its cells changes, so what a function finds out about it may be kept beside it, in a WeakMap.
+   */
   rows(value: Value): Rows
   cell(sheet: number, row: number, column: number): Scalar
+  /** What is written in a cell, with its "=". */
+  formula(sheet: number, row: number, column: number): string | undefined
+  /** Rows that a filter has hidden, or those that somebody hid by hand too. */
+  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean
+  /** The present moment in days, as the workbook counts them. */
+  now(): number
+}
+
+export interface WorkbookFacts {
+  sheets: readonly string[]
+  folder: string
+  name: string
+  /** The number format of the user's own money. */
+  money: string
 }
 
 export interface Kind<Read> {
