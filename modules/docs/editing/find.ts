@@ -3,7 +3,7 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
-import type { FindQuery } from '../../shared'
+import { findPattern, type FindQuery } from '../../shared'
 import { isShownStory, withStoriesOfBoxes } from '../layout/live-boxes'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
@@ -134,9 +134,8 @@ function shownMatches(state: EditorState, query: FindQuery): Match[] {
   })
 }
 
-export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery): Match[] {
-  const escaped = text.replace(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
-  const pattern = new RegExp(wholeWords ? `(?<![\\p{L}\\p{N}_])${escaped}(?![\\p{L}\\p{N}_])` : escaped, matchCase ? 'gu' : 'giu')
+export function matchesIn(doc: Node, query: FindQuery): Match[] {
+  const pattern = findPattern(query)
   const matches: Match[] = []
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked

@@ -3,7 +3,7 @@
 import type { EditOp, EditableParagraph, TextTarget } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
-import type { FindQuery, FoundMatches, LongTask } from '../../shared'
+import { findPattern, type FindQuery, type FoundMatches, type LongTask } from '../../shared'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { editedText, paragraphFields, replaceText, textOf, type TextRange } from '../text/edited-text'
 import { typing } from '../text/text-keys'
@@ -43,8 +43,7 @@ export class DeckSearch {
   }
 
   async #find(query: FindQuery): Promise<void> {
-    const pattern = patternOf(query)
-    const matches = pattern ? await this.#findAll(pattern) : []
+    const matches = query.text === '' ? [] : await this.#findAll(findPattern(query))
     // Another search has begun meanwhile.
     if (this.#query !== query) return
     this.#matches = matches
@@ -159,10 +158,4 @@ function mayHold(layout: TextLayout | undefined, words: string): boolean {
   const squeezed = (text: string): string => text.replaceAll(/\s/g, '').toLowerCase()
   const shown = layout?.lines.flatMap(({ runs }) => runs.filter(({ isBullet }) => !isBullet).map(({ text }) => text)).join('') ?? ''
   return squeezed(shown).includes(squeezed(words))
-}
-
-function patternOf({ text, matchCase, wholeWords }: FindQuery): RegExp | undefined {
-  if (text === '') return undefined
-  const words = text.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
-  return new RegExp(wholeWords ? String.raw`(?<![\p{L}\p{N}])${words}(?![\p{L}\p{N}])` : words, matchCase ? 'gu' : 'giu')
 }

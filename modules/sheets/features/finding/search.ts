@@ -3,7 +3,7 @@
 import { formatValue, readValue } from '../../../../main/xlsx/number-format'
 import { LAST_COLUMN, LAST_ROW, type CellArea, type RichRun } from '../../../../main/xlsx/contract'
 import { areaAround } from '../../../../main/xlsx/package'
-import { Store, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../shared'
+import { Store, findPattern, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../shared'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { isDateFormat } from '../../book/styles'
@@ -91,7 +91,7 @@ export class CellSearch implements Observed<SearchState> {
 
   find(query: CellQuery): void {
     this.#query = query
-    this.#pattern = query.text === '' ? undefined : patternOf(query)
+    this.#pattern = query.text === '' ? undefined : findPattern(query)
     this.#hasLetters = /\p{L}/u.test(query.text.replaceAll(/e/gi, ''))
     const read = readValue(query.text, this.#rules())
     this.#day = read?.kind === 'date' ? Math.floor(read.value) : undefined
@@ -277,10 +277,4 @@ function replacedRuns(runs: readonly RichRun[], pattern: RegExp, replacement: st
 
 function keyOf({ sheetId, row, column }: Match): string {
   return `${row},${column},${sheetId}`
-}
-
-function patternOf({ text, matchCase, wholeWords }: CellQuery): RegExp {
-  const plain = text.replaceAll(/[\\^$.*+?()[\]{}|/-]/g, String.raw`\$&`)
-  const [before, after] = wholeWords ? [String.raw`(?<![\p{L}\p{N}_])`, String.raw`(?![\p{L}\p{N}_])`] : ['', '']
-  return new RegExp(before + plain + after, matchCase ? 'gu' : 'giu')
 }
