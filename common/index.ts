@@ -3,6 +3,7 @@ export { forReading, type ReadonlyBytes } from './bytes'
 export { CodedError, ToldError, UnsoundFileError, errorCode, errorText, toldText } from './errors'
 export { SYSTEM_FAILURES } from './system-failures'
 export { PLATFORM, type Platform } from './platform'
+export { ownEntry, tableOf } from './own-entries'
 export { joined, present, presentOrNone } from './present'
 export { LANGS, directionOf, htmlLang, isLang, normalizeLang, textLocale, type Lang } from './languages'
 export {

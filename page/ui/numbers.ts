@@ -1,6 +1,8 @@
 // Numbers as people write them.
 
-const MM: Record<string, number> = { mm: 1, cm: 10, in: 25.4, '"': 25.4, pt: 25.4 / 72, px: 25.4 / 96 }
+import { tableOf } from '../../common'
+
+const MM = tableOf({ mm: 1, cm: 10, in: 25.4, '"': 25.4, pt: 25.4 / 72, px: 25.4 / 96 })
 
 /** Making one takes longer than all else that a field does, and a panel has dozens. */
 const formats = new Map<string, Intl.NumberFormat>()

@@ -99,5 +99,4 @@ export {
   type RelationshipMap,
   type RunContext,
 } from './context'
-export { joined, present, presentOrNone } from '../../../common'
-export { tableOf } from './table-of'
+export { joined, present, presentOrNone, tableOf } from '../../../common'

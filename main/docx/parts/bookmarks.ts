@@ -1,6 +1,7 @@
 // Bookmarks of one paragraph. Those that cross-references and tables of contents show enclose a piece of text: the reader notes
 // from where to where, counted over the runs, and the writer cuts the runs there and puts markers between the pieces.
 
+import { ownEntry } from '../../../common'
 import { attrsOf, type XNode } from '../../office-graphics/xml'
 import { element } from '../../office-graphics/markup'
 import type { BookmarkTag, DocRun, ParagraphBlock } from '../model'
@@ -32,7 +33,7 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
     const total = runsUnits(runs)
     const spans: Record<string, [number, number]> = {}
     for (const { name, start, end } of marks.values()) {
-      if (end === undefined || name in spans) continue
+      if (end === undefined || Object.hasOwn(spans, name)) continue
       const span: [number, number] = [Math.min(start, end, total), Math.min(Math.max(start, end), total)]
       if (isWanted(name, span, total)) spans[name] = span
     }
@@ -81,7 +82,7 @@ export function splitSpanningBookmarks(
   const placed: PlacedBookmark[] = []
   const points: string[] = []
   for (const name of names) {
-    const span = spans[name]
+    const span = ownEntry(spans, name)
     if (!spansParagraph(name)) points.push(name)
     else if (isSpan(span)) placed.push({ name, from: span[0], to: span[1] })
     else spanning.push(name)

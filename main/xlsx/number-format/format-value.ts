@@ -1,5 +1,6 @@
 // The text that a cell shows: its value in its number format.
 
+import { ownEntry } from '../../../common'
 import { dateText } from './date-text'
 import { generalText } from './digits'
 import { fractionText } from './fraction-text'
@@ -45,7 +46,7 @@ export function showValue(value: string | number | boolean | null, code = 'Gener
   if (value === null) return { text: '' }
   if (typeof value === 'boolean') return { text: (settings.truthWords ?? ['FALSE', 'TRUE'])[Number(value)]! }
   const sections = parseFormat(code)
-  if (typeof value === 'string') return textIn(sections, settings.errorNames?.[value] ?? value, settings)
+  if (typeof value === 'string') return textIn(sections, ownEntry(settings.errorNames, value) ?? value, settings)
   return finished(numberIn(sections, value, settings), settings, chooseSection(sections, value)?.section.color)
 }
 

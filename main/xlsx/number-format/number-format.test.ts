@@ -18,6 +18,8 @@ test('numbers without a format take no more room than a cell has', () => {
     [undefined, 0.00001234567, '1.23457E-05'],
     [undefined, true, 'TRUE'],
     [undefined, null, ''],
+    [undefined, 'constructor', 'constructor', { errorNames: { '#N/A': '#N/D' } }],
+    [undefined, '#N/A', '#N/D', { errorNames: { '#N/A': '#N/D' } }],
     ['General" kg"', 2.5, '2.5 kg'],
   ])
 })

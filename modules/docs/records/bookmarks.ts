@@ -1,6 +1,7 @@
 // The bookmarks of paragraphs: places that references, links and tables of contents name. A paragraph knows them by their names; what
 // exactly the file's own enclose, only the worker needs to know.
 
+import { ownEntry } from '../../../common'
 import type { BookmarkTag, DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
 import { wordChanges, type WordChange } from './word-changes'
@@ -68,7 +69,7 @@ export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
   return names.map(name => {
     const tags = bookmarkTags.filter(tag => tag.name === name)
     if (tags.length > 0) return { name, tags: { all: tags, text } }
-    const span = hiddenBookmarkSpans[name] ?? bookmarkSpans[name]
+    const span = ownEntry(hiddenBookmarkSpans, name) ?? ownEntry(bookmarkSpans, name)
     return { name, ...(span && (span[0] > 0 || span[1] < text.length) && { piece: { from: span[0], to: span[1], text } }) }
   })
 }

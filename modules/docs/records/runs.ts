@@ -2,7 +2,7 @@
 // text, such as a picture, a note's number or a field, is one piece that keeps its run whole.
 
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
-import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
+import { PAGE_MARK, TOTAL_PAGES_MARK, tableOf } from '../../../common'
 import type { CharacterFormat, DocRun, DrawingDisplay } from '../../../main/docx'
 import type { BoxEdit } from './boxes'
 
@@ -32,7 +32,7 @@ export type PieceFields = Partial<Pick<ShownRun, (typeof OWN_FIELDS)[number]>> &
 
 /** Whatever is an element of its own among the letters. */
 export const CHARACTERS_ALONE = new RegExp(`([\\t\\n\\f\\v${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
-const BREAKS: Record<string, string> = { '\n': 'line', '\f': 'page', '\v': 'column' }
+const BREAKS = tableOf({ '\n': 'line', '\f': 'page', '\v': 'column' })
 const CHARACTERS: Record<string, string> = { line: '\n', page: '\f', column: '\v' }
 
 /** How text with these marks looks, as far as it says so itself. */

@@ -1,6 +1,6 @@
 // The document as a model reads it: the words of each page, then what is filled in there, and what people have marked and said.
 
-import { getUiLang, textLocale } from '../../../common'
+import { getUiLang, ownEntry, textLocale } from '../../../common'
 import { textsOf } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import type { FormField, SavedNote } from '../engine/messages'
@@ -76,7 +76,7 @@ export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 
   const questions = fields.filter(({ name }, at) => fields.findIndex(field => field.name === name) === at)
   return questions.map(field => {
     const same = fields.filter(({ name }) => name === field.name)
-    const entry = changes.fields[field.name]
+    const entry = ownEntry(changes.fields, field.name)
     const told = (): string => {
       if (field.kind === 'signature') return field.isChecked || isSigned(changes, field.name) ? 'signed' : 'not signed'
       if (field.kind === 'checkbox' && same.length === 1) return isTicked(field, entry) ? 'ticked' : 'not ticked'

@@ -1,6 +1,7 @@
 // The fields of a form as real ones, over their pictures: they are filled by mouse and keyboard, without a tool.
 
 import { useEffect, useState } from 'react'
+import { ownEntry } from '../../../common'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
@@ -66,7 +67,7 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
 
 function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
   const { name, label, kind, box, options, hasLines, maxLength, isReadOnly, align, chosen } = field
-  const entry = useStore(desk.marking.store, state => state.changes.fields[name])
+  const entry = useStore(desk.marking.store, state => ownEntry(state.changes.fields, name))
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
   const wantedSize = (field.sizePt ?? Infinity) * scale

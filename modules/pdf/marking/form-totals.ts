@@ -1,5 +1,6 @@
 // Sums, products and the like, which a form works out from its other fields.
 
+import { ownEntry } from '../../../common'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import type { FieldTotal, FormField, NumberLook } from '../engine/messages'
 import type { Changes } from './changes'
@@ -21,7 +22,8 @@ export function totalsAfter(filled: string, fields: readonly FormField[], entrie
   if (totals.length === 0) return []
   const found = new Map<string, PdfFormValue>()
   const numbers = new Map<string, number>()
-  for (const field of fields) if (!numbers.has(field.name) || field.isChecked) numbers.set(field.name, numberIn(field, entries[field.name]))
+  for (const field of fields)
+    if (!numbers.has(field.name) || field.isChecked) numbers.set(field.name, numberIn(field, ownEntry(entries, field.name)))
   const changed = new Set([filled])
   // A total may be part of others, which may stand before it. Those that go round in a circle end as well.
   for (let round = 0, isSettled = false; !isSettled && round < totals.length; round++) {

@@ -249,13 +249,13 @@ test('content controls in a line stay around their text, and what would overrule
 test('bookmarks and comments that reach into other paragraphs stand around the text', () => {
   const xml = write({
     runs: [{ text: 'abcd', commentIds: ['1', '2'] }],
-    bookmarks: ['plain'],
+    bookmarks: ['constructor'],
     hiddenBookmarks: ['_Toc1', '_Ref2', '_GoBack'],
     hiddenBookmarkSpans: { _Ref2: [2, 4] },
     commentStarts: ['1'],
     commentEnds: ['2'],
   })
-  const order = ['_Toc1', '_GoBack', 'plain', 'commentRangeStart', 'ab', '_Ref2', 'cd', 'commentRangeEnd']
+  const order = ['_Toc1', '_GoBack', 'constructor', 'commentRangeStart', 'ab', '_Ref2', 'cd', 'commentRangeEnd']
   const places = order.map(piece => xml.indexOf(piece))
   expect(places).toEqual(places.toSorted((a, b) => a - b))
   expect(xml.match(/<w:bookmarkStart/g)).toHaveLength(4)

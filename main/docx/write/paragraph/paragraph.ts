@@ -1,5 +1,6 @@
 // One paragraph of the body, written from its block.
 
+import { ownEntry } from '../../../../common'
 import type { ParagraphBlock } from '../../model'
 import { filledElement, joinXml, sortByOrder, type XmlChild } from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
@@ -26,8 +27,13 @@ function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationC
   const untagged = (names: readonly string[] = []): string[] => names.filter(name => !tagged.has(name))
   const bookmarks = untagged(block.bookmarks)
   const { spanning, placed, points } = splitSpanningBookmarks(untagged(block.hiddenBookmarks), block.hiddenBookmarkSpans)
-  const named = bookmarks.flatMap(name => (bookmarkSpans[name] ? { name, from: bookmarkSpans[name][0], to: bookmarkSpans[name][1] } : []))
-  const pointXml = [...points, ...bookmarks.filter(name => !bookmarkSpans[name])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
+  const named = bookmarks.flatMap(name => {
+    const span = ownEntry(bookmarkSpans, name)
+    return span ? { name, from: span[0], to: span[1] } : []
+  })
+  const pointXml = [...points, ...bookmarks.filter(name => !ownEntry(bookmarkSpans, name))].map(
+    name => bookmarkStartXml(name) + bookmarkEndXml(name),
+  )
   // A range that reaches into another paragraph covers the runs that name it. Where none does, it begins behind all of them, or ends before.
   const { commentStarts = [], commentEnds = [] } = block
   const covering = new Set(block.runs.flatMap(({ commentIds = [] }) => commentIds))
