@@ -273,9 +273,14 @@ test('the last line of a page needs no room for what its spacing adds', async ()
       }, text)
     }
     const [linePx] = await shown(4000)
-    return [(await shown((10 * linePx - 1) * 15))[1], (await shown((10 * linePx - 5) * 15))[1]]
+    // The sheet is filled with eight paragraphs at a time.
+    const ends: number[] = []
+    for (const missingPx of [1, 5]) {
+      for (const lines of [8, 10, 16]) ends.push((await shown((lines * linePx - missingPx) * 15))[1])
+    }
+    return ends
   })
-  expect(found).toEqual([10, 9])
+  expect(found).toEqual([8, 10, 16, 7, 9, 15])
 })
 
 test('notes leave the text all the room that they do not need, and three lines stay together whatever their size', async () => {

@@ -53,10 +53,12 @@ export class Sheet {
   endOfPage(request: PageRequest): PageEnd {
     const { doc, start, end, widthPx, heightPx, notesPx, canNotesBegin } = request
     const sheet = this.#element
-    sheet.style.cssText = columnCss(widthPx, heightPx)
+    // With more room than the page can have: what hangs over its foot may still stand there, and then the next block has to be known.
+    sheet.style.cssText = columnCss(widthPx, heightPx + MOST_HANGING_PX)
     sheet.replaceChildren()
     const filled: Filled = { doc, start, end, elements: [], next: new NextPage(sheet) }
     this.#fill(filled, heightPx)
+    sheet.style.height = `${heightPx}px`
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
     const endAt = (height: number): PageStart => {
@@ -241,7 +243,8 @@ function wholeHeight(element: HTMLElement): number {
 
 function startOfNext({ doc, start, end, elements, next }: Filled, heightPx: number): PageStart {
   const index = elements.findIndex(element => next.hasSomeOf(element))
-  if (index < 0) return { block: end, offset: 0, isForced: true }
+  const looked = start.block + elements.length
+  if (index < 0) return { block: looked, offset: 0, isForced: looked >= end }
   const element = elements[index]!
   const block = start.block + index
   const isWhole = next.hasAllOf(element)
