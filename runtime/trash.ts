@@ -12,6 +12,9 @@ interface Trash {
   top?: string
 }
 
+/** Where desktops connect shares: all of them look like one disk, at the top of which nothing can be made. */
+const SHARES = /^\/run\/user\/\d+\/gvfs\//
+
 /** Resolves only when the file lies in the trash. */
 export async function moveToTrash(path: string): Promise<void> {
   // A missing file fails here with the system's own message.
@@ -20,7 +23,9 @@ export async function moveToTrash(path: string): Promise<void> {
   if (process.platform === 'win32') return trashByExplorer(path)
   // The folder may be reached by a link, the file itself may be one.
   const place = join(await realpath(dirname(path)), basename(path))
-  await moveInto(await trashFor(place, dev), place)
+  // Only the desktop knows whether a share that it has connected has a trash.
+  if (SHARES.test(place)) await runProgram('gio', ['trash', '--', place])
+  else await moveInto(await trashFor(place, dev), place)
 }
 
 /** The folder whose files the user sees as the trash. Windows has none. */
@@ -45,7 +50,7 @@ async function trashFor(path: string, device: number): Promise<Trash> {
   if (shared?.isDirectory() && (shared.mode & 0o1000) !== 0) {
     const folder = join(top, '.Trash', String(uid))
     if (
-      await mkdir(folder, { recursive: true, mode: 0o700 }).then(
+      await makeFolder(folder).then(
         () => true,
         () => false,
       )
@@ -53,7 +58,7 @@ async function trashFor(path: string, device: number): Promise<Trash> {
       return { folder, top }
   }
   const folder = join(top, `.Trash-${uid}`)
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeFolder(folder)
   const found = await lstat(folder)
   if (!found.isDirectory() || found.uid !== uid) throw new Error(`The trash of this disk cannot be used: ${folder}`)
   return { folder, top }
@@ -67,8 +72,8 @@ function homeTrash(): string {
 async function moveInto({ folder, top }: Trash, path: string): Promise<void> {
   const files = join(folder, 'files')
   const notes = join(folder, 'info')
-  await mkdir(files, { recursive: true, mode: 0o700 })
-  await mkdir(notes, { recursive: true, mode: 0o700 })
+  await makeFolder(files)
+  await makeFolder(notes)
   const origin = (top === undefined ? path : relative(top, path)).split('/').map(encodeURIComponent).join('/')
   const text = `[Trash Info]\nPath=${origin}\nDeletionDate=${localTime(new Date())}\n`
   const extension = extname(path)
@@ -92,6 +97,13 @@ async function moveInto({ folder, top }: Trash, path: string): Promise<void> {
     }
     await rm(note, { force: true })
   }
+}
+
+/** In one that is there. Making several at once would never end on disks that answer "no such file" for a new folder. */
+async function makeFolder(path: string): Promise<void> {
+  await mkdir(path, { mode: 0o700 }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error
+  })
 }
 
 async function isThere(path: string): Promise<boolean> {

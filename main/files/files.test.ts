@@ -22,6 +22,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   SecretFile,
   kestroSafeFileName,
+  makeUserFolder,
   nameUntitled,
   readAppSettings,
   readPlainFile,
@@ -247,4 +248,25 @@ test('a secret that was removed while the system still asked the user stays away
   expect([await file.read(), await new SecretFile(path, keeper).read()]).toEqual([undefined, undefined])
   await file.write('b')
   expect([await new SecretFile(path, keeper).read(), statSync(path).mode & 0o777]).toEqual(['b', 0o600])
+})
+
+test('missing folders of the user are made, but none where a drive is gone or a file system refuses', async () => {
+  const made = join(folder, 'a', 'b', 'c')
+  await Promise.all([makeUserFolder(made), makeUserFolder(made)])
+  expect(statSync(made).isDirectory()).toBe(true)
+
+  writeFileSync(join(folder, 'note'), '')
+  symlinkSync(join(folder, 'share'), join(folder, 'link'))
+  for (const [path, code] of [
+    [join(folder, 'note', 'x'), 'ENOTDIR'],
+    // A share that has not been connected yet.
+    [join(folder, 'link', 'x'), 'EEXIST'],
+    ['/run/user/65533/gvfs/smb-share:server=office/New', 'ENOENT'],
+    ['/media/somebody/STICK/New', 'ENOENT'],
+    // It answers "no such file" for every new folder, as shares do.
+    ['/proc/x/y', 'ENOENT'],
+  ] as const) {
+    await expect(makeUserFolder(path), path).rejects.toMatchObject({ code })
+  }
+  for (const path of ['/run/user/65533', '/media/somebody']) expect(existsSync(path), path).toBe(false)
 })

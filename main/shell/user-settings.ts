@@ -1,10 +1,10 @@
 // The user's settings that the shell itself reads: language, theme, and the folder for new documents.
 
 import { constants } from 'node:fs'
-import { access, mkdir } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { ToldError, activeBrand, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
-import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../files'
+import { SETTINGS_FILE_NAME, makeUserFolder, readAppSettings, writeAppSetting } from '../files'
 import { isTheme, type Theme } from './channels'
 import { writeFailureText } from './failure-text'
 import { tm } from './texts'
@@ -57,7 +57,7 @@ export class UserSettings {
     const configured = readAppSettings(this.path).defaultSaveDir
     if (typeof configured === 'string' && isAbsolute(configured) && (await isUsableSaveDir(configured))) return configured
     const fallback = join(this.documentsFolder, activeBrand().productName)
-    await mkdir(fallback, { recursive: true })
+    await makeUserFolder(fallback)
     return fallback
   }
 
@@ -86,7 +86,7 @@ export class UserSettings {
 /** Creates the folder when it is missing. */
 export async function isUsableSaveDir(folder: string): Promise<boolean> {
   try {
-    await mkdir(folder, { recursive: true })
+    await makeUserFolder(folder)
     await access(folder, constants.W_OK)
     return true
   } catch {

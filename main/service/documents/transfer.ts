@@ -1,9 +1,9 @@
 // Files on their way from the service and to it.
 
-import { mkdir, open, readFile, rm, stat } from 'node:fs/promises'
+import { open, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { CodedError } from '../../../common'
-import { renamePatiently } from '../../files'
+import { makeUserFolder, renamePatiently } from '../../files'
 import { readPieces } from '../../web'
 import { uploadTimeMs } from '../client'
 import { KestroHttpError, KestroTimeoutError } from '../errors'
@@ -55,7 +55,7 @@ export async function download(
   const { body, total } = await openBody(account, url)
   const part = `${target}.part`
   try {
-    await mkdir(dirname(target), { recursive: true })
+    await makeUserFolder(dirname(target))
     const file = await open(part, 'w')
     let received = 0
     try {

@@ -1,10 +1,10 @@
 // The list, kept in the assets folder itself, of the pictures that the program has put there for the documents beside it. Only these
 // may it ever delete; all other files belong to the user.
 
-import { lstat, mkdir, readFile, rm } from 'node:fs/promises'
+import { lstat, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorCode } from '../../../../common'
-import { Turns, writeFileAtomic } from '../../../files'
+import { Turns, makeUserFolder, writeFileAtomic } from '../../../files'
 import { sha256Hex } from '../../shared'
 import { ASSET_MANIFEST_FILENAME, LEGACY_ASSET_MANIFEST_FILENAME, isSafeAssetName } from './names'
 
@@ -48,7 +48,7 @@ export async function existingAssetsDir(documentPath: string): Promise<string | 
 export async function ensureAssetsDir(documentPath: string): Promise<string> {
   const existing = await existingAssetsDir(documentPath)
   if (existing) return existing
-  await mkdir(assetsDirFor(documentPath), { recursive: true })
+  await makeUserFolder(assetsDirFor(documentPath))
   return (await existingAssetsDir(documentPath))!
 }
 
