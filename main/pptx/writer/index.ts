@@ -82,6 +82,7 @@ export {
   promoteSlideBackground,
   removeSlideBackgroundXml,
 } from './slides/backgrounds'
+export { goneSlides, rememberLinks, rememberSlide, returnBelongings, withLinks } from './slides/gone-slides'
 export { prepareInsertSlideWithLayout } from './slides/insert-slide'
 export { BLANK_SLIDE_XML, placeholderSpXml } from './slides/new-slides'
 export {

@@ -25,7 +25,7 @@ export interface RunLinkEntry extends SlideLinkEntry {
 
 /** A link to a slide needs this beside its relationship. */
 export const SLIDE_JUMP = 'ppaction://hlinksldjump'
-const NON_VISUAL_ORDER = ['a:hlinkClick', 'a:hlinkHover', 'a:extLst']
+export const NON_VISUAL_ORDER = ['a:hlinkClick', 'a:hlinkHover', 'a:extLst']
 
 /** Null takes the link away. Answers the slide, read anew; nothing when it, the element or the slide to go to is missing. */
 export function setElementLink(opened: OpenedDeck, slideIndex: number, elementId: string, target: LinkTarget | null): Slide | null {

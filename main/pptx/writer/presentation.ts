@@ -15,6 +15,7 @@ import { nextPartPath, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices } from '../../office-graphics/xml'
 import { MASTERS_FOLDER, PRESENTATION_PATH, type PackageArchive } from '../model'
 import { declareTypes, dropRelationships, presentationType, relatePart } from './parts'
+import { goneSlides } from './slides/gone-slides'
 
 /** A slide as the presentation lists it. */
 export interface SlideEntry {
@@ -54,9 +55,9 @@ export function readSlideEntries(archive: PackageArchive): SlideEntry[] {
   })
 }
 
-/** The number of a slide that was deleted comes back when it was the highest. */
+/** A slide that was deleted may come back to its number. */
 export function nextSlidePath(archive: PackageArchive): string {
-  return nextPartPath(archive.entries.keys(), 'ppt/slides/slide', '.xml')
+  return nextPartPath([...archive.entries.keys(), ...goneSlides(archive).keys()], 'ppt/slides/slide', '.xml')
 }
 
 /** Makes a slide that is in the package one of the presentation, behind another one, or the last. */

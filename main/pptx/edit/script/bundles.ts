@@ -12,9 +12,9 @@ const PART_PATH = /^(?!.*\.\.)[^/\\<>"&?#%:*|\s][^\\<>"&?#%:*|]*\/[^/\\<>"&?#%:*
 
 export function isSlideBundle(value: unknown): value is SlideBundle {
   if (!isFields(value) || !isElementXml(value.slideXml, 'p:sld') || !hasShapeTree(value.slideXml)) return false
-  const { rels, slideSize, defaultTextStyle, chain, deckId, tableStyles, notes } = value
+  const { rels, slideSize, defaultTextStyle, chain, deckId, path, tableStyles, notes } = value
   const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
-  const isWhole = isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId)
+  const isWhole = isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId) && isText(path)
   const hasStyles = holdsStyles(tableStyles) && (defaultTextStyle === undefined || isElementXml(defaultTextStyle, 'p:defaultTextStyle'))
   return isWhole && hasChain && hasStyles && (notes === undefined || typeof notes === 'string')
 }

@@ -9,6 +9,7 @@ import {
   copySlideNotes,
   defaultTextStyle,
   getSections,
+  goneSlides,
   importSourceLayout,
   isHeaderFooter,
   materializeSlideBundle,
@@ -18,6 +19,7 @@ import {
   prepareInsertSlideWithLayout,
   registerSlide,
   relatePart,
+  returnBelongings,
   setSections,
   setSlideNotes,
   sizesOf,
@@ -27,6 +29,7 @@ import {
 import { writeText } from '../text/edit-texts'
 import { applyEditParagraphs } from '../text/edited-paragraphs'
 import { keepPlaces } from './layouts'
+import { returnLinks } from './slide-links'
 import { fitPastedSlide } from './slide-size'
 
 /** Behind the original. It has notes of its own, and shares all other parts with it until one of them is edited. */
@@ -113,9 +116,12 @@ function insertBundle(
   const known = partPaths()
   const layoutPath = findLayout()
   if (layoutPath === null) return null
-  const path = nextSlidePath(archive)
+  const isBack = bundle.deckId === archive.id && goneSlides(archive).has(bundle.path) && !archive.has(bundle.path)
+  const path = isBack ? bundle.path : nextSlidePath(archive)
   materializeSlideBundle(archive, bundle, path, layoutPath)
+  if (isBack) returnBelongings(archive, path)
   const slide = insertSlide(opened, index, path)
+  if (isBack) returnLinks(opened, path)
   if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))
   if (slide && bundle.notes) setSlideNotes(opened, deck.slides.indexOf(slide), bundle.notes)
   const { slideSize: size, defaultTextStyle: style = '' } = bundle

@@ -7,6 +7,7 @@ import type { ChartElement, OpenedDeck } from '../../model'
 import { listMasterParts, openPptx, parseSlideFromArchive } from '../../reader'
 import {
   TABLE_STYLE_PRESETS,
+  commitSaved,
   copySlide,
   createBlankPptx,
   ensureBuiltinLayout,
@@ -14,8 +15,8 @@ import {
   getSlideComments,
   getSlideLinks,
   getSlideNotes,
+  patchSlideXml,
   readHeaderFooter,
-  readSlideEntries,
   savePptx,
 } from '../../writer'
 
@@ -102,13 +103,52 @@ test('nothing leads to a slide that is gone, and a later one does not take its p
     { op: 'addSection', atSlideIndex: 2, name: 'B' },
   )
   await editDeck(opened, { op: 'deleteSlide', ...at(3) }, { op: 'addBlankSlide', ...at(0) })
-  expect(
-    readSlideEntries(opened.archive)
-      .map(({ path }) => path)
-      .sort(),
-  ).toContain('ppt/slides/slide4.xml')
   expect(opened.deck.slides.map((_, index) => getSlideLinks(opened, index))).toEqual([[], [], [], []])
   expect(getSections(opened).map(({ slideIndices }) => slideIndices)).toEqual([[0, 1, 2], [3]])
+})
+
+test('slides that come back bring their comments, their notes and all links to them, but a second copy does not', async () => {
+  const to = (slideIndex: number) => ({ kind: 'slide', slideIndex })
+  const contents = [1, 2].map(slideIndex => ({ runs: [{ text: 'See ' }, { text: 'here', link: to(slideIndex) }] }))
+  const { opened } = await editDeck(
+    { slides: ['a', 'b', 'c', 'd'].map(text), layout: { shapes: text('layout') } },
+    { op: 'setText', ...at(0, 'e_2'), paragraphs: contents },
+    { op: 'setLink', ...at(3, 'e_2'), link: to(2) },
+    { op: 'setLink', ...at(1, 'e_2'), link: to(2) },
+    { op: 'setLink', ...at(2, 'e_2'), link: to(1) },
+    { op: 'setText', target: { part: LAYOUT, el: 'e_2' }, paragraphs: [{ runs: [{ text: 'layout', link: to(1) }] }] },
+    { op: 'addComment', ...at(1), text: 'Check', author: 'Ana' },
+    { op: 'setNotes', ...at(1), text: 'Slowly' },
+  )
+  const parts = (): Record<string, string | undefined> => {
+    const { archive } = opened
+    const paths = [...archive.entries.keys()].filter(path => /(?:slides|comments|notesSlides|slideLayouts)\/[^/]*xml$/.test(path))
+    return Object.fromEntries(paths.toSorted().map(path => [path, archive.readText(path)?.replaceAll(/r:id="\w+"/g, 'r:id=""')]))
+  }
+  const links = (): number[] => opened.deck.slides.map(slide => patchSlideXml(slide).split('<a:hlinkClick').length - 1)
+  commitSaved(opened)
+  const before = parts()
+  const whole = [2, 1, 1, 1]
+  expect(links()).toEqual(whole)
+  const copies = JSON.parse(JSON.stringify([1, 2].map(index => copySlide(opened, index))))
+  const cut = [1, 1].map(index => ({ op: 'deleteSlide', ...at(index) }))
+  const paste = [0, 1].map(index => ({ op: 'pasteSlide', afterIndex: index, bundle: copies[index] }))
+  await editDeck(opened, ...cut)
+  expect(links()).toEqual([0, 0])
+  // A new slide does not take their place meanwhile.
+  await editDeck(opened, { op: 'addBlankSlide', ...at(1) }, ...paste)
+  expect([wordsOf(opened), links()]).toEqual([
+    ['See ,here,See ,here', 'b', 'c', 'd', ''],
+    [...whole, 0],
+  ])
+  await editDeck(opened, { op: 'deleteSlide', ...at(4) })
+  commitSaved(opened)
+  expect(parts()).toEqual(before)
+
+  await editDeck(opened, ...paste)
+  expect(links()).toEqual([2, 1, 1, 1, 1, 1])
+  const comments = opened.deck.slides.map(({ path }) => getSlideComments(opened.archive, path).length)
+  expect(comments).toEqual([0, 0, 0, 1, 0, 0])
 })
 
 test('links and numbers follow slides that move', async () => {

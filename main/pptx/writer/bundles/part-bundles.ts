@@ -23,7 +23,7 @@ export interface PartBundle {
   contentTypes: Record<string, string>
 }
 
-/** Adds a part and everything that it leads to, except slides. */
+/** Adds a part and everything that it leads to, except slides and the one master of all notes. */
 export function collectPart(archive: PackageArchive, partPath: string, { parts, contentTypes }: PartBundle): void {
   const waiting = [partPath]
   for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
@@ -35,7 +35,7 @@ export function collectPart(archive: PackageArchive, partPath: string, { parts, 
     const rels = archive.readBytes(relsPathFor(path))
     if (rels) parts[relsPathFor(path)] = toBase64(rels)
     for (const { type: relType, target, external } of archive.readRels(path).values()) {
-      if (!external && relationshipKind(relType) !== 'slide') waiting.push(resolveRelTarget(path, target))
+      if (!external && !['slide', 'notesMaster'].includes(relationshipKind(relType))) waiting.push(resolveRelTarget(path, target))
     }
   }
 }

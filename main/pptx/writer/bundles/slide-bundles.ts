@@ -28,6 +28,7 @@ import { getSlideNotes } from '../notes'
 import { relatePart } from '../parts'
 import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
 import { patchSlideXml } from '../save-pptx'
+import { BELONGINGS, LINK_TAGS, rememberLinks } from '../slides/gone-slides'
 import { defaultTextStyle } from '../text/default-style'
 import { bringTableStyles, tableStylesOf } from '../tables/style-list'
 import { collectPart, retargeted, textIn, writeParts, type PartBundle } from './part-bundles'
@@ -47,13 +48,11 @@ export interface SlideBundle extends PartBundle {
   notes?: string
   /** Of the package that the slide comes from. */
   deckId: string
+  /** Of the slide's part there. */
+  path: string
   /** The slide's layout with its master, for who wants to keep the look. */
   chain?: PartBundle & { layoutPath: string; masterPath: string; themePath?: string }
 }
-
-/** Comments name their authors by numbers that mean others elsewhere, and a page of notes belongs to its presentation. */
-const LEFT_BEHIND = ['notesSlide', 'comments']
-const LINK_TAGS = ['a:hlinkClick', 'a:hlinkHover', 'a:hlinkMouseOver']
 
 /** Layouts and masters that were fitted to another page, as they were before: the next slide that follows them needs no others. */
 const originals = new WeakMap<ReadonlyBytes, string>()
@@ -69,6 +68,7 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
     contentTypes: {},
     slideSize: { ...deck.size },
     deckId: archive.id,
+    path: slide.path,
   }
   const textStyle = defaultTextStyle(archive.readText(PRESENTATION_PATH) ?? '')
   if (textStyle) bundle.defaultTextStyle = textStyle
@@ -78,7 +78,7 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
   if (notes) bundle.notes = notes
   for (const relationship of archive.readRels(slide.path).values()) {
     const kind = relationshipKind(relationship.type)
-    if (LEFT_BEHIND.includes(kind)) continue
+    if (BELONGINGS.includes(kind)) continue
     const target = relationship.external ? relationship.target : resolveRelTarget(slide.path, relationship.target)
     bundle.rels.push({ ...relationship, target })
     if (!relationship.external && kind !== 'slideLayout' && kind !== 'slide') collectPart(archive, target, bundle)
@@ -102,6 +102,9 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
     .filter(relationship => !isLost(relationship))
     .map(relationship => (relationshipKind(relationship.type) === 'slideLayout' ? { ...relationship, target: layoutPath } : relationship))
   const lost = new Set(bundle.rels.filter(isLost).map(({ id }) => id))
+  if (bundle.deckId === archive.id) {
+    for (const { id, target } of bundle.rels.filter(isLost)) rememberLinks(archive, target, slidePath, bundle.slideXml, new Set([id!]))
+  }
   archive.writeText(slidePath, withoutLinks(bundle.slideXml, lost))
   bringTableStyles(archive, bundle.slideXml, bundle.tableStyles)
   // Whole paths count from the top of the package.
