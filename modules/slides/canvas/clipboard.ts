@@ -8,6 +8,7 @@ import { clearSelectedCells, selectedCells } from '../text/cell-range'
 import { fillCells } from '../editing/filling-cells'
 import { insertCopiedChart, insertFilledTable, insertText } from '../editing/inserting'
 import { insertPicture } from '../editing/media'
+import { nameOf } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
 import { compare, selectedText, textOf, type TextRange } from '../text/edited-text'
 import { copiedParagraphs, pasting } from '../text/pasted-text'
@@ -78,15 +79,16 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
   }
   /** With a cursor but no letters selected it is the element on another slide, and its text or that of the cell in another text. */
   const copyElements = async (isCut: boolean): Promise<void> => {
-    await text.settle()
+    // The hand may go on to other elements or slides while this waits.
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
+    await text.settle()
     const nodes = selection.map(({ node }) => node)
-    const items = await api.copyElements(shown.id, [...editor.snapshot.selected])
+    const items = await api.copyElements(shown.id, nodes.map(nameOf))
     if (items.length === 0) return
     fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, nodes, ...(text.text && { text: text.text }) }
     document.execCommand('copy')
-    if (isCut) await deleteSelected(editor)
+    if (isCut) await deleteSelected(editor, { shown, selection })
   }
   const onPaste = (event: ClipboardEvent): void => {
     const data = event.clipboardData!
@@ -112,17 +114,23 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
   return () => ending.abort()
 }
 
-export async function duplicateSelected(desk: SlidesDesk): Promise<void> {
-  const { shown } = desk.editor
-  if (!shown) return
-  const items = await desk.api.copyElements(shown.id, [...desk.editor.snapshot.selected])
-  if (items.length > 0) await pasteElements(desk, items, ASIDE_EMU)
+export function duplicateSelected(desk: SlidesDesk): Promise<void> {
+  const { api, editor } = desk
+  return editor.bring(async () => {
+    const { shown } = editor
+    if (!shown) return
+    const items = await api.copyElements(shown.id, [...editor.snapshot.selected])
+    if (items.length > 0) await pasteElements(desk, items, ASIDE_EMU)
+  })
 }
 
-async function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], aside: number): Promise<void> {
-  const { shown } = editor
-  if (!shown) return
-  editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+/** The next keys are for what comes. */
+function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], aside: number): Promise<void> {
+  return editor.bring(async () => {
+    const { shown } = editor
+    if (!shown) return
+    editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+  })
 }
 
 function setLetters(data: DataTransfer, paragraphs: OpenText['paragraphs'], range: TextRange): void {

@@ -37,3 +37,23 @@ test('what is written before a new slide is there waits for it, also a letter wi
   expect(written).toEqual(['É', 's'])
   for (const end of ends) end()
 })
+
+test('letters after a click on a tool are for the slide, but an open list is searched by them', () => {
+  const editor = { store: new Store({}), isThere: true }
+  const bar = document.body.appendChild(document.createElement('div'))
+  bar.dataset.region = 'bar'
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const end = holdKeys({ editor } as unknown as SlidesDesk, field, undefined!)
+  for (const [attributes, isForSlide] of [
+    [{}, true],
+    [{ role: 'combobox', 'aria-expanded': 'false' }, true],
+    [{ role: 'combobox', 'aria-expanded': 'true' }, false],
+  ] as const) {
+    const tool = bar.appendChild(document.createElement('button'))
+    for (const [name, value] of Object.entries(attributes)) tool.setAttribute(name, value)
+    tool.focus()
+    tool.dispatchEvent(new KeyboardEvent('keydown', { key: '3', bubbles: true }))
+    expect(document.activeElement).toBe(isForSlide ? field : tool)
+  }
+  end()
+})

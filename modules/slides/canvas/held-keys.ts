@@ -77,12 +77,13 @@ export function focusCanvas(): void {
 }
 
 /**
- * Whoever writes after a click on a tool means the slide. Not so beside a chat, comments and words to look for; blanks press buttons, and
- * what lies over the page has no region.
+ * Whoever writes after a click on a tool means the slide. Not so beside a chat, comments and words to look for; blanks press buttons, an
+ * open list is searched by letters, and what lies over the page has no region.
  */
 function meansSlide(event: KeyboardEvent): boolean {
   const { target, key } = event
   if (!isLetter(event) || key === ' ' || !(target instanceof Element) || isOtherTextField(target)) return false
+  if (target.matches('[role="combobox"][aria-expanded="true"]')) return false
   const region = regionOf(target)
   return region === 'bar' || region === 'slides'
 }

@@ -17,9 +17,11 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   const isOurs = (): boolean => list.contains(document.activeElement) && !(document.activeElement instanceof HTMLInputElement)
 
   const copy = async (isCut: boolean): Promise<void> => {
-    fetched = await editor.api.copySlides([...editor.snapshot.slideIds])
+    // Others may be selected by the time the host answers.
+    const { slideIds } = editor.snapshot
+    fetched = await editor.api.copySlides([...slideIds])
     document.execCommand('copy')
-    if (isCut) gap = await cutSlides(editor)
+    if (isCut) gap = await cutSlides(editor, slideIds)
   }
   const onCopy = (event: ClipboardEvent): void => {
     if (!fetched && !isOurs()) return

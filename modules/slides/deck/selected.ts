@@ -38,9 +38,11 @@ export function moveSelected(
   return editSelection(editor, shown => placingOps(editor, shown, placed(shown)), step)
 }
 
-/** Children of groups stay. */
-export async function deleteSelected(editor: DeckEditor): Promise<void> {
-  const { shown, selection } = editor
+/** Children of groups stay. Whoever had to wait for something tells what was selected when the user wanted this. */
+export async function deleteSelected(
+  editor: DeckEditor,
+  { shown, selection }: Pick<DeckEditor, 'shown' | 'selection'> = editor,
+): Promise<void> {
   const deleted = selection.filter(({ group }) => !group)
   if (!shown || deleted.length === 0) return
   await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))

@@ -54,16 +54,15 @@ export async function duplicateSlides(editor: DeckEditor): Promise<void> {
   await editor.edit(slideIds.map(slide => ({ op: 'duplicateSlide', target: { slide } })))
 }
 
-export async function deleteSlides(editor: DeckEditor): Promise<void> {
-  await editor.edit(editor.snapshot.slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
+export async function deleteSlides(editor: DeckEditor, slideIds = editor.snapshot.slideIds): Promise<void> {
+  await editor.edit(slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
 }
 
 /** Answers the slide that took their place; nothing where none follows. */
-export async function cutSlides(editor: DeckEditor): Promise<string | undefined> {
-  const { slideIds, deck } = editor.snapshot
-  const ids = deck.slides.map(({ id }) => id)
+export async function cutSlides(editor: DeckEditor, slideIds: readonly string[]): Promise<string | undefined> {
+  const ids = editor.snapshot.deck.slides.map(({ id }) => id)
   const next = ids.slice(ids.findLastIndex(id => slideIds.includes(id)) + 1)[0]
-  await deleteSlides(editor)
+  await deleteSlides(editor, slideIds)
   return next
 }
 
