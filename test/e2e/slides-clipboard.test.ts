@@ -52,6 +52,16 @@ test('after a click in the panel the keys belong to the selected shape', async (
   await expect.poll(() => page.locator('.slide-canvas [data-node]').count()).toBe(2)
 })
 
+test('keys that follow at once are for what a copy on the spot has made, and leave what is cut as it was meant', async () => {
+  const words = () => page.locator('.slide-canvas [data-text] text').allTextContents()
+  await program.press('Escape', 'Tab', 'Control+d', 'Delete')
+  await expect.poll(words).toEqual(['Two', 'One'])
+  await program.press('Escape', 'Tab', 'Control+x', 'Tab')
+  await expect.poll(words).toEqual(['One'])
+  await program.press('Control+z')
+  await expect.poll(words).toEqual(['Two', 'One'])
+})
+
 test('slides that are cut come back to their place', async () => {
   await list(/^Slide 3/).click()
   await list(/^Slide 4/).click({ modifiers: ['Shift'] })
