@@ -1,10 +1,9 @@
 // TEXT is calculated here, as cells show their values: the engine rounds 2.5 to 2, names months in English alone, and refuses most codes.
 
-import { readValue, type ValueWriting } from '../../../../main/xlsx/number-format'
+import { readValue, textInFormat, type ValueWriting } from '../../../../main/xlsx/number-format'
 import type { EngineValue } from '../engine'
 import { ERRORS } from '../engine-cells'
 import { TEXT_LITERAL, isBound } from '../formulas/given'
-import { textInFormat } from './local-format'
 import type { OwnCalls } from './own-calls'
 
 export class TextCalls {

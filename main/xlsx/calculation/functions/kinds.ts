@@ -1,8 +1,10 @@
 // What functions take. Each kind reads a value as people mean it there, or throws the error that the function gives.
 
 import { readValue, type ValueWriting } from '../../number-format'
-import { Area, Fail, VALUE, type Rows, type Scalar } from '../values'
-import { single, type Kind } from './row'
+import { Area, Areas, Fail, Matrix, NUM, VALUE, type Rows, type Scalar, type Value } from '../values'
+import { kept } from './kept'
+import { fifteenDigits } from './order'
+import { single, type Context, type Kind } from './row'
 
 /** One value that is no error. */
 export const scalar: Kind<Exclude<Scalar, Fail>> = {
@@ -18,11 +20,22 @@ export const scalar: Kind<Exclude<Scalar, Fail>> = {
 export const anything: Kind<Scalar> = { isSingle: true, read: single }
 
 export const number: Kind<number> = { isSingle: true, read: (value, context) => toNumber(scalar.read(value, context), context.writing) }
+/** Without what follows the point. */
+export const whole: Kind<number> = { isSingle: true, read: (value, context) => Math.trunc(fifteenDigits(number.read(value, context))) }
 export const text: Kind<string> = { isSingle: true, read: (value, context) => toText(scalar.read(value, context), context.writing) }
 export const truth: Kind<boolean> = { isSingle: true, read: (value, context) => toTruth(scalar.read(value, context), context.writing) }
 
 /** Cells or calculated values, row by row. Errors may be among them. */
 export const rows: Kind<Rows> = { isSingle: false, read: (value, context) => context.rows(value) }
+
+/** As it is given: cells, a list, one value. Only an error is thrown. */
+export const whatever: Kind<Exclude<Value, Fail>> = {
+  isSingle: false,
+  read(value) {
+    if (value instanceof Fail) throw value
+    return value
+  },
+}
 
 /** Cells that must be in the workbook. */
 export const area: Kind<Area> = {
@@ -32,6 +45,80 @@ export const area: Kind<Area> = {
     if (!(value instanceof Area)) throw VALUE
     return value
   },
+}
+
+/** The same, and several of them too. */
+export const areas: Kind<readonly Area[]> = {
+  isSingle: false,
+  read: (value, context) => (value instanceof Areas ? value.areas : [area.read(value, context)]),
+}
+
+/** All that is in cells or a list, one after the other. */
+export const cells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => parts(value, context).flat(2) }
+
+/** Numbers in cells and lists, where texts and truths do not count; and a value of its own, where they do. */
+export const numbers: Kind<readonly number[]> = {
+  isSingle: false,
+  read: (value, context) => (isMany(value) ? joined(parts(value, context).map(numbersIn)) : [number.read(value, context)]),
+}
+
+/** Here texts in cells count as 0, and truths as 0 and 1. */
+export const numbersOfAll: Kind<readonly number[]> = {
+  isSingle: false,
+  read: (value, context) =>
+    isMany(value)
+      ? cells.read(value, context).flatMap(cell => (cell === null ? [] : [typeof cell === 'string' ? 0 : toNumber(cell, context.writing)]))
+      : [number.read(value, context)],
+}
+
+/** Numbers row by row, without a gap. */
+export const numberRows: Kind<readonly (readonly number[])[]> = {
+  isSingle: false,
+  read(value, context) {
+    const found = context.rows(value)
+    for (const cell of found.flat()) {
+      if (cell instanceof Fail) throw cell
+      if (typeof cell !== 'number') throw VALUE
+    }
+    return found as readonly (readonly number[])[]
+  },
+}
+
+/** Cells in the size that was asked for: their rows end with the last filled one. */
+export interface Table {
+  rows: Rows
+  height: number
+  width: number
+}
+
+export const table: Kind<Table> = {
+  isSingle: false,
+  read(value, context) {
+    const found = context.rows(whatever.read(value, context))
+    if (!(value instanceof Area)) return { rows: found, height: found.length, width: found[0]?.length ?? 0 }
+    return { rows: found, height: value.endRow - value.startRow + 1, width: value.endColumn - value.startColumn + 1 }
+  },
+}
+
+/** Another error for numbers that a function does not know. */
+export function within(kind: Kind<number>, least: number, most = Infinity, error = NUM): Kind<number> {
+  return {
+    ...kind,
+    read(value, context) {
+      const found = kind.read(value, context)
+      if (found < least || found > most) throw error
+      return found
+    },
+  }
+}
+
+/** Whether a value is several, however many. */
+export function isMany(value: Value): value is Area | Areas | Matrix {
+  return value instanceof Area || value instanceof Matrix || value instanceof Areas
+}
+
+export function joined<One>(lists: readonly (readonly One[])[]): readonly One[] {
+  return lists.length === 1 ? lists[0]! : lists.flat()
 }
 
 export function toNumber(value: Scalar, writing: ValueWriting): number {
@@ -49,10 +136,31 @@ export function toText(value: Scalar, { separators }: ValueWriting): string {
   if (value === null) return ''
   if (value instanceof Fail) throw value
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  return typeof value === 'number' ? String(Number(value.toPrecision(15))).replace('.', separators.decimal) : value
+  return typeof value === 'number' ? digitsOf(value).replace('.', separators.decimal) : value
 }
 
 export function toTruth(value: Scalar, writing: ValueWriting): boolean {
-  if (typeof value === 'string' && /^(?:true|false)$/i.test(value)) return value.length === 4
-  return toNumber(value, writing) !== 0
+  if (typeof value !== 'string') return toNumber(value, writing) !== 0
+  if (!/^(?:true|false)$/i.test(value)) throw VALUE
+  return value.length === 4
 }
+
+/** Very large and small numbers as "1E+21" and "1.5E-07". */
+function digitsOf(value: number): string {
+  const [digits = '', exponent] = String(Number(value.toPrecision(15))).split('e')
+  return exponent === undefined ? digits : `${digits}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}`
+}
+
+function parts(value: Value, context: Context): readonly Rows[] {
+  return value instanceof Areas ? value.areas.map(one => context.rows(one)) : [context.rows(value)]
+}
+
+const numbersIn = kept((found: Rows): readonly number[] => {
+  const all: number[] = []
+  for (const cellsOfRow of found)
+    for (const cell of cellsOfRow) {
+      if (typeof cell === 'number') all.push(cell)
+      else if (cell instanceof Fail) throw cell
+    }
+  return all
+})

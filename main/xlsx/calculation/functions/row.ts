@@ -75,8 +75,17 @@ export function row<const Kinds extends readonly Kind<unknown>[]>(
   return { kinds, apply: apply as FunctionRow['apply'], ...marks }
 }
 
-export function optional<Read, Otherwise = undefined>(kind: Kind<Read>, otherwise?: Otherwise): Kind<Read | Otherwise> {
-  return { ...kind, missing: { value: otherwise as Otherwise } }
+export function optional<Read>(kind: Kind<Read>): Kind<Read | undefined>
+export function optional<Read, Otherwise>(kind: Kind<Read>, otherwise: Otherwise): Kind<Read | Otherwise>
+export function optional(kind: Kind<unknown>, otherwise?: unknown): Kind<unknown> {
+  return { ...kind, missing: { value: otherwise } }
+}
+
+/** The same, where an argument without a value counts as missing too: `ADDRESS(1,1,,,"Rent")`. */
+export function omittable<Read>(kind: Kind<Read>): Kind<Read | undefined>
+export function omittable<Read, Otherwise>(kind: Kind<Read>, otherwise: Otherwise): Kind<Read | Otherwise>
+export function omittable(kind: Kind<unknown>, otherwise?: unknown): Kind<unknown> {
+  return optional({ ...kind, read: (value, context) => (value === null ? otherwise : kind.read(value, context)) }, otherwise)
 }
 
 /** One kind gives a list of what it reads, several give a list of their groups. */

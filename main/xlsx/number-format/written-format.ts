@@ -1,7 +1,7 @@
 // Codes of number formats as users write them into TEXT. Those of cells are stored in English, these are not: "TT.MM.JJJJ", "#.##0,00".
 
-import { normalizeLang, numberSeparators } from '../../../../common'
-import { formatValue } from '../../../../main/xlsx/number-format'
+import { normalizeLang, numberSeparators } from '../../../common'
+import { formatValue } from './format-value'
 
 /** What means the same in every language. */
 const COMMON = /("[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General)/i

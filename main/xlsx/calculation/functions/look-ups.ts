@@ -1,0 +1,181 @@
+// Functions that look for a value in a row or column, and tell where it stands or what stands beside it.
+
+import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
+import { Area, Matrix, NA, REF, VALUE, type Fail, type Rows, type Scalar, type Value } from '../values'
+import { kept } from './kept'
+import { scalar, table, truth, whatever, whole, within, type Table } from './kinds'
+import { compareValues, isOfOneKind, keyOf } from './order'
+import { omittable, optional, row, type Context, type Kind } from './row'
+
+/** An empty cell is looked for as 0. */
+const wanted: Kind<Exclude<Scalar, Fail | null>> = { isSingle: true, read: (value, context) => scalar.read(value, context) ?? 0 }
+
+/** A row or column, from its first cell to the last filled one. */
+type Line = readonly Scalar[]
+
+/** The same record of a long list each time, so that more may be kept about it. */
+const columnsOf = kept((): Line[] => [])
+
+function columnOf(rows: Rows, column: number): Line {
+  const known = columnsOf(rows)
+  return (known[column] ??= rows.map(cells => cells[column] ?? null))
+}
+
+/** All of a list that has one row or one column; of others the first column. */
+function lineOf({ rows, height }: Table): Line {
+  return height === 1 ? (rows[0] ?? []) : columnOf(rows, 0)
+}
+
+const FEWEST_INDEXED = 32
+const indexes = new WeakMap<Line, { isAsked?: true; first?: ReadonlyMap<Scalar, number> }>()
+
+/** Where a value stands first, or -1. */
+function placeOf(line: Line, value: Scalar): number {
+  const key = keyOf(value)
+  if (line.length < FEWEST_INDEXED) return line.findIndex(cell => keyOf(cell) === key)
+  let index = indexes.get(line)
+  if (!index) indexes.set(line, (index = {}))
+  if (!index.isAsked) {
+    index.isAsked = true
+    return line.findIndex(cell => keyOf(cell) === key)
+  }
+  if (!index.first) {
+    const first = new Map<Scalar, number>()
+    for (const [at, cell] of line.entries()) {
+      const found = keyOf(cell)
+      if (!first.has(found)) first.set(found, at)
+    }
+    index.first = first
+  }
+  return index.first.get(key) ?? -1
+}
+
+function placeLike(line: Line, value: Scalar): number {
+  if (typeof value !== 'string' || !ANY_WILDCARD.test(value)) return placeOf(line, value)
+  const pattern = readPattern(value)
+  return line.findIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
+}
+
+/**
+ * Where the last value stands that does not come behind the wanted one, or -1. The list counts as sorted; `direction` is -1 for one from
+ * the largest to the smallest. Errors and values of other kinds are passed over.
+ */
+function nearestSorted(line: Line, value: Scalar, direction = 1): number {
+  let [low, high, found] = [0, line.length - 1, -1]
+  while (low <= high) {
+    const middle = (low + high) >> 1
+    let at = middle
+    while (at <= high && !isOfOneKind(line[at]!, value)) at++
+    const order = at > high ? 1 : compareValues(line[at]!, value) * direction
+    if (order <= 0) {
+      found = at
+      low = at + 1
+    } else high = middle - 1
+  }
+  return found
+}
+
+/** Where the value stands that comes next before (-1) or after (1) the wanted one, in a list in any order. */
+function nearestOfAll(line: Line, value: Scalar, side: number, isFromEnd: boolean): number {
+  let best = -1
+  for (let step = 0; step < line.length; step++) {
+    const at = isFromEnd ? line.length - 1 - step : step
+    const cell = line[at]!
+    if (!isOfOneKind(cell, value) || compareValues(cell, value) * side < 0) continue
+    if (best < 0 || compareValues(cell, line[best]!) * side < 0) best = at
+  }
+  return best
+}
+
+/** As the older functions look: the nearest one unless FALSE or 0 is said. */
+function place(line: Line, value: Scalar, isNear: boolean): number {
+  return isNear ? nearestSorted(line, value) : placeLike(line, value)
+}
+
+/** As XLOOKUP and XMATCH do. `match`: exact, or else the next smaller (-1) or larger (1), or with wildcards (2). */
+function placeInAnyOrder(line: Line, value: Scalar, match: number, search: number): number {
+  const isFromEnd = search === -1
+  if (match === 2) {
+    if (!isFromEnd || typeof value !== 'string') return placeLike(line, value)
+    const pattern = readPattern(value)
+    return line.findLastIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
+  }
+  const key = keyOf(value)
+  const exact = isFromEnd ? line.findLastIndex(cell => keyOf(cell) === key) : placeOf(line, value)
+  return exact >= 0 || match === 0 ? exact : nearestOfAll(line, value, match, isFromEnd)
+}
+
+function cellAt({ rows, height, width }: Table, row: number, column: number): Scalar {
+  return row < 0 || column < 0 ? VALUE : row < height && column < width ? (rows[row]?.[column] ?? null) : REF
+}
+
+const match = within(whole, -1, 2, VALUE)
+const search = within(whole, -2, 2, VALUE)
+
+/** What stands beside the place that was found, in all columns or rows of the results. */
+function beside(results: Exclude<Value, Fail>, at: number, isWide: boolean, context: Context): Value {
+  if (results instanceof Area) {
+    const { sheet, startRow, startColumn, endRow, endColumn } = results
+    return isWide
+      ? new Area(sheet, startRow, startColumn + at, endRow, startColumn + at)
+      : new Area(sheet, startRow + at, startColumn, startRow + at, endColumn)
+  }
+  const rows = context.rows(results)
+  const found = isWide ? rows.map(cells => [cells[at] ?? NA]) : [rows[at] ?? [NA]]
+  return found.length === 1 && found[0]!.length === 1 ? found[0]![0]! : new Matrix(found)
+}
+
+export const LOOK_UPS = {
+  VLOOKUP: row(
+    [wanted, table, whole, optional(truth, true)],
+    ([value, list, column, isNear]) => {
+      if (column < 1) return VALUE
+      if (column > list.width) return REF
+      const at = place(columnOf(list.rows, 0), value, isNear)
+      return at < 0 ? NA : cellAt(list, at, column - 1)
+    },
+    { takesArrays: true },
+  ),
+  HLOOKUP: row(
+    [wanted, table, whole, optional(truth, true)],
+    ([value, list, line, isNear]) => {
+      if (line < 1) return VALUE
+      if (line > list.height) return REF
+      const at = place(list.rows[0] ?? [], value, isNear)
+      return at < 0 ? NA : cellAt(list, line - 1, at)
+    },
+    { takesArrays: true },
+  ),
+  /** In a table it looks along the longer side, and takes what stands at the other end. */
+  LOOKUP: row(
+    [wanted, table, optional(table)],
+    ([value, list, results]) => {
+      const isWide = list.width > list.height
+      const at = nearestSorted(isWide ? (list.rows[0] ?? []) : columnOf(list.rows, 0), value)
+      if (at < 0) return NA
+      const from = results ?? list
+      const isRow = results ? results.height === 1 && results.width > 1 : isWide
+      return isRow ? cellAt(from, from.height - 1, at) : cellAt(from, at, from.width - 1)
+    },
+    { takesArrays: true },
+  ),
+  MATCH: row([wanted, table, optional(whole, 1)], ([value, list, kind]) => {
+    if (list.height > 1 && list.width > 1) return NA
+    const line = lineOf(list)
+    const at = kind === 0 ? placeLike(line, value) : nearestSorted(line, value, Math.sign(kind))
+    return at < 0 ? NA : at + 1
+  }),
+  XMATCH: row([wanted, table, omittable(match, 0), omittable(search, 1)], ([value, list, how, order]) => {
+    if (list.height > 1 && list.width > 1) return VALUE
+    const at = placeInAnyOrder(lineOf(list), value, how, order)
+    return at < 0 ? NA : at + 1
+  }),
+  XLOOKUP: row(
+    [wanted, table, whatever, omittable(whatever, NA), omittable(match, 0), omittable(search, 1)],
+    ([value, list, results, otherwise, how, order], context) => {
+      if (list.height > 1 && list.width > 1) return VALUE
+      const at = placeInAnyOrder(lineOf(list), value, how, order)
+      return at < 0 ? otherwise : beside(results, at, list.height === 1 && list.width > 1, context)
+    },
+  ),
+}
