@@ -38,7 +38,7 @@ const FACTS: Record<string, Facts> = {
   'endnotes.docx': { text: ['Ouch.'], document: { endnotes: [{}, {}] }, runs: { noteRef: 2 } },
   'everything-in-one.docx': {
     text: ['Heading1\t3', '1. this is a basic list 1.', 'This is a text box', 'This is the chart title', 'Embedded table r1c1'],
-    labels: ['Text box', 'Chart', 'Equation', 'Embedded object', 'Section break paragraph'],
+    labels: ['Text box', 'Chart', 'Embedded object', 'Section break paragraph'],
     document: {
       footnotes: [{}],
       endnotes: [{}],
@@ -60,8 +60,8 @@ const FACTS: Record<string, Facts> = {
   'headers-sections-page-numbers.docx': { document: { titlePg: true, footerHasPageNumber: true } },
   'hyperlinks-fragments.docx': { text: ['Five with link to http://foo.com#introduction.'], runs: { link: 6 } },
   'macros.docm': { text: ['This is a macro word processing document'] },
-  'math-many-equations.docx': { text: ['an inline equation: A=πr2 .'], labels: ['Equation'] },
-  'math-quadratic-formula.docx': { labels: ['Equation'] },
+  'math-many-equations.docx': { text: ['an inline equation: A=πr2 .'] },
+  'math-quadratic-formula.docx': { runs: { math: 1 } },
   'numbering-from-styles.docx': { text: ['Section 1. GENERAL.'] },
   'numbering-multilevel-mixed.docx': { text: ['1) This\na) Is\ni) A multi\nii) Level\n', 'I’m a little text box\nShort\nStout'] },
   'numbering-overrides.docx': { text: ['1 1\nB B\nC C\nA A\nB B\n4 4'] },

@@ -129,7 +129,6 @@ export interface PassthroughBlock extends BlockBase, ImageMeta, DrawingDisplay {
   fieldDisplay?: FieldDisplay
   /** The same paragraph for those who edit its text, where its fields can stand as pieces. */
   asText?: ParagraphBlock & { runs: DrawnRun[] }
-  formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
   strayRuns?: DocRun[]
   strayStyleId?: string

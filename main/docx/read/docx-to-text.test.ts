@@ -46,7 +46,7 @@ test('the text of a document, with marks of its structure', async () => {
     [paragraph(text('The Seller pays') + box(paragraph(text('box')) + paragraph(text('more')))), 'The Seller pays\nbox\nmore'],
     [paragraph(text('The Seller pays') + rectangle), 'The Seller pays'],
     [paragraph(text('beside') + olderBox), 'beside\nbox'],
-    [paragraph(text('where ') + equation), 'where \na=b'],
+    [paragraph(text('where ') + equation), 'where a=b'],
     [paragraph(text('beside') + object + box(paragraph(text('box')))), 'beside\nbox'],
     [table(cell(paragraph(text('r') + equation))), 'ra=b'],
     [paragraph(box(paragraph(equation))), 'a=b'],

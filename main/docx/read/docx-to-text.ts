@@ -28,8 +28,8 @@ const MAX_HEADING_MARKS = 6
 /** Where a word may be parted is no matter of the text. */
 const SOFT_HYPHEN = '\u00ad'
 
-/** Blocks whose preview tells of a drawing or an equation, or is all that can be read of a damaged paragraph. */
-const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image', 'Paragraph']
+/** Blocks whose preview tells of a drawing, or is all that can be read of a damaged paragraph. */
+const PREVIEWED = ['Chart', 'SmartArt', 'Drawing object', 'Image', 'Paragraph']
 
 export async function docxToText(bytes: Uint8Array): Promise<string> {
   return documentText(await parseDocx(bytes))
@@ -94,7 +94,7 @@ function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel): strin
 function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): string[] {
   const { previewText, label = '' } = block
   const originalXml = withoutShell(block)
-  const lines = (xml: string): string[] => linesIn(xml, styles, label !== 'Equation')
+  const lines = (xml: string): string[] => linesIn(xml, styles)
   const own = lines(stripTextboxes(originalXml))
   const preview = previewText && PREVIEWED.includes(label) ? [previewText] : []
   const boxes = block.type === 'passthrough' ? block.textboxes : undefined
@@ -109,10 +109,12 @@ function withoutShell({ originalXml, sdtShell }: DocBlock): string {
   return sdtShell ? originalXml.slice(sdtShell.openXml.length, originalXml.length - sdtShell.closeXml.length) : originalXml
 }
 
-function linesIn(xml: string, styles: StyleMap, withFragments: boolean): string[] {
+function linesIn(xml: string, styles: StyleMap): string[] {
   const context: RunContext = { styles, rels: new Map(), noteNumbers: new Map(), xmlSpacePreserve: true }
   const paragraphs = collectTopNodes(parseFragment(xml), 'w:p')
-  return paragraphs.map(paragraph => runText({ runs: extractRuns(paragraph, context, { withFragments }) })).filter(line => !isBlank(line))
+  return paragraphs
+    .map(paragraph => runText({ runs: extractRuns(paragraph, context, { withFragments: true }) }))
+    .filter(line => !isBlank(line))
 }
 
 /** Beside older text boxes, the paragraph's own text is shown in a box too. */

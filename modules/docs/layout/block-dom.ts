@@ -188,8 +188,8 @@ function liftBreak(end: Element): void {
 /** Of the paragraph that holds nothing but a drawing; nothing for blocks that are drawn as paragraphs, with the space of these. */
 function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
   const fields = (type.name === 'picture' ? attrs.fields : (attrs.block ?? {})) as Partial<PictureFields & PassthroughBlock>
-  const { formulaDisplay, chartDisplay, diagramDisplay, imageDataUrl, oleProgId, strayFormat, format } = fields
-  const isDrawing = type.name === 'picture' || formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl || oleProgId
+  const { chartDisplay, diagramDisplay, imageDataUrl, oleProgId, strayFormat, format } = fields
+  const isDrawing = type.name === 'picture' || chartDisplay || diagramDisplay || imageDataUrl || oleProgId
   if (!isDrawing) return undefined
   return { styleId: fields.strayStyleId ?? fields.styleId ?? null, list: null, format: { ...strayFormat, ...format } }
 }

@@ -179,13 +179,10 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   const frame = document.createElement('div')
   frame.className = 'kept'
   if (block.invisibleMarker) return frame
-  const { fieldDisplay, formulaDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
+  const { fieldDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
   if (block.label === 'Section break paragraph') frame.classList.add('section-end')
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
-  else if (formulaDisplay) {
-    frame.append(...drawnEquations(formulaDisplay.mathml, formulaDisplay.tokens.join(''), true))
-    frame.style.fontSize = points((look.styleText(block.styleId ?? null).sizeHalfPoints ?? 20) * 10)
-  } else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
+  else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
   else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
   else if (block.decorative && !textboxes) frame.append(drawnRule(block))
   else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {

@@ -8,6 +8,7 @@ import { tabStopsText } from '../look/tabs'
 import type { BoxEdit } from '../records/boxes'
 import type { MadeBlock } from '../records/made-blocks'
 import { NO_BOOKMARKS } from '../records/bookmarks'
+import type { PieceFields } from '../records/runs'
 import { commentElementId } from './comment-ranges'
 import type { SectionEdits } from '../records/sections'
 import { People } from '../look/people'
@@ -292,7 +293,12 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
       'aria-level': headingLevel,
       style: css,
       class:
-        [lines && `${lines}-lines`, node.attrs.runsIn && 'run-in', node.attrs.change && `mark-${node.attrs.change.kind}`]
+        [
+          lines && `${lines}-lines`,
+          node.attrs.runsIn && 'run-in',
+          node.attrs.change && `mark-${node.attrs.change.kind}`,
+          isEquation(node) && 'equation',
+        ]
           .filter(Boolean)
           .join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
@@ -302,6 +308,11 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
     },
     0,
   ]
+}
+
+/** On lines of its own, without words beside it. */
+function isEquation({ childCount, firstChild }: Node): boolean {
+  return childCount === 1 && (firstChild!.attrs.fields as PieceFields | undefined)?.math?.omml.startsWith('<m:oMathPara') === true
 }
 
 function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {

@@ -72,8 +72,11 @@ test('each element of the body becomes a block of its kind', async () => {
     ],
     [paragraph(`${text('x')}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), { type: 'paragraph', runs: [{ text: 'x' }, { text: 'a' }] }],
     [
-      paragraph('<m:oMathPara><m:oMath><m:r><m:t>a&lt;b</m:t></m:r></m:oMath></m:oMathPara>'),
-      { label: 'Equation', previewText: 'a<b', formulaDisplay: { tokens: ['a<b'], mathml: expect.stringContaining('<math') as string } },
+      paragraph(`${text('As follows:')}<m:oMathPara><m:oMath><m:r><m:t>a&lt;b</m:t></m:r></m:oMath></m:oMathPara>`),
+      {
+        type: 'paragraph',
+        runs: [{ text: 'As follows:' }, { text: 'a<b', math: { omml: expect.stringContaining('<m:oMathPara>') as string } }],
+      },
     ],
   ] as const) {
     const block = await firstBlock(body)

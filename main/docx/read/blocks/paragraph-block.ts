@@ -1,6 +1,5 @@
 // One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
 
-import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
 import { hasTag } from '../../../office-graphics/markup'
 import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
@@ -8,7 +7,6 @@ import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
-import { mathTokens } from '../runs/runs'
 import { isBlank, plainText } from '../text/visible-text'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
 import { drawingBlock, holdsDrawing, withDrawings } from './drawn-runs'
@@ -41,7 +39,6 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
       const shown = { previewText: plainText(shownXml), ...struckText(shownXml, context), ...(asText && { asText }) }
       return passthroughBlock(base, 'Revised paragraph', shown)
     }
-    if (isEquation(shownXml)) return equationBlock(base, shownXml)
     if (holdsDrawing(shownXml)) return withOwnText(await drawingBlock(reading), reading)
   }
   return buildTextParagraph(base, xml, context)
@@ -95,18 +92,4 @@ function struckText(xml: string, context: BuildContext): Pick<PassthroughBlock, 
   if (!holdsStruckText(xml) || !isBlank(plainText(xml))) return {}
   const stray = strayParaRuns(xml, context)
   return stray ? { strayRuns: stray.runs, strayStyleId: stray.styleId } : {}
-}
-
-function isEquation(xml: string): boolean {
-  if (!xml.includes('<m:oMath')) return false
-  return xml.includes('<m:oMathPara') || (isBlank(plainText(xml)) && !holdsStruckText(xml))
-}
-
-function equationBlock(base: BlockBase, xml: string): DocBlock {
-  const tokens = mathTokens(xml)
-  const omml = ommlFragmentsOf(xml).join('')
-  const mathml = isBlank(plainText(xml)) ? ommlToMathML(omml) : ''
-  const latex = omml ? ommlToLatex(omml) : undefined
-  const formulaDisplay = { tokens, ...(mathml && { mathml }), ...(omml && { omml }), ...(latex && { latex }) }
-  return passthroughBlock(base, 'Equation', { previewText: tokens.join(''), formulaDisplay })
 }

@@ -1,7 +1,6 @@
 // Equations: typed as text, shown as they are printed, and kept as the file's own markup.
 
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import type { PassthroughBlock } from '../../../../main/docx'
 import { mathMLToOmml, ommlToLatex } from '../../../../main/office-graphics/math'
 import type { PieceFields } from '../../records/runs'
 
@@ -15,28 +14,24 @@ export async function ommlOf(text: string): Promise<string | undefined> {
   }
 }
 
-/** The selected one as text, also where it is a paragraph of its own. */
-export function equationAt({ selection }: EditorState): string | undefined {
-  if (!(selection instanceof NodeSelection)) return undefined
-  const { fields, block } = selection.node.attrs as { fields?: PieceFields; block?: PassthroughBlock | null }
-  const omml = fields?.math?.omml ?? block?.formulaDisplay?.omml
-  return omml && (block?.formulaDisplay?.latex ?? ommlToLatex(omml))
+/** The selected one as text. */
+export function equationAt(state: EditorState): string | undefined {
+  const omml = selectedOmml(state)
+  return omml && ommlToLatex(omml)
 }
 
+/** Takes the place of the selected one, in its line or on lines of its own as that was. */
 export function putEquation(omml: string): Command {
   return (state, dispatch) => {
     const { selection, schema, tr } = state
-    const isBlock = selection instanceof NodeSelection && selection.node.isBlock
-    const whole = isBlock ? `<m:oMathPara>${omml}</m:oMathPara>` : omml
-    const piece = schema.node('piece', { fields: { text: '', math: { omml: whole } } satisfies PieceFields })
-    if (isBlock && equationAt(state) === undefined) return false
-    if (!isBlock && !selection.$from.parent.isTextblock) return false
-    dispatch?.(
-      (isBlock
-        ? tr.replaceWith(selection.from, selection.to, schema.node('paragraph', null, piece))
-        : tr.replaceSelectionWith(piece, true)
-      ).scrollIntoView(),
-    )
+    if (!selection.$from.parent.isTextblock) return false
+    const whole = selectedOmml(state)?.replace(/<m:oMath[\s>].*<\/m:oMath>/s, () => omml) ?? omml
+    const fields: PieceFields = { text: '', math: { omml: whole } }
+    dispatch?.(tr.replaceSelectionWith(schema.node('piece', { fields }), true).scrollIntoView())
     return true
   }
+}
+
+function selectedOmml({ selection }: EditorState): string | undefined {
+  return selection instanceof NodeSelection ? (selection.node.attrs.fields as PieceFields | undefined)?.math?.omml : undefined
 }

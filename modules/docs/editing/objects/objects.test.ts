@@ -231,6 +231,16 @@ test('an equation is typed as text, saved as markup, and read as text again', as
   expect(equationAt(saved.state)?.replaceAll(' ', '')).toBe('{x}^{2}+\\frac{1}{2}')
 })
 
+test('a changed equation stays in its paragraph, and as it stood there', async () => {
+  const before = '<w:pPr><w:pStyle w:val="Clause"/></w:pPr><w:r><w:t>As follows:</w:t><w:br/></w:r><m:oMathPara><m:oMathParaPr/>'
+  const file = await open(`<w:p>${before}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></m:oMathPara></w:p>`)
+  file.run(selectObject, putEquation('<m:oMath><m:r><m:t>b</m:t></m:r></m:oMath>'))
+  const { xml, state } = await file.reopened()
+  expect(xml).toContain('<m:oMathPara><m:oMathParaPr/><m:oMath><m:r><m:t>b</m:t></m:r></m:oMath></m:oMathPara></w:p>')
+  expect(xml).toContain('<w:pStyle w:val="Clause"/>')
+  expect(state.doc.textContent).toBe('As follows:\nb')
+})
+
 test('sources are saved with the document, cited in it, and listed', async () => {
   const file = await open()
   const source = { type: 'Book', author: 'Calder, Ines', title: 'On Liability', year: '2020' }

@@ -195,8 +195,8 @@ test('text that was copied from within a cell on can be put in and taken back', 
 })
 
 test('a copy of what somebody else has inserted is a change of its own', async () => {
-  const equation = '<w:p><m:oMathPara><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath></m:oMathPara></w:p>'
-  let file = await openFile(await docxBytes(paragraph('One') + equation + paragraph('End')))
+  const rule = '<w:p><w:r><w:pict><v:rect style="height:1.5pt" o:hr="t"/></w:pict></w:r></w:p>'
+  let file = await openFile(await docxBytes(paragraph('One') + rule + paragraph('End')))
   const kinds = (): string[] => file.state.doc.children.map(({ type: { name } }) => name)
   const before = kinds()
   for (const author of ['Ana', 'Bruno']) {
