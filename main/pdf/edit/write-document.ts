@@ -12,6 +12,7 @@ import {
   type PDFDocument,
   type PDFObject,
 } from '@pdfme/pdf-lib'
+import { dropUnusedResources } from './used-resources'
 
 const REFERENCE = /(\d+)\s+(\d+)\s+R\b/g
 /** Each takes 20 bytes of the file. */
@@ -25,6 +26,7 @@ export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
   // Fonts and pages that were embedded are written now.
   await doc.flush()
   dropUsageRights(doc)
+  dropUnusedResources(doc)
   sweep(doc)
   return WholeListWriter.write(doc)
 }

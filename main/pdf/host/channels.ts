@@ -31,11 +31,18 @@ export interface PdfFile {
 /** Without an error the user has decided not to save. */
 export type PdfSaveResult = PdfResult<{ path: string } & PdfSkips>
 
-/** At once in the file, with all changes that are not saved yet. `pages` and `after` count the pages as the user has arranged them. */
+/**
+ * New pages come behind all others of the document that the page has read, so that its changes stay right; the page says with them where
+ * they belong. The file gets them with the next save. `before` is the page of the document that follows them: their bookmarks come there.
+ */
+export type PageInsertion =
+  /** The user picks the file. */
+  | { do: 'insert-file'; before: number }
+  /** As large as the page `like`. */
+  | { do: 'insert-blank'; before: number; like: number }
+
+/** At once in the file, with all changes that are not saved yet. `pages` count the pages as the user has arranged them. */
 export type PageChange =
-  /** The user picks the file. -1: before the first page. */
-  | { do: 'insert-file'; after: number }
-  | { do: 'insert-blank'; after: number }
   /** All pages of a file that the user picks come in place of these. */
   | { do: 'replace'; pages: number[] }
   /** Of all pages, in points, as they are shown. */
@@ -43,9 +50,7 @@ export type PageChange =
   /** `part`: left, top, right and bottom from 0 to 1, as the page is shown. */
   | { do: 'crop'; pages: number[]; part: [number, number, number, number] }
 
-export interface PagesChanged extends Pick<PdfFile, 'formFills'> {
-  inserted: number
-}
+export type PagesChanged = Pick<PdfFile, 'formFills'>
 
 /** Another document, made of this one with all changes that are not saved yet. */
 export type NewPdf =
@@ -97,7 +102,7 @@ export const PDF = channelTable('pdf', {
   requests: {
     /** The file of the tab, asked whenever the page loads. Fails when it cannot be read. */
     readFile: form<() => PdfFile>(),
-    /** The document to which changes are applied from now on, after `changePages`. */
+    /** The document to which changes are applied from now on, after `insertPages` and `changePages`. */
     readChanged: form<() => Uint8Array>(),
     /** Applied to the document as the page read it, whose path the request names. */
     save: form<(request: PdfSaveRequest) => PdfSaveResult>(),
@@ -112,7 +117,9 @@ export const PDF = channelTable('pdf', {
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
 
-    // Pages come, go and change for good.
+    insertPages: form<(insertion: PageInsertion) => PdfResult<{ inserted: number }>>(),
+
+    // Pages change for good.
     changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<PagesChanged>>(),
     /** Opens it. */
     makePdf: form<(request: PdfSaveRequest, wanted: NewPdf) => PdfResult>(),

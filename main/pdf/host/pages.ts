@@ -1,4 +1,4 @@
-// Changes to whole pages, which stand in the file at once, and files made of the document's pages.
+// Changes to whole pages, and files made of the document's pages.
 
 import { basename, dirname, extname, join } from 'node:path'
 import { forReading, list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
@@ -8,7 +8,7 @@ import { tm } from '../../shell'
 import { drawPdfPages } from '../drawn-pages'
 import type { PdfSaveRequest } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
-import type { NewPdf, PageChange, PagesChanged, PdfPart, PdfResult } from './channels'
+import type { NewPdf, PageChange, PageInsertion, PagesChanged, PdfPart, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { answering, applyChanges, editWorker, writePdf } from './save-file'
 import { tPdf } from './texts'
@@ -17,6 +17,30 @@ import { tPdf } from './texts'
 const PICTURE_SCALE = 2
 const MOST_PER_SHEET = 16
 
+export async function insertPages(context: PdfContext, view: PdfView, insertion: PageInsertion): Promise<PdfResult<{ inserted: number }>> {
+  return answering(async () => {
+    const [path] = insertion.do === 'insert-file' ? await pickPdfs(context, view, 'dlgInsert') : []
+    if (insertion.do === 'insert-file' && path === undefined) return { ok: false }
+    const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
+    return context.saves.take(view.path, async () => {
+      const changed = await longTask(view.page, task => editWorker(task)('insert', view.bytes!, insertion, picked))
+      if (!changed) return { ok: false }
+      takeDocument(view, changed.bytes)
+      // The file has them with the next save.
+      view.hasSaved = true
+      return { ok: true, inserted: changed.inserted }
+    })
+  })
+}
+
+/** Changes of the page belong to it from now on. */
+function takeDocument(view: PdfView, bytes: Uint8Array): void {
+  view.bytes = bytes
+  view.scanTexts = undefined
+  view.content.close()
+  view.hasSaved = view.isEarlierKept = false
+}
+
 export async function changePages(
   context: PdfContext,
   view: PdfView,
@@ -24,22 +48,17 @@ export async function changePages(
   change: PageChange,
 ): Promise<PdfResult<PagesChanged>> {
   return answering(async () => {
-    const needsFile = change.do === 'insert-file' || change.do === 'replace'
-    const [path] = needsFile ? await pickPdfs(context, view, change.do === 'replace' ? 'dlgReplace' : 'dlgInsert') : []
-    if (needsFile && path === undefined) return { ok: false }
+    const [path] = change.do === 'replace' ? await pickPdfs(context, view, 'dlgReplace') : []
+    if (change.do === 'replace' && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
     return context.saves.take(view.path, async () => {
       const changed = await longTask(view.page, async task => {
         const applied = await applyChanges(context, view, request, task)
         return editWorker(task)('change', applied.bytes, change, picked)
       })
-      if (!changed || !(await writePdf(context, view, changed.bytes))) return { ok: false }
-      const { bytes, inserted } = changed
-      view.bytes = bytes
-      view.scanTexts = undefined
-      view.content.close()
-      view.hasSaved = view.isEarlierKept = false
-      return { ok: true, inserted, formFills: findStaticFormFills(bytes) }
+      if (!changed || !(await writePdf(context, view, changed))) return { ok: false }
+      takeDocument(view, changed)
+      return { ok: true, formFills: findStaticFormFills(changed) }
     })
   })
 }
@@ -159,9 +178,12 @@ const part: Check<[number, number, number, number]> = value => {
 export const fileParts: Check<number | PdfPart[]> = value =>
   typeof value === 'number' ? wholeNumber(value) : list(record<PdfPart>({ title: text, pages: list(wholeNumber) }))(value)
 
+export const pageInsertion = oneKind<PageInsertion>({
+  'insert-file': record({ do: oneOf('insert-file'), before: wholeNumber }),
+  'insert-blank': record({ do: oneOf('insert-blank'), before: wholeNumber, like: wholeNumber }),
+})
+
 export const pageChange = oneKind<PageChange>({
-  'insert-file': record({ do: oneOf('insert-file'), after: wholeNumber }),
-  'insert-blank': record({ do: oneOf('insert-blank'), after: wholeNumber }),
   replace: record({ do: oneOf('replace'), pages: list(wholeNumber) }),
   resize: record({ do: oneOf('resize'), width: size, height: size }),
   crop: record({ do: oneOf('crop'), pages: list(wholeNumber), part }),

@@ -21,7 +21,7 @@ import {
 import type { PdfSaveRequest } from '../edit/channels'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
-import type { NewPdf, PageChange } from './channels'
+import type { NewPdf, PageChange, PageInsertion } from './channels'
 
 const tellProgress = (done: number, total: number): void => reportProgress([done, total])
 
@@ -33,21 +33,22 @@ const jobs = {
     splitPdf(await startInstalledPdfium(), pdf, parts, tellProgress),
   extract: async (pdf: Uint8Array, pages: readonly number[]): Promise<Uint8Array> => extractPages(await startInstalledPdfium(), pdf, pages),
 
-  /** `picked` is the file that the user chose, for changes that need one. */
-  async change(pdf: Uint8Array, change: PageChange, picked: Uint8Array): Promise<PagesInserted> {
+  /** `picked` is the file that the user chose, where one is needed. */
+  async insert(pdf: Uint8Array, insertion: PageInsertion, picked: Uint8Array): Promise<PagesInserted> {
     const pdfium = await startInstalledPdfium()
-    const changed = (bytes: Uint8Array, inserted = 0): PagesInserted => ({ bytes, inserted })
+    if (insertion.do === 'insert-file') return insertPdf(pdfium, pdf, picked, insertion.before)
+    return { bytes: await insertBlankPage(pdfium, pdf, insertion.like), inserted: 1 }
+  },
+
+  async change(pdf: Uint8Array, change: PageChange, picked: Uint8Array): Promise<Uint8Array> {
+    const pdfium = await startInstalledPdfium()
     switch (change.do) {
-      case 'insert-file':
-        return insertPdf(pdfium, pdf, picked, change.after)
-      case 'insert-blank':
-        return changed(await insertBlankPage(pdfium, pdf, change.after), 1)
       case 'replace':
-        return replacePages(pdfium, pdf, picked, change.pages)
+        return (await replacePages(pdfium, pdf, picked, change.pages)).bytes
       case 'resize':
-        return changed(await setPageSize(pdfium, pdf, change.width, change.height))
+        return setPageSize(pdfium, pdf, change.width, change.height)
       case 'crop':
-        return changed(await cropPages(pdfium, pdf, change.pages, change.part))
+        return cropPages(pdfium, pdf, change.pages, change.part)
     }
   },
 

@@ -171,12 +171,12 @@ test('what a crash has left stays when the tab closes before its page has loaded
   expect(await ask(again, 'readFile')).toMatchObject({ unsaved: '{"marks":[1]}' })
 })
 
-test('pages of another file are inserted together with what was not saved yet', async () => {
+test('pages of another file are there for further changes, and in the file with the next save', async () => {
   const page = await openPage()
   const other = join(runtime.program.folders.documents, 'other.pdf')
   writeFileSync(other, pdfBytes([text(60, 700, 'Annex'), text(60, 700, 'Plan')]))
   runtime.answers.open.push([], [other])
-  const insert = (): Promise<unknown> => ask(page, 'changePages', marked(), { do: 'insert-file', after: 0 })
+  const insert = (): Promise<unknown> => ask(page, 'insertPages', { do: 'insert-file', before: 1 })
   const edit = {
     pageIndex: 1,
     oldText: 'Annex',
@@ -188,11 +188,12 @@ test('pages of another file are inserted together with what was not saved yet', 
   expect(await reasonNow()).toBe('page does not exist')
   expect(await insert()).toEqual({ ok: false })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
-  expect(await insert()).toEqual({ ok: true, inserted: 2, formFills: [] })
+  expect(await insert()).toEqual({ ok: true, inserted: 2 })
+  expect(readFileSync(path).equals(BYTES)).toBe(true)
   expect(await reasonNow()).toBeNull()
-  const changed = (await ask(page, 'readChanged')) as Uint8Array
-  expect(changed).toEqual(new Uint8Array(readFileSync(path)))
-  expect([linesOfPdf(await testPdfium(), changed), readFileSync(path, 'latin1').includes('/Highlight')]).toEqual([
+  expect(await ask(page, 'save', marked())).toMatchObject({ ok: true })
+  const saved = readFileSync(path)
+  expect([linesOfPdf(await testPdfium(), new Uint8Array(saved)), saved.includes('/Highlight')]).toEqual([
     ['Thetenantpays', 'Annex', 'Plan'],
     true,
   ])

@@ -15,7 +15,7 @@ import type { PdfContext, PdfParts, PdfView } from './context'
 import { PROGRAMS, PdfExports } from './export'
 import { openFile } from './open-file'
 import { ANSWERS_ABOUT_CONTENT, pageContent, serveFonts } from './page-content'
-import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
+import { changePages, exportPictures, fileParts, insertPages, makePdf, newPdf, pageChange, pageInsertion, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
 import { pickPicture } from './pictures'
 import { answerScans } from './read-scan'
@@ -111,6 +111,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     print: checked([saveRequest], (view, request) =>
       printPdf(shell, view.page, parse(view.path).name, async task => forReading((await applyChanges(context, view, request, task)).bytes)),
     ),
+    insertPages: checked([pageInsertion], (view, insertion) => insertPages(context, view, insertion)),
     changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
     makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),
     splitPdf: checked([saveRequest, fileParts], (view, request, parts) => splitIntoFiles(context, view, request, parts)),

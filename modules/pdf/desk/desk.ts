@@ -1,7 +1,7 @@
 // What the parts of the page share while a document is open.
 
 import type { PdfApi } from '../../../bridge'
-import type { PageChange, PdfResult } from '../../../main/pdf/host/channels'
+import type { PageChange, PageInsertion, PdfResult } from '../../../main/pdf/host/channels'
 import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
 import type { Editing } from '../content/content-changes'
@@ -29,6 +29,8 @@ export interface PdfDesk {
   readonly scans: ScannedPages
   readonly form: WholeForm
   readonly pdf: ShownPdf
+  /** The first so many pages of `pdf` are the document's. Others come after them, and are there where `Changes.pages` names them. */
+  readonly ownPages: number
   /** Counts the documents that the page has shown: each is shown from the beginning. */
   readonly edition: number
   readonly name: string
@@ -38,6 +40,8 @@ export interface PdfDesk {
   readonly marking: Marking
   readonly work: DocumentWork<Changes>
   readonly view: Store<ViewState>
+  /** A change like others. */
+  insertPages(kind: PageInsertion['do'], place: number): Promise<PdfResult>
   /** In the file at once, with everything that is not saved yet. The page is shown anew afterwards. */
   changePages(change: PageChange): Promise<PdfResult>
   /** All changes so far. */

@@ -32,7 +32,7 @@ export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show
       try {
         const pdf = await (password === undefined ? asked.pdf : reader.ask<'open'>({ do: 'open', bytes, password }))
         if (password !== undefined) api.reportPassword(password)
-        const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
+        const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as KeptChanges)
         return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills: formFills, path, isNew, author, restored, show }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
@@ -45,6 +45,9 @@ export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show
   }
 }
 
+/** For the case of a crash. */
+type KeptChanges = Partial<Changes> & { ownPages?: number }
+
 interface OpenedFile {
   api: PdfApi
   reader: PdfReader
@@ -55,7 +58,7 @@ interface OpenedFile {
   isNew: boolean
   author: string
   /** From a recovery copy. */
-  restored: Changes | undefined
+  restored: KeptChanges | undefined
   /** The document has other pages now. */
   show: (opening: Opening) => void
 }
@@ -66,7 +69,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     api,
     read: () => ({ version: marking.changes, content: marking.changes }),
     async save({ content }, { path: target, isSaveAs }) {
-      const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills)
+      const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills, desk.ownPages)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
       const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
       if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left) } })
@@ -74,7 +77,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply
     },
-    keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
+    keepSafe: content => api.keepUnsaved(JSON.stringify({ ...content, ownPages: desk.ownPages } satisfies KeptChanges)),
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
   })
   work.setPath(path)
@@ -87,8 +90,9 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     ({ isUnsaved }) => isUnsaved,
     isUnsaved => api.reportUnsaved(isUnsaved),
   )
+  const { ownPages = pdf.pages.length, ...changes } = restored ?? {}
   if (restored) {
-    marking.restore(restored)
+    marking.restore(changes)
     work.restored()
   }
   const pathNow = (): string => work.state.path ?? path
@@ -96,6 +100,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     api,
     reader,
     pdf,
+    ownPages,
     edition: 0,
     name: fileNameOf(path),
     author,
@@ -104,36 +109,50 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
     work,
-    async changePages(change) {
-      const { view, edition } = desk
-      const before = arrangedPages(desk)
-      view.change({ isChangingPages: true })
-      const reply = await api.changePages(desk.request(), change).finally(() => view.change({ isChangingPages: false }))
+    async insertPages(kind, place) {
+      const pages = arrangedPages(desk)
+      const { length: count } = desk.pdf.pages
+      const like = pages[Math.max(0, place - 1)]!
+      const before = pages[place]?.page ?? count
+      const reply = await whileChanging(() =>
+        api.insertPages(kind === 'insert-file' ? { do: kind, before } : { do: kind, before, like: like.page }),
+      )
       if (!reply.ok) return reply
-      const changed = await reader.ask<'open'>({ do: 'open', bytes: await api.readChanged() })
-      const all = changed.pages.map((_, page) => ({ page, turns: 0 }))
-      const first = 'after' in change ? change.after + 1 : 0
-      const isInserted = (page: number): boolean => page >= first && page < first + reply.inserted
-      // What was inserted can be taken out again.
-      const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isInserted(page)) } : undefined
-      const { snapshot } = view
-      const place = before.findIndex(({ page }) => page === snapshot.page)
-      const page = 'after' in change ? first : Math.min(Math.max(0, place), changed.pages.length - 1)
-      const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = {
-        ...desk,
-        pdf: changed,
-        savedFills: reply.formFills,
-        edition: edition + 1,
-        ...textsOf(api, reader, changed, pathNow),
-        view: shown,
-      }
-      marking.beginAnew(undone)
-      work.opened(marking.changes)
-      show({ state: 'open', desk })
+      const turns = kind === 'insert-file' ? 0 : like.turns
+      const added = Array.from({ length: reply.inserted }, (_, at) => ({ page: count + at, turns }))
+      await showChanged({}, () => {
+        marking.change({ pages: pages.toSpliced(place, 0, ...added) })
+        return count
+      })
       return reply
     },
-    request: () => saveRequestOf(pathNow(), marking.changes, desk.pdf.pages, desk.savedFills),
+    async changePages(change) {
+      const place = arrangedPages(desk).findIndex(({ page }) => page === desk.view.snapshot.page)
+      const reply = await whileChanging(() => api.changePages(desk.request(), change))
+      if (!reply.ok) return reply
+      await showChanged({ savedFills: reply.formFills }, ({ pages }) => {
+        desk = { ...desk, ownPages: pages.length }
+        marking.beginAnew()
+        work.opened(marking.changes)
+        return Math.min(Math.max(0, place), pages.length - 1)
+      })
+      return reply
+    },
+    request: () => saveRequestOf(pathNow(), marking.changes, desk.pdf.pages, desk.savedFills, desk.ownPages),
+  }
+  const whileChanging = <Reply>(change: () => Promise<Reply>): Promise<Reply> => {
+    const { view } = desk
+    view.change({ isChangingPages: true })
+    return change().finally(() => view.change({ isChangingPages: false }))
+  }
+  /** The host has another document for the page. `arrange` answers the page of it that is read first. */
+  const showChanged = async (more: Partial<PdfDesk>, arrange: (pdf: ShownPdf) => number): Promise<void> => {
+    const changed = await reader.ask<'open'>({ do: 'open', bytes: await api.readChanged() })
+    const { view, edition } = desk
+    desk = { ...desk, ...more, pdf: changed, edition: edition + 1, ...textsOf(api, reader, changed, pathNow) }
+    const page = arrange(changed)
+    desk = { ...desk, view: createViewState({ ...viewOf(view.snapshot), page, goal: { page } }) }
+    show({ state: 'open', desk })
   }
   // Whoever goes on working has read what went wrong before.
   marking.store.watch(

@@ -1,7 +1,7 @@
 // What can be done to whole pages. `pages` and `after` of the requests count them as the user has arranged them.
 
-import type { NewPdf, PageChange, PdfResult } from '../../../main/pdf/host/channels'
-import type { WantedPage } from '../reading/page-places'
+import type { NewPdf, PageChange, PageInsertion, PdfResult } from '../../../main/pdf/host/channels'
+import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import { textsOf, failureText } from '../../../page/strings'
 import { longTask } from '../../shared'
 import { whileAsking } from '../../../runtime/page-keys'
@@ -12,8 +12,8 @@ import type { PdfDesk } from './desk'
 const t = textsOf(PDF_STRINGS)
 
 /** As the user has arranged them. */
-export function arrangedPages({ marking, pdf }: PdfDesk): readonly WantedPage[] {
-  return marking.changes.pages ?? pdf.pages.map((_, page) => ({ page, turns: 0 }))
+export function arrangedPages({ marking, ownPages }: PdfDesk): readonly WantedPage[] {
+  return marking.changes.pages ?? pagesOfFile(ownPages)
 }
 
 /** How far the page is turned on the screen, against the file. */
@@ -51,8 +51,9 @@ export function deletePicked(desk: PdfDesk): void {
   )
 }
 
-export function insertAfterPicked(desk: PdfDesk, kind: 'insert-blank' | 'insert-file'): void {
-  changePages(desk, { do: kind, after: placesOfPicked(desk).at(-1) ?? -1 })
+export function insertAfterPicked(desk: PdfDesk, kind: PageInsertion['do']): void {
+  const place = (placesOfPicked(desk).at(-1) ?? -1) + 1
+  workOnPages(desk, kind, () => desk.insertPages(kind, place))
 }
 
 const CHANGE_TITLES = {
@@ -61,11 +62,14 @@ const CHANGE_TITLES = {
   replace: 'replacePages',
   resize: 'pageSize',
   crop: 'crop',
-} as const satisfies Record<PageChange['do'], PdfKey>
+} as const satisfies Record<(PageInsertion | PageChange)['do'], PdfKey>
 
 export function changePages(desk: PdfDesk, change: PageChange): void {
-  const work = (): Promise<PdfResult | undefined> =>
-    longTask(t(CHANGE_TITLES[change.do]), () => desk.changePages(change), { isModal: true })
+  workOnPages(desk, change.do, () => desk.changePages(change))
+}
+
+function workOnPages(desk: PdfDesk, what: keyof typeof CHANGE_TITLES, change: () => Promise<PdfResult>): void {
+  const work = (): Promise<PdfResult | undefined> => longTask(t(CHANGE_TITLES[what]), change, { isModal: true })
   beforeChange(desk, () => void tellFailure(desk, 'pagesNotChanged', work))
 }
 

@@ -14,7 +14,7 @@ import type {
 import type { PageShape, SavedNote } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
 import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../content/content-changes'
-import type { WantedPage } from '../reading/page-places'
+import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import { answersTo, type Reply } from './answers'
 import { drawingRequests, type Drawing } from './drawings'
 import { formFillsOf } from './form-fills'
@@ -72,9 +72,11 @@ export function saveRequestOf(
   changes: Changes,
   shapes: readonly PageShape[],
   savedFills: readonly PdfStaticFormFill[] = [],
+  ownPages = shapes.length,
 ): PdfSaveRequest {
   const staticFormFills = formFillsOf(changes.drawings, savedFills, changes.takenFills)
-  const { marks, fields, notes, pages, properties } = changes
+  const { marks, fields, notes, properties } = changes
+  const { pages = ownPages < shapes.length ? pagesOfFile(ownPages) : undefined } = changes
   const { drawings = [], ...more } = drawingRequests(changes.drawings)
   const known = Object.values(notes).filter(({ isDeleted }) => !isDeleted)
   return {

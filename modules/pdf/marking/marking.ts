@@ -93,9 +93,9 @@ export class Marking {
     this.store.change({ changes: { ...NO_CHANGES, ...changes }, past: [], future: [] })
   }
 
-  /** The page has another document, which holds everything so far. `undone` takes its latest change back. */
-  beginAnew(undone?: Changes): void {
+  /** The page has another document, which holds everything so far. */
+  beginAnew(): void {
     this.#step = undefined
-    this.store.change({ changes: NO_CHANGES, past: undone ? [undone] : [], future: [] })
+    this.store.change({ changes: NO_CHANGES, past: [], future: [] })
   }
 }

@@ -18,6 +18,11 @@ export interface PagesView {
 }
 
 /** A page of the file, in the order in which the user wants them. */
+/** As they stand in the file. */
+export function pagesOfFile(count: number): WantedPage[] {
+  return Array.from({ length: count }, (_, page) => ({ page, turns: 0 }))
+}
+
 export interface WantedPage {
   page: number
   /** Quarter turns that the file does not have yet. */

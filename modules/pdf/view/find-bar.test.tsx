@@ -22,6 +22,7 @@ test('a page that cannot be read hides none of the words on others, and the sear
     view: new Store({ hits: [], hit: -1, page: 0 }),
     scans: { list: async () => [] },
     pdf: { pages: Array(pages).fill({}) },
+    ownPages: pages,
     marking: { changes: {} },
   } as unknown as PdfDesk
   render(

@@ -1,6 +1,7 @@
 import { PDFName, PDFNumber, type PDFDocument, type PDFObject, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
 import type { PdfSaveRequest } from '../channels'
 import { forgetWordsOf } from '../structure-words'
+import { settleAttachments } from './attachments'
 import { dropBookmarks, dropNames } from './bookmarks'
 import { annotationsOf, dropLostFields } from './form-tree'
 import { pageLabels, setPageLabels } from './page-labels'
@@ -19,6 +20,7 @@ export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = 
   const ordered = pageOrder.flatMap(index => (left.includes(pages[index]!) ? pages[index]! : []))
   const isWhole = ordered.length === left.length && new Set(ordered).size === left.length
   const arranged = isWhole ? ordered : left
+  settleAttachments(doc, arranged)
   if (arranged.length === pages.length && arranged.every((page, index) => page === pages[index])) return pages
 
   const labels = pageLabels(doc)

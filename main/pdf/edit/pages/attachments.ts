@@ -1,15 +1,17 @@
 // Files that a document brings along, such as the evidence for a claim or the figures of an invoice.
 
-import { PDFDict, PDFHexString, PDFName, PDFString, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
+import { PDFArray, PDFDict, PDFHexString, PDFName, PDFString, type PDFDocument, type PDFObject, type PDFPage } from '@pdfme/pdf-lib'
 import { pdfText, readText } from '../annotations'
 import { dictIn } from '../form-values'
 import { ObjectCopier } from './object-copier'
 import { treeLeaves } from './tree-leaves'
 
 const FILES = PDFName.of('EmbeddedFiles')
+/** Of a page that was inserted and not saved yet: the files that came with it. */
+const CAME_ALONG = PDFName.of('DovetrailAttachments')
 
-/** For whoever takes the whole document. Two of one name stay two. */
-export function copyAttachments(from: PDFDocument, to: PDFDocument): void {
+/** For whoever takes the whole document, whose `pages` they came with. Two of one name stay two. */
+export function copyAttachments(from: PDFDocument, to: PDFDocument, pages: readonly PDFPage[]): void {
   const files = attachmentsOf(from)
   if (files.length === 0) return
   const own = attachmentsOf(to)
@@ -25,7 +27,29 @@ export function copyAttachments(from: PDFDocument, to: PDFDocument): void {
   copier.finish()
   // Readers look names up in their order.
   const all = [...own, ...copies].toSorted(([one], [other]) => Buffer.compare(bytesOf(one), bytesOf(other)))
-  dictIn(to.catalog, 'Names').set(FILES, to.context.obj({ Names: all.flat() }))
+  setAttachments(to, all)
+  for (const { node } of pages) node.set(CAME_ALONG, to.context.obj(copies.map(([name]) => name)))
+}
+
+/** Whoever takes inserted pages out again takes out what came with them. */
+export function settleAttachments(doc: PDFDocument, left: readonly PDFPage[]): void {
+  const lost = new Set(doc.getPages().flatMap(cameWith))
+  for (const page of left) for (const name of cameWith(page)) lost.delete(name)
+  for (const { node } of doc.getPages()) node.delete(CAME_ALONG)
+  if (lost.size === 0) return
+  setAttachments(
+    doc,
+    attachmentsOf(doc).filter(([name]) => !lost.has(readText(name))),
+  )
+}
+
+function cameWith({ node }: PDFPage): string[] {
+  const names = node.lookup(CAME_ALONG)
+  return names instanceof PDFArray ? names.asArray().map(readText) : []
+}
+
+function setAttachments({ catalog, context }: PDFDocument, files: readonly (readonly [name: PDFObject, file: PDFObject])[]): void {
+  dictIn(catalog, 'Names').set(FILES, context.obj({ Names: files.flat() }))
 }
 
 function attachmentsOf({ catalog, context }: PDFDocument): [name: PDFObject, file: PDFObject][] {

@@ -7,7 +7,7 @@ import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-f
 import { openDocument } from '../open-document'
 import { writeDocument } from '../write-document'
 import { arrangePages, placeOf } from './arrange-pages'
-import { copyAttachments } from './attachments'
+import { copyAttachments, settleAttachments } from './attachments'
 import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
 import { NO_LABEL, countedLabels, pageLabels, setPageLabels } from './page-labels'
 import { PageSource } from './page-source'
@@ -68,30 +68,28 @@ export async function mergePdfs(
   gatherBookmarks(doc, name)
   let inserted = 0
   for (const [index, other] of others.entries()) {
-    inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), other.name)).length
+    inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), { name: other.name })).length
     onFile?.(index + 1, others.length)
   }
+  settleAttachments(doc, doc.getPages())
   return { bytes: await writeDocument(doc), inserted }
 }
 
-/** After the page `after`; -1 for the beginning. */
-export async function insertPdf(pdfium: Pdfium, bytes: Uint8Array, other: Uint8Array, after: number): Promise<PagesInserted> {
+/** Behind all others, so that no page of the document gets another number; their bookmarks before those of the page `before`. */
+export async function insertPdf(pdfium: Pdfium, bytes: Uint8Array, other: Uint8Array, before: number): Promise<PagesInserted> {
   const doc = await openDocument(pdfium, bytes)
-  const at = placeAfter(doc, after)
-  const { length } = await insertAll(pdfium, doc, other, at)
+  const { length } = await insertAll(pdfium, doc, other, doc.getPageCount(), { bookmarksBefore: before })
   return { bytes: await writeDocument(doc), inserted: length }
 }
 
-/** As large as the page before it, and turned alike. */
-export async function insertBlankPage(pdfium: Pdfium, bytes: Uint8Array, after: number): Promise<Uint8Array> {
+/** Behind all others, as large as the page `like` is shown, and turned alike. */
+export async function insertBlankPage(pdfium: Pdfium, bytes: Uint8Array, like: number): Promise<Uint8Array> {
   const doc = await openDocument(pdfium, bytes)
-  const model = doc.getPage(Math.min(Math.max(0, after), doc.getPageCount() - 1))
-  const at = placeAfter(doc, after)
-  const { width, height } = model.getSize()
+  const model = doc.getPage(Math.min(Math.max(0, like), doc.getPageCount() - 1))
+  const { width, height } = model.getCropBox()
   const labels = pageLabels(doc)
-  if (labels) setPageLabels(doc, labels.toSpliced(at, 0, NO_LABEL))
-  doc.insertPage(at, [width, height]).setRotation(model.getRotation())
-  moveFills(doc, index => (index < at ? index : index + 1))
+  if (labels) setPageLabels(doc, [...labels, NO_LABEL])
+  doc.addPage([width, height]).setRotation(model.getRotation())
   return writeDocument(doc)
 }
 
@@ -127,7 +125,13 @@ async function copyOf(source: PageSource, indices: readonly number[]): Promise<U
 }
 
 /** Their bookmarks go below one with the `name`, if there is one. */
-async function insertAll(pdfium: Pdfium, doc: PDFDocument, other: Uint8Array, at: number, name?: string): Promise<PDFPage[]> {
+async function insertAll(
+  pdfium: Pdfium,
+  doc: PDFDocument,
+  other: Uint8Array,
+  at: number,
+  { name, bookmarksBefore = at }: { name?: string; bookmarksBefore?: number } = {},
+): Promise<PDFPage[]> {
   const source = await openDocument(pdfium, other)
   const { pages, bookmarks, labels } = new PageSource(source).copyTo(doc, source.getPageIndices())
   const ownLabels = pageLabels(doc)
@@ -135,15 +139,11 @@ async function insertAll(pdfium: Pdfium, doc: PDFDocument, other: Uint8Array, at
     setPageLabels(doc, (ownLabels ?? countedLabels(doc.getPageCount())).toSpliced(at, 0, ...(labels ?? countedLabels(pages.length))))
   }
   const named = name === undefined ? bookmarks : [{ title: name, page: pages[0]!.ref, view: WHOLE_PAGE, children: bookmarks }]
-  addBookmarks(doc, named, at)
-  copyAttachments(source, doc)
+  addBookmarks(doc, named, bookmarksBefore)
+  copyAttachments(source, doc, pages)
   pages.forEach((page, index) => doc.insertPage(at + index, page))
   moveFills(doc, index => (index < at ? index : index + pages.length))
   return pages
-}
-
-function placeAfter(doc: PDFDocument, after: number): number {
-  return Math.min(Math.max(0, after + 1), doc.getPageCount())
 }
 
 /** Entries on a form stay on their page. */

@@ -31,6 +31,13 @@ const OTHER = pagesOf('x', 'y')
 
 const PATTERN = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]/XStep 600/YStep 800/Resources<<>>'
 
+/** As a save leaves the document. */
+async function arranged(bytes: Uint8Array, pageOrder: number[]): Promise<Uint8Array> {
+  const deletedPages = [0, 1, 2, 3, 4, 5, 6].filter(page => !pageOrder.includes(page))
+  const request = { path: '', formValues: [], markups: [], deletedPages, pageOrder }
+  return (await applySaveRequest(bytes, request, { nowMs: 0 }, await testPdfTools())).bytes
+}
+
 test('pages go to other files in the order that was asked for', async () => {
   expect(linesOf(await extractPages(pdfium, FIVE, [3, 0, 9, 3]))).toBe('DAD')
   await expect(extractPages(pdfium, FIVE, [9])).rejects.toMatchObject({ code: 'no-pages' })
@@ -38,12 +45,10 @@ test('pages go to other files in the order that was asked for', async () => {
   const other = { name: 'Other', bytes: OTHER }
   const merged = await mergePdfs(pdfium, { name: 'Five', bytes: FIVE }, [other, other])
   expect([linesOf(merged.bytes), merged.inserted]).toEqual(['ABCDExyxy', 4])
-  for (const [after, wanted] of [
-    [-1, 'xyABCDE'],
-    [1, 'ABxyCDE'],
-    [99, 'ABCDExy'],
-  ] as const)
-    expect(linesOf((await insertPdf(pdfium, FIVE, OTHER, after)).bytes)).toBe(wanted)
+  // The changes of whoever has the document open count its pages, so new ones stand behind them until the save.
+  const inserted = (await insertPdf(pdfium, FIVE, OTHER, 1)).bytes
+  expect(linesOf(inserted)).toBe('ABCDExy')
+  expect(linesOf(await arranged(inserted, [0, 5, 6, 2, 3, 4]))).toBe('AxyCDE')
 })
 
 test('pages from several places are replaced by one block, and what was on them leaves the file', async () => {
@@ -96,7 +101,7 @@ test('files that are put together keep their forms, links and bookmarks', async 
   const doc = await open(bytes)
   const link = doc.getPage(2).node.Annots()!.lookup(1, PDFDict).lookup(PDFName.of('A'), PDFDict)
   expect(link.lookup(PDFName.of('D'), PDFArray).get(0)).toBe(doc.getPage(3).ref)
-  expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
+  expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 1)).bytes)).toBe('One:0 One:2 Two:3 Two:1')
 })
 
 test('an open bookmark stays open when a page below it goes', async () => {
@@ -135,6 +140,9 @@ test('files that are put together keep what is attached to them', async () => {
       }),
     )
   expect(namesIn(merged)).toEqual(['b.txt: Receipt', 'b.txt: Receipt'])
+  // What was inserted and taken out again leaves nothing behind.
+  const { bytes: inserted } = await insertPdf(pdfium, FIVE, bytes, 0)
+  expect([await arranged(inserted, [0, 1]), await arranged(inserted, [0, 6])].map(namesIn)).toEqual([[], ['b.txt: Receipt']])
   // Who gets some of the pages finds nothing else.
   expect(namesIn(await extractPages(pdfium, bytes, [0]))).toEqual([])
 })
@@ -157,6 +165,39 @@ test('nothing of other pages is in a file that got some of them, or that lost th
   expect(new TextDecoder('latin1').decode(rest)).not.toContain('secret')
 })
 
+test('pages that share one list of pictures keep those that they draw, and nobody gets the others with them', async () => {
+  const drawing = (content: string, more = ''): string => pdfStream(content, `/Subtype/Form/BBox[0 0 9 9]${more}`)
+  // All pages inherit the list, and so does a drawing. One has none of its own, as in old files.
+  const shared = pdfBytes(
+    ['/One Do', 'q /Old Do Q', '/Inner Do', '/State gs 0 0 9 9 re f'].map(content => ({ content })),
+    {
+      objects: [
+        '<</XObject<</One 7 0 R/Two 8 0 R/Three 9 0 R/Four 10 0 R/Old 11 0 R/Inner 12 0 R>>/ExtGState<</State 13 0 R>>>>',
+        ...['one', 'two', 'three', 'four'].map(name => pdfStream(`seal ${name}`, '/Subtype/Image/Width 1/Height 1')),
+        drawing('/Two Do'),
+        drawing('(/Four) pop /Three Do', '/Resources 6 0 R'),
+        '<</SMask<</S/Alpha/G 14 0 R>>>>',
+        drawing('/Four Do', '/Resources 6 0 R'),
+      ],
+      tree: '/MediaBox[0 0 600 800]/Resources 6 0 R',
+    },
+  )
+  const inherited = Uint8Array.from(
+    Buffer.from(Buffer.from(shared).toString('latin1').replaceAll('/Resources 5 0 R', '                '), 'latin1'),
+  )
+  const sealsIn = (bytes: Uint8Array): string[] =>
+    Array.from(new TextDecoder('latin1').decode(bytes).matchAll(/seal (\w+)/g), ([, name]) => name!)
+  expect(sealsIn(inherited)).toEqual(['one', 'two', 'three', 'four'])
+  for (const [page, seal] of ['one', 'two', 'three', 'four'].entries()) {
+    expect(sealsIn(await extractPages(pdfium, inherited, [page]))).toEqual([seal])
+    const left = await arranged(
+      inherited,
+      [0, 1, 2, 3].filter(other => other !== page),
+    )
+    expect(sealsIn(left)).toEqual(['one', 'two', 'three', 'four'].filter(other => other !== seal))
+  }
+})
+
 test('pages keep the numbers that they have in their document, wherever they go', async () => {
   const book = (labels: string): Uint8Array =>
     pdfBytes(
@@ -172,9 +213,9 @@ test('pages keep the numbers that they have in their document, wherever they go'
   for (const [made, labels] of [
     [(await applySaveRequest(bytes, request, { nowMs: 0 }, await testPdfTools())).bytes, '(A-)/D8 (A-)/D7 /r2'],
     [await extractPages(pdfium, bytes, [1, 2]), '/r2 (A-)/D7'],
-    [await insertBlankPage(pdfium, bytes, 0), '/r1  /r2 (A-)/D7 (A-)/D8'],
-    [(await insertPdf(pdfium, bytes, OTHER, 1)).bytes, '/r1 /r2 /D1 /D2 (A-)/D7 (A-)/D8'],
-    [(await insertPdf(pdfium, OTHER, bytes, 0)).bytes, '/D1 /r1 /r2 (A-)/D7 (A-)/D8 /D2'],
+    [await arranged(await insertBlankPage(pdfium, bytes, 0), [0, 4, 1, 2, 3]), '/r1  /r2 (A-)/D7 (A-)/D8'],
+    [await arranged((await insertPdf(pdfium, bytes, OTHER, 1)).bytes, [0, 1, 4, 5, 2, 3]), '/r1 /r2 /D1 /D2 (A-)/D7 (A-)/D8'],
+    [await arranged((await insertPdf(pdfium, OTHER, bytes, 0)).bytes, [0, 2, 3, 4, 5, 1]), '/D1 /r1 /r2 (A-)/D7 (A-)/D8 /D2'],
     // These are only counted, and are counted anew.
     [await extractPages(pdfium, book('0<</S/D>>'), [2]), undefined],
   ] as const)
@@ -225,8 +266,7 @@ test('entries on a form stay on their page when others come and go', async () =>
     readStaticFormFills(await open(bytes))
       .map(({ id, pageIndex }) => `${id}:${pageIndex}`)
       .join(' ')
-  expect(await placesIn(await insertBlankPage(pdfium, filled, -1))).toBe('0:1 1:2 4:5')
-  expect(await placesIn((await insertPdf(pdfium, filled, OTHER, 0)).bytes)).toBe('0:0 1:3 4:6')
+  expect(await placesIn(await insertBlankPage(pdfium, filled, 0))).toBe('0:0 1:1 4:4')
   expect(await placesIn((await replacePages(pdfium, filled, OTHER, [1, 2])).bytes)).toBe('0:0 4:4')
 })
 
@@ -243,7 +283,12 @@ test('crops, tiles and blank pages follow the page as it is shown', async () => 
     [0, 400, 600, 400],
   ])
   expect(await boxesOf(await setPageSize(pdfium, bytes, 400, 300))).toEqual([[0, 0, 300, 400]])
-  expect((await open(await insertBlankPage(pdfium, bytes, -1))).getPage(0).getRotation().angle).toBe(90)
+  const withBlank = await insertBlankPage(pdfium, await cropPages(pdfium, bytes, [0], [0, 0, 0.5, 1]), 0)
+  expect(await boxesOf(withBlank)).toEqual([
+    [0, 0, 600, 400],
+    [0, 0, 600, 400],
+  ])
+  expect((await open(withBlank)).getPage(1).getRotation().angle).toBe(90)
   await expect(cropPages(pdfium, bytes, [0], [0.5, 0, 0.2, 1])).rejects.toMatchObject({ code: 'empty-crop' })
 })
 

@@ -1,0 +1,2 @@
+export { drawingOfStream, pageContentOf } from './content-of'
+export { readTokens } from './read-tokens'
