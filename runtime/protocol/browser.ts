@@ -1,10 +1,11 @@
 // Finds the installed Chromium, starts it and ends it.
 
 import { spawn } from 'node:child_process'
-import { accessSync, constants, readFileSync, readlinkSync, statfsSync } from 'node:fs'
+import { accessSync, constants, lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Session, connect } from './client'
 import { ownFonts } from './own-fonts'
 
@@ -79,6 +80,18 @@ const SHARED_MEMORY_BYTES = 1 << 30
 
 const END_TIMEOUT_MS = 3_000
 
+/** As much of the browser's own words as its last complaint needs. */
+const SAID_LENGTH = 10_000
+
+/** A process that outlives the browser may keep its output open. */
+const LAST_WORDS_MS = 500
+
+/**
+ * Where it notes which pages are open, with all that stands in their text fields, to open them again after a restart. Nobody does that
+ * here, and the words of documents would stay readable there.
+ */
+const SESSIONS = ['Sessions', 'Sessions_Encrypted']
+
 /** The browser's exit code for this. */
 const FOLDER_IN_USE = 21
 
@@ -88,22 +101,26 @@ export function startBrowser({ profileFolder, fonts, isHeadless, isDark = false,
     throw new BrowserStartError(
       'There is no display to open a window on. Start it in a desktop session, or give it a display with "xvfb-run".',
     )
+  keepNoSessions(profileFolder)
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env: { ...environment(), ...(isDark && DARK), ...(fonts !== undefined && ownFonts(fonts, profileFolder)) },
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
   // It hangs up when it is sent too much at once. Then nobody can end it any more, and it would outlive the program.
   child.stdio[4]!.once('close', () => setTimeout(() => child.kill('SIGKILL'), END_TIMEOUT_MS).unref())
+  let said = ''
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => (said = (said + text).slice(-SAID_LENGTH)))
+  const isSilent = new Promise(resolve => child.stderr!.once('close', resolve))
   let isAsked = false
   const ended = new Promise<BrowserEnd>(resolve => {
     child.once('error', error => resolve({ failure: error.message, isFolderInUse: false }))
-    child.once('exit', (code, signal) =>
-      resolve({
-        ...(!isAsked && code !== 0 && { failure: `the browser has ended unexpectedly (${signal ?? `code ${code}`})` }),
-        isFolderInUse: code === FOLDER_IN_USE,
-      }),
-    )
+    child.once('exit', async (code, signal) => {
+      const isFolderInUse = code === FOLDER_IN_USE
+      if (isAsked || code === 0) return resolve({ isFolderInUse })
+      await Promise.race([isSilent, wait(LAST_WORDS_MS)])
+      resolve({ failure: `the browser has ended unexpectedly (${signal ?? `code ${code}`})${lastComplaint(said)}`, isFolderInUse })
+    })
   })
   return {
     session,
@@ -131,6 +148,29 @@ export function endForgotten(profileFolder: string): void {
   } catch {
     // It has gone meanwhile.
   }
+}
+
+/** Where a file stands in place of a folder, nothing can be put. */
+function keepNoSessions(profileFolder: string): void {
+  try {
+    const folder = join(profileFolder, 'Default')
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    for (const path of SESSIONS.map(name => join(folder, name))) {
+      if (lstatSync(path, { throwIfNoEntry: false })?.isFile()) continue
+      rmSync(path, { recursive: true, force: true })
+      writeFileSync(path, '')
+    }
+  } catch (error) {
+    // The browser itself says what is wrong with its folder.
+    console.warn('the browser may keep what is typed:', error)
+  }
+}
+
+/** What made it end, such as a missing sandbox, stands in its last line of the worst kind. */
+function lastComplaint(said: string): string {
+  const last = (kind: string): string | undefined => [...said.matchAll(new RegExp(`:${kind}:[^\\]\\n]*\\] (.+)`, 'g'))].at(-1)?.[1]
+  const complaint = last('FATAL') ?? last('ERROR')
+  return complaint ? `: ${complaint}` : ''
 }
 
 function machineFlags(isHeadless: boolean): string[] {

@@ -2,6 +2,7 @@
 
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { HAS_SANDBOX, type StartedProgram, removeFolder, startProgram } from '../fakes/program'
 import { buildTestProgram } from './harness'
@@ -36,6 +37,21 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
     const again = await start('sandbox')
     expect(await (await again.page('own')).evaluate(() => localStorage.getItem('name'))).toBe('kept')
     await again.stop()
+  })
+
+  test('what somebody types into a page does not lie on the disk', async () => {
+    const program = await start('typed')
+    const page = await program.page('own')
+    await page.locator('textarea').fill('for my lawyer only')
+    const kept = (): string[] =>
+      readdirSync(join(folder, 'typed'), { recursive: true, withFileTypes: true })
+        .filter(entry => entry.isFile())
+        .map(entry => join(entry.parentPath, entry.name))
+        .filter(path => ['latin1', 'utf16le'].some(letters => readFileSync(path).includes(Buffer.from('my lawyer', letters as 'latin1'))))
+    // The browser writes down what has changed in its pages every two and a half seconds.
+    await wait(4_000)
+    expect(kept()).toEqual([])
+    await program.stop()
   })
 
   test('without its browser the program ends and says why', async () => {
