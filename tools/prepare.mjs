@@ -26,8 +26,22 @@ const READERS = [
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
+/**
+ * Whether all packages work with this version of Node. With another one npm would leave some out without a word, and they would be
+ * missing for good.
+ */
+export function isNodeNewEnough(version) {
+  const [major, minor] = version.split('.').map(Number)
+  return major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22
+}
+
 /** Runs `npm ci` when the lock file differs from the one that was installed last. */
 export function installPackages() {
+  const { node } = process.versions
+  if (!isNodeNewEnough(node)) {
+    console.error(`Dovetrail needs Node 20.19, 22.12 or newer, and this is Node ${node}: install another one and start again.`)
+    process.exit(1)
+  }
   const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8')
   const stamp = join(ROOT, 'node_modules', '.installed-lock')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
@@ -39,7 +53,7 @@ export function installPackages() {
 /** Makes sure that a Chromium-based browser is there; answers false after saying in one line what to install. */
 export function installBrowser() {
   if (process.env.DOVETRAIL_BROWSER || process.platform !== 'linux' || BROWSERS.some(isOnPath)) return true
-  if (installSystemPackages(['chromium'], () => isOnPath('chromium'))) return true
+  if (installSystemPackages(['chromium', 'chromium-sandbox'], () => isOnPath('chromium'))) return true
   console.error('Dovetrail needs a Chromium-based browser: install the package "chromium" and start again.')
   return false
 }

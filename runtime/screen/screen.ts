@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
-import { type Browser, type BrowserEnd, type Session, endForgotten, ignoreGone } from '../protocol'
+import { BrowserStartError, type Browser, type BrowserEnd, type Session, endForgotten, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, ContextMenuRequest, Page, PageOptions, Rectangle, WindowOptions } from '../types'
 import type { Shortcuts } from '../keys'
@@ -320,7 +320,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     this.#emptyTargets.length = 0
     const awaited = this.#awaited
     this.#awaited = undefined
-    if (awaited) awaited.reject(new Error(failure ?? 'the browser has ended without opening a window'))
+    if (awaited) awaited.reject(new BrowserStartError(failure ?? 'the browser has ended without opening a window'))
     else if (failure) this.lost.emit(failure)
     for (const window of this.#windows.slice()) window.end()
   }

@@ -71,6 +71,17 @@ test('a start that waits in vain for the end of another says so in a window', as
   ending.close()
 })
 
+test.runIf(process.platform === 'linux')('what keeps the browser from starting is told in its own words', () => {
+  const browser = join(userData, 'browser')
+  const advice = 'No usable sandbox! Please install the package that brings one.'
+  writeFileSync(browser, `#!/bin/sh\necho '[7:7:0102/030405.6:FATAL:zygote.cc(128)] ${advice}' >&2\nexit 1\n`, { mode: 0o755 })
+  const { status, stderr } = spawnSync(process.execPath, [join(ROOT, 'build/main/start.js')], {
+    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: config, TMPDIR: temporary, DOVETRAIL_TEST: '1', DOVETRAIL_BROWSER: browser },
+    encoding: 'utf8',
+  })
+  expect([status, stderr.trimEnd().split('\n')]).toEqual([1, [expect.stringContaining(advice)]])
+})
+
 test.runIf(process.platform === 'linux')('a computer without a display is told what is missing, in one sentence', () => {
   const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, DOVETRAIL_TEST: _test, ...env } = process.env
   const { status, stderr } = spawnSync(process.execPath, [join(ROOT, 'build/main/start.js')], {
