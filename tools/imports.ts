@@ -266,7 +266,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
-  tools: [SYSTEM, 'main', 'modules/pdf/engine', 'modules/pdf/marking', 'test'],
+  tools: [SYSTEM, 'helpers/workbook', 'main', 'modules/pdf/engine', 'modules/pdf/marking', 'test'],
 }
 
 /** Rooms inside the large pages, from the ground up: each builds on those before it, and knows nothing of the later ones. */

@@ -1,1 +1,6 @@
+export { Calculator, NotLoaded, type DefinedName } from './calculator'
+export { MARKS, cellArea, type CellPlace, type Formula } from './cells'
+export { FORMS } from './forms'
 export { FUNCTIONS } from './functions'
+export type { Table } from './tables'
+export { Fail, type Scalar } from './values'

@@ -7,7 +7,10 @@ import type { FunctionRow } from './row'
 import { TEXTS } from './texts'
 import { TOTALS } from './totals'
 
+export { forEach, isMany, valueIn } from './each'
+export { toNumber, toText, toTruth } from './kinds'
 export { compareValues } from './order'
+export { call, single, type Context, type Place, type WorkbookFacts } from './row'
 
 /** By their English names, in capital letters. */
 export const FUNCTIONS: ReadonlyMap<string, FunctionRow> = new Map(

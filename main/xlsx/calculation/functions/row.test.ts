@@ -9,6 +9,7 @@ function answer(name: string, values: readonly Value[], locale = 'en'): Value {
     place: { sheet: 0, row: 0, column: 0, isArray: false },
     writing: valueWriting(locale),
     rows: value => (value instanceof Matrix ? value.rows : [[value as string]]),
+    filled: () => [],
     workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"#,##0.00' },
     cell: () => null,
     formula: () => undefined,

@@ -7,7 +7,8 @@
 // that wants one value gets a result for each of them, where the formula may have several.
 
 import type { ValueWriting } from '../../number-format'
-import { CALC, Fail, Matrix, NA, Area, Areas, VALUE, type Rows, type Scalar, type Value } from '../values'
+import { CALC, Fail, Matrix, Area, Areas, VALUE, type Rows, type Scalar, type Value } from '../values'
+import { forEach, isMany } from './each'
 
 /** Where a formula stands. */
 export interface Place {
@@ -29,6 +30,8 @@ export interface Context {
    * until one of its cells changes, so what a function finds out about it may be kept beside it, in a WeakMap.
    */
   rows(value: Value): Rows
+  /** Those of them that are filled, one after the other: for totals, which look at a great many. */
+  filled(value: Value): readonly Scalar[]
   cell(sheet: number, row: number, column: number): Scalar
   /** What is written in a cell, with its "=". */
   formula(sheet: number, row: number, column: number): string | undefined
@@ -99,42 +102,22 @@ export function rest(...kinds: Kind<unknown>[]): Kind<unknown[]> {
 export function call(row: FunctionRow, values: readonly Value[], context: Context): Value {
   const kinds = kindsFor(row, values.length)
   if (!kinds) return VALUE
-  // Calculated lists always mean each of their values, ranges only where several results have room.
+  if (!values.some((value, at) => kinds[at]!.isSingle && isMany(value, context))) return applied(row, kinds, values, context)
   const lists = values.map((value, at) => (kinds[at]!.isSingle && isMany(value, context) ? context.rows(value) : undefined))
-  const given = lists.filter(rows => rows !== undefined)
-  if (given.length === 0) return applied(row, kinds, values, context)
-  const height = Math.max(...given.map(rows => rows.length))
-  const width = Math.max(...given.map(rows => rows[0]?.length ?? 0))
-  const results = Array.from({ length: height }, (_, at) =>
-    Array.from({ length: width }, (__, column) => {
-      const one = values.map((value, argument) => (lists[argument] ? valueIn(lists[argument], at, column) : value))
-      return single(applied(row, kinds, one, context), context)
-    }),
-  )
-  return new Matrix(results)
-}
-
-/** The value of one row or column counts for all. */
-export function valueIn(rows: Rows, row: number, column: number): Scalar {
-  const cells = rows.length === 1 ? rows[0]! : rows[row]
-  const value = cells?.length === 1 ? cells[0] : cells?.[column]
-  return value === undefined ? NA : value
+  return forEach(values, lists, one => single(applied(row, kinds, one, context), context))
 }
 
 /** The one value that is meant: of a range that in the formula's own row or column. */
-export function single(value: Value, { place, cell }: Pick<Context, 'place' | 'cell'>): Scalar {
+export function single(value: Value, context: Pick<Context, 'place' | 'cell'>): Scalar {
   if (value instanceof Matrix) return value.rows[0]?.[0] ?? null
   if (value instanceof Areas) return VALUE
   if (!(value instanceof Area)) return value === null || typeof value !== 'object' || value instanceof Fail ? value : CALC
   const { sheet, startRow, startColumn, endRow, endColumn, isCell } = value
-  if (isCell || place.isArray) return cell(sheet, startRow, startColumn)
-  if (startColumn === endColumn && place.row >= startRow && place.row <= endRow) return cell(sheet, place.row, startColumn)
-  if (startRow === endRow && place.column >= startColumn && place.column <= endColumn) return cell(sheet, startRow, place.column)
+  const { place } = context
+  if (isCell || place.isArray) return context.cell(sheet, startRow, startColumn)
+  if (startColumn === endColumn && place.row >= startRow && place.row <= endRow) return context.cell(sheet, place.row, startColumn)
+  if (startRow === endRow && place.column >= startColumn && place.column <= endColumn) return context.cell(sheet, startRow, place.column)
   return VALUE
-}
-
-function isMany(value: Value, { place }: Context): boolean {
-  return value instanceof Matrix || (place.isArray && value instanceof Area && !value.isCell)
 }
 
 /** A kind for each argument; undefined where they are too few or too many. */

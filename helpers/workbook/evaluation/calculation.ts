@@ -1,0 +1,193 @@
+// A workbook with what has been typed into it, calculated.
+
+import { Fail, MARKS, NotLoaded, type Calculator, type CellPlace, type Formula, type Scalar } from '../../../main/xlsx/calculation'
+import type { CellArea, CellRange, SidecarRecalcResult, SidecarRequests } from '../../../main/xlsx/contract'
+import { formatValue } from '../../../main/xlsx/number-format'
+import { readCells, rowsBetween } from '../sheet'
+import { OpenWorkbook } from '../workbook'
+import { loadSheet, openCalculator } from './open-calculator'
+import { isSameResult } from './same-result'
+import { readTyped, type TypedContent } from './typed-content'
+
+interface Typed extends CellPlace, TypedContent {
+  input: string
+  /** What the cell showed in the workbook, and whose result that was. */
+  before: { value: Scalar; source?: Formula; area?: CellArea }
+}
+
+export interface Difference {
+  formula: string
+  found: string
+  stored: string
+  /** What nobody knows here: the stored result stays. */
+  lack?: string
+}
+
+type Answered = SidecarRecalcResult['cells'][number]
+
+export class Calculation {
+  readonly #workbook: OpenWorkbook
+  readonly #calculator: Calculator
+  readonly #locale: string
+  /** What lies over the workbook now. */
+  readonly #typed = new Map<string, Typed>()
+  #hasToldKept = false
+
+  private constructor(workbook: OpenWorkbook, calculator: Calculator, locale: string) {
+    this.#workbook = workbook
+    this.#calculator = calculator
+    this.#locale = locale
+  }
+
+  static async open(request: SidecarRequests['open'], checkTime?: () => void): Promise<Calculation> {
+    const workbook = await OpenWorkbook.open(request)
+    const calculation = new Calculation(workbook, await openCalculator(workbook, request, checkTime), request.locale)
+    await calculation.#ask(() => calculation.#calculator.settle())
+    return calculation
+  }
+
+  async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
+    await this.#take(edits)
+    const cells: Answered[] = []
+    let isKept = false
+    for (const { sheet: name, range } of reads) {
+      const sheet = this.#sheetNamed(name)
+      const formats = await this.#formatsIn(sheet, range)
+      for (let row = range.startRow; row <= range.endRow; row++) {
+        for (let column = range.startColumn; column <= range.endColumn; column++) {
+          const typed = this.#typed.get(keyOf(sheet, row, column))
+          if (onlyCalculated && !typed && !this.#calculator.source(sheet, row, column)) continue
+          const value = await this.#ask(() => this.#calculator.value(sheet, row, column))
+          const source = this.#calculator.source(sheet, row, column)
+          if (value === null) continue
+          isKept ||= source !== undefined && (source.marks & MARKS.kept) !== 0
+          const code = formats.get(`${row},${column}`) ?? typed?.format
+          cells.push({ sheet: name, row, column, ...this.#show(value, code), ...factsOf(source, row, column) })
+        }
+      }
+    }
+    const keptResults = this.#hasToldKept ? [] : this.#keptResults()
+    this.#hasToldKept = true
+    return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
+  }
+
+  /** Formulas whose results are others than the file has, or that nobody knows here. */
+  async *differences(): AsyncGenerator<Difference> {
+    for (const formula of this.#calculator.formulas()) {
+      const { sheet, row, column, text, stored } = formula
+      if (stored === undefined) continue
+      const found = await this.#ask(() => this.#calculator.value(sheet, row, column))
+      const lack = (formula.marks & MARKS.kept) === 0 ? undefined : formula.lack!
+      if ((formula.marks & MARKS.volatile) !== 0 || (lack === undefined && isSameResult(found, stored))) continue
+      yield { formula: text, found: textOf(found), stored: textOf(stored), ...(lack !== undefined && { lack }) }
+    }
+  }
+
+  get formulaCount(): number {
+    return [...this.#calculator.formulas()].length
+  }
+
+  #keptResults(): NonNullable<SidecarRecalcResult['keptResults']> {
+    return [...this.#calculator.formulas()]
+      .filter(({ marks }) => (marks & MARKS.kept) !== 0)
+      .map(({ sheet, row, column }) => ({ sheet: this.#calculator.sheets[sheet]!.name, row, column }))
+  }
+
+  /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
+  async #take(edits: SidecarRequests['recalc_cells']['edits']): Promise<void> {
+    const inputs = new Map(edits.map(({ sheet, ...edit }) => [keyOf(this.#sheetNamed(sheet), edit.row, edit.column), { sheet, ...edit }]))
+    const gone = [...this.#typed].filter(([key, { input }]) => inputs.get(key)?.input !== input)
+    const changed = [...inputs].filter(([key, { input }]) => this.#typed.get(key)?.input !== input)
+    if (gone.length + changed.length === 0) return
+    for (const [key, typed] of gone) {
+      this.#typed.delete(key)
+      this.#takeBack(typed)
+    }
+    for (const [key, { sheet: name, row, column, input }] of changed) {
+      const sheet = this.#sheetNamed(name)
+      if (!this.#calculator.sheets[sheet]!.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet)
+      this.#typed.set(key, this.#type({ sheet, row, column }, input))
+    }
+    await this.#ask(() => this.#calculator.settle())
+  }
+
+  #type(place: CellPlace, input: string): Typed {
+    const { sheet, row, column } = place
+    const source = this.#calculator.source(sheet, row, column)
+    const value = source ? null : this.#calculator.value(sheet, row, column)
+    const content = readTyped(input, this.#workbook.date1904)
+    const before = { value, ...(source && { source, area: source.area }) }
+    this.#calculator.clear(place)
+    if (content.formula === undefined) this.#calculator.setValue(place, content.value)
+    else this.#calculator.addFormula(place, { text: content.formula, kind: 'spill' })
+    this.#calculator.renew([place])
+    return { ...place, ...content, input, before }
+  }
+
+  #takeBack({ sheet, row, column, before: { value, source, area } }: Typed): void {
+    const place = { sheet, row, column }
+    this.#calculator.clear(place)
+    if (!source) this.#calculator.setValue(place, value)
+    else if (source.row === row && source.column === column) this.#calculator.enter(Object.assign(source, { area }))
+    // An array formula fills this cell again, too.
+    else if (source.kind === 'area' && source.state !== 'gone') {
+      this.#calculator.clear(source)
+      this.#calculator.enter(source)
+    }
+    this.#calculator.renew([place])
+  }
+
+  /** Loads the cells that turn out to be needed. */
+  async #ask<Found>(question: () => Found): Promise<Found> {
+    for (;;) {
+      try {
+        return question()
+      } catch (error) {
+        if (!(error instanceof NotLoaded)) throw error
+        await loadSheet(this.#calculator, this.#workbook, error.sheet)
+      }
+    }
+  }
+
+  #show(value: Scalar, code: string | undefined): Pick<Answered, 'formatted' | 'number' | 'text'> {
+    const plain = value instanceof Fail ? value.code : value!
+    const formatted = formatValue(plain, code, { date1904: this.#workbook.date1904, locale: this.#locale })
+    return { formatted, ...(typeof plain === 'number' && { number: plain }), ...(typeof plain === 'string' && { text: plain }) }
+  }
+
+  async #formatsIn(sheet: number, range: CellRange): Promise<ReadonlyMap<string, string | undefined>> {
+    const { styles } = this.#workbook.stylesheet
+    const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
+    const context = await this.#workbook.cellContext()
+    const formats = new Map<string, string | undefined>()
+    for (const line of rowsBetween(worksheet, range.startRow, range.endRow))
+      for (const { row, column, styleIndex } of readCells(worksheet, line, context, range))
+        if (styleIndex !== undefined) formats.set(`${row},${column}`, styles[styleIndex]?.numberFormat)
+    return formats
+  }
+
+  #sheetNamed(name: string): number {
+    const [sheet] = this.#calculator.sheetsNamed(name.toLowerCase())
+    if (sheet === undefined) throw new Error(`The workbook has no sheet "${name}".`)
+    return sheet
+  }
+}
+
+function keyOf(sheet: number, row: number, column: number): string {
+  return `${sheet},${row},${column}`
+}
+
+function textOf(value: Scalar): string {
+  return value instanceof Fail ? value.code : String(value)
+}
+
+function factsOf(source: Formula | undefined, row: number, column: number): Pick<Answered, 'isFormula' | 'size' | 'isUnsure'> {
+  if (!source || source.row !== row || source.column !== column) return { isFormula: false }
+  const { area, kind, marks } = source
+  const [rows, columns] = [area.endRow - area.startRow + 1, area.endColumn - area.startColumn + 1]
+  return {
+    isFormula: true,
+    ...(kind === 'spill' && rows * columns > 1 && { size: [rows, columns] as [number, number] }),
+    ...((marks & MARKS.unsure) !== 0 && { isUnsure: true as const }),
+  }
+}

@@ -1,0 +1,1 @@
+export { Calculation, type Difference } from './calculation'

@@ -1,0 +1,99 @@
+// What a workbook is calculated from: its names, tables and formulas at once, and the cells of each sheet when somebody needs them.
+
+import { basename, dirname, sep } from 'node:path'
+import { normalizeLang, serialOfTime, DAYS_TO_1904 } from '../../../common'
+import { Calculator, Fail, cellArea, type DefinedName, type Scalar, type Table } from '../../../main/xlsx/calculation'
+import type { CellScalar, SidecarRequests } from '../../../main/xlsx/contract'
+import { usualMoney, valueWriting } from '../../../main/xlsx/number-format'
+import { rawAttr } from '../../../main/office-graphics/markup'
+import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
+import { readArea, readCells } from '../sheet'
+import { readTables, type OpenWorkbook } from '../workbook'
+
+const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
+
+export async function openCalculator(
+  workbook: OpenWorkbook,
+  { path, locale, region, shortDateFormat }: SidecarRequests['open'],
+  checkTime?: () => void,
+): Promise<Calculator> {
+  const name = basename(path)
+  const calculator = new Calculator({
+    writing: valueWriting(locale, shortDateFormat, workbook.date1904),
+    workbook: {
+      sheets: workbook.sheets.map(sheet => sheet.name),
+      folder: dirname(path) + sep,
+      name,
+      money: usualMoney(normalizeLang(locale), region),
+    },
+    names: readNames(workbook),
+    tables: await readAllTables(workbook),
+    now: () => localTime(workbook.date1904),
+    allowsCircles: flagAttribute(child(workbook.part, 'calcPr'), 'iterate'),
+    checkTime,
+  })
+  for (const [sheet, place] of workbook.sheets.entries()) {
+    const { xml } = await workbook.worksheet(place)
+    if (xml.includes('<f')) await loadSheet(calculator, workbook, sheet)
+    else calculator.sheets[sheet]!.isLoaded = false
+  }
+  return calculator
+}
+
+export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, sheet: number): Promise<void> {
+  const page = calculator.sheets[sheet]!
+  const worksheet = await workbook.worksheet(workbook.sheets[sheet]!)
+  const context = await workbook.cellContext()
+  const hiddenRows = new Set<number>()
+  for (const line of worksheet.rows) {
+    if (flagOf(rawAttr(worksheet.xml.slice(line.element.from, line.element.contentFrom), 'hidden'))) hiddenRows.add(line.row)
+    for (const { row, column, value, formula, arrayRef, spillRef } of readCells(worksheet, line, context)) {
+      const place = { sheet, row, column }
+      if (formula !== undefined) {
+        const kind = spillRef !== undefined ? 'spill' : arrayRef !== undefined ? 'area' : 'cell'
+        const area = readArea(spillRef ?? arrayRef) ?? cellArea(row, column)
+        calculator.addFormula(place, { text: formula, kind, area, ...(value !== null && { stored: toScalar(value) }) })
+      } else if (value !== null && !page.source(row, column)) calculator.setValue(place, toScalar(value))
+    }
+  }
+  page.hiddenRows = hiddenRows
+  page.isFiltered = child(worksheet.frame, 'autoFilter', 'filterColumn') !== undefined || (await hasFilteredTable(workbook, sheet))
+  page.isLoaded = true
+}
+
+export function toScalar(value: CellScalar): Scalar {
+  return typeof value === 'string' && ERROR.test(value) ? Fail.of(value) : value
+}
+
+function readNames(workbook: OpenWorkbook): DefinedName[] {
+  return children(child(workbook.part, 'definedNames'), 'definedName').flatMap(element => {
+    const [name, formula] = [element.attributes['name'], allText(element)]
+    const position = indexOf(element.attributes['localSheetId'])
+    const sheet = workbook.sheets.findIndex(place => place.position === position)
+    if (!name || !formula || (position !== undefined && sheet < 0)) return []
+    return [{ name, formula, ...(position !== undefined && { sheet }) }]
+  })
+}
+
+async function readAllTables(workbook: OpenWorkbook): Promise<Table[]> {
+  const tables: Table[] = []
+  for (const sheet of workbook.sheets.keys())
+    for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of await tablesOf(workbook, sheet))
+      if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
+  return tables
+}
+
+async function hasFilteredTable(workbook: OpenWorkbook, sheet: number): Promise<boolean> {
+  return (await tablesOf(workbook, sheet)).some(({ isFiltered }) => isFiltered)
+}
+
+async function tablesOf(workbook: OpenWorkbook, sheet: number): ReturnType<typeof readTables> {
+  const { pack, stylesheet, date1904 } = workbook
+  return readTables(pack, await pack.relationships(workbook.sheets[sheet]!.path), stylesheet, date1904)
+}
+
+/** As the clock on the wall shows it. */
+function localTime(date1904: boolean): number {
+  const now = new Date()
+  return serialOfTime(now.getTime() - now.getTimezoneOffset() * 60_000) - (date1904 ? DAYS_TO_1904 : 0)
+}

@@ -1,0 +1,330 @@
+// Calculates a workbook: what a formula reads comes first, and after a change only what it reaches.
+
+import type { CellArea } from '../contract'
+import type { ValueWriting } from '../number-format'
+import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace, type Formula } from './cells'
+import { Evaluation, type Cells } from './evaluation'
+import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
+import { isMany, single, type Place, type WorkbookFacts } from './functions'
+import { Unknown } from './scope'
+import { cellsOfTable, type Table } from './tables'
+import { Area, CIRCLE, Fail, NAME, REF, type Rows, type Scalar } from './values'
+
+export interface DefinedName {
+  name: string
+  /** Without "=". */
+  formula: string
+  /** Undefined for a name of the whole workbook. */
+  sheet?: number
+}
+
+export interface CalculatorOptions {
+  writing: ValueWriting
+  workbook: WorkbookFacts
+  names: readonly DefinedName[]
+  tables: readonly Table[]
+  now: () => number
+  /** The workbook allows formulas that need themselves. They go on from the result that they had. */
+  allowsCircles?: boolean
+  /** Called all the time. Throws when it takes too long. */
+  checkTime?: () => void
+}
+
+/** Thrown for cells that nobody has needed so far. Whoever calculates loads them, and asks again. */
+export class NotLoaded extends Error {
+  constructor(readonly sheet: number) {
+    super('cells are missing')
+  }
+}
+
+/** Thrown where too many formulas wait for each other: this one is calculated first, from a list instead of the processor's stack. */
+class TooDeep extends Error {
+  constructor(readonly formula: Formula) {
+    super('too many formulas wait for each other')
+  }
+}
+
+const MOST_DEPTH = 60
+/** Results that move each other about come to rest sooner, or never. */
+const MOST_ROUNDS = 50
+
+export class Calculator implements Cells {
+  readonly sheets: readonly Sheet[]
+  readonly writing: ValueWriting
+  readonly workbook: WorkbookFacts
+  readonly #options: CalculatorOptions
+  readonly #sheetNumbers: ReadonlyMap<string, number>
+  readonly #results: Results
+  readonly #lists = new KeptLists()
+  readonly #trees = new SharedTrees()
+  readonly #definitions = new Map<string, Node | undefined>()
+  /** The one that is calculated. */
+  #reader: Formula | undefined
+  #depth = 0
+  /** Those whose results take as many cells as there are. */
+  readonly #spilling = new Set<Formula>()
+  readonly #volatile = new Set<Formula>()
+
+  constructor(options: CalculatorOptions) {
+    this.#options = options
+    this.writing = options.writing
+    this.workbook = options.workbook
+    this.sheets = options.workbook.sheets.map(name => new Sheet(name))
+    this.#results = new Results(this.sheets)
+    this.#sheetNumbers = new Map(this.sheets.map(({ name }, at) => [name.toLowerCase(), at]))
+    // The first cell stands for any: what has no "$" is told from there.
+    const home = { sheet: 0, row: 0, column: 0, isArray: true }
+    for (const { name, formula, sheet } of options.names) this.#definitions.set(nameKey(name, sheet), this.read(formula, home))
+  }
+
+  setValue({ sheet, row, column }: CellPlace, value: Scalar): void {
+    const page = this.sheets[sheet]!
+    page.reach(row, column)
+    page.columnAt(column).set(row, value)
+  }
+
+  /** `area`: the cells that an array formula fills. `stored`: the result that the file has. */
+  addFormula(place: CellPlace, { text, kind, area, stored }: Pick<Formula, 'text' | 'kind' | 'stored'> & { area?: CellArea }): Formula {
+    const { sheet, row, column } = place
+    const formula: Formula = { sheet, row, column, text, kind, stored, area: area ?? cellArea(row, column), state: 'stale', marks: 0 }
+    this.enter(formula)
+    return formula
+  }
+
+  enter(formula: Formula): void {
+    if (formula.kind === 'spill') this.#spilling.add(formula)
+    this.#results.enter(formula)
+  }
+
+  /** Empties a cell, for something else. An array formula goes on filling its other cells. */
+  clear({ sheet, row, column }: CellPlace): void {
+    const source = this.source(sheet, row, column)
+    if (!source) return this.setValue({ sheet, row, column }, null)
+    if (source.row !== row || source.column !== column) {
+      this.#results.yield(source, row, column)
+      if (source.kind === 'spill') this.renew([source])
+      return
+    }
+    this.#spilling.delete(source)
+    this.#volatile.delete(source)
+    this.renew(this.#results.remove(source))
+  }
+
+  /** The formula whose results a cell shows. */
+  source(sheet: number, row: number, column: number): Formula | undefined {
+    return this.sheets[sheet]!.source(row, column)
+  }
+
+  *formulas(): Generator<Formula> {
+    for (const { columns } of this.sheets)
+      for (const [column, cells] of columns.entries())
+        for (const [row, source] of cells?.sources ?? []) if (source.row === row && source.column === column) yield source
+  }
+
+  value(sheet: number, row: number, column: number): Scalar {
+    return this.#fromList(() => this.#valueAt(sheet, row, column))
+  }
+
+  /** Forgets what depends on these cells, and they themselves. */
+  renew(places: Iterable<CellPlace>): void {
+    const list = [...places]
+    const forget = (formula: Formula): void => {
+      if (formula.state !== 'done') return
+      this.#results.forget(formula)
+      const { sheet, area } = formula
+      for (let { startRow: row } = area; row <= area.endRow; row++)
+        for (let { startColumn: column } = area; column <= area.endColumn; column++) list.push({ sheet, row, column })
+    }
+    for (let place = list.pop(); place; place = list.pop()) {
+      const { sheet, row, column } = place
+      const source = this.source(sheet, row, column)
+      if (source) forget(source)
+      this.sheets[sheet]!.readers.each(row, column, forget)
+    }
+  }
+
+  /** Something has changed, and so has the time: formulas whose results may take any number of cells find their place first. */
+  settle(): void {
+    this.renew([...this.#volatile, ...this.#results.blocked])
+    for (let round = 0; round < MOST_ROUNDS; round++) {
+      for (const formula of this.#spilling) if (formula.state === 'stale') this.#fromList(() => this.#calculate(formula))
+      const moved = this.#results.takeMoved()
+      if (moved.length === 0) return
+      for (const { sheet, row, column } of moved)
+        this.sheets[sheet]!.readers.each(row, column, reader => this.renew(reader.state === 'done' ? [reader] : []))
+    }
+  }
+
+  cell(sheet: number, row: number, column: number): Scalar {
+    if (this.#reader) this.sheets[sheet]!.readers.addCell(row, column, this.#reader)
+    return this.#valueAt(sheet, row, column)
+  }
+
+  rows(area: Area): Rows {
+    this.#look(area)
+    return this.#lists.rows(this.sheets[area.sheet]!, this.#clip(area))
+  }
+
+  filled(area: Area): readonly Scalar[] {
+    this.#look(area)
+    return filledCells(this.sheets[area.sheet]!, this.#clip(area))
+  }
+
+  formula(sheet: number, row: number, column: number): string | undefined {
+    if (this.#reader) this.sheets[sheet]!.readers.addCell(row, column, this.#reader)
+    const source = this.source(sheet, row, column)
+    return source && source.row === row && source.column === column ? `=${source.text}` : undefined
+  }
+
+  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean {
+    const { hiddenRows, isFiltered } = this.sheets[sheet]!
+    return (by === 'anybody' || isFiltered) && hiddenRows.has(row)
+  }
+
+  now(): number {
+    return this.#options.now()
+  }
+
+  sheetsNamed(name: string): readonly number[] {
+    const found = this.#sheetNumbers.get(name)
+    if (found !== undefined) return [found]
+    const ends = name.split(':').map(one => this.#sheetNumbers.get(one) ?? -1)
+    if (ends.length !== 2 || ends.includes(-1)) return []
+    const [first, last] = [Math.min(...ends), Math.max(...ends)]
+    return Array.from({ length: last - first + 1 }, (_, at) => first + at)
+  }
+
+  tableCells(reference: TableReference, place: Place): Area | undefined {
+    return cellsOfTable(this.#options.tables, reference, place)
+  }
+
+  definition(name: string, sheet: number): Node | undefined {
+    return this.#definitions.get(nameKey(name, sheet)) ?? this.#definitions.get(nameKey(name))
+  }
+
+  resultsOf({ sheet, startRow, startColumn }: Area): Area | Fail {
+    this.cell(sheet, startRow, startColumn)
+    const source = this.source(sheet, startRow, startColumn)
+    if (source?.kind !== 'spill' || source.row !== startRow || source.column !== startColumn) return REF
+    const { area } = source
+    return new Area(sheet, area.startRow, area.startColumn, area.endRow, area.endColumn)
+  }
+
+  read(formula: string, place: Place): Node | undefined {
+    try {
+      return this.#trees.read(formula, place)
+    } catch (error) {
+      if (error instanceof UnreadableFormula) return undefined
+      throw error
+    }
+  }
+
+  noteVolatile(): void {
+    if (!this.#reader) return
+    this.#reader.marks |= MARKS.volatile
+    this.#volatile.add(this.#reader)
+  }
+
+  #valueAt(sheet: number, row: number, column: number): Scalar {
+    const page = this.sheets[sheet]!
+    if (!page.isLoaded) throw new NotLoaded(sheet)
+    const cells = page.columns[column]
+    if (!cells) return null
+    if (cells.stale + cells.marked > 0) this.#bringUp(cells.sources.get(row))
+    return cells.values[row] ?? null
+  }
+
+  /** Makes sure that the results of a formula are there, for the one that reads them. */
+  #bringUp(source: Formula | undefined): void {
+    if (!source) return
+    if (source.state === 'stale') this.#calculate(source)
+    else if (source.state === 'waiting' && !this.#options.allowsCircles) this.#results.showCircle(source)
+    if (!this.#reader || source.marks === 0) return
+    if (source.marks & MARKS.volatile) this.#reader.marks |= MARKS.volatile
+    if (source.marks & (MARKS.kept | MARKS.unsure)) this.#reader.marks |= MARKS.unsure
+  }
+
+  /** The formula that is calculated reads these cells. */
+  #look(area: Area): void {
+    const page = this.sheets[area.sheet]!
+    if (!page.isLoaded) throw new NotLoaded(area.sheet)
+    this.#options.checkTime?.()
+    if (this.#reader) page.readers.add(area, this.#reader)
+    const { startRow, startColumn, endRow, endColumn } = this.#clip(area)
+    for (let column = startColumn; column <= endColumn; column++) {
+      const cells = page.columns[column]
+      if (!cells || cells.stale + cells.marked === 0) continue
+      if (cells.sources.size < endRow - startRow) {
+        for (const [row, source] of cells.sources) if (row >= startRow && row <= endRow) this.#bringUp(source)
+      } else for (let row = startRow; row <= endRow; row++) this.#bringUp(cells.sources.get(row))
+    }
+  }
+
+  /** Sheets are read up to their last filled cell. */
+  #clip({ sheet, startRow, startColumn, endRow, endColumn }: Area): Area {
+    const { lastRow, lastColumn } = this.sheets[sheet]!
+    const [bottom, right] = [Math.min(endRow, Math.max(startRow, lastRow)), Math.min(endColumn, Math.max(startColumn, lastColumn))]
+    return new Area(sheet, startRow, startColumn, bottom, right)
+  }
+
+  /** Chains of any length: where too many formulas wait for each other, the last one is calculated first. */
+  #fromList<Found>(ask: () => Found): Found {
+    const waiting = new Set<Formula>()
+    for (;;) {
+      const last = [...waiting].at(-1)
+      try {
+        if (!last) return ask()
+        this.#calculate(last)
+        waiting.delete(last)
+      } catch (error) {
+        if (!(error instanceof TooDeep)) throw error
+        if (waiting.has(error.formula)) this.#endCircle(error.formula)
+        else waiting.add(error.formula)
+      }
+    }
+  }
+
+  #calculate(formula: Formula): void {
+    if (formula.state === 'done') return
+    if (this.#depth >= MOST_DEPTH) throw new TooDeep(formula)
+    this.#options.checkTime?.()
+    const [reader, { marks }] = [this.#reader, formula]
+    this.#reader = formula
+    this.#depth++
+    Object.assign(formula, { state: 'waiting', marks: 0, isCircular: false })
+    try {
+      this.#results.write(formula, this.#resultOf(formula), marks)
+    } finally {
+      if (formula.state === 'waiting') Object.assign(formula, { state: 'stale', marks })
+      this.#reader = reader
+      this.#depth--
+    }
+  }
+
+  #endCircle(formula: Formula): void {
+    formula.isCircular = true
+    this.#results.write(formula, CIRCLE, formula.marks)
+  }
+
+  #resultOf(formula: Formula): Scalar | Rows {
+    const { sheet, row, column, kind } = formula
+    const place: Place = { sheet, row, column, isArray: kind !== 'cell' }
+    formula.tree ??= this.read(formula.text, place) ?? null
+    const evaluation = new Evaluation(this, place)
+    try {
+      if (!formula.tree) throw new Unknown(formula.text)
+      const value = evaluation.run(formula.tree)
+      return isMany(value, evaluation) && place.isArray ? evaluation.rows(value) : single(value, evaluation)
+    } catch (error) {
+      if (error instanceof Fail) return error
+      if (!(error instanceof Unknown)) throw error
+      formula.marks |= MARKS.kept
+      formula.lack = error.message
+      return formula.stored ?? NAME
+    }
+  }
+}
+
+function nameKey(name: string, sheet?: number): string {
+  return `${sheet ?? ''}!${name.toLowerCase()}`
+}

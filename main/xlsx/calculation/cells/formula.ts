@@ -1,0 +1,47 @@
+// A formula of a cell, and how far it is with its results.
+
+import type { CellArea } from '../../contract'
+import type { Node } from '../formulas'
+import type { Scalar } from '../values'
+
+export interface CellPlace {
+  sheet: number
+  row: number
+  column: number
+}
+
+export interface Formula extends CellPlace {
+  /** Without "=". */
+  readonly text: string
+  /**
+   * `cell`: one result. `area`: an older array formula, which fills the cells that it was entered into. `spill`: as many cells as it has
+   * results.
+   */
+  readonly kind: 'cell' | 'area' | 'spill'
+  /** What the file has as its result: it stays where nobody here knows a function. */
+  readonly stored?: Scalar
+  /** Null for one that cannot be read, undefined until somebody has tried. */
+  tree?: Node | null
+  /** Where its results lie. */
+  area: CellArea
+  /** `waiting`: it is being calculated, and needs itself when somebody asks for it. `gone`: it is in no cell any more. */
+  state: 'stale' | 'waiting' | 'done' | 'gone'
+  /** Those of `MARKS` that are true of its results. */
+  marks: number
+  isCircular?: boolean
+  /** What nobody here knows of it. */
+  lack?: string
+}
+
+export const MARKS = {
+  /** It changes by itself. */
+  volatile: 1,
+  /** It shows what the file has stored. */
+  kept: 2,
+  /** It uses such a result. */
+  unsure: 4,
+}
+
+export function cellArea(row: number, column: number): CellArea {
+  return { startRow: row, startColumn: column, endRow: row, endColumn: column }
+}

@@ -1,0 +1,9 @@
+import type { Form } from '../scope'
+import { CHOICES } from './choices'
+import { LAMBDAS } from './lambdas'
+import { REFERENCES } from './references'
+
+export { areaOf } from './references'
+
+/** By their English names, in capital letters. */
+export const FORMS: ReadonlyMap<string, Form> = new Map(Object.entries({ ...CHOICES, ...LAMBDAS, ...REFERENCES }))

@@ -1,0 +1,43 @@
+// A column of formulas that were filled down has one tree: of their texts only what differs from row to row is looked at.
+
+import { lettersToColumn } from '../../package'
+import { parseFormula, type Home } from './parse'
+import { UnreadableFormula, type Node } from './tree'
+
+/** Texts, names of sheets and columns of tables stay as they are; addresses without "$" are told from the formula's own cell. */
+const PIECE =
+  /"(?:[^"]|"")*"|'(?:[^']|'')*'|\[(?:'.|[^'[\]]|\[(?:'.|[^'\]])*\])*\]|(?<![\p{L}\p{N}_.\\$])(?:(\$?)([A-Za-z]{1,3})(\$?)(\d{1,7})|(\$?)([A-Za-z]{1,3}):(\$?)([A-Za-z]{1,3})|(\$?)(\d{1,7}):(\$?)(\d{1,7}))(?![\p{L}\p{N}_.\\?(!])/gu
+
+export class SharedTrees {
+  readonly #trees = new Map<string, Node | UnreadableFormula>()
+
+  /** Throws `UnreadableFormula`. */
+  read(formula: string, home: Home): Node {
+    const key = relativeText(formula, home)
+    let tree = this.#trees.get(key)
+    if (!tree) this.#trees.set(key, (tree = tryParsing(formula, home)))
+    if (tree instanceof UnreadableFormula) throw tree
+    return tree
+  }
+}
+
+function tryParsing(formula: string, home: Home): Node | UnreadableFormula {
+  try {
+    return parseFormula(formula, home)
+  } catch (error) {
+    if (error instanceof UnreadableFormula) return error
+    throw error
+  }
+}
+
+function relativeText(formula: string, { row, column }: Home): string {
+  const columnOf = (mark: string, letters: string): string => (mark ? letters : `\u0001${lettersToColumn(letters.toUpperCase()) - column}`)
+  const rowOf = (mark: string, digits: string): string => (mark ? digits : `\u0002${Number(digits) - row}`)
+  return formula.replace(PIECE, (piece: string, ...found: string[]) => {
+    const [columnMark, letters, rowMark, digits, firstMark, first, lastMark, last, topMark, top, bottomMark, bottom] = found
+    if (letters !== undefined) return `\u0003${columnOf(columnMark!, letters)}${rowOf(rowMark!, digits!)}`
+    if (first !== undefined) return `\u0003${columnOf(firstMark!, first)}:${columnOf(lastMark!, last!)}`
+    if (top !== undefined) return `\u0003${rowOf(topMark!, top)}:${rowOf(bottomMark!, bottom!)}`
+    return piece
+  })
+}

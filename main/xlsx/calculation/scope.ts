@@ -1,0 +1,26 @@
+// What a formula, or a part of it, is calculated with.
+
+import type { Node } from './formulas'
+import type { Context } from './functions'
+import type { Area, Fail, Value } from './values'
+
+export type Names = ReadonlyMap<string, Value>
+
+/** Thrown where nobody here knows a function, or the cells of another workbook: the formula keeps the result that its file has. */
+export class Unknown extends Error {}
+
+export interface Scope extends Context {
+  run(node: Node): Value
+  /** The same with what `LET` and `LAMBDA` name. */
+  naming(names: Names): Scope
+  /** The same where several results have room. */
+  readonly inArrays: Scope
+  readonly names: Names
+  /** Undefined for a text that is no formula. */
+  read(formula: string): Node | undefined
+  /** Where the results of the formula in a cell lie. */
+  resultsOf(cell: Area): Area | Fail
+}
+
+/** A function that does not calculate all that it is given, makes names, or answers cells instead of what they hold. */
+export type Form = (given: readonly Node[], scope: Scope) => Value

@@ -1,0 +1,90 @@
+// Workbooks that nobody chose hold a result beside each formula: that of the program which saved them. `npm run verify xlsx-results` tells
+// how many come out here, and what the others have in common. RESULTS="name" takes only workbooks whose names hold that text.
+
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { errorText } from '../../common'
+import { convertWorkbook } from '../../helpers/workbook/conversion'
+import { Calculation, type Difference } from '../../helpers/workbook/evaluation'
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+
+const FOLDERS = ['xlsx', 'public/xlsx', 'public/xlsm', 'public/xls']
+const FUNCTION = /(?<![\p{L}\p{N}_.])([\p{L}_][\p{L}\p{N}_.]*)\(/giu
+const MOST_EXAMPLES = 3
+const PATIENCE_MS = 60_000
+
+/** Formulas with the same functions, or the same one that is unknown. */
+interface Cause {
+  cells: number
+  workbooks: Set<string>
+  examples: string[]
+}
+
+export async function verify(): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'verify-results-'))
+  const causes = new Map<string, Cause>()
+  const unreadable: string[] = []
+  const counts = { workbooks: 0, whole: 0, formulas: 0, wrong: 0, unknown: 0 }
+  try {
+    for (const [kind, file] of FOLDERS.flatMap(name => corpusFiles(name, /\.xls[xm]?$/).map(one => [name, one] as const))) {
+      const name = `${kind}/${file}`
+      if (!name.includes(process.env.RESULTS ?? '')) continue
+      const path = join(folder, 'workbook.xlsx')
+      writeFileSync(path, readCorpusFile(kind, file))
+      try {
+        if (file.endsWith('.xls')) await convertWorkbook({ path, targetPath: path })
+      } catch {
+        continue
+      }
+      const end = Date.now() + PATIENCE_MS
+      const checkTime = (): void => {
+        if (Date.now() > end) throw new Error('takes longer than a minute')
+      }
+      try {
+        const calculation = await Calculation.open({ path, locale: 'en' }, checkTime)
+        const differences: Difference[] = []
+        for await (const difference of calculation.differences()) differences.push(difference)
+        counts.workbooks++
+        counts.formulas += calculation.formulaCount
+        if (differences.length === 0) counts.whole++
+        for (const difference of differences) {
+          if (difference.lack !== undefined) counts.unknown++
+          else counts.wrong++
+          note(causes, name, difference)
+        }
+      } catch (error) {
+        if (!/password|damaged|not a workbook|missing/i.test(errorText(error))) unreadable.push(`${name}: ${errorText(error)}`)
+      }
+    }
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+  const { workbooks, whole, formulas, wrong, unknown } = counts
+  console.log(`  ${formulas} formulas in ${workbooks} workbooks, ${whole} of them right throughout: ${wrong} wrong, ${unknown} unknown`)
+  const lines = [...causes].toSorted(([, a], [, b]) => b.cells - a.cells)
+  return [
+    ...unreadable,
+    ...lines.map(
+      ([
+        name,
+        {
+          cells,
+          workbooks: { size },
+          examples,
+        },
+      ]) => `${name}: ${cells} in ${size} workbooks, ${examples.join('; ')}`,
+    ),
+  ]
+}
+
+function note(causes: Map<string, Cause>, workbook: string, { formula, found, stored, lack }: Difference): void {
+  const names = Array.from(formula.matchAll(FUNCTION), ([, name]) => name!.toUpperCase())
+  const key = lack === undefined ? `wrong ${[...new Set(names)].toSorted().join(' ')}` : `unknown ${lack.slice(0, 40)}`
+  const cause = causes.get(key) ?? { cells: 0, workbooks: new Set(), examples: [] }
+  causes.set(key, cause)
+  cause.cells++
+  if (cause.examples.length < MOST_EXAMPLES && !cause.workbooks.has(workbook))
+    cause.examples.push(`${workbook} =${formula.slice(0, 120)} gives ${found} instead of ${stored}`)
+  cause.workbooks.add(workbook)
+}
