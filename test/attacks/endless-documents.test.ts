@@ -1,6 +1,7 @@
 // Documents that are made to take for ever are shown all the same.
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { Asked } from '../../modules/sheets/features/asked'
 import { ConditionalLooks } from '../../modules/sheets/features/conditional-formats/looks'
 import { openSheetsDesk, type SheetsDesk } from '../fakes/sheets-desk'
 import { openSheetsEditor } from '../fakes/sheets-editor'
@@ -24,9 +25,10 @@ test.each([
   const path = desk.file(`${most}.xlsx`, await buildXlsx({ sheets: { A: `<sheetData/>${formats.join('')}` } }))
   const editor = await openSheetsEditor(desk, path)
   const ask = vi.spyOn(editor.calculation, 'ask').mockResolvedValue(false)
-  const looks = new ConditionalLooks(editor, () => undefined)
+  const asked = new Asked(editor, () => undefined)
+  const looks = new ConditionalLooks(editor, asked)
   looks.looks(editor.sheet).at(5, 5)
-  looks.request()
+  asked.request()
   expect(ask).toHaveBeenCalledTimes(most)
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ formula: 'F6>1' }))
 })

@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { refreshPivots } from '../../modules/sheets/features/pivot-tables/open-pivot'
+import { readLast } from '../../modules/sheets/book/read-cells'
 import { csvText } from '../../modules/sheets/saving/sheet-text'
 import { editCells } from '../../modules/sheets/model/edits/cells'
 import type { Desk } from '../../modules/sheets/desk/desk'
@@ -26,7 +27,7 @@ test.skipIf(!FILE)('what is refreshed keeps its captions, and what cannot be is 
   const [source, ...pivots] = editor.snapshot.workbook.sheets.map(({ id }) => id)
   const textOf = async (id: string): Promise<string> => {
     editor.showSheet(id)
-    return (await csvText(editor.book, editor.sheet)).replaceAll(/,+$/gm, '')
+    return (await csvText(readLast(editor.book, editor.sheet))).replaceAll(/,+$/gm, '')
   }
   const [crossed, filtered] = [await textOf(pivots[0]!), await textOf(pivots[1]!)]
   const values = [

@@ -49,7 +49,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     async readText() {
       const { book, sheet, format } = editor
       const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
-      const text = await csvText(book, sheet, { ...format, separators: undefined }, toldCell)
+      const text = await csvText(readRows(editor, sheet), { ...format, separators: undefined }, toldCell)
       const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
       const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, from A1 on:\n${text}`
       return notes.length > 0 ? `${told}\nNotes on its cells:\n${notes.join('')}` : told
@@ -181,14 +181,14 @@ function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCe
   throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
 }
 
-async function readCells({ editor: { book, calculation, file, format } }: Desk, { sheetId, area }: SheetCells): Promise<string> {
+async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promise<string> {
+  const { book, file, format } = editor
   const sheet = book.sheet(sheetId)
   if (sheet.source !== undefined) await file.load(sheet.source)
-  await calculation.settle([{ sheetId, area }])
   const notes = toldNotes(book, sheet, area)
   const found: Record<string, unknown> = Object.keys(notes).length > 0 ? { notes } : {}
   let count = 0
-  for await (const { row, cells } of readRows(book, sheet, area)) {
+  for await (const { row, cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells) {
       if (cell.value === null && !cell.formula) continue
       if (++count > MOST_CELLS) return JSON.stringify({ ...found, isCutOff: true })

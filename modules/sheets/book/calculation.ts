@@ -8,7 +8,7 @@ import { toA1Address } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
 import { saveRequest } from '../model/save-request'
 import type { Sheet, Workbook } from '../model/workbook'
-import { isSameArea } from '../model/selection'
+import { containsArea, isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
 import { readFormulaCells } from './formula-cells'
@@ -76,6 +76,8 @@ export class Calculation {
   #wanted: { areas: readonly SheetArea[]; done: (isRight: boolean) => void }[] = []
   /** What was shown and how the workbook was when everything was last right. */
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
+  /** Whose results are those of this workbook, and still kept. */
+  #right: { workbook: Workbook; clearings: number; areas: SheetArea[] } | undefined
   /** Formulas of the file that the engine calculates wrongly. Undefined until the file itself has been calculated. */
   #kept: KeptCells | undefined
   /** Whether hidden rows make a difference, as far as it is known. */
@@ -126,11 +128,20 @@ export class Calculation {
 
   /** For whoever reads more than is shown: answers when the results of these areas are right, or false when they will not be. */
   settle(areas: readonly SheetArea[]): Promise<boolean> {
-    if (this.isAsInFile) return Promise.resolve(true)
+    const areRight = areas.length > 0 && areas.every(area => this.isRight(area))
+    if (this.isAsInFile || areRight) return Promise.resolve(true)
     return new Promise(done => {
       this.#wanted.push({ areas, done })
       void this.#run()
     })
+  }
+
+  /** Whether its results are there and right, so that nobody has to wait for them. */
+  isRight({ sheetId, area }: SheetArea): boolean {
+    if (this.isAsInFile) return true
+    const { workbook, results } = this.#options.book
+    if (this.#right?.workbook !== workbook || this.#right.clearings !== results.clearings) return false
+    return this.#right.areas.some(one => one.sheetId === sheetId && containsArea(one.area, area))
   }
 
   /** The user does not want to wait. Old results stay until the next change. */
@@ -266,6 +277,9 @@ export class Calculation {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
       if (sheet) this.#keepResults(sheet, area, resultAt)
     }
+    const { clearings } = book.results
+    if (this.#right?.workbook !== workbook || this.#right.clearings !== clearings) this.#right = { workbook, clearings, areas: [] }
+    this.#right.areas.push(...read)
     for (const [at, { sheetId, answer }] of asked.entries()) answer(resultAt(sheetId, places[at]!)?.value ?? null)
     if (read.length > 0) calculated()
   }

@@ -1,22 +1,51 @@
 // Cells of any area in order, whether they are shown or not: for commands that need all of them.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import type { FormulaText } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import type { Book, Cell } from './book'
+import type { Calculation } from './calculation'
 import type { CellRecord } from './cell-blocks'
 
-export interface CellsOfRow {
+export interface CellsOfRow<Read = Cell> {
   row: number
   /** Those that hold something or have a format of their own. */
-  cells: { column: number; cell: Cell }[]
+  cells: { column: number; cell: Read }[]
 }
+
+/** What somebody has entered: nobody has asked for the results of formulas. */
+export type EnteredCell = Omit<Cell, 'value' | 'formula'> &
+  ({ formula: FormulaText; value?: undefined } | { formula?: undefined; value: CellScalar })
 
 /** Small enough that the helper, the host and the page each have one in hand. */
 const CELLS_AT_ONCE = 30_000
 const READ_AHEAD = 3
 
-/** Rows without cells are left out. Results of formulas are as last calculated. */
-export async function* readRows(book: Book, sheet: Sheet, area: CellArea): AsyncGenerator<CellsOfRow> {
+/** Of the whole sheet, where no area is given. Rows without cells are left out. Formulas are calculated first, so that what nobody has looked at counts as well. */
+export function readRows(
+  { book, calculation }: { book: Book; calculation: Calculation },
+  sheet: Sheet,
+  area: CellArea = book.usedArea(sheet),
+): AsyncGenerator<CellsOfRow> {
+  return cellsIn(book, sheet, area, piece => calculation.settle([{ sheetId: sheet.id, area: piece }]))
+}
+
+/** For whoever changes cells, and needs none of their results. */
+export function readEntered(book: Book, sheet: Sheet, area: CellArea): AsyncGenerator<CellsOfRow<EnteredCell>> {
+  return cellsIn(book, sheet, area) as AsyncGenerator<CellsOfRow<EnteredCell>>
+}
+
+/** With results as they were last calculated: for copies of unsaved work, which wait for nothing. */
+export function readLast(book: Book, sheet: Sheet, area: CellArea = book.usedArea(sheet)): AsyncGenerator<CellsOfRow> {
+  return cellsIn(book, sheet, area)
+}
+
+async function* cellsIn(
+  book: Book,
+  sheet: Sheet,
+  area: CellArea,
+  settle?: (piece: CellArea) => Promise<unknown>,
+): AsyncGenerator<CellsOfRow> {
   const used = book.usedArea(sheet)
   const [endRow, endColumn] = [Math.min(area.endRow, used.endRow), Math.min(area.endColumn, used.endColumn)]
   if (endRow < area.startRow || endColumn < area.startColumn) return
@@ -27,6 +56,7 @@ export async function* readRows(book: Book, sheet: Sheet, area: CellArea): Async
     return { startRow, endRow: Math.min(endRow, startRow + rowsAtOnce - 1), startColumn: area.startColumn, endColumn }
   })
   for await (const [piece, stored] of readAhead(pieces, one => storedCells(book, sheet, one))) {
+    await settle?.(piece)
     for (let row = piece.startRow; row <= piece.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
       const cells: CellsOfRow['cells'] = []

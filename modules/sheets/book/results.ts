@@ -28,6 +28,8 @@ const MAX_RESULTS = 300_000
 export class Results {
   readonly #sheets = new Map<string, Map<number, Result>>()
   readonly #spilled = new Map<string, { keys: Set<number> }>()
+  /** How often there were so many that they were all forgotten. */
+  clearings = 0
 
   /** Undefined where nothing was calculated for what the cell holds now: what is stored with it counts. */
   at({ id, cells }: Sheet, rowId: number, columnId: number): CellScalar | undefined {
@@ -54,7 +56,10 @@ export class Results {
     const { id, cells } = sheet
     const results = this.#sheets.get(id) ?? new Map<number, Result>()
     this.#sheets.set(id, results)
-    if (results.size > MAX_RESULTS) results.clear()
+    if (results.size > MAX_RESULTS) {
+      results.clear()
+      this.clearings++
+    }
     const key = rowId * COLUMNS + columnId
     if (value === undefined) results.delete(key)
     else results.set(key, { value, of: cells.get(rowId, columnId)?.content, size, isUnsure })

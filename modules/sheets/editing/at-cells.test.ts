@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { linkAt } from '../formula/links'
 import { editCells } from '../model/edits/cells'
@@ -49,7 +49,7 @@ function clients(): Promise<Uint8Array> {
 async function told({ book }: SheetsEditor, index = 0): Promise<string[]> {
   const sheet = book.workbook.sheets[index]!
   const texts: string[] = []
-  for await (const { row, cells } of readRows(book, sheet, ALL)) {
+  for await (const { row, cells } of readLast(book, sheet, ALL)) {
     for (const { column, cell } of cells) {
       const link = linkAt(book, sheet, { row, column })?.replace(/^https:\/\/(.*)\.example\/$/, '$1')
       const note = book.feature(sheet, 'notes').find(one => one.row === row && one.column === column)?.text

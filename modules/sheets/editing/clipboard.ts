@@ -64,7 +64,6 @@ export async function copyCells(
   const parts = isCut ? [lastRange(snapshot.selection)] : copiedParts(snapshot.selection)
   const area = usedPart(editor, areaAround(parts))
   if (cellCount(area) > MOST_CELLS) return undefined
-  await editor.calculation.settle([{ sheetId: sheet.id, area }])
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
   const places = placesIn(area.startRow, area.endRow).filter(
     row => !isHidden?.(row) && parts.some(({ startRow, endRow }) => row >= startRow && row <= endRow),
@@ -76,7 +75,7 @@ export async function copyCells(
   const steps = book.workbook.steps.length
   const orderOf = (list: readonly number[]): Map<number, number> => new Map(list.map((place, at) => [place, at]))
   const [rowAt, columnAt] = [orderOf(places), orderOf(across)]
-  for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
+  for await (const { row, cells: ofRow } of readRows(editor, sheet, area)) {
     const copiedRow = cells[rowAt.get(row) ?? -1]
     for (const { column, cell } of copiedRow ? ofRow : []) {
       const at = columnAt.get(column)

@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import { readRows } from '../book/read-cells'
+import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
@@ -18,7 +18,7 @@ export async function clearContents(editor: SheetsEditor): Promise<void> {
   const isHidden = filteredOut(editor.book, editor.sheet)
   const edits: CellEdit[] = []
   for (const area of selectedAreas(editor)) {
-    for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
+    for await (const { row, cells } of readEntered(editor.book, editor.sheet, area)) {
       if (isHidden?.(row)) continue
       for (const { column, cell } of cells) if (cell.value !== null || cell.formula) edits.push({ row, column, content: { value: null } })
     }
@@ -77,7 +77,7 @@ export async function losesByMerging(editor: SheetsEditor): Promise<boolean> {
 
 async function filledBesidesFirst({ book, sheet }: SheetsEditor, range: CellArea): Promise<Place[]> {
   const places: Place[] = []
-  for await (const { row, cells } of readRows(book, sheet, range)) {
+  for await (const { row, cells } of readEntered(book, sheet, range)) {
     for (const { column, cell } of cells) {
       const isFirst = row === range.startRow && column === range.startColumn
       if (!isFirst && (cell.value !== null || cell.formula)) places.push({ row, column })

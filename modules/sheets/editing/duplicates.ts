@@ -6,7 +6,7 @@ import { placeRows, readList, selectedRows } from './list-rows'
 /** Of rows with the same values the first stays, and the others close up. Answers how many rows are left, and how many went. */
 export async function removeDuplicates(editor: SheetsEditor): Promise<{ left: number; removed: number }> {
   const area = await selectedRows(editor)
-  const list = await readList(editor, area, [area])
+  const list = await readList(editor, area)
   const seen = new Set<string>()
   const kept = list.rows.filter(({ cells }) => {
     const filled = cells.flatMap((cell, column) => {

@@ -1,4 +1,4 @@
-// Sum, average and count of the selected cells. Large selections are left to the calculation.
+// Sum, average and count of the selected cells.
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
@@ -6,8 +6,7 @@ import { isDateFormat } from '../book/styles'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
-import { referenceText } from '../formula/references'
-import { cellCount, isOnlyCell } from '../model/selection'
+import { isOnlyCell } from '../model/selection'
 
 export interface Figures {
   count: number
@@ -17,13 +16,6 @@ export interface Figures {
   numberFormat?: string
 }
 
-const MOST_COUNTED_HERE = 20_000
-
-/** Whether the figures change with every cell that arrives. */
-export function areCountedHere({ snapshot, book, sheet }: SheetsEditor): boolean {
-  return sizeOfAll(usedParts(snapshot.selection.ranges, book.usedArea(sheet))) <= MOST_COUNTED_HERE
-}
-
 /** Undefined for a single cell, for cells that hold nothing, and once nobody wants to know any more. */
 export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): Promise<Figures | undefined> {
   const { snapshot, book, sheet } = editor
@@ -31,13 +23,7 @@ export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): 
   if (isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return undefined
   const areas = usedParts(ranges, book.usedArea(sheet))
   if (areas.length === 0) return undefined
-  // The engine takes longer to fill than a file to read.
-  const figures =
-    sizeOfAll(areas) <= MOST_COUNTED_HERE
-      ? countHere(editor, areas)
-      : await (editor.calculation.isAsInFile || !editor.calculation.mayHaveResults || filteredOut(book, sheet)
-          ? countInFile(editor, areas, isWanted)
-          : countElsewhere(editor, areas))
+  const figures = await counted(editor, areas, isWanted)
   if (figures.count === 0) return undefined
   const { count, numbers, sum, numberFormat = book.cell(sheet, snapshot.selection.active).style.numberFormat } = figures
   return { count, ...(numbers > 0 && { sum, average: sum / numbers }), ...(numberFormat && { numberFormat }) }
@@ -51,23 +37,12 @@ interface Counted {
   numberFormat?: string
 }
 
-function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): Counted {
-  const counter = new Counter()
-  const isHidden = filteredOut(book, sheet)
-  for (const { startRow, endRow, startColumn, endColumn } of areas) {
-    for (let row = startRow; row <= endRow; row++) {
-      if (isHidden?.(row)) continue
-      for (let column = startColumn; column <= endColumn; column++) counter.add(book.cell(sheet, { row, column }))
-    }
-  }
-  return counter.counted
-}
-
-async function countInFile({ book, sheet }: SheetsEditor, areas: readonly CellArea[], isWanted: () => boolean): Promise<Counted> {
+async function counted(editor: SheetsEditor, areas: readonly CellArea[], isWanted: () => boolean): Promise<Counted> {
+  const { book, sheet } = editor
   const counter = new Counter()
   const isHidden = filteredOut(book, sheet)
   for (const area of areas) {
-    for await (const { row, cells } of readRows(book, sheet, area)) {
+    for await (const { row, cells } of readRows(editor, sheet, area)) {
       if (!isWanted()) return counter.counted
       if (isHidden?.(row)) continue
       for (const { cell } of cells) counter.add(cell)
@@ -99,20 +74,8 @@ class Counter {
   }
 }
 
-async function countElsewhere({ calculation, snapshot }: SheetsEditor, areas: readonly CellArea[]): Promise<Counted> {
-  const cells = areas.map(area => referenceText(area)).join(',')
-  const ask = async (name: string): Promise<number> =>
-    Number(await calculation.ask({ sheetId: snapshot.sheetId, formula: `${name}(${cells})` })) || 0
-  const [count, numbers, sum] = await Promise.all([ask('COUNTA'), ask('COUNT'), ask('SUM')])
-  return { count, numbers, sum }
-}
-
 function usedParts(ranges: readonly CellArea[], used: CellArea): CellArea[] {
   return ranges
     .map(area => ({ ...area, endRow: Math.min(area.endRow, used.endRow), endColumn: Math.min(area.endColumn, used.endColumn) }))
     .filter(area => area.startRow <= area.endRow && area.startColumn <= area.endColumn)
-}
-
-function sizeOfAll(areas: readonly CellArea[]): number {
-  return areas.reduce((sum, area) => sum + cellCount(area), 0)
 }

@@ -4,7 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { DAYS_TO_1904, getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
-import { readRows } from '../book/read-cells'
+import { readEntered, type EnteredCell } from '../book/read-cells'
 import { isDateFormat, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
@@ -67,8 +67,8 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
   const { book, sheet } = editor
   const isHidden = filteredOut(book, sheet)
   // They may be far from what is shown.
-  const filled = new Map<string, Cell>()
-  for await (const { row, cells } of readRows(book, sheet, from)) {
+  const filled = new Map<string, EnteredCell>()
+  for await (const { row, cells } of readEntered(book, sheet, from)) {
     for (const { column, cell } of cells) filled.set(`${row},${column}`, cell)
   }
   const [first, last] = axis === 'row' ? [from.startRow, from.endRow] : [from.startColumn, from.endColumn]
@@ -77,7 +77,7 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
   const edits: CellEdit[] = []
   for (let line = startAcross; line <= endAcross; line++) {
     const placeAt = (at: number): Place => (axis === 'row' ? { row: at, column: line } : { row: line, column: at })
-    const sources = Array.from({ length: last - first + 1 }, (_, at): Cell => {
+    const sources = Array.from({ length: last - first + 1 }, (_, at): EnteredCell => {
       const place = placeAt(first + at)
       return filled.get(`${place.row},${place.column}`) ?? { value: null, style: book.cell(sheet, place).style }
     })
@@ -99,8 +99,8 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
 }
 
 /** Undefined for copies. */
-function continuation({ book }: SheetsEditor, sources: readonly Cell[], how: How): Continuation | undefined {
-  const values = sources.map(({ value }) => value)
+function continuation({ book }: SheetsEditor, sources: readonly EnteredCell[], how: How): Continuation | undefined {
+  const values = sources.map(({ value = null }) => value)
   const isDate = isDateFormat(sources[0]!.style.numberFormat)
   if (how === 'continued') {
     return continuationOf(values, getUiLang(), isDate ? (book.file.record.date1904 ? DAYS_TO_1904 : 0) : undefined)
@@ -113,7 +113,7 @@ function continuation({ book }: SheetsEditor, sources: readonly Cell[], how: How
 export function copiedContent(
   { steps }: Workbook,
   sheetId: string,
-  { value, formula, rich }: Cell,
+  { value = null, formula, rich }: EnteredCell | Cell,
   from: Place,
   to: Place,
 ): NonNullable<CellEdit['content']> {

@@ -33,11 +33,11 @@ export async function selectedRows(editor: SheetsEditor): Promise<CellArea> {
 }
 
 /** Texts over a column of something else, or all of them bold over plain ones. The cells may be far from those that are shown. */
-export async function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): Promise<boolean> {
+export async function looksLikeHeader(editor: SheetsEditor, area: CellArea): Promise<boolean> {
   if (area.endRow <= area.startRow) return false
   const width = area.endColumn - area.startColumn + 1
   const found: Cell[][] = [[], []]
-  for await (const { row, cells } of readRows(book, sheet, { ...area, endRow: area.startRow + 1 })) {
+  for await (const { row, cells } of readRows(editor, editor.sheet, { ...area, endRow: area.startRow + 1 })) {
     found[row - area.startRow] = cells.map(({ cell }) => cell)
   }
   const [first, second] = found as [Cell[], Cell[]]
@@ -46,20 +46,18 @@ export async function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellA
   return !areTexts || (first.every(({ style }) => style.bold) && !second.every(({ style }) => style.bold))
 }
 
-/** The results in `compared` must be right. */
-export async function readList(editor: SheetsEditor, area: CellArea, compared: readonly CellArea[]): Promise<List> {
-  const { book, snapshot, calculation } = editor
+export async function readList(editor: SheetsEditor, area: CellArea): Promise<List> {
+  const { book, snapshot } = editor
   const { sheetId } = snapshot
   for (;;) {
     const { workbook } = book
     const sheet = book.sheet(sheetId)
-    await calculation.settle(compared.map(one => ({ sheetId, area: one })))
     // What a filter hides stays where it is: else other rows would be hidden.
     const isHidden = filteredOut(book, sheet)
     const rows: { row: number; cells: (Cell | undefined)[] }[] = []
     for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: [] })
     const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
-    for await (const { row, cells } of readRows(book, sheet, area)) {
+    for await (const { row, cells } of readRows(editor, sheet, area)) {
       const known = byPlace.get(row)
       if (known) for (const { column, cell } of cells) known[column] = cell
     }

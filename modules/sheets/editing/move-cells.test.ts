@@ -7,6 +7,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
 import { editCells } from '../model/edits/cells'
+import { readLast } from '../book/read-cells'
 import { csvText } from '../saving/sheet-text'
 import { moveCells } from './move-cells'
 
@@ -77,7 +78,7 @@ test('a table that is moved as a whole goes on being one, with its filter, its t
   await saveSheetsEditor(editor)
   expect(await readXlsxPart(path, 'xl/tables/table1.xml')).toBe(table('D5:E7', 'D5:E6', 'D6:E6'))
   const { book, sheet } = await openSheetsEditor(desk, path)
-  expect(await csvText(book, sheet)).toBe('\n\n\n\n,,,Client,Fee\n,,,Silva,7\n,,,,7\n\n7\n')
+  expect(await csvText(readLast(book, sheet))).toBe('\n\n\n\n,,,Client,Fee\n,,,Silva,7\n,,,,7\n\n7\n')
 })
 
 test('nothing is moved over locked cells', async () => {

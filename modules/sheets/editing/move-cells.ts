@@ -4,7 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
 import type { Book } from '../book/book'
-import { readRows } from '../book/read-cells'
+import { readEntered } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { marksOf, referenceText, withReferences } from '../formula/references'
@@ -58,7 +58,7 @@ export async function moveCells(
   const steps = book.workbook.steps.length
   const [links, oldLinks] = [linksIn(book, move.source, from), linksIn(book, target, area)]
   const [written, cleared, overwritten]: [CellEdit[], CellEdit[], CellEdit[]] = [[], [], []]
-  for await (const { row, cells } of readRows(book, move.source, from)) {
+  for await (const { row, cells } of readEntered(book, move.source, from)) {
     for (const { column, cell } of cells) {
       const [old, next] = [
         { row, column },
@@ -80,7 +80,7 @@ export async function moveCells(
       if (!isCopying) cleared.push({ ...old, content: { value: null }, isStyleReset: true, ...(link !== undefined && { link: null }) })
     }
   }
-  for await (const { row, cells } of readRows(book, target, area)) {
+  for await (const { row, cells } of readEntered(book, target, area)) {
     for (const { column } of cells) {
       const wasLinked = oldLinks.has(placeKey({ row, column }))
       overwritten.push({ row, column, content: { value: null }, isStyleReset: true, ...(wasLinked && { link: null }) })

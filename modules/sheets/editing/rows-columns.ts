@@ -119,7 +119,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
   const { columns } = grid.linesOf(sheet)
   const merged = book.feature(sheet, 'merges')
   const headers = filtersOf(book, sheet).map(({ range }) => range)
-  for await (const { row, cells } of readRows(book, sheet, area)) {
+  for await (const { row, cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells) {
       if (merged.some(one => row >= one.startRow && row <= one.endRow && column >= one.startColumn && column <= one.endColumn)) continue
       const isWrapped = cell.style.wrapText

@@ -1,7 +1,7 @@
 // The cells that a command on the selection changes. Of whole rows and columns, and of areas beyond any screen, only those that exist.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { readRows } from '../book/read-cells'
+import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import { filteredOut } from '../book/filters-now'
@@ -32,7 +32,7 @@ export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]):
         for (let column = area.startColumn; column <= area.endColumn; column++) add({ row, column })
       }
     } else
-      for await (const { row, cells } of readRows(book, sheet, area))
+      for await (const { row, cells } of readEntered(book, sheet, area))
         if (!isHidden?.(row)) for (const { column } of cells) add({ row, column })
   }
   return places
@@ -67,7 +67,7 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   const block = await selectedBlock(editor)
   // The user may stand in the empty row below it.
   const ends: { row: number; isTotal: boolean }[] = []
-  for await (const { row, cells } of readRows(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
+  for await (const { row, cells } of readEntered(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
     const isTotal = cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text))
     if (cells.some(({ cell }) => cell.value !== null || cell.formula)) ends.push({ row, isTotal })
   }

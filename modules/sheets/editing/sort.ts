@@ -19,11 +19,7 @@ export async function sortSelection(editor: SheetsEditor, isDescending: boolean)
 /** `list` gets selected: the area with its header, say. */
 export async function sortArea(editor: SheetsEditor, area: CellArea, keys: readonly SortKey[], list = area): Promise<void> {
   if (area.startRow >= area.endRow) return
-  const read = await readList(
-    editor,
-    area,
-    keys.map(({ column }) => ({ ...area, startColumn: column, endColumn: column })),
-  )
+  const read = await readList(editor, area)
   const order = sortOrder(getUiLang())
   const sorted = read.rows.toSorted((a, b) => {
     for (const { column, isDescending } of keys) {

@@ -38,7 +38,7 @@ async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellA
   if (isOneCell(area) || isWholeColumns(area) || isWholeRows(area)) return []
   const { startRow, endRow, startColumn, endColumn } = area
   const cellsOf = async (row: number): Promise<Cell[]> => {
-    for await (const { cells } of readRows(editor.book, editor.sheet, { ...area, startRow: row, endRow: row })) {
+    for await (const { cells } of readRows(editor, editor.sheet, { ...area, startRow: row, endRow: row })) {
       return cells.flatMap(({ cell }) => (cell.value === null ? [] : cell))
     }
     return []
@@ -56,9 +56,10 @@ async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellA
 }
 
 /** Also those with gaps. Beside amounts, nobody wants a sum of dates. */
-async function columnsOfNumbers({ book, sheet }: SheetsEditor, area: CellArea): Promise<CellArea[]> {
+async function columnsOfNumbers(editor: SheetsEditor, area: CellArea): Promise<CellArea[]> {
+  const { sheet } = editor
   const [amounts, dates] = [new Set<number>(), new Set<number>()]
-  for await (const { cells } of readRows(book, sheet, area)) {
+  for await (const { cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells)
       if (typeof cell.value === 'number') (isDateFormat(cell.style.numberFormat) ? dates : amounts).add(column)
   }
@@ -70,7 +71,8 @@ async function columnsOfNumbers({ book, sheet }: SheetsEditor, area: CellArea): 
 type Kind = 'amount' | 'date' | 'text' | 'gap'
 
 /** The run of numbers that ends before a cell. Dates are none beside amounts. A column goes on after a gap, and ends at an empty row. */
-async function numbersUpTo({ book, sheet }: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
+async function numbersUpTo(editor: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
+  const { book, sheet } = editor
   const end = place[along]
   const isColumn = along === 'row'
   const lastColumn = isColumn ? Math.max(book.usedArea(sheet).endColumn, place.column) : place.column
@@ -82,7 +84,7 @@ async function numbersUpTo({ book, sheet }: SheetsEditor, place: Place, along: '
       ? { startRow: from, endRow: at, startColumn: 0, endColumn: lastColumn }
       : areaOf({ ...place, column: from }, { ...place, column: at })
     const kinds = new Map<number, Kind>()
-    for await (const { row, cells } of readRows(book, sheet, area)) {
+    for await (const { row, cells } of readRows(editor, sheet, area)) {
       for (const { column, cell } of cells) {
         const isOwn = !isColumn || column === place.column
         const index = isColumn ? row : column

@@ -6,11 +6,15 @@ import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
+import { Asked } from '../features/asked'
+import { ConditionalLooks } from '../features/conditional-formats/looks'
 import { CellSearch } from '../features/finding/search'
+import { isAllowed, isAllowedLater, validationAt } from '../features/validation/allowed'
 import { editCells } from '../model/edits/cells'
+import { figuresOf } from './figures'
 import { fillArea, fillFromEdge } from './fill'
 import { sortArea } from './sort'
 import { insertSum } from './sum'
@@ -59,7 +63,7 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
     editor.select({ active: { row: 0, column: 0 }, ranges: [LIST] })
     await command(editor)
     const found: unknown[] = []
-    for await (const { cells } of readRows(editor.book, editor.sheet, LIST)) found.push(cells[0]!.cell.value)
+    for await (const { cells } of readLast(editor.book, editor.sheet, LIST)) found.push(cells[0]!.cell.value)
     expect(found, name).toEqual(expected)
     expect(editor.book.usedArea(editor.sheet).endRow, name).toBe(LIST.endRow)
     editor.close()
@@ -87,6 +91,52 @@ test.each([
     expect([opened, editor.snapshot.selection.active.row]).toEqual([[sum], 4])
     editor.close()
   }
+})
+
+test('formulas that nobody has looked at count with what they give now', async () => {
+  const rows = Array.from({ length: 40 }, (_, at) => {
+    const row = at + 1
+    const rate = row === 1 ? '<c r="D1"><v>1</v></c>' : ''
+    return `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*$D$1</f><v>${row}</v></c>${rate}</row>`
+  })
+  const content = `<sheetData>${rows.join('')}</sheetData>
+    <conditionalFormatting sqref="B1:B40"><cfRule type="top10" dxfId="0" priority="1" rank="1"/></conditionalFormatting>
+    <dataValidations count="1"><dataValidation type="list" sqref="F1" showErrorMessage="1"><formula1>$B$1:$B$40</formula1></dataValidation></dataValidations>`
+  const styles = '<dxfs count="1"><dxf><font><b/></font></dxf></dxfs>'
+  const editor = await openSheetsEditor(desk, desk.file('rates.xlsx', await buildXlsx({ sheets: { A: content }, styles })))
+  const { sheet } = editor
+  // Each row with its double, but for the last, which is now the least.
+  editor.edit(workbook =>
+    editCells(workbook, sheet.id, [
+      { row: 0, column: 3, content: { value: 2 } },
+      { row: 39, column: 0, content: { value: 0 } },
+    ]),
+  )
+  editor.select({ active: { row: 0, column: 1 }, ranges: [{ startRow: 0, endRow: 39, startColumn: 1, endColumn: 1 }] })
+  expect(await figuresOf(editor, () => true)).toMatchObject({ count: 40, sum: 1560 })
+  const listed = { row: 0, column: 5 }
+  const rule = validationAt(editor, listed)!
+  expect([
+    isAllowed(editor, rule, listed, 78),
+    await isAllowedLater(editor, rule, listed, 78),
+    isAllowed(editor, rule, listed, 39),
+  ]).toEqual([undefined, true, false])
+  const search = new CellSearch(editor, () => RULES)
+  search.find({ text: '78', matchCase: false, wholeWords: false, inAllSheets: false })
+  await expect.poll(() => search.found()?.total).toBe(1)
+  search.close()
+  const asked = new Asked(editor, () => undefined)
+  const looks = new ConditionalLooks(editor, asked)
+  const isMarked = (row: number): boolean => {
+    const look = looks.looks(editor.sheet).at(row, 1)
+    asked.request()
+    editor.file.cells.request()
+    return look?.style?.bold === true
+  }
+  // As they are shown: what is in sight is calculated for the screen.
+  await editor.calculation.settle([{ sheetId: sheet.id, area: { startRow: 38, endRow: 39, startColumn: 1, endColumn: 1 } }])
+  await expect.poll(() => [isMarked(38), isMarked(39)]).toEqual([true, false])
+  editor.close()
 })
 
 test('the merged title of a sheet is one cell: with it selected, the whole sheet is searched', async () => {

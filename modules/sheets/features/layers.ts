@@ -2,6 +2,7 @@
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
+import { Asked } from './asked'
 import { CellButtons, type CellList } from './cell-lists/cell-buttons'
 import { ConditionalLooks } from './conditional-formats/looks'
 import { DrawingLayer } from './drawings/layer'
@@ -19,7 +20,8 @@ export interface FeatureLayers {
 
 export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (list: CellList) => void): FeatureLayers {
   const { book } = editor
-  const conditions = new ConditionalLooks(editor, () => grid.invalidate())
+  const asked = new Asked(editor, () => grid.invalidate())
+  const conditions = new ConditionalLooks(editor, asked)
   const drawings = new DrawingLayer(editor, grid)
   const buttons = new CellButtons(editor, grid, openList)
   const endings = [
@@ -28,11 +30,11 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (li
         tableLooks(book, sheet),
         pivotLooks(book, sheet),
         conditions.looks(sheet),
-        sparklineLooks(book, sheet),
+        sparklineLooks(editor, sheet, asked),
         noteLooks(book.feature(sheet, 'notes')),
         keptResultLooks(editor, sheet),
       ],
-      placed: () => conditions.request(),
+      placed: () => asked.request(),
     }),
     grid.add({ frames: () => pivotFrames(editor) }),
     grid.add(buttons),

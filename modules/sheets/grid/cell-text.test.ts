@@ -3,7 +3,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { Cell } from '../book/book'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import { cellText } from './cell-text'
 
 let desk: SheetsDesk
@@ -19,7 +19,7 @@ const format = { separators: { decimal: '.', group: ',' } }
 async function firstRow(row: string, styles: string): Promise<Cell[]> {
   const editor = await openSheetsEditor(desk, desk.file('a.xlsx', await buildXlsx({ sheets: { A: `<row r="1">${row}</row>` }, styles })))
   const area = { startRow: 0, startColumn: 0, endRow: 0, endColumn: 9 }
-  for await (const { cells } of readRows(editor.book, editor.sheet, area)) return cells.map(({ cell }) => cell)
+  for await (const { cells } of readLast(editor.book, editor.sheet, area)) return cells.map(({ cell }) => cell)
   return []
 }
 

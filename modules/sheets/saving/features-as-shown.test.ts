@@ -7,7 +7,7 @@ import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/x
 import { SHEET_NS } from '../../../main/office-graphics/package'
 import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
 import { copyCells, pasteCopied } from '../editing/clipboard'
 import { clearContents, toggleMerge } from '../editing/contents'
@@ -118,7 +118,7 @@ test('a pivot table groups by truth values, and one that is left out stays out',
   await saveSheetsEditor(editor)
   const saved = await openSheetsEditor(desk, path)
   saved.showSheet(saved.snapshot.workbook.sheets[1]!.id)
-  expect(await csvText(saved.book, saved.sheet)).toMatch(/^TRUE,\d+\nTotal,/m)
+  expect(await csvText(readLast(saved.book, saved.sheet))).toMatch(/^TRUE,\d+\nTotal,/m)
   const [pivot] = saved.book.feature(saved.sheet, 'pivotTables')
   expect((await readDesign(saved, pivot!.record))?.design.rows).toEqual(rows)
 })
@@ -172,8 +172,8 @@ test('texts that are too long for the name of a column make tables and pivot tab
   const [data, pivot] = book.workbook.sheets as [Sheet, Sheet]
   const start = `${long.slice(0, 247)}…`
   expect(book.feature(data, 'tables')[0]!.columns).toEqual([start, `${start} 2`, 'Fee'])
-  expect(await csvText(book, data)).toMatch(new RegExp(`^${start},${start} 2,Fee\n`))
-  expect(await csvText(book, pivot)).toContain(`${long}2,`)
+  expect(await csvText(readLast(book, data))).toMatch(new RegExp(`^${start},${start} 2,Fee\n`))
+  expect(await csvText(readLast(book, pivot))).toContain(`${long}2,`)
 })
 
 test('columns of a table are called as its header says, also in formulas, and each in its own way', async () => {
@@ -211,15 +211,15 @@ test('columns of a table are called as its header says, also in formulas, and ea
   const { book } = await openSheetsEditor(desk, path)
   const [data, other] = book.workbook.sheets as [Sheet, Sheet]
   expect(book.feature(data, 'tables')[0]!.columns).toEqual(['Client', 'Amount [€]', 'client2', 'Column1'])
-  expect(await csvText(book, data)).toMatch(/^Client,Amount \[€\],client2,Column1\n/)
-  expect(await csvText(book, other)).toBe('5\n10\n14\n5\n5\n')
+  expect(await csvText(readLast(book, data))).toMatch(/^Client,Amount \[€\],client2,Column1\n/)
+  expect(await csvText(readLast(book, other))).toBe('5\n10\n14\n5\n5\n')
   const written: (string | undefined)[] = []
   for (const [sheet, startRow, startColumn] of [
     [data, 3, 1],
     [other, 0, 0],
   ] as const) {
     const cells = { startRow, endRow: 4, startColumn, endColumn: startColumn }
-    for await (const { cells: ofRow } of readRows(book, sheet, cells)) written.push(...ofRow.map(({ cell }) => cell.formula?.text))
+    for await (const { cells: ofRow } of readLast(book, sheet, cells)) written.push(...ofRow.map(({ cell }) => cell.formula?.text))
   }
   expect(written).toEqual([
     `SUM([[Amount '[€']]])&"[Amount]"`,
@@ -306,7 +306,7 @@ test('all results of an array formula are right after a save', async () => {
   await saveSheetsEditor(editor)
   const { book, sheet, calculation } = await openSheetsEditor(desk, path)
   await calculation.settle([{ sheetId: sheet.id, area: { startRow: 0, endRow: 1, startColumn: 1, endColumn: 1 } }])
-  expect(await csvText(book, sheet)).toBe('1,2\n7,14\n')
+  expect(await csvText(readLast(book, sheet))).toBe('1,2\n7,14\n')
 })
 
 test('nothing is written on the sheet of a chart, which has no cells', async () => {
@@ -330,7 +330,7 @@ test('a cell without the format of its row or column stays so', async () => {
   const path = desk.file('plain.xlsx', await buildXlsx({ sheets: { Data: `${columns}<sheetData>${rows}</sheetData>` }, styles: YELLOW }))
   const { book, sheet } = await openSheetsEditor(desk, path)
   const fills: (string | undefined)[] = []
-  for await (const { row, cells } of readRows(book, sheet, CELLS)) {
+  for await (const { row, cells } of readLast(book, sheet, CELLS)) {
     for (const { column, cell } of cells) fills.push(`${row} ${column} ${cell.style.fillColor}`)
   }
   expect(fills).toEqual(['0 0 undefined', '0 2 undefined', '1 1 undefined', '1 2 #FFFF00'])
@@ -659,7 +659,7 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
     editor.select({ active: { row: startRow, column: 2 }, ranges: [{ startRow, endRow, startColumn: 2, endColumn: 2 }] })
   const amounts = async (): Promise<CellScalar[]> => {
     const found: CellScalar[] = []
-    for await (const { cells } of readRows(editor.book, editor.sheet, { ...CELLS, startColumn: 2 })) found.push(cells[0]!.cell.value)
+    for await (const { cells } of readLast(editor.book, editor.sheet, { ...CELLS, startColumn: 2 })) found.push(cells[0]!.cell.value)
     return found
   }
   selectRows(1, 1)
@@ -722,7 +722,7 @@ test('of repeated rows the first stays, below the header, and the others close u
   editor.edit(workbook => editCells(workbook, editor.sheet.id, changes))
   editor.select({ active: { row: 1, column: 1 }, ranges: [{ startRow: 1, endRow: 1, startColumn: 1, endColumn: 1 }] })
   expect(await removeDuplicates(editor)).toEqual({ left: 3, removed: 1 })
-  expect(await csvText(editor.book, editor.sheet)).toBe('Month,Office,Amount\nMay,Bern,10\nJune,Bern,35\nJune,Genf,7\n')
+  expect(await csvText(readLast(editor.book, editor.sheet))).toBe('Month,Office,Amount\nMay,Bern,10\nJune,Bern,35\nJune,Genf,7\n')
   expect([3, 4].map(row => editor.book.cell(editor.sheet, { row, column: 1 }).style.bold)).toEqual([true, false])
   expect(await removeDuplicates(editor)).toEqual({ left: 3, removed: 0 })
 })
@@ -745,7 +745,7 @@ test('a sheet becomes a text as other programs of the same language read it', as
     [{}, 'Month,a;b,1.5,TRUE'],
     [portuguese, 'Month;"a;b";1,5;VERDADEIRO'],
   ] as const)
-    expect((await csvText(editor.book, editor.sheet, writing)).split('\n')[0]).toBe(line)
+    expect((await csvText(readLast(editor.book, editor.sheet), writing)).split('\n')[0]).toBe(line)
 })
 
 test('totals below a list stay where they are when it is sorted or filtered', async () => {
@@ -756,7 +756,7 @@ test('totals below a list stay where they are when it is sorted or filtered', as
   editor.select({ active: { row: 1, column: 2 }, ranges: [{ startRow: 1, startColumn: 2, endRow: 1, endColumn: 2 }] })
   await sortSelection(editor, true)
   const shown: CellScalar[] = []
-  for await (const { cells } of readRows(editor.book, editor.sheet, { ...CELLS, startColumn: 2, endRow: 5 })) {
+  for await (const { cells } of readLast(editor.book, editor.sheet, { ...CELLS, startColumn: 2, endRow: 5 })) {
     shown.push(...cells.map(({ cell }) => cell.value))
   }
   expect(shown).toEqual(['Amount', 35, 20, 10, 7, 72])

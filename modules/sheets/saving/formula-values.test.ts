@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
@@ -47,7 +47,7 @@ test('formulas of many values and their results come back as they are, and go wi
   const shown = async (editor: SheetsEditor): Promise<string[]> => {
     await editor.calculation.settle([{ sheetId: editor.sheet.id, area }])
     const lines: string[] = []
-    for await (const { cells } of readRows(editor.book, editor.sheet, area)) lines.push(cells.map(({ cell }) => cell.value).join())
+    for await (const { cells } of readLast(editor.book, editor.sheet, area)) lines.push(cells.map(({ cell }) => cell.value).join())
     return lines.filter(line => line !== '')
   }
   const enter = (editor: SheetsEditor, row: number, column: number, text: string): void =>

@@ -6,7 +6,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { toA1Address } from '../../../main/xlsx/package'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import { toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { fillArea } from '../editing/fill'
@@ -77,7 +77,7 @@ async function contentOf(editor: SheetsEditor): Promise<unknown> {
   return Promise.all(
     book.workbook.sheets.map(async sheet => {
       const cells: Record<string, unknown> = {}
-      for await (const { row, cells: ofRow } of readRows(book, sheet, all)) {
+      for await (const { row, cells: ofRow } of readLast(book, sheet, all)) {
         for (const { column, cell } of ofRow) {
           if (cell.value === null && !cell.formula && !cell.style.bold) continue
           cells[toA1Address(row, column)] = [cell.formula && book.formula(sheet, cell.formula), cell.value, cell.style.bold]

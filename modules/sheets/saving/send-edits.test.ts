@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
-import { readRows } from '../book/read-cells'
+import { readLast } from '../book/read-cells'
 import { sortArea } from '../editing/sort'
 import { saveRequest } from '../model/save-request'
 import { withEditsSent } from './send-edits'
@@ -32,7 +32,7 @@ test('a long list that was sorted is saved in its new order, with the formats th
   editor.close()
   const saved = await openSheetsEditor(desk, path)
   const found: unknown[] = []
-  for await (const { cells } of readRows(saved.book, saved.sheet, LIST))
+  for await (const { cells } of readLast(saved.book, saved.sheet, LIST))
     found.push(cells.map(({ cell }) => [cell.value, cell.style.numberFormat]))
   const amount = '#,##0.00'
   const expected = Array.from({ length: ROWS }, (_, at) => [

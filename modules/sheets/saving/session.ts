@@ -9,8 +9,9 @@ import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../ma
 import { whileAsking } from '../../../runtime/page-keys'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
 import { SheetsEditor } from '../editor/sheets-editor'
+import { readLast, readRows } from '../book/read-cells'
 import { saveRequest } from '../model/save-request'
-import type { Sheet, Workbook } from '../model/workbook'
+import type { Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
 import { withEditsSent } from './send-edits'
 import { csvText } from './sheet-text'
@@ -193,14 +194,7 @@ export class SheetsSession {
   async #textOf({ sheets }: Workbook, isFinal = false): Promise<string> {
     const { book, file, format } = this.editor!
     const own = sheets.find(({ source }) => source === file.record.sheets[0]!.id) ?? sheets[0]!
-    if (isFinal) await this.#settle(own)
-    return csvText(book, own, { ...format, separators: undefined })
-  }
-
-  /** A text file has nothing of a formula but its result. */
-  async #settle(sheet: Sheet): Promise<void> {
-    const { book, calculation } = this.editor!
-    await calculation.settle([{ sheetId: sheet.id, area: book.usedArea(sheet) }])
+    return csvText(isFinal ? readRows(this.editor!, own) : readLast(book, own), { ...format, separators: undefined })
   }
 
   /** The user has chosen a text file for the sheet that is shown. */
@@ -226,11 +220,10 @@ export class SheetsSession {
     const { sheet, book, snapshot, file, format } = this.editor!
     const { sheets } = snapshot.workbook
     if (sheet.source !== undefined) await file.load(sheet.source)
-    await this.#settle(sheet)
     const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
     return api.exportCsv({
       fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),
-      content: await csvText(book, sheet, format),
+      content: await csvText(readRows(this.editor!, sheet), format),
       hasFormulas: hasNew || book.fileSheet(sheet)?.hasFormulas === true,
       ...(sheets.length > 1 && { activeSheetName: sheet.name }),
       ...(targetPath !== undefined && { targetPath }),

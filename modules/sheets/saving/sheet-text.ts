@@ -1,19 +1,17 @@
 // A sheet as plain text: for text files, and for the assistant.
 
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
-import type { Book, Cell } from '../book/book'
-import { readRows } from '../book/read-cells'
+import type { Cell } from '../book/book'
+import type { CellsOfRow } from '../book/read-cells'
 import { showsTime } from '../book/styles'
-import type { Sheet } from '../model/workbook'
 
 const AMOUNT = /^[#,0]*0\.(0+)$/
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
-export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings = {}, textOf = plainText): Promise<string> {
+export async function csvText(rows: AsyncIterable<CellsOfRow>, settings: FormatSettings = {}, textOf = plainText): Promise<string> {
   const separator = settings.separators?.decimal === ',' ? ';' : ','
-  const used = book.usedArea(sheet)
   const lines: string[] = []
-  for await (const { row, cells } of readRows(book, sheet, used)) {
+  for await (const { row, cells } of rows) {
     while (lines.length < row) lines.push('')
     const fields: string[] = []
     for (const { column, cell } of cells) fields[column] = quoted(textOf(cell, settings), separator)

@@ -6,7 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { isDateFormat, isTimeFormat } from '../book/styles'
-import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
+import { figuresOf, type Figures } from '../editing/figures'
 import { countHidden, filtersOf } from '../book/filters-now'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
@@ -57,10 +57,9 @@ function FilteredRows({ desk: { editor } }: { desk: Desk }) {
 function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const [figures, setFigures] = useState<Figures>()
-  const { selection, workbook, arrivals, sheetId } = useStore(editor, snapshot => ({
+  const { selection, workbook, sheetId } = useStore(editor, snapshot => ({
     selection: snapshot.selection,
     workbook: snapshot.workbook,
-    arrivals: areCountedHere(editor) ? snapshot.arrivals : 0,
     sheetId: snapshot.sheetId,
   }))
   useEffect(() => {
@@ -69,7 +68,7 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
     return () => {
       isOutdated = true
     }
-  }, [editor, selection, workbook, arrivals, sheetId])
+  }, [editor, selection, workbook, sheetId])
   if (!figures) return null
   const { average, count, sum, numberFormat } = figures
   const shown = (value: number, code = numberFormat): string => formatValue(value, code, editor.format).trim()

@@ -1,7 +1,8 @@
 // The values that a validation allows in a cell.
 
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
+import { Spinner } from '../../../../page/ui'
 import { refusalOf } from '../../editing/guard'
 import { areaOf } from '../../model/selection'
 import { readTyped } from '../../entry/typed-value'
@@ -16,8 +17,15 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
   const t = useStrings(SHEETS_STRINGS)
   const { editor, rules } = desk
   const rule = validationAt(editor, place)
-  const values = (rule && allowedValues(editor, rule, place)) ?? []
+  const [values, setValues] = useState<readonly string[]>()
   const [search, setSearch] = useState('')
+  useEffect(() => {
+    let isOpen = true
+    if (rule) void allowedValues(editor, rule, place).then(found => isOpen && setValues(found))
+    return () => {
+      isOpen = false
+    }
+  }, [editor, rule, place])
   const pick = (text: string): void => {
     const refusal = refusalOf(editor, [areaOf(place, place)])
     const { value } = readTyped(text, rules(), editor.book.cell(editor.sheet, place).style.numberFormat)
@@ -25,5 +33,6 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
     else editor.edit(workbook => editCells(workbook, editor.snapshot.sheetId, [{ ...place, content: { value } }]))
     onClose()
   }
+  if (!values) return <Spinner />
   return <SearchedList label={t('allowedValues')} values={values} search={search} onSearch={setSearch} onPick={pick} />
 }

@@ -10,7 +10,7 @@ import type { Place } from '../../model/steps'
 import { cellArea, contains } from '../../model/selection'
 import { filterAt, filteredColumns, filtersOf } from '../../book/filters-now'
 import { pivotFieldsOn } from '../pivot-tables/place-pivot'
-import { validationAt } from '../validation/allowed'
+import { allowedValues, validationAt } from '../validation/allowed'
 
 export interface CellList {
   kind: 'filter' | 'choice' | 'pivot'
@@ -76,6 +76,8 @@ export class CellButtons implements Layer {
     const fields = pivotFieldsOn(book, sheet).map(field => ({ kind: 'pivot' as const, ...field }))
     const { active } = snapshot.selection
     const rule = validationAt(this.#editor, active)
+    // What is typed here will be held against it.
+    if (rule) void allowedValues(this.#editor, rule, active).catch(() => undefined)
     const hasChoice = rule?.ruleType === 'list' && !rule.suppressDropdown
     return [...headers, ...fields, ...(hasChoice ? [{ kind: 'choice' as const, place: active, isActive: false }] : [])]
   }

@@ -6,17 +6,12 @@ import { hexRgb, rgbHex } from '../../../../main/office-graphics/colors'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { CellLook, CellLooks } from '../../grid/scene'
-import type { Sheet, Workbook } from '../../model/workbook'
+import type { Sheet } from '../../model/workbook'
 import { cellCount, contains } from '../../model/selection'
 import { constantOf, holds, keyOf, thresholdsOf, type Facts } from '../../model/features/rules/conditions'
 import type { FormatRule } from '../../model/features/rules/format-rule'
+import type { Asked } from '../asked'
 import { ICON_ROOM, paintBar, paintIcon } from './paint-marks'
-
-interface Known<T> {
-  value: T | undefined
-  /** For which it is right. */
-  workbook: Workbook | undefined
-}
 
 /** Rules over more cells are shown without what they need to know of all of them. */
 const MOST_CELLS = 300_000
@@ -27,24 +22,15 @@ const NEEDS_FACTS = new Set(['duplicateValues', 'uniqueValues', 'top10', 'aboveA
 
 export class ConditionalLooks {
   readonly #editor: SheetsEditor
-  readonly #invalidate: () => void
-  readonly #facts = new Map<string, Known<Facts>>()
-  readonly #answers = new Map<string, Known<boolean>>()
+  readonly #asked: Asked
   /** What rules ask for cells. To write that down takes far longer than to look it up, and each painting wants it. */
   #formulas = new WeakMap<FormatRule, Map<number, string | undefined>>()
   #keptFormulas = 0
   readonly #byRow = new WeakMap<readonly FormatRule[], (row: number) => readonly FormatRule[]>()
-  #wanted: (() => void)[] = []
-  #asked = 0
 
-  constructor(editor: SheetsEditor, invalidate: () => void) {
+  constructor(editor: SheetsEditor, asked: Asked) {
     this.#editor = editor
-    this.#invalidate = invalidate
-  }
-
-  /** Something that was asked for is still to come. */
-  get isWaiting(): boolean {
-    return this.#wanted.length + this.#asked > 0
+    this.#asked = asked
   }
 
   looks(sheet: Sheet): CellLooks {
@@ -52,11 +38,6 @@ export class ConditionalLooks {
     const rulesAt = this.#byRow.get(rules) ?? rulesByRow(rules)
     this.#byRow.set(rules, rulesAt)
     return { at: (row, column) => (rules.length === 0 ? undefined : this.#lookAt(sheet, rulesAt(row), row, column)) }
-  }
-
-  /** Asks for what was missing while the cells were drawn. */
-  request(): void {
-    for (const ask of this.#wanted.splice(0)) ask()
   }
 
   #lookAt(sheet: Sheet, rules: readonly FormatRule[], row: number, column: number): CellLook | undefined {
@@ -87,9 +68,8 @@ export class ConditionalLooks {
   #answerOf(sheet: Sheet, rule: FormatRule, row: number, column: number): boolean {
     const formula = this.#formulaOf(rule, row, column)
     if (formula === undefined) return false
-    const key = `${sheet.id} ${row} ${formula}`
     return (
-      this.#known(this.#answers, key, async () => {
+      this.#asked.answer(`rule ${sheet.id} ${row} ${formula}`, async () => {
         const answer = await this.#editor.calculation.ask({ sheetId: sheet.id, row, formula })
         return answer === true || (typeof answer === 'number' && answer !== 0)
       }) ?? false
@@ -112,27 +92,8 @@ export class ConditionalLooks {
   }
 
   #factsOf(sheet: Sheet, rule: FormatRule): Facts | undefined {
-    const key = `${sheet.id} ${JSON.stringify(rule.ranges)} ${JSON.stringify(rule.cfvos)}`
-    return this.#known(this.#facts, key, () => gatherFacts(this.#editor, sheet, rule))
-  }
-
-  /** The old answer holds until the new one is there. */
-  #known<T>(map: Map<string, Known<T>>, key: string, ask: () => Promise<T>): T | undefined {
-    const { workbook } = this.#editor.book
-    const known = map.get(key) ?? { value: undefined, workbook: undefined }
-    if (known.workbook === workbook) return known.value
-    known.workbook = workbook
-    map.set(key, known)
-    this.#wanted.push(() => {
-      this.#asked++
-      void ask().then(value => {
-        this.#asked--
-        if (known.value === value) return
-        known.value = value
-        this.#invalidate()
-      })
-    })
-    return known.value
+    const key = `facts ${sheet.id} ${JSON.stringify(rule.ranges)} ${JSON.stringify(rule.cfvos)}`
+    return this.#asked.answer(key, () => gatherFacts(this.#editor, sheet, rule))
   }
 }
 
@@ -169,7 +130,8 @@ function withoutRepeated(inOrder: readonly FormatRule[]): FormatRule[] {
   return [...different.values()]
 }
 
-async function gatherFacts({ book, calculation }: SheetsEditor, sheet: Sheet, { ranges, cfvos }: FormatRule): Promise<Facts> {
+async function gatherFacts(editor: SheetsEditor, sheet: Sheet, { ranges, cfvos }: FormatRule): Promise<Facts> {
+  const { book, calculation } = editor
   const used = book.usedArea(sheet)
   const numbers: number[] = []
   const counts = new Map<CellScalar, number>()
@@ -187,7 +149,7 @@ async function gatherFacts({ book, calculation }: SheetsEditor, sheet: Sheet, { 
   )
   if (areas.reduce((sum, area) => sum + cellCount(area), 0) > MOST_CELLS) return { numbers, counts, thresholds }
   for (const area of areas) {
-    for await (const { cells } of readRows(book, sheet, area)) {
+    for await (const { cells } of readRows(editor, sheet, area)) {
       for (const { cell } of cells) {
         if (typeof cell.value === 'number') numbers.push(cell.value)
         if (cell.value !== null) counts.set(keyOf(cell.value), (counts.get(keyOf(cell.value)) ?? 0) + 1)

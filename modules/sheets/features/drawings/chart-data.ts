@@ -90,20 +90,19 @@ export function positionOf(cell: Cell | undefined): string {
 }
 
 async function readReference(editor: SheetsEditor, reference: string | undefined, showsHidden: boolean): Promise<Cell[] | undefined> {
-  const { book, calculation, sheet: shown } = editor
+  const { book, sheet: shown } = editor
   const ranges = reference === undefined ? undefined : readRanges(book, shown.id, reference)
   if (!ranges) return undefined
   const cells: Cell[] = []
   for (const { sheetId, area } of ranges) {
     const count = cellCount(area)
     if (count > MOST_CELLS) return undefined
-    await calculation.settle([{ sheetId, area }])
     const sheet = book.sheet(sheetId)
     const found: Cell[] = []
     const width = area.endColumn - area.startColumn + 1
     const { style } = book.cell(sheet, { row: area.startRow, column: area.startColumn })
     for (let at = 0; at < count; at++) found.push({ value: null, style })
-    for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
+    for await (const { row, cells: ofRow } of readRows(editor, sheet, area)) {
       for (const { column, cell } of ofRow) found[(row - area.startRow) * width + column - area.startColumn] = cell
     }
     if (showsHidden) {

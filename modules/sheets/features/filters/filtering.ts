@@ -10,7 +10,7 @@ import {
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { matchesPattern, overlaps, readPattern } from '../../../../main/xlsx/package'
 import type { Cell } from '../../book/book'
-import { readRows } from '../../book/read-cells'
+import { readEntered, readRows } from '../../book/read-cells'
 import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
@@ -131,17 +131,18 @@ async function rowsKeptHidden(
  * else, or where the colours come from rules.
  */
 async function rowsOfOtherColors(
-  { book, sheet }: SheetsEditor,
+  editor: SheetsEditor,
   range: CellArea,
   { colId, color }: FilterColumnState,
   hidden: ReadonlySet<number>,
 ): Promise<ReadonlySet<number>> {
   if (!color) return hidden
+  const { book, sheet } = editor
   const column = range.startColumn + colId
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
   if (book.feature(sheet, 'conditionalFormats').some(({ ranges }) => ranges.some(one => overlaps(one, area)))) return hidden
   const colors = new Map<number, string | undefined>()
-  for await (const { row, cells } of readRows(book, sheet, area)) colors.set(sheet.rows.idAt(row), cells[0]?.cell.style[color])
+  for await (const { row, cells } of readEntered(book, sheet, area)) colors.set(sheet.rows.idAt(row), cells[0]?.cell.style[color])
   const shown = new Set<string | undefined>()
   for (let row = area.startRow; row <= area.endRow; row++) {
     const id = sheet.rows.idAt(row)
@@ -156,14 +157,13 @@ async function rowsHiddenBy(
   allColumns: readonly FilterColumnState[],
   keptRows: ReadonlySet<number>,
 ): Promise<Set<number>> {
-  const { book, sheet, calculation } = editor
+  const { sheet } = editor
   const hidden = new Set(keptRows)
   const columns = allColumns.filter(column => !isOnlyInFile(column))
   if (columns.length === 0) return hidden
   const tests = columns.map(column => ({ column: range.startColumn + column.colId, matches: matcherOf(column) }))
   const tested = tests.map(({ column }) => column)
   const data = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: Math.min(...tested), endColumn: Math.max(...tested) }
-  await calculation.settle([{ sheetId: sheet.id, area: data }])
   const isHidden = (cells: readonly { column: number; cell: Cell }[]): boolean =>
     tests.some(({ column, matches }) => {
       const cell = cells.find(one => one.column === column)?.cell
@@ -173,7 +173,7 @@ async function rowsHiddenBy(
   const hideEmptyRows = (end: number): void => {
     for (; next < end; next++) if (isHidden([])) hidden.add(sheet.rows.idAt(next))
   }
-  for await (const { row, cells } of readRows(book, sheet, data)) {
+  for await (const { row, cells } of readRows(editor, sheet, data)) {
     hideEmptyRows(row)
     if (isHidden(cells)) hidden.add(sheet.rows.idAt(row))
     next = row + 1
@@ -204,7 +204,7 @@ export function isUnderstood({ values = [] }: FilterColumnState, texts: Iterable
 async function textsIn(editor: SheetsEditor, { startRow, endRow, startColumn }: CellArea, colId: number): Promise<Set<string>> {
   const column = startColumn + colId
   const texts = new Set<string>()
-  for await (const { cells } of readRows(editor.book, editor.sheet, { startRow, endRow, startColumn: column, endColumn: column })) {
+  for await (const { cells } of readRows(editor, editor.sheet, { startRow, endRow, startColumn: column, endColumn: column })) {
     for (const { cell } of cells) texts.add(shownText(editor, cell))
   }
   return texts
@@ -215,16 +215,15 @@ async function textsIn(editor: SheetsEditor, { startRow, endRow, startColumn }: 
  * written so. "" stands for empty cells.
  */
 export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<Map<string, CellScalar>> {
-  const { book, sheet, calculation } = editor
+  const { sheet } = editor
   const { range } = filter
   const column = range.startColumn + colId
   const others = await otherColumns(editor, filter, colId)
   const hidden = await rowsHiddenBy(editor, range, others, await rowsKeptHidden(editor, filter, others))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
-  await calculation.settle([{ sheetId: sheet.id, area }])
   const values = new Map<string, CellScalar>()
   let filled = 0
-  for await (const { row, cells } of readRows(book, sheet, area)) {
+  for await (const { row, cells } of readRows(editor, sheet, area)) {
     if (hidden.has(sheet.rows.idAt(row))) continue
     const cell = cells[0]?.cell
     const text = cell ? shownText(editor, cell) : ''

@@ -232,7 +232,7 @@ export class CellSearch implements Observed<SearchState> {
     const scope = sheet.id === this.#scopeSheet && !this.#query!.inAllSheets ? this.#scope : [WHOLE_SHEET]
     const isHidden = filteredOut(book, sheet)
     const rules = this.#rules()
-    for await (const { row, cells } of readRows(book, sheet, areaAround(scope))) {
+    for await (const { row, cells } of readRows(this.#editor, sheet, areaAround(scope))) {
       if (isHidden?.(row)) continue
       for (const { column, cell } of cells) {
         if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern, rules)) yield { row, column, cell }

@@ -12,7 +12,7 @@ import type { Sheet, Workbook } from '../../model/workbook'
 import type { Frame } from '../../grid/paint-overlays'
 import { cellSelection, contains } from '../../model/selection'
 import type { Book } from '../../book/book'
-import { readRows } from '../../book/read-cells'
+import { readEntered } from '../../book/read-cells'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from '../../model/features/pivots/compute'
 import type { Measure, PivotDesign } from '../../model/features/pivots/design'
@@ -212,7 +212,7 @@ async function withShownWords(
 ): Promise<PivotResult> {
   const textsOfRow = async (row: number): Promise<(string | undefined)[]> => {
     const texts: (string | undefined)[] = []
-    for await (const { cells } of readRows(book, sheet, { ...old, startRow: row, endRow: row })) {
+    for await (const { cells } of readEntered(book, sheet, { ...old, startRow: row, endRow: row })) {
       for (const { column, cell } of cells) if (typeof cell.value === 'string') texts[column - old.startColumn] = cell.value
     }
     return texts

@@ -39,15 +39,14 @@ export function sourceNow(book: Book, source: PivotSource): PivotSource {
 
 /** `word` names columns without a header. */
 export async function readSource(editor: SheetsEditor, sheetId: string, area: CellArea, word: string): Promise<SourceTable> {
-  const { book, calculation, format } = editor
+  const { book, format } = editor
   const sheet = book.sheet(sheetId)
   const width = area.endColumn - area.startColumn + 1
   const headers = Array<string>(width).fill('')
   const numberFormats = Array<string | undefined>(width).fill(undefined)
   const rows: CellScalar[][] = []
   const used = { ...area, endRow: Math.min(area.endRow, book.usedArea(sheet).endRow) }
-  await calculation.settle([{ sheetId, area: used }])
-  for await (const { row, cells } of readRows(book, sheet, used)) {
+  for await (const { row, cells } of readRows(editor, sheet, used)) {
     if (row === area.startRow) {
       for (const { column, cell } of cells)
         headers[column - area.startColumn] = formatValue(cell.value, cell.style.numberFormat, format).trim()

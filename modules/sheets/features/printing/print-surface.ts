@@ -11,6 +11,7 @@ import type { Scene } from '../../grid/scene'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { TextMeasure } from '../../grid/text-measure'
 import type { Sheet } from '../../model/workbook'
+import { Asked } from '../asked'
 import { ConditionalLooks } from '../conditional-formats/looks'
 import { DrawingPainter } from '../drawings/painter'
 import { boxOfAnchor } from '../drawings/place'
@@ -69,6 +70,7 @@ export class PrintSurface {
   readonly height: number
   readonly #options: PrintSurfaceOptions
   readonly #pages: SheetPages
+  readonly #asked: Asked
   readonly #conditions: ConditionalLooks
   readonly #painter: DrawingPainter
   /** Counts what has come since something was drawn without it. */
@@ -94,7 +96,8 @@ export class PrintSurface {
     const arrived = (): void => {
       this.#arrivals++
     }
-    this.#conditions = new ConditionalLooks(editor, arrived)
+    this.#asked = new Asked(editor, arrived)
+    this.#conditions = new ConditionalLooks(editor, this.#asked)
     this.#painter = new DrawingPainter(editor, arrived)
   }
 
@@ -110,7 +113,7 @@ export class PrintSurface {
     for (;;) {
       const arrivals = this.#arrivals + editor.snapshot.arrivals
       const svg = this.#paint(index)
-      this.#conditions.request()
+      this.#asked.request()
       this.#readAhead(index + 1)
       editor.file.cells.request()
       while (this.#isWaiting && Date.now() < end) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
@@ -131,7 +134,7 @@ export class PrintSurface {
 
   get #isWaiting(): boolean {
     const { editor } = this.#options
-    return editor.file.cells.isReading || editor.snapshot.isCalculating || this.#conditions.isWaiting || this.#painter.isWaiting
+    return editor.file.cells.isReading || editor.snapshot.isCalculating || this.#asked.isWaiting || this.#painter.isWaiting
   }
 
   #paint(index: number): string {
@@ -198,7 +201,7 @@ export class PrintSurface {
       measure,
       format,
       hasGridlines: this.page.hasGridlines,
-      looks: [tableLooks(book, sheet), pivotLooks(book, sheet), this.#conditions.looks(sheet), sparklineLooks(book, sheet)],
+      looks: [tableLooks(book, sheet), pivotLooks(book, sheet), this.#conditions.looks(sheet), sparklineLooks(editor, sheet, this.#asked)],
     }
     // The borders before the first cells lie outside of them.
     const [left, top] = [isFirstAcross ? 1 : 0, isFirstDown ? 1 : 0]

@@ -28,7 +28,7 @@ export async function printedArea(editor: SheetsEditor, sheet: Sheet, lines: She
   const merged = book.feature(sheet, 'merges')
   const endRow = Math.min(used.endRow, Math.floor(MOST_CELLS / (used.endColumn + 1)))
   let endPx = 0
-  for await (const { row, cells } of readRows(book, sheet, { ...used, endRow })) {
+  for await (const { row, cells } of readRows(editor, sheet, { ...used, endRow })) {
     const last = cells.findLast(({ cell }) => cell.value !== null)
     if (!last || !runsOn(last.cell) || rows.isHidden(row) || columns.isHidden(last.column)) continue
     if (merged.some(one => contains(one, { row, column: last.column }))) continue

@@ -11,7 +11,7 @@ import type { Place } from '../../model/steps'
 import { areaOf } from '../../model/selection'
 import type { SheetsKey } from '../../strings'
 import { REFUSAL_WORDS } from './refusal-words'
-import { formulaAt, isAllowed, validationAt } from '../validation/allowed'
+import { isAllowed, isAllowedLater, validationAt } from '../validation/allowed'
 
 export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryCheck {
   const told = (rule: DataValidationRecord): string => [rule.errorTitle, rule.error].filter(Boolean).join('\n') || t('notAllowed')
@@ -36,12 +36,10 @@ export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryChec
 
   /** The rule needs the calculation, which needs the entry. One that is refused is taken back. */
   async function judgeLater(rule: DataValidationRecord, place: Place, value: CellScalar): Promise<void> {
-    const [formula] = rule.formulas
-    if (rule.ruleType !== 'custom' || formula === undefined || value === null) return
+    if (value === null || value === '') return
     await Promise.resolve()
-    const { workbook, sheetId } = editor.snapshot
-    const answer = await editor.calculation.ask({ sheetId, row: place.row, formula: formulaAt(rule, formula, place) })
-    const refusal = judge(rule, answer !== false && answer !== 0)
+    const { workbook } = editor.snapshot
+    const refusal = judge(rule, await isAllowedLater(editor, rule, place, value))
     if (!refusal) return
     if (editor.snapshot.workbook === workbook) editor.undo()
     showMessage(refusal.text)

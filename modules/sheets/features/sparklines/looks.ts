@@ -1,11 +1,13 @@
 // Small charts inside cells: lines, columns, and columns that tell wins from losses.
 
 import { parseA1Area } from '../../../../main/xlsx/package'
-import type { Book } from '../../book/book'
+import { readRows } from '../../book/read-cells'
+import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import type { Box } from '../../grid/layout'
 import type { CellLooks } from '../../grid/scene'
 import type { Sheet } from '../../model/workbook'
+import type { Asked } from '../asked'
 import type { SparklineGroup } from '../../model/features/sparklines'
 
 const MARGIN = 3
@@ -15,9 +17,9 @@ const GAP = 0.25
 /** More values than pixels tell nothing more. */
 const MOST_VALUES = 500
 
-export function sparklineLooks(book: Book, sheet: Sheet): CellLooks {
+export function sparklineLooks(editor: SheetsEditor, sheet: Sheet, asked: Asked): CellLooks {
   const places = new Map(
-    book.feature(sheet, 'sparklines').flatMap(group =>
+    editor.book.feature(sheet, 'sparklines').flatMap(group =>
       group.cells.flatMap(({ cell, sourceRef }) => {
         const area = parseA1Area(cell)
         return area ? [[`${area.startRow},${area.startColumn}`, { group, sourceRef }] as const] : []
@@ -27,22 +29,28 @@ export function sparklineLooks(book: Book, sheet: Sheet): CellLooks {
   return {
     at(row, column) {
       const found = places.size > 0 ? places.get(`${row},${column}`) : undefined
-      return found && { paint: (context, box) => paintSparkline(context, box, found.group, valuesOf(book, sheet, found.sourceRef)) }
+      if (!found) return undefined
+      const values = asked.answer(`sparkline ${sheet.id} ${found.sourceRef}`, () => valuesOf(editor, sheet, found.sourceRef)) ?? []
+      return { paint: (context, box) => paintSparkline(context, box, found.group, values) }
     },
   }
 }
 
 /** Anything but a number leaves a gap. */
-function valuesOf(book: Book, home: Sheet, reference: string): (number | undefined)[] {
+async function valuesOf(editor: SheetsEditor, home: Sheet, reference: string): Promise<(number | undefined)[]> {
   const values: (number | undefined)[] = []
-  for (const { sheetId, area } of readRanges(book, home.id, reference) ?? []) {
-    const sheet = book.sheet(sheetId)
-    for (let row = area.startRow; row <= area.endRow; row++) {
-      for (let column = area.startColumn; column <= area.endColumn && values.length < MOST_VALUES; column++) {
-        const { value } = book.cell(sheet, { row, column })
-        values.push(typeof value === 'number' ? value : undefined)
+  for (const { sheetId, area } of readRanges(editor.book, home.id, reference) ?? []) {
+    const width = area.endColumn - area.startColumn + 1
+    const count = Math.min((area.endRow - area.startRow + 1) * width, MOST_VALUES - values.length)
+    const found = Array.from<number | undefined>({ length: count })
+    const endRow = area.startRow + Math.ceil(count / width) - 1
+    for await (const { row, cells } of readRows(editor, editor.book.sheet(sheetId), { ...area, endRow })) {
+      for (const { column, cell } of cells) {
+        const at = (row - area.startRow) * width + column - area.startColumn
+        if (typeof cell.value === 'number' && at < count) found[at] = cell.value
       }
     }
+    values.push(...found)
   }
   return values
 }

@@ -64,13 +64,10 @@ export async function addTable(editor: SheetsEditor, { area, name, style, banded
 }
 
 /** No two columns have the same name, and none is without. */
-async function headers(
-  { book, sheet, format }: SheetsEditor,
-  area: CellArea,
-  word: string,
-): Promise<{ columns: string[]; edits: CellEdit[] }> {
+async function headers(editor: SheetsEditor, area: CellArea, word: string): Promise<{ columns: string[]; edits: CellEdit[] }> {
+  const { sheet, format } = editor
   const cells = new Map<number, Cell>()
-  for await (const { cells: ofRow } of readRows(book, sheet, { ...area, endRow: area.startRow })) {
+  for await (const { cells: ofRow } of readRows(editor, sheet, { ...area, endRow: area.startRow })) {
     for (const { column, cell } of ofRow) cells.set(column, cell)
   }
   const taken = new Set<string>()

@@ -3,7 +3,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-d
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
 import { toRef } from '../../../../main/xlsx/package'
-import { readRows } from '../../book/read-cells'
+import { readLast } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
 import { definedNames } from '../../formula/defined-names'
@@ -36,7 +36,7 @@ async function enter(editor: SheetsEditor, row: number, column: number, value: s
 const areaOfTable = ({ book, sheet }: SheetsEditor): string => toRef(book.feature(sheet, 'tables')[0]!.range)
 const formulasOf = async ({ book, sheet }: SheetsEditor): Promise<string[]> => {
   const formulas: string[] = []
-  for await (const { cells } of readRows(book, sheet, book.usedArea(sheet))) {
+  for await (const { cells } of readLast(book, sheet, book.usedArea(sheet))) {
     for (const { cell } of cells) if (cell.formula) formulas.push(book.formula(sheet, cell.formula))
   }
   return formulas

@@ -3,8 +3,8 @@
 
 import type { CellArea } from '../../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../../main/xlsx/package'
-import type { Book, Cell } from '../../book/book'
-import { readRows } from '../../book/read-cells'
+import type { Book } from '../../book/book'
+import { readEntered, type EnteredCell } from '../../book/read-cells'
 import { styleEditOf } from '../../book/styles'
 import { copiedContent } from '../../editing/fill'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from '../../editing/rewritten-formulas'
@@ -68,10 +68,10 @@ function tableAbove(book: Book, sheet: Sheet, { row, column }: Place): SheetTabl
 }
 
 /** The last two of the table and the one below, by their columns. Of the latter only cells that hold something. */
-async function lastRows(book: Book, sheet: Sheet, range: CellArea): Promise<Map<number, Cell>[]> {
-  const rows = [new Map<number, Cell>(), new Map<number, Cell>(), new Map<number, Cell>()]
+async function lastRows(book: Book, sheet: Sheet, range: CellArea): Promise<Map<number, EnteredCell>[]> {
+  const rows = [new Map<number, EnteredCell>(), new Map<number, EnteredCell>(), new Map<number, EnteredCell>()]
   const first = range.endRow - 1
-  for await (const { row, cells } of readRows(book, sheet, { ...range, startRow: first, endRow: first + 2 })) {
+  for await (const { row, cells } of readEntered(book, sheet, { ...range, startRow: first, endRow: first + 2 })) {
     for (const { column, cell } of cells) {
       if (row < first + 2 || cell.value !== null || cell.formula) rows[row - first]!.set(column, cell)
     }
@@ -84,9 +84,9 @@ function newCells(
   workbook: Workbook,
   { id }: Sheet,
   { startRow, endRow }: CellArea,
-  [before, last, next]: readonly Map<number, Cell>[],
+  [before, last, next]: readonly Map<number, EnteredCell>[],
 ): CellEdit[] {
-  const copied = (cell: Cell, from: Place, to: Place): CellEdit['content'] => copiedContent(workbook, id, cell, from, to)
+  const copied = (cell: EnteredCell, from: Place, to: Place): CellEdit['content'] => copiedContent(workbook, id, cell, from, to)
   return Array.from(last!, ([column, cell]): CellEdit => {
     const [above, place] = [
       { row: endRow, column },

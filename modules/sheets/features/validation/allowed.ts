@@ -2,10 +2,12 @@
 
 import type { CellScalar, DataValidationRecord } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
+import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import { movedFormula } from '../../formula/references'
 import type { Place } from '../../model/steps'
+import type { Workbook } from '../../model/workbook'
 import { contains } from '../../model/selection'
 import { nameNow } from '../../formula/defined-names'
 import { compares, constantOf } from '../../model/features/rules/conditions'
@@ -17,29 +19,19 @@ export function validationAt({ book, sheet }: SheetsEditor, place: Place): DataV
   return book.feature(sheet, 'validation').find(({ ranges }) => ranges.some(range => contains(range, place)))
 }
 
-/** The texts of a list, in its order. Undefined for any other rule, and when its cells are not known yet. */
-export function allowedValues(editor: SheetsEditor, rule: DataValidationRecord, place: Place): string[] | undefined {
-  const [formula = ''] = rule.formulas
-  if (rule.ruleType !== 'list' || formula === '') return undefined
-  const constant = constantOf(formula)
-  if (typeof constant === 'string') return constant.split(',').map(text => text.trim())
-  const { book, sheet, format } = editor
-  const named = nameNow(book, formula, sheet.id)
-  const cells = readRanges(book, sheet.id, named?.formula ?? formulaAt(rule, formula, place))
-  if (!cells) return undefined
-  const texts: string[] = []
-  for (const { sheetId, area } of cells) {
-    const home = book.sheet(sheetId)
-    const used = book.usedArea(home)
-    for (let row = area.startRow; row <= Math.min(area.endRow, used.endRow); row++) {
-      for (let column = area.startColumn; column <= area.endColumn && texts.length < MOST_VALUES; column++) {
-        const { value, style, isMissing } = book.cell(home, { row, column })
-        if (isMissing) return undefined
-        if (value !== null && value !== '') texts.push(formatValue(value, style.numberFormat, format).trim())
-      }
-    }
-  }
-  return texts
+interface List {
+  texts: Promise<readonly string[]>
+  /** Once they have been read. */
+  known?: readonly string[]
+}
+
+/** What lists in cells say, by their formulas. An entry is held against them at once, so they are read when somebody comes to its cell. */
+const lists = new WeakMap<Workbook, Map<string, List>>()
+
+/** The texts of a list, in its order; none for any other rule. */
+export async function allowedValues(editor: SheetsEditor, rule: DataValidationRecord, place: Place): Promise<readonly string[]> {
+  if (rule.ruleType !== 'list') return []
+  return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place)).texts
 }
 
 /** Undefined when only the calculation can tell. */
@@ -47,8 +39,8 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
   const { ruleType, operator, formulas, allowBlank } = rule
   if (value === null || value === '') return allowBlank || undefined
   if (ruleType === 'list') {
-    const text = formatValue(value, undefined, editor.format).trim().toLowerCase()
-    return allowedValues(editor, rule, place)?.some(allowed => allowed.toLowerCase() === text)
+    const texts = writtenList(rule) ?? listInCells(editor, formulaAt(rule, formulas[0] ?? '', place)).known
+    return texts && isAmong(editor, texts, value)
   }
   if (ruleType === 'custom') return undefined
   if (ruleType === 'none') return true
@@ -59,16 +51,69 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
   return compares(operator ?? 'between', measured, operands as CellScalar[])
 }
 
+/** For whoever was not told at once. */
+export async function isAllowedLater(editor: SheetsEditor, rule: DataValidationRecord, place: Place, value: CellScalar): Promise<boolean> {
+  if (rule.ruleType === 'list') return isAmong(editor, await allowedValues(editor, rule, place), value)
+  const formulas = rule.formulas.map(formula => formulaAt(rule, formula, place))
+  const answers = await Promise.all(
+    formulas.map(formula => editor.calculation.ask({ sheetId: editor.snapshot.sheetId, row: place.row, formula })),
+  )
+  if (rule.ruleType === 'custom') return answers[0] !== false && answers[0] !== 0
+  return isAllowed(editor, { ...rule, formulas: answers.map(String) }, place, value) ?? true
+}
+
+function writtenList({ formulas: [formula = ''] }: DataValidationRecord): string[] | undefined {
+  const constant = formula === '' ? '' : constantOf(formula)
+  return typeof constant === 'string' ? constant.split(',').map(text => text.trim()) : undefined
+}
+
+function isAmong({ format }: SheetsEditor, texts: readonly string[], value: CellScalar): boolean {
+  const text = formatValue(value, undefined, format).trim().toLowerCase()
+  return texts.some(allowed => allowed.toLowerCase() === text)
+}
+
+function listInCells(editor: SheetsEditor, formula: string): List {
+  const { workbook } = editor.book
+  const ofWorkbook = lists.get(workbook) ?? new Map<string, List>()
+  lists.set(workbook, ofWorkbook)
+  const key = `${editor.snapshot.sheetId} ${editor.format.locale} ${formula}`
+  const known = ofWorkbook.get(key)
+  if (known) return known
+  const list: List = { texts: readTexts(editor, formula) }
+  ofWorkbook.set(key, list)
+  list.texts.then(
+    texts => (list.known = texts),
+    // Who asks again reads them again.
+    () => ofWorkbook.delete(key),
+  )
+  return list
+}
+
+async function readTexts(editor: SheetsEditor, formula: string): Promise<string[]> {
+  const { book, sheet, format } = editor
+  const named = nameNow(book, formula, sheet.id)
+  const texts: string[] = []
+  for (const { sheetId, area } of readRanges(book, sheet.id, named?.formula ?? formula) ?? []) {
+    for await (const { cells } of readRows(editor, book.sheet(sheetId), area)) {
+      for (const { cell } of cells) {
+        if (cell.value !== null && cell.value !== '') texts.push(formatValue(cell.value, cell.style.numberFormat, format).trim())
+      }
+      if (texts.length >= MOST_VALUES) return texts
+    }
+  }
+  return texts
+}
+
 /** As the cell itself would have it: a rule counts from the first of its cells. */
 export function formulaAt({ ranges }: DataValidationRecord, formula: string, place: Place): string {
   return movedFormula(formula, firstCell(ranges), place)
 }
 
-function operandOf({ book, sheet }: SheetsEditor, formula: string): CellScalar | undefined {
+function operandOf({ book, sheet, calculation }: SheetsEditor, formula: string): CellScalar | undefined {
   const constant = constantOf(formula)
   if (constant !== undefined) return constant
   const [cell, ...more] = readRanges(book, sheet.id, formula) ?? []
-  if (!cell || more.length > 0) return undefined
+  if (!cell || more.length > 0 || !calculation.isRight(cell)) return undefined
   const found = book.cell(book.sheet(cell.sheetId), { row: cell.area.startRow, column: cell.area.startColumn })
   return found.isMissing ? undefined : found.value
 }

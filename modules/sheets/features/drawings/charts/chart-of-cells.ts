@@ -98,12 +98,11 @@ function pivotHere(editor: SheetsEditor): CellArea | undefined {
 
 async function columnsOf(editor: SheetsEditor, area: CellArea): Promise<Line[]> {
   const { startRow, endRow, startColumn, endColumn } = area
-  await editor.calculation.settle([{ sheetId: editor.snapshot.sheetId, area }])
   const lines = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
     area: { ...area, startColumn: startColumn + at, endColumn: startColumn + at },
     cells: Array<Cell | undefined>(endRow - startRow + 1).fill(undefined),
   }))
-  for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
+  for await (const { row, cells } of readRows(editor, editor.sheet, area)) {
     for (const { column, cell } of cells) lines[column - startColumn]!.cells[row - startRow] = cell
   }
   return lines
