@@ -192,7 +192,7 @@ export const ARRAYS = {
         ? `${isColumnFixed ? '$' : ''}${columnToLetters(column - 1)}${isRowFixed ? '$' : ''}${line}`
         : `R${isRowFixed ? line : `[${line}]`}C${isColumnFixed ? column : `[${column}]`}`
       if (sheet === undefined) return place
-      return `${/^[\p{L}_][\p{L}\p{N}_.]*$/u.test(sheet) || sheet === '' ? sheet : `'${sheet.replaceAll("'", "''")}'`}!${place}`
+      return `${/^[\p{L}_[][\p{L}\p{N}_.[\]]*$/u.test(sheet) || sheet === '' ? sheet : `'${sheet.replaceAll("'", "''")}'`}!${place}`
     },
   ),
 

@@ -2,7 +2,7 @@
 
 import { DAYS_TO_1904, serialOfTime, timeOfSerial } from '../../../../common'
 import { NUM } from '../values'
-import { number } from './kinds'
+import { number, whole, within } from './kinds'
 import type { Context, Kind } from './row'
 
 export interface Day {
@@ -24,6 +24,9 @@ export const moment: Kind<number> = {
 
 /** Without its time. */
 export const date: Kind<number> = { isSingle: true, read: (value, context) => Math.floor(moment.read(value, context)) }
+
+/** How years are counted: 30/360, actual, actual/360, actual/365, European 30/360. */
+export const basis = within(whole, 0, 4)
 
 const LAST_DAY = 2_958_465
 const LEAP_DAY_1900 = 60
@@ -58,6 +61,52 @@ export function afterMonths(serial: number, months: number, context: Pick<Contex
 /** From 0, a Sunday. */
 export function weekdayOf(serial: number, context: Pick<Context, 'writing'>): number {
   return (((Math.floor(serial) + beginning(context) + 6) % 7) + 7) % 7
+}
+
+/** Of 360 days, every month having 30. */
+export function days360(from: Day, to: Day, isEuropean: boolean): number {
+  let [start, end] = [from.day, to.day]
+  const isEndOfFebruary = from.month === 2 && start === lengthOfMonth(from.year, 2)
+  if (isEuropean) end = Math.min(end, 30)
+  else if (isEndOfFebruary) start = 30
+  start = Math.min(start, 30)
+  if (!isEuropean && end === 31 && start === 30) end = 30
+  return (to.year - from.year) * 360 + (to.month - from.month) * 30 + end - start
+}
+
+/** The part of a year between two days, as `basis` counts. */
+export function yearsBetween(first: number, second: number, basis: number, context: Pick<Context, 'writing'>): number {
+  const [from, to] = first <= second ? [first, second] : [second, first]
+  const [start, end] = [dayOf(from, context), dayOf(to, context)]
+  if (basis === 0 || basis === 4) {
+    const isBothEndOfFebruary = [start, end].every(({ year, month, day }) => month === 2 && day === lengthOfMonth(year, 2))
+    return days360(start, basis === 0 && isBothEndOfFebruary ? { ...end, day: 30 } : end, basis === 4) / 360
+  }
+  return (to - from) / (basis === 1 ? usualYear(start, end) : basis === 2 ? 360 : 365)
+}
+
+/** The days of a year between the two, on an average. */
+function usualYear(start: Day, end: Day): number {
+  const isWithinYear = end.year === start.year || (end.year === start.year + 1 && isBefore(end, start, true))
+  if (!isWithinYear) {
+    const years = Array.from({ length: end.year - start.year + 1 }, (_, at) => lengthOfYear(start.year + at))
+    return years.reduce((total, days) => total + days, 0) / years.length
+  }
+  if (start.year === end.year) return lengthOfYear(start.year)
+  const isLeapDayBetween =
+    (lengthOfYear(start.year) === 366 && isBefore(start, { month: 2, day: 29 }, true)) ||
+    (lengthOfYear(end.year) === 366 && !isBefore(end, { month: 2, day: 29 }))
+  return isLeapDayBetween ? 366 : 365
+}
+
+function lengthOfYear(year: number): number {
+  return lengthOfMonth(year, 2) + 337
+}
+
+/** Within any year. */
+export function isBefore(a: Pick<Day, 'month' | 'day'>, b: Pick<Day, 'month' | 'day'>, isOrSame = false): boolean {
+  const difference = a.month - b.month || a.day - b.day
+  return isOrSame ? difference <= 0 : difference < 0
 }
 
 function beginning({ writing }: Pick<Context, 'writing'>): number {

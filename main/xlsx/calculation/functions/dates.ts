@@ -2,7 +2,7 @@
 
 import { readValue } from '../../number-format'
 import { NUM, VALUE, type Scalar } from '../values'
-import { afterMonths, date, dayOf, lengthOfMonth, moment, serialOf, weekdayOf, type Day } from './calendar'
+import { afterMonths, basis, date, dayOf, days360, isBefore, moment, serialOf, weekdayOf, yearsBetween, type Day } from './calendar'
 import { cells, isMany, scalar, text, toNumber, truth, whole } from './kinds'
 import { omittable, optional, row, type Context, type FunctionRow, type Kind } from './row'
 
@@ -40,52 +40,6 @@ function isoWeek(value: number, context: Context): number {
   const thursday = value + 3 - ((weekdayOf(value, context) + 6) % 7)
   const first = serialOf({ year: dayOf(thursday, context).year, month: 1, day: 1 }, context)
   return Math.floor((thursday - first) / 7) + 1
-}
-
-/** Of 360 days, every month having 30. */
-export function days360(from: Day, to: Day, isEuropean: boolean): number {
-  let [start, end] = [from.day, to.day]
-  const isEndOfFebruary = from.month === 2 && start === lengthOfMonth(from.year, 2)
-  if (isEuropean) end = Math.min(end, 30)
-  else if (isEndOfFebruary) start = 30
-  start = Math.min(start, 30)
-  if (!isEuropean && end === 31 && start === 30) end = 30
-  return (to.year - from.year) * 360 + (to.month - from.month) * 30 + end - start
-}
-
-/** The part of a year between two days, as `basis` counts: 30/360, actual, actual/360, actual/365, European 30/360. */
-export function yearsBetween(first: number, second: number, basis: number, context: Context): number {
-  const [from, to] = first <= second ? [first, second] : [second, first]
-  const [start, end] = [dayOf(from, context), dayOf(to, context)]
-  if (basis === 0 || basis === 4) {
-    const isBothEndOfFebruary = [start, end].every(({ year, month, day }) => month === 2 && day === lengthOfMonth(year, 2))
-    return days360(start, basis === 0 && isBothEndOfFebruary ? { ...end, day: 30 } : end, basis === 4) / 360
-  }
-  return (to - from) / (basis === 1 ? usualYear(start, end) : basis === 2 ? 360 : 365)
-}
-
-/** The days of a year between the two, on an average. */
-function usualYear(start: Day, end: Day): number {
-  const isWithinYear = end.year === start.year || (end.year === start.year + 1 && isBefore(end, start, true))
-  if (!isWithinYear) {
-    const years = Array.from({ length: end.year - start.year + 1 }, (_, at) => lengthOfYear(start.year + at))
-    return years.reduce((total, days) => total + days, 0) / years.length
-  }
-  if (start.year === end.year) return lengthOfYear(start.year)
-  const isLeapDayBetween =
-    (lengthOfYear(start.year) === 366 && isBefore(start, { month: 2, day: 29 }, true)) ||
-    (lengthOfYear(end.year) === 366 && !isBefore(end, { month: 2, day: 29 }))
-  return isLeapDayBetween ? 366 : 365
-}
-
-function lengthOfYear(year: number): number {
-  return lengthOfMonth(year, 2) + 337
-}
-
-/** Within any year. */
-function isBefore(a: Pick<Day, 'month' | 'day'>, b: Pick<Day, 'month' | 'day'>, isOrSame = false): boolean {
-  const difference = a.month - b.month || a.day - b.day
-  return isOrSame ? difference <= 0 : difference < 0
 }
 
 function difference(from: number, to: number, unit: string, context: Context): Scalar {
@@ -164,15 +118,6 @@ function written(kinds: readonly string[], part: (value: number) => number): Fun
     const found = readValue(value, writing)
     return found && kinds.includes(found.kind) ? part(found.value) : VALUE
   })
-}
-
-const basis: Kind<number> = {
-  isSingle: true,
-  read(value, context) {
-    const found = whole.read(value, context)
-    if (found < 0 || found > 4) throw NUM
-    return found
-  },
 }
 
 export const DATES = {

@@ -19,6 +19,12 @@ export const scalar: Kind<Exclude<Scalar, Fail>> = {
 /** For those who ask whether it is an error. */
 export const anything: Kind<Scalar> = { isSingle: true, read: single }
 
+/** Of cells always the first. */
+export const firstOne: Kind<Scalar> = {
+  isSingle: false,
+  read: (value, context) => (value instanceof Area ? context.cell(value.sheet, value.startRow, value.startColumn) : single(value, context)),
+}
+
 export const number: Kind<number> = { isSingle: true, read: (value, context) => toNumber(scalar.read(value, context), context.writing) }
 /** Without what follows the point. */
 export const whole: Kind<number> = { isSingle: true, read: (value, context) => Math.trunc(fifteenDigits(number.read(value, context))) }

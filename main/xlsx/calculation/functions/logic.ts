@@ -2,7 +2,7 @@
 
 import { columnToLetters } from '../../package'
 import { Area, Areas, Fail, Lambda, Matrix, NA, VALUE, type Scalar } from '../values'
-import { anything, area, cells, isMany, scalar, text, toNumber, toTruth, truth, whatever } from './kinds'
+import { anything, area, cells, firstOne, isMany, scalar, text, toNumber, toTruth, truth } from './kinds'
 import { optional, rest, row, single, type Context, type FunctionRow, type Kind } from './row'
 
 /** Truths of cells and lists, where texts do not count; and a value of its own. */
@@ -76,10 +76,7 @@ export const LOGIC = {
   ISFORMULA: row([area], ([{ sheet, startRow, startColumn }], context) => context.formula(sheet, startRow, startColumn) !== undefined),
   FORMULATEXT: row([area], ([{ sheet, startRow, startColumn }], context) => context.formula(sheet, startRow, startColumn) ?? NA),
 
-  N: row([whatever], ([value], context) => {
-    const one = single(value, context)
-    return typeof one === 'string' || one === null ? 0 : toNumber(one, context.writing)
-  }),
+  N: row([firstOne], ([value]) => (value instanceof Fail ? value : typeof value === 'string' ? 0 : Number(value))),
   NA: row([], () => NA),
   'ERROR.TYPE': row([anything], ([value]) => (value instanceof Fail ? ERRORS.indexOf(value.code) + 1 || NA : NA)),
   TYPE: row([unread], ([value], context) => {

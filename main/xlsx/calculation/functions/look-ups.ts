@@ -57,20 +57,37 @@ function placeLike(line: Line, value: Scalar): number {
 }
 
 /**
- * Where the last value stands that does not come behind the wanted one, or -1. The list counts as sorted; `direction` is -1 for one from
- * the largest to the smallest. Errors and values of other kinds are passed over.
+ * Where the last value stands that does not come behind the wanted one, or -1. The list counts as sorted; where it is not, the same one is
+ * found as elsewhere. Errors and values of other kinds are passed over.
  */
-function nearestSorted(line: Line, value: Scalar, direction = 1): number {
+function nearestSorted(line: Line, value: Scalar): number {
   let [low, high, found] = [0, line.length - 1, -1]
   while (low <= high) {
     const middle = (low + high) >> 1
     let at = middle
     while (at <= high && !isOfOneKind(line[at]!, value)) at++
-    const order = at > high ? 1 : compareValues(line[at]!, value) * direction
-    if (order <= 0) {
+    const order = at > high ? 1 : compareValues(line[at]!, value)
+    if (order === 0) {
+      while (at < high && isOfOneKind(line[at + 1]!, value) && compareValues(line[at + 1]!, value) === 0) at++
+      return at
+    }
+    if (order < 0) {
       found = at
       low = at + 1
     } else high = middle - 1
+  }
+  return found
+}
+
+/** In a list from the largest to the smallest: the first that is the wanted one, or the last one larger. */
+function nearestFalling(line: Line, value: Scalar): number {
+  let found = -1
+  for (const [at, cell] of line.entries()) {
+    if (!isOfOneKind(cell, value)) continue
+    const order = compareValues(cell, value)
+    if (order < 0) break
+    found = at
+    if (order === 0) break
   }
   return found
 }
@@ -162,7 +179,7 @@ export const LOOK_UPS = {
   MATCH: row([wanted, table, optional(whole, 1)], ([value, list, kind]) => {
     if (list.height > 1 && list.width > 1) return NA
     const line = lineOf(list)
-    const at = kind === 0 ? placeLike(line, value) : nearestSorted(line, value, Math.sign(kind))
+    const at = kind === 0 ? placeLike(line, value) : kind > 0 ? nearestSorted(line, value) : nearestFalling(line, value)
     return at < 0 ? NA : at + 1
   }),
   XMATCH: row([wanted, table, omittable(match, 0), omittable(search, 1)], ([value, list, how, order]) => {

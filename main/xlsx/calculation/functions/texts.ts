@@ -3,9 +3,9 @@
 import { formatValue, readValue, textInFormat, type ValueWriting } from '../../number-format'
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
 import { Fail, Matrix, NA, VALUE, type Scalar, type Value } from '../values'
-import { anything, cells, number, rows, scalar, text, toText, truth, whatever, whole, within } from './kinds'
+import { anything, cells, firstOne, number, rows, scalar, text, toText, truth, whole, within } from './kinds'
 import { rounded } from './numbers'
-import { omittable, optional, rest, row, single, type Context, type FunctionRow } from './row'
+import { omittable, optional, rest, row, type Context, type FunctionRow } from './row'
 
 /** Cells hold no longer ones. */
 const MOST_LETTERS = 32_767
@@ -156,10 +156,7 @@ export const TEXTS = {
   CLEAN: ofText(value => value.replaceAll(/[\0-\u001F]/g, '')),
   REPT: row([text, natural], ([value, count]) => (value.length * count > MOST_LETTERS ? VALUE : value.repeat(count))),
   EXACT: row([text, text], ([a, b]) => a === b),
-  T: row([whatever], ([value], context) => {
-    const one = single(value, context)
-    return typeof one === 'string' || one instanceof Fail ? one : ''
-  }),
+  T: row([firstOne], ([value]) => (typeof value === 'string' || value instanceof Fail ? value : '')),
   CONCATENATE: row([rest(text)], ([texts]) => bounded(texts.join(''))),
   CONCAT: row([rest(cells)], ([lists], context) => bounded(joinedTexts(lists, context).join(''))),
   TEXTJOIN: row([cells, truth, rest(cells)], ([signs, isWithoutEmpty, lists], context) => {
