@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
-import { toRef } from '../../../main/xlsx/package'
+import { parseA1Area, toRef } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
@@ -38,6 +38,29 @@ test('names and lists of allowed values go on reading cells that were moved to a
   expect(readBy(editor)).toEqual(moved)
   await saveSheetsEditor(editor)
   expect(readBy(await openSheetsEditor(desk, path))).toEqual(moved)
+})
+
+test('what is moved over the formulas that read it takes their place', async () => {
+  const cells =
+    '<row r="1"><c r="A1"><v>5</v></c><c r="B1"><f>A1*2</f><v>10</v></c><c r="C1"><f>A1+B1</f><v>15</v></c></row>' +
+    '<row r="2"><c r="A2"><v>3</v></c></row><row r="3"><c r="A3"><f>SUM(A1:A2)</f><v>8</v></c></row>'
+  for (const [from, to, after] of [
+    ['A1:A1', 'B1', ',5,=B1+B1\n3\n=SUM(A1:A2)\n'],
+    ['A1:A2', 'A2', ',=A2*2,=A2+B1\n5\n3\n'],
+    ['A1:B1', 'B1', ',5,=B1*2\n3\n=SUM(A1:A2)\n'],
+  ] as const) {
+    const editor = await openSheetsEditor(desk, desk.file('cut.xlsx', await buildXlsx({ sheets: { A: cells } })))
+    const { startRow: row, startColumn: column } = parseA1Area(to)!
+    await moveCells(
+      editor,
+      { sheetId: editor.sheet.id, area: parseA1Area(from)! },
+      { row, column },
+      { isCopying: false, isInserting: false },
+    )
+    const { book, sheet } = editor
+    const shown = csvText(book, sheet, {}, ({ value, formula }) => (formula ? `=${book.formula(sheet, formula)}` : String(value ?? '')))
+    expect(await shown, `${from} to ${to}`).toBe(after)
+  }
 })
 
 test('merged cells go along as a whole, or stay', async () => {

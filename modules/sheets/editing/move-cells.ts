@@ -86,16 +86,14 @@ export async function moveCells(
       overwritten.push({ row, column, content: { value: null }, isStyleReset: true, ...(wasLinked && { link: null }) })
     }
   }
-  const isMoved = (home: Sheet, place: Place): boolean => home === move.source && contains(from, place)
-  const following = isCopying
-    ? []
-    : await rewrittenFormulas(editor, (formula, home, place) => (isMoved(home, place) ? formula : followed(formula, home, move, false)))
+  const following = isCopying ? [] : await rewrittenFormulas(editor, (formula, home) => followed(formula, home, move, false))
   if (!isCopying) await loadSources(book)
   editor.edit(
     workbook => {
-      const moved = editCells(editCells(workbook, sheetId, cleared), target.id, [...overwritten, ...written])
+      // Those that stand where cells are taken from or to go with them, so they must not come last.
+      const moved = editCells(editCells(withFormulas(workbook, following), sheetId, cleared), target.id, [...overwritten, ...written])
       const followers = isCopying ? moved : withMovedTables(book, withNotesOf(book, moved, move, area), move)
-      const placed = withMovedMerges(editor, withFormulas(followers, following), move, isCopying)
+      const placed = withMovedMerges(editor, followers, move, isCopying)
       return isCopying ? placed : withRewrittenSources(book, placed, (formula, home) => followed(formula, home, move, false))
     },
     { selection },
