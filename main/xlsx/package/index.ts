@@ -25,7 +25,14 @@ export {
 } from './references/formula-references'
 export { shiftRuleFormula } from './references/rule-formulas'
 export { bracketEnd, formulaWords } from './references/formula-text'
-export { renameColumnsInFormula, renameOwnColumns, type ColumnRenames } from './references/column-names'
+export {
+  columnNamesFor,
+  renameColumnsInFormula,
+  withTableNames,
+  withoutColumns,
+  withoutTableNames,
+  type ColumnRenames,
+} from './references/column-names'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { SEVERAL_RESULTS } from './references/array-formulas'
 export { SINGLE_VALUE_FUNCTIONS, answersEachValue, takesSingleValue } from './references/single-values'

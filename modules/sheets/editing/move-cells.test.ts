@@ -3,6 +3,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { parseA1Area, toRef } from '../../../main/xlsx/package'
+import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
@@ -58,7 +59,9 @@ test('what is moved over the formulas that read it takes their place', async () 
       { isCopying: false, isInserting: false },
     )
     const { book, sheet } = editor
-    const shown = csvText(book, sheet, {}, ({ value, formula }) => (formula ? `=${book.formula(sheet, formula)}` : String(value ?? '')))
+    const shown = csvText(readRows(editor, sheet), {}, ({ value, formula }) =>
+      formula ? `=${book.formula(sheet, formula)}` : String(value ?? ''),
+    )
     expect(await shown, `${from} to ${to}`).toBe(after)
   }
 })

@@ -12,6 +12,7 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../model/selection'
 import { History } from './history'
+import { withSettledTables } from './settled-tables'
 
 export interface EditorState {
   workbook: Workbook
@@ -127,7 +128,8 @@ export class SheetsEditor implements Observed<EditorState> {
     const before = { workbook, sheetId, selection }
     const changed = change(workbook)
     if (changed === workbook) return
-    const after = { ...before, ...view, workbook: this.complete(workbook, changed) }
+    this.book.workbook = this.complete(workbook, changed)
+    const after = { ...before, ...view, workbook: withSettledTables(this.book, workbook, this.format) }
     this.#history.add(before, after, this.#whole)
     this.#show(after)
   }

@@ -11,7 +11,7 @@ import { Store, type Observed } from '../../shared'
 import { marksOf, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
-import { withBrackets } from '../formula/whole-tables'
+import { formulaInFile } from '../formula/table-names'
 import { areaOf, type Selection } from '../model/selection'
 import { enteredCells } from './entered-cells'
 import { MIRRORED, setText } from './entry-view'
@@ -170,7 +170,7 @@ export class CellEntry implements Observed<EntryState> {
     if (isUnchanged) this.#end(sheetId, next)
     else {
       const { book } = this.#editor
-      const entered = formula === undefined ? text : withBrackets(formula, book)
+      const entered = formula === undefined ? text : formulaInFile(formula, book, book.sheet(sheetId), selection.active)
       const edits = enteredCells(book, this.#home, { text: entered, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {
@@ -319,9 +319,12 @@ export class CellEntry implements Observed<EntryState> {
 
   #source(): { text: string; runs?: readonly RichRun[] } {
     const { book } = this.#editor
-    const { sheetId } = this.#home
+    const { sheetId, selection } = this.#home
     const cell = this.#cell()
-    return { text: sourceText(cell, book, book.sheet(sheetId), this.#rules()), ...(cell.rich && !cell.formula && { runs: cell.rich }) }
+    return {
+      text: sourceText(cell, selection.active, book, book.sheet(sheetId), this.#rules()),
+      ...(cell.rich && !cell.formula && { runs: cell.rich }),
+    }
   }
 
   #end(sheetId: string, selection: Selection): void {

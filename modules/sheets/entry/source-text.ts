@@ -3,14 +3,15 @@
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
 import { localFunction, localWriting } from '../formula/local-writing'
-import { withoutBrackets } from '../formula/whole-tables'
+import { formulaAsWritten } from '../formula/table-names'
+import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { readTyped, type TypingRules } from './typed-value'
 
-export function sourceText({ value, formula, style }: Cell, book: Book, sheet: Sheet, rules: TypingRules): string {
+export function sourceText({ value, formula, style }: Cell, place: Place, book: Book, sheet: Sheet, rules: TypingRules): string {
   if (formula) {
     const isHidden = style.formulaHidden && book.feature(sheet, 'isProtected')
-    return isHidden ? '' : localWriting(`=${withoutBrackets(book.formula(sheet, formula))}`, rules.separators.decimal)
+    return isHidden ? '' : localWriting(`=${formulaAsWritten(book.formula(sheet, formula), book, sheet, place)}`, rules.separators.decimal)
   }
   if (value === null) return ''
   if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')

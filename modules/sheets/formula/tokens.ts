@@ -14,7 +14,7 @@ const PIECES: readonly [Token['kind'], RegExp][] = [
   ['error', /#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!|SPILL!|CALC!)/iy],
   ['function', /[\p{L}_][\p{L}\p{N}_.]*(?=\()/uy],
   // Cells, names, columns of tables and sheets before "!", with what binds them together.
-  ['word', /(?:'(?:[^']|'')*'?!?|\[[^\]]*\]?|[\p{L}_$\\][\p{L}\p{N}_.$\\]*(?:!|(?=\[))?|\$?\d+:\$?\d+)+#?/uy],
+  ['word', /(?:'(?:[^']|'')*'?!?|\[(?:[^[\]']|'.|\[(?:[^\]']|'.)*\])*\]?|[\p{L}_$\\][\p{L}\p{N}_.$\\]*(?:!|(?=\[))?|\$?\d+:\$?\d+)+#?/uy],
   ['number', /(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?/iy],
   ['operator', /<=|>=|<>|[-+*/^&=<>%:@#]/y],
   ['separator', /[,;]/y],

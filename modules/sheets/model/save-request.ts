@@ -13,8 +13,8 @@ import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
 import { FEATURE_NAMES, featureOf } from './features'
-import { followerOf, formulaNow } from './steps'
-import type { DefinedName, LineLook, Sheet, Workbook } from './workbook'
+import { followerOf, formulaForSave } from './steps'
+import type { LineLook, Sheet, Workbook } from './workbook'
 
 export interface FileWorkbook {
   sessionId: string
@@ -32,15 +32,16 @@ export function saveRequest(workbook: Workbook, file: FileWorkbook): WorkbookSav
   request.sheetOps = sheetOps(workbook, file)
   if (request.sheetOps.length > 0) request.sheetOrder = workbook.sheets.map(({ id }) => id)
   for (const sheet of workbook.sheets) addSheetChanges(request, sheet, workbook, file)
-  if (workbook.names) request.definedNamesState = { names: savedNames(workbook.names, workbook.sheets), preserveNames: [] }
+  if (workbook.names) request.definedNamesState = { names: savedNames(workbook), preserveNames: [] }
   if (workbook.theme) request.themeState = workbook.theme
   if (workbook.lockStructure !== undefined) request.workbookProtectionState = { lockStructure: workbook.lockStructure }
   return request
 }
 
 /** Those of a sheet that is gone go with it. */
-function savedNames(names: readonly DefinedName[], sheets: readonly Sheet[]): WorkbookDefinedNamesState['names'] {
-  return names.flatMap(({ sheetId, ...name }) => {
+function savedNames({ names = [], sheets, steps }: Workbook): WorkbookDefinedNamesState['names'] {
+  return names.flatMap(({ sheetId, ...written }) => {
+    const name = { ...written, formula: formulaForSave({ text: written.formula, steps: steps.length }, steps, '') }
     if (sheetId === undefined) return [name]
     const sheetIndex = sheets.findIndex(({ id }) => id === sheetId)
     return sheetIndex < 0 ? [] : [{ ...name, sheetIndex }]
@@ -127,7 +128,7 @@ function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sh
     if (link !== undefined) request.hyperlinkEdits.push({ sheetId: id, row, column, target: link })
     if (!content && !style && !isStyleReset) continue
     const edit: WorkbookCellEdit = { sheetId: id, row, column, writeValue: content !== undefined, value: content?.value ?? null }
-    if (content?.formula) edit.formula = formulaNow(content.formula, steps, id)
+    if (content?.formula) edit.formula = formulaForSave(content.formula, steps, id)
     if (content?.rich) edit.rich = [...content.rich]
     if (style) edit.style = style
     if (isStyleReset) edit.styleReset = true

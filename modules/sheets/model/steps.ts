@@ -12,12 +12,16 @@ import {
   shiftRuleFormula,
   toSheetShifts,
   toSqref,
+  renameColumnsInFormula,
   type ShiftingOp,
 } from '../../../main/xlsx/package'
 
 export type Step =
   /** Sheets go by the names that they had then. */
-  { kind: 'shift'; sheetId: string; sheetName: string; op: ShiftingOp } | { kind: 'rename'; from: string; to: string }
+  | { kind: 'shift'; sheetId: string; sheetName: string; op: ShiftingOp }
+  | { kind: 'rename'; from: string; to: string }
+  /** Old and new names of columns. */
+  | { kind: 'columns'; table: string; names: readonly (readonly [old: string, now: string])[]; isInFile: boolean }
 
 /** Without "=". It holds as written after so many steps; `formulaNow` tells what it is by now. */
 export interface FormulaText {
@@ -76,9 +80,33 @@ export function formulaNow({ text, steps: from }: FormulaText, steps: readonly S
   return from === steps.length ? text : steps.slice(from).reduce((old, step) => followStep(old, step, sheetId), text)
 }
 
+/**
+ * The same for a save, which gives the columns of the file's own tables their new names when all else is written: the old ones may by then be
+ * those of others.
+ */
+export function formulaForSave({ text, steps: from }: FormulaText, steps: readonly Step[], sheetId: string): string {
+  const isLast = (step: Step): boolean => step.kind === 'columns' && step.isInFile
+  if (!text.includes('[') || !steps.some(isLast)) return formulaNow({ text, steps: from }, steps, sheetId)
+  const before = steps.slice(0, from).reduceRight((now, step) => {
+    if (step.kind !== 'columns' || !step.isInFile) return now
+    return withColumnsNamed(
+      now,
+      step.table,
+      step.names.map(([old, name]) => [name, old] as const),
+    )
+  }, text)
+  const others = steps.slice(from).filter(step => !isLast(step))
+  return formulaNow({ text: before, steps: 0 }, others, sheetId)
+}
+
+function withColumnsNamed(formula: string, table: string, names: readonly (readonly [old: string, now: string])[]): string {
+  return renameColumnsInFormula(formula, new Map([[table.toLowerCase(), new Map(names.map(([old, now]) => [old.toLowerCase(), now]))]]))
+}
+
 /** `ruleCells`: the ranges for whose first cell the formula is told. */
 function followStep(formula: string, step: Step, home: string, ruleCells?: string): string {
   if (step.kind === 'rename') return renameSheetInFormula(formula, new SheetMap([[step.from, step.to]]))
+  if (step.kind === 'columns') return withColumnsNamed(formula, step.table, step.names)
   const context = {
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),

@@ -41,7 +41,6 @@ import { addTable } from '../features/tables/add-table'
 import { tableLooks } from '../features/tables/looks'
 import { withTheme } from '../features/theme/change-theme'
 import { PALETTES } from '../features/theme/palettes'
-import { withBrackets, withoutBrackets } from '../formula/whole-tables'
 import { sheetLines } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -234,13 +233,6 @@ test('columns of a table are called as its header says, also in formulas, and ea
 test('a table is named as a whole in formulas, without the brackets of files', async () => {
   const editor = await openSheetsEditor(desk, desk.file('whole.xlsx', await startBook()))
   await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
-  for (const [typed, inFile] of [
-    ['=VLOOKUP("fees",Fees,2,FALSE)', '=VLOOKUP("fees",Fees[],2,FALSE)'],
-    ['=ROWS(fees)+SUM(Fees[Amount])&"a[]"', '=ROWS(fees[])+SUM(Fees[Amount])&"a[]"'],
-  ] as const) {
-    expect(withBrackets(typed, editor.book)).toBe(inFile)
-    expect(withoutBrackets(inFile)).toBe(typed)
-  }
   editor.edit(workbook =>
     editCells(workbook, editor.sheet.id, [
       { row: 0, column: 5, content: { value: null, formula: { text: 'ROWS(Fees[])', steps: workbook.steps.length } } },

@@ -2,10 +2,11 @@
 
 import { LANGS } from '../../../../common'
 import type { PackageEditor } from '../../../office-graphics/package'
-import type { CellArea } from '../../contract'
+import { LONGEST_COLUMN_NAME, type CellArea } from '../../contract'
 import { formatValue } from '../../number-format'
 import {
   WORKBOOK_PATH,
+  columnNamesFor,
   countsFrom1904,
   readNumberFormats,
   readStoredCells,
@@ -14,9 +15,6 @@ import {
   type NumberFormat,
   type StoredCell,
 } from '../../package'
-
-/** Of the name of a column. */
-const MAX_LENGTH = 255
 
 /**
  * Answers the names of the columns. `asked` are the texts that the header showed when the table was made: the cells may have changed
@@ -30,7 +28,7 @@ export async function settleHeaderRow(
   shortDate?: string,
 ): Promise<string[]> {
   const cells = await headerCells(editor, worksheetPath, area)
-  const names = withNewNames(await textsOf(editor, cells, asked, shortDate), asked)
+  const names = columnNamesFor(await textsOf(editor, cells, asked, shortDate), asked)
   const changed = names.flatMap((text, index) => {
     const cell = cells[index]
     return cell?.isText && cell.value === text ? [] : [{ row: area.startRow, column: area.startColumn + index, value: text }]
@@ -60,7 +58,7 @@ async function textsOf(
   shortDate?: string,
 ): Promise<string[]> {
   const shownText = await numberReader(editor, cells, shortDate)
-  return asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, MAX_LENGTH))
+  return asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, LONGEST_COLUMN_NAME))
 }
 
 type ShownText = (cell: StoredCell, value: number, asked: string) => string
@@ -71,22 +69,6 @@ function textOf(cell: StoredCell | null, asked: string, shownText: ShownText): s
   // A new formula may not have a result yet.
   if (value === null) return hasFormula ? asked : ''
   return typeof value === 'number' ? shownText(cell, value, asked) : formatValue(value)
-}
-
-/** Each gets one of its own. Those that are as they were keep theirs, and blanks around a name do not tell it from another. */
-function withNewNames(texts: readonly string[], asked: readonly string[]): string[] {
-  const keyOf = (text: string): string => text.trim().toLowerCase()
-  const taken = new Set(texts.filter((text, index) => text === asked[index]).map(keyOf))
-  const freeName = (word: string, number: number): string => {
-    const name = word.slice(0, MAX_LENGTH - String(number).length) + String(number)
-    return taken.has(keyOf(name)) ? freeName(word, number + 1) : name
-  }
-  return texts.map((text, index) => {
-    if (text === asked[index] && keyOf(text) !== '') return text
-    const name = keyOf(text) === '' ? freeName('Column', 1) : taken.has(keyOf(text)) ? freeName(text, 2) : text
-    taken.add(keyOf(name))
-    return name
-  })
 }
 
 /** Months are shown in the language of the user, which nothing here tells but the text that was shown. */

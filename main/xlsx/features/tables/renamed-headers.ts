@@ -11,7 +11,6 @@ import {
   formulaPartOf,
   parseA1Area,
   renameColumnsInFormula,
-  renameOwnColumns,
   rewriteAllFormulas,
   type ColumnRenames,
   type FormulaPart,
@@ -69,8 +68,6 @@ async function renameInFormulas(editor: PackageEditor, renames: ColumnRenames, o
     return part && editor.canPatch(path) ? [[path, part]] : []
   })
   for (const [path, part] of [...parts, [WORKBOOK_PATH, 'workbook'] as const]) {
-    const columns = own.get(path) ?? new Map<string, string>()
-    const renamed = (formula: string): string => renameOwnColumns(renameColumnsInFormula(formula, renames), columns)
-    await editor.change(path, xml => rewriteAllFormulas(xml, part, renamed))
+    await editor.change(path, xml => rewriteAllFormulas(xml, part, formula => renameColumnsInFormula(formula, renames, own.get(path))))
   }
 }

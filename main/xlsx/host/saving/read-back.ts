@@ -3,7 +3,7 @@
 import { UnsoundFileError } from '../../../../common'
 import type { CellScalar, PackedCells, WorkbookCellEdit, WorkbookFile } from '../../contract'
 import { MAX_RANGE_CELLS } from '../../contract'
-import { toA1Address, withoutFutureFunctionMarkers } from '../../package'
+import { toA1Address, withoutColumns, withoutFutureFunctionMarkers } from '../../package'
 import type { XlsxSidecarClient } from '../sessions/sidecar-client'
 import { sheetsAfter } from './changes-of-request'
 import { unpackEdits, type PackedRequest } from './packed-request'
@@ -104,9 +104,11 @@ async function readBlock(
   }
 }
 
-/** Names of sheets may stand in apostrophes or not. */
+/** Names of sheets may stand in apostrophes or not, and columns are called by now what the headers say. */
 function isSameFormula(asked: string, found = ''): boolean {
-  const [a, b] = [asked.replace(/^=/, ''), found].map(formula => withoutFutureFunctionMarkers(formula).replaceAll(/[\s']/g, ''))
+  const [a, b] = [asked.replace(/^=/, ''), found].map(formula =>
+    withoutColumns(withoutFutureFunctionMarkers(formula)).replaceAll(/[\s']/g, ''),
+  )
   return a!.toLowerCase() === b!.toLowerCase()
 }
 

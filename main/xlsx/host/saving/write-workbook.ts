@@ -14,7 +14,7 @@ import {
   type PackagePlan,
 } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
-import { WORKBOOK_FEATURES, planTableHeaders } from '../../features'
+import { WORKBOOK_FEATURES, planColumnNames, planTableHeaders } from '../../features'
 import { forgetLostTexts } from './lost-texts'
 import { mendTexts } from './mend-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
@@ -49,16 +49,17 @@ export async function writeWorkbook({
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
   const plans: WorkbookSaveOutcome[] = [{ touchedEntries: await mendLists(archive), removedEntries: [], addedEntries: [] }]
-  for (const step of changes) {
-    const plan = await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES)
+  const apply = (plan: PackagePlan): void => {
     applyPlan(archive, plan)
     plans.push(plan)
   }
+  for (const step of changes) {
+    apply(await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES))
+  }
   const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
+  apply(await planTableHeaders(workbookSource(archive), all('touchedEntries')))
   if (isForUser) {
-    const headers = await planTableHeaders(workbookSource(archive), all('touchedEntries'))
-    applyPlan(archive, headers)
-    plans.push(headers)
+    apply(await planColumnNames(workbookSource(archive)))
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
     const touchedEntries = [
       ...(await dropOutdatedPreview(archive)),

@@ -7,9 +7,9 @@ export interface FormulaWord {
   /**
    * `sheet`: the name before a "!", which is included in `to`. `word`: letters, digits, "_", ".", "$" and the like.
    * `foreign`: a reference to another workbook, or one that is already broken. It is nobody's business here.
-   * `mark`: a parenthesis, a brace or a comma.
+   * `mark`: a parenthesis, a brace or a comma. `columns`: the brackets behind the name of a table, or without one.
    */
-  kind: 'sheet' | 'word' | 'foreign' | 'mark'
+  kind: 'sheet' | 'word' | 'foreign' | 'mark' | 'columns'
 }
 
 const PIECE = /"(?:[^"]|"")*"?|'(?:[^']|'')*'!?|[[(){},]|#REF!|[\p{L}\p{N}_.$\\?・]+(?::[\p{L}_][\p{L}\p{N}_.・]*!|!)?/gu
@@ -18,7 +18,8 @@ const STARTS_WITH_CELL = /^\$?[A-Z]{1,3}\$?\d+:/i
 const FOREIGN_SHEET = /[\p{L}\p{N}_.$\\?・]*(?::[\p{L}\p{N}_.$\\?・]+)?!/uy
 const FOREIGN_TARGET = /[\p{L}\p{N}_.$\\?・]*(?::\$?[A-Z]{0,3}\$?\d*(?![\p{L}\p{N}_.(!]))?/uy
 
-export function* formulaWords(formula: string): Generator<FormulaWord> {
+/** Those in the brackets of tables are left out, unless they are asked for. */
+export function* formulaWords(formula: string, hasColumns = false): Generator<FormulaWord> {
   for (let at = 0; ;) {
     PIECE.lastIndex = at
     const found = PIECE.exec(formula)
@@ -35,7 +36,10 @@ export function* formulaWords(formula: string): Generator<FormulaWord> {
     if (text === '[') {
       at = bracketEnd(formula, from)
       const sheetTo = matchEnd(FOREIGN_SHEET, formula, at)
-      if (sheetTo === undefined) continue
+      if (sheetTo === undefined) {
+        if (hasColumns) yield { from, to: at, kind: 'columns' }
+        continue
+      }
       at = matchEnd(FOREIGN_TARGET, formula, sheetTo) ?? sheetTo
       yield { from, to: at, kind: 'foreign' }
     } else if (text === '#REF!') {

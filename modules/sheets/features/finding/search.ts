@@ -10,7 +10,7 @@ import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
 import { readTyped, type TypingRules } from '../../entry/typed-value'
-import { withBrackets } from '../../formula/whole-tables'
+import { formulaInFile } from '../../formula/table-names'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../../book/filters-now'
@@ -179,11 +179,14 @@ export class CellSearch implements Observed<SearchState> {
     const editsIn = (sheetId: string, cells: readonly FoundCell[]): CellEdit[] => {
       const sheet = book.sheet(sheetId)
       return cells.flatMap(({ row, column, cell }) => {
-        const old = sourceText(cell, book, sheet, rules)
+        const old = sourceText(cell, { row, column }, book, sheet, rules)
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { value, formula } = readTyped(text, rules, cell.style.numberFormat)
-        if (formula !== undefined) return { row, column, content: { value: null, formula: { text: withBrackets(formula, book), steps } } }
+        if (formula !== undefined) {
+          const inFile = formulaInFile(formula, book, sheet, { row, column })
+          return { row, column, content: { value: null, formula: { text: inFile, steps } } }
+        }
         const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
         return { row, column, content: { value, ...(rich && { rich }) } }
       })
@@ -235,12 +238,13 @@ export class CellSearch implements Observed<SearchState> {
     for await (const { row, cells } of readRows(this.#editor, sheet, areaAround(scope))) {
       if (isHidden?.(row)) continue
       for (const { column, cell } of cells) {
-        if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern, rules)) yield { row, column, cell }
+        if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, { row, column }, sheet, pattern, rules))
+          yield { row, column, cell }
       }
     }
   }
 
-  #holds(cell: Cell, sheet: Sheet, pattern: RegExp, rules: TypingRules): boolean {
+  #holds(cell: Cell, place: Place, sheet: Sheet, pattern: RegExp, rules: TypingRules): boolean {
     const { value, formula, style } = cell
     if (value === null && !formula) return false
     // Most lists are numbers for the most part, which take longest to be written.
@@ -253,7 +257,7 @@ export class CellSearch implements Observed<SearchState> {
     }
     const shown = formatValue(value, style.numberFormat, format)
     // Most cells are entered as they are shown.
-    return isFound(shown) || ((formula !== undefined || shown !== value) && isFound(sourceText(cell, book, sheet, rules)))
+    return isFound(shown) || ((formula !== undefined || shown !== value) && isFound(sourceText(cell, place, book, sheet, rules)))
   }
 }
 

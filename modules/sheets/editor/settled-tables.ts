@@ -1,0 +1,66 @@
+// What a change of cells means for tables. Their columns are called what their headers say, and all formulas with them; each header is a text of
+// its own, as files want it. And whoever has written a formula, its columns stand in it with the names of their tables.
+
+import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
+import { columnNamesFor, withTableNames } from '../../../main/xlsx/package'
+import type { Book } from '../book/book'
+import { tableAt } from '../formula/table-names'
+import { CellMap } from '../model/cell-map'
+import { editCells, type CellEdit } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
+import { withStep } from '../model/edits/lines'
+import type { Sheet, Workbook } from '../model/workbook'
+
+/** `book` has the workbook after the change. */
+export function withSettledTables(book: Book, before: Workbook, format: FormatSettings): Workbook {
+  let next = book.workbook
+  for (const sheet of book.workbook.sheets) {
+    const old = before.sheets.find(({ id }) => id === sheet.id)?.cells ?? CellMap.EMPTY
+    if (old === sheet.cells) continue
+    const tables = book.feature(sheet, 'tables')
+    const headerRows = new Set(tables.map(({ range }) => sheet.rows.idAt(range.startRow)))
+    const [formulas, changedHeaders]: [CellEdit[], Set<string>] = [[], new Set()]
+    for (const { row: rowId, column: columnId, value, old: was } of sheet.cells.changesSince(old)) {
+      const content = value?.content
+      if (content === was?.content) continue
+      if (headerRows.has(rowId)) changedHeaders.add(`${rowId},${columnId}`)
+      if (!content?.formula?.text.includes('[')) continue
+      const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
+      if (row === undefined || column === undefined) continue
+      const text = withTableNames(content.formula.text, tableAt(book, sheet, { row, column }))
+      if (text !== content.formula.text) formulas.push({ row, column, content: { ...content, formula: { ...content.formula, text } } })
+    }
+    if (formulas.length > 0) next = editCells(next, sheet.id, formulas)
+    if (changedHeaders.size > 0) next = withHeaders(book, next, sheet, changedHeaders, format)
+  }
+  return next
+}
+
+function withHeaders(book: Book, workbook: Workbook, sheet: Sheet, changed: ReadonlySet<string>, format: FormatSettings): Workbook {
+  let next = workbook
+  const tables = book.feature(sheet, 'tables')
+  const named = tables.map(table => {
+    const { name, columns, range, headerRowCount, added } = table
+    if (name === undefined || !columns || headerRowCount === 0) return table
+    const rowId = sheet.rows.idAt(range.startRow)
+    const ids = columns.map((_, at) => sheet.columns.idAt(range.startColumn + at))
+    if (!ids.some(id => changed.has(`${rowId},${id}`))) return table
+    const contents = ids.map(id => (changed.has(`${rowId},${id}`) ? sheet.cells.get(rowId, id)?.content : undefined))
+    // Nobody knows yet what a formula will say.
+    const headers = contents.map((content, at) => {
+      if (!content || content.formula) return columns[at]!
+      const { style } = book.cellOf(sheet, rowId, ids[at]!)
+      return typeof content.value === 'string' ? content.value : formatValue(content.value, style.numberFormat, format).trim()
+    })
+    const names = columnNamesFor(headers, columns)
+    const edits = names.flatMap((value, at): CellEdit[] => {
+      const isThere = contents[at] ? contents[at].value === value || contents[at].formula !== undefined : value === columns[at]
+      return isThere ? [] : [{ row: range.startRow, column: range.startColumn + at, content: { value } }]
+    })
+    if (edits.length > 0) next = editCells(next, sheet.id, edits)
+    const renamed = columns.flatMap((old, at) => (old === '' || old === names[at] ? [] : [[old, names[at]!] as const]))
+    if (renamed.length > 0) next = withStep(next, { kind: 'columns', table: name, names: renamed, isInFile: !added })
+    return { ...table, columns: names, ...(added && { added: { ...added, columnNames: names } }) }
+  })
+  return named.every((table, at) => table === tables[at]) ? next : withFeature(next, sheet.id, 'tables', named)
+}

@@ -1,0 +1,135 @@
+// Columns of tables in formulas: as people write them, in the file, and after a header has got another text.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
+import { parseA1Area } from '../../../main/xlsx/package'
+import type { Cell } from '../book/book'
+import { readRows } from '../book/read-cells'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { faultOf } from '../formula/tokens'
+import { formulaAsWritten, formulaInFile } from '../formula/table-names'
+import { editCells } from '../model/edits/cells'
+import type { Place } from '../model/steps'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+/** "Fees" in A1:C3, with hours 2 and 3 at rates of 100 and 200. `cells`: in the rows from the second on, behind the table's first two columns. */
+async function openFees(name: string, ...cells: readonly string[]): Promise<{ editor: SheetsEditor; path: string }> {
+  const texts = ['Hours', 'My rate', 'Total'].map((text, at) => `<c r="${'ABC'[at]}1" t="inlineStr"><is><t>${text}</t></is></c>`)
+  const rows = [texts.join(''), '<c r="A2"><v>2</v></c><c r="B2"><v>100</v></c>', '<c r="A3"><v>3</v></c><c r="B3"><v>200</v></c>', '']
+  const columns = ['Hours', 'My rate', 'Total'].map((text, at) => `<tableColumn id="${at + 1}" name="${text}"/>`).join('')
+  const path = desk.file(
+    name,
+    await buildXlsx({
+      sheets: {
+        Data: `<sheetData>${rows.map((row, at) => `<row r="${at + 1}">${row}${cells[at - 1] ?? ''}</row>`).join('')}</sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`,
+      },
+      parts: {
+        'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+        'xl/tables/table1.xml': `<table id="1" name="Fees" displayName="Fees" ref="A1:C3"><tableColumns>${columns}</tableColumns></table>`,
+      },
+    }),
+  )
+  return { editor: await openSheetsEditor(desk, path), path }
+}
+
+function placeOf(address: string): Place {
+  const { startRow: row, startColumn: column } = parseA1Area(address)!
+  return { row, column }
+}
+
+function enter(editor: SheetsEditor, entries: Record<string, string>): void {
+  editor.edit(workbook =>
+    editCells(
+      workbook,
+      editor.sheet.id,
+      Object.entries(entries).map(([address, text]) => ({
+        ...placeOf(address),
+        content: text.startsWith('=') ? { value: null, formula: { text: text.slice(1), steps: workbook.steps.length } } : { value: text },
+      })),
+    ),
+  )
+}
+
+async function cellAt(editor: SheetsEditor, address: string): Promise<Cell | undefined> {
+  for await (const { cells } of readRows(editor, editor.sheet, parseA1Area(address)!)) return cells[0]?.cell
+  return undefined
+}
+
+/** As the formula bar shows it, with its result. */
+async function shown(editor: SheetsEditor, address: string): Promise<unknown[]> {
+  const { book, sheet } = editor
+  const { formula, value } = (await cellAt(editor, address))!
+  return [formula && formulaAsWritten(book.formula(sheet, formula), book, sheet, placeOf(address)), value]
+}
+
+test('what is written within a table or outside is in the file as other programs read it', async () => {
+  const { editor } = await openFees('written.xlsx')
+  const { book, sheet } = editor
+  for (const [address, written, inFile, shownAs = written] of [
+    ['C2', '[@Hours]*[@[My rate]]', 'Fees[[#This Row],[Hours]]*Fees[[#This Row],[My rate]]'],
+    ['C2', '[@[Hours]]', 'Fees[[#This Row],[Hours]]', '[@Hours]'],
+    ['C2', 'SUM([Hours])/SUM(Fees[@])', 'SUM(Fees[Hours])/SUM(Fees[#This Row])', 'SUM([Hours])/SUM([@])'],
+    ['C2', 'SUM([@[Hours]:[My rate]])&"[@Hours]"', 'SUM(Fees[[#This Row],[Hours]:[My rate]])&"[@Hours]"'],
+    [
+      'E2',
+      'fees[@Hours]+SUM(Fees[[#Data];[Hours]])',
+      'fees[[#This Row],[Hours]]+SUM(Fees[[#Data],[Hours]])',
+      'fees[@Hours]+SUM(Fees[[#Data],[Hours]])',
+    ],
+    ['E2', 'VLOOKUP("fees",Fees,2,FALSE)&"a[]"', 'VLOOKUP("fees",Fees[],2,FALSE)&"a[]"'],
+    ['E2', "[1]Data!A1+'[2]My data'!B2+[@Hours]", "[1]Data!A1+'[2]My data'!B2+[@Hours]"],
+  ]) {
+    const stored = formulaInFile(written!, book, sheet, placeOf(address!))
+    expect(stored).toBe(inFile)
+    expect(formulaAsWritten(stored, book, sheet, placeOf(address!))).toBe(shownAs)
+    expect(faultOf(`=${written}`), written).toBeUndefined()
+  }
+})
+
+test('a header that is written over renames its column in all formulas at once, and saves them so', async () => {
+  const { editor, path } = await openFees('renamed.xlsx', '', '', '<c r="E4"><f>SUM(Fees[Hours])</f><v>5</v></c>')
+  enter(editor, { C2: '=[@Hours]*[@[My rate]]', E2: '=SUM(Fees[My rate])' })
+  // Each takes the name that another has had.
+  enter(editor, { A1: 'Total', C1: 'Hours' })
+  enter(editor, { C3: '=[@Total]*2', E3: '=SUM(Fees[Total])+ROWS(Fees[Hours])' })
+  enter(editor, { B1: 'Rate' })
+  const all = async (one: SheetsEditor): Promise<unknown[]> => Promise.all(['C2', 'C3', 'E2', 'E3', 'E4'].map(cell => shown(one, cell)))
+  const expected = [
+    ['[@Total]*[@Rate]', 200],
+    ['[@Total]*2', 6],
+    ['SUM(Fees[Rate])', 300],
+    ['SUM(Fees[Total])+ROWS(Fees[Hours])', 7],
+    ['SUM(Fees[Total])', 5],
+  ]
+  expect(await all(editor)).toEqual(expected)
+  await saveSheetsEditor(editor)
+  expect(await all(await openSheetsEditor(desk, path))).toEqual(expected)
+  while (editor.snapshot.canUndo) editor.undo()
+  expect(await shown(editor, 'E4')).toEqual(['SUM(Fees[Hours])', 5])
+})
+
+test('a header is a text of its own at once', async () => {
+  const { editor, path } = await openFees('headers.xlsx')
+  enter(editor, { A1: 'total', B1: '' })
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 2, content: { value: 2026 } }]))
+  const headers = (one: SheetsEditor): Promise<unknown[]> =>
+    Promise.all(['A1', 'B1', 'C1'].map(async cell => (await cellAt(one, cell))?.value))
+  expect(await headers(editor)).toEqual(['total2', 'Column1', '2026'])
+  await saveSheetsEditor(editor)
+  expect(await headers(await openSheetsEditor(desk, path))).toEqual(['total2', 'Column1', '2026'])
+})
+
+test('formulas that were saved as they are written are mended by the next save', async () => {
+  const { editor, path } = await openFees('older.xlsx', '<c r="C2"><f>[@Hours]*SUM([My rate])</f></c>', '', '<c r="E4"><f>[@Hours]</f></c>')
+  enter(editor, { G1: 'x' })
+  await saveSheetsEditor(editor)
+  const formulas = (await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).match(/<f>.*?<\/f>/g)
+  expect(formulas).toEqual(['<f>Fees[[#This Row],[Hours]]*SUM(Fees[My rate])</f>', '<f>[@Hours]</f>'])
+})
