@@ -102,8 +102,8 @@ export interface ChartModel {
   hasStylePart?: true
   /** Cells of hidden rows and columns count, too. */
   showsHidden?: true
-  /** Lines that somebody drew onto the chart, in fractions of its area. */
-  userLines?: ChartUserLine[]
+  /** What somebody has drawn onto the chart. */
+  userShapes?: ChartUserShape[]
 }
 
 /** In the middle, at either end inside, or behind the end. */
@@ -141,8 +141,10 @@ export interface ChartSeriesModel {
   trendLines?: ChartTrendLine[]
   errorBars?: ChartErrorBars[]
   smooth?: true
-  /** Labels with words of their own, or taken from cells; empty where a point has none. */
-  pointLabels?: string[]
+  /** Where a point's label is another than those of its series. */
+  pointLabels?: (PointLabel | null)[]
+  /** Of the numbers in its labels, where that is another than the chart's. */
+  labelFormat?: string
   dash?: string
   lineWidthPt?: number
   /** Only markers are drawn. */
@@ -154,6 +156,10 @@ export interface ChartSeriesModel {
   pointColors?: (string | null)[]
   pointExplosionPct?: (number | null)[]
 }
+
+/** Whether there is one, or what somebody has written there, with words that the chart fills in. */
+export type PointLabel = boolean | readonly (string | { field: LabelField })[]
+export type LabelField = 'value' | 'category' | 'series' | 'share' | 'place' | 'size'
 
 export type MarkerShape = 'circle' | 'dash' | 'diamond' | 'dot' | 'plus' | 'square' | 'star' | 'triangle' | 'x'
 
@@ -273,11 +279,34 @@ export interface ChartBorder {
   widthEmu: number
 }
 
-export interface ChartUserLine {
-  x1: number
-  y1: number
-  x2: number
-  y2: number
-  color: string
-  widthEmu: number
+/** In fractions of the chart's area, and so many EMU from there. */
+export interface ChartSpot {
+  x: number
+  y: number
+  dx?: number
+  dy?: number
+}
+
+export interface ChartUserShape {
+  kind: 'box' | 'ellipse' | 'line'
+  /** Its upper left corner, and the one opposite. Lines run from one to the other, unless they are mirrored. */
+  from: ChartSpot
+  to: ChartSpot
+  flipX?: true
+  flipY?: true
+  turnDeg?: number
+  fill?: string
+  line?: { color: string; widthEmu: number; dash?: string; startsWithArrow?: true; endsWithArrow?: true }
+  text?: ChartWriting
+}
+
+export interface ChartWriting {
+  paragraphs: {
+    align?: 'ctr' | 'r'
+    runs: { text: string; sizePt?: number; bold?: true; italic?: true; color?: string }[]
+  }[]
+  anchor?: 'ctr' | 'b'
+  isOneLine?: true
+  /** From the left, around the box. */
+  insetsEmu: [number, number, number, number]
 }

@@ -110,8 +110,12 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     '<c:catAx><c:axPos val="l"/></c:catAx><c:valAx><c:scaling><c:orientation val="maxMin"/><c:max val="9"/></c:scaling><c:axPos val="b"/><c:majorGridlines/><c:title><c:tx><c:rich><a:p><a:r><a:t>Euro</a:t></a:r></a:p></c:rich></c:tx></c:title></c:valAx>'
   const chart = `<c:chartSpace><c:chart><c:plotArea>${plot}${axes}</c:plotArea><c:legend><c:legendPos val="t"/></c:legend></c:chart></c:chartSpace>`
   const graphic = '<xdr:graphicFrame><a:graphic><a:graphicData><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame>'
-  const [found] = await readVisuals(anchored(graphic), { 'xl/charts/chart1.xml': chart })
-  expect(found).toMatchObject({ kind: 'chart', chartPath: 'xl/charts/chart1.xml' })
+  const [found] = await readVisuals(anchored(graphic), {
+    'xl/charts/chart1.xml': chart,
+    'xl/charts/_rels/chart1.xml.rels': relationshipsXml(['s', 'chartUserShapes', '../drawings/drawing9.xml']),
+    'xl/drawings/drawing9.xml': '<c:userShapes/>',
+  })
+  expect(found).toMatchObject({ kind: 'chart', chartPath: 'xl/charts/chart1.xml', chartShapes: '<c:userShapes/>' })
   expect(found!.chart).toEqual({
     type: 'bar',
     title: '',

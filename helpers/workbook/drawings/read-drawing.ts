@@ -75,7 +75,10 @@ async function readContent(
     const chartPath = targetOf(reference, context)
     const read = (chartXml: string) => ({ chartXml, chart: chartInfo(chartXml, context.theme) })
     const { chart, chartXml } = (chartPath === undefined ? undefined : await context.pack.parsed(chartPath, read)) ?? {}
-    return chart ? [{ ...base, kind: 'chart', chart, chartPath, chartXml }] : []
+    if (!chart) return []
+    const shapes = (await context.pack.relationships(chartPath!)).find(({ kind, external }) => kind === 'chartUserShapes' && !external)
+    const chartShapes = shapes && (await context.pack.text(shapes.target))
+    return [{ ...base, kind: 'chart', chart, chartPath, chartXml, ...(chartShapes !== undefined && { chartShapes }) }]
   }
   const frame = child(content, 'spPr', 'xfrm')
   const turned = { ...readTurn(frame), ...frameSize(frame) }

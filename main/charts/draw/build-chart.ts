@@ -19,8 +19,8 @@ import { buildBar3DNode } from './solid/columns'
 import { buildSurfaceNode } from './solid/surface'
 import { buildSunburstNode } from './sunburst'
 import { thinned } from './thinned-model'
+import { drawUserShapes } from './user-shapes'
 
-const THINNEST_LINE = 0.75
 const TITLE_LINE = 1.4
 const ABOVE_TITLE = 0.3
 const MANUAL_PLOTS = new Set(['line', 'area', 'bar', 'pie', 'scatter'])
@@ -39,25 +39,36 @@ const BUILDERS: Record<ChartKind, ChartBuilder> = {
 
 /** Nothing for a chart that cannot be drawn. */
 export function drawChart(input: ChartInput): DrawnChart | undefined {
-  const { box, scale, media } = input
-  const model = withNames(input.model)
+  const { scale, media } = input
+  const model = withNames(inPercent(input.model))
   const drawn = withTitle({ ...input, model })
   if (!drawn) return undefined
   const visible = (fill: ChartModel['bgFill']): RenderFill | undefined => {
     const resolved = resolveFill(fill, { scale }, media)
     return resolved.kind === 'none' ? undefined : resolved
   }
-  const userLines = (model.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }): ChartLine => {
-    const widthPx = Math.max(emuToPx(widthEmu, scale), THINNEST_LINE)
-    return { x1: x1 * box.w, y1: y1 * box.h, x2: x2 * box.w, y2: y2 * box.h, color, widthPx }
-  })
+  const over = drawUserShapes({ ...input, model })
   return present<DrawnChart>({
     ...drawn,
-    axisLines: [...drawn.axisLines, ...userLines],
+    over: over.length > 0 ? over : undefined,
     plotRect: drawn.plotRect && present({ ...drawn.plotRect, fill: visible(model.plotFill) }),
     bgFill: visible(model.bgFill),
     border: model.border && { color: model.border.color, widthPx: emuToPx(model.border.widthEmu, scale) },
   })
+}
+
+/** Files tell bounds of such an axis as shares, and it is drawn from 0 to 100. */
+function inPercent(model: ChartModel): ChartModel {
+  const { grouping, valAxis, catAxis } = model
+  if (grouping !== 'percentStacked' || !valAxis) return model
+  const times = (value: number | undefined): number | undefined => (value === undefined ? undefined : value * 100)
+  const { min, max, majorUnit, minorUnit } = valAxis
+  const crosses = typeof catAxis?.crosses === 'number' ? catAxis.crosses * 100 : catAxis?.crosses
+  return {
+    ...model,
+    valAxis: present({ ...valAxis, min: times(min), max: times(max), majorUnit: times(majorUnit), minorUnit: times(minorUnit) }),
+    ...(crosses !== undefined && { catAxis: { ...catAxis, crosses } }),
+  }
 }
 
 /** What a legend and an axis call those that have no names. Where no axis has room for an outer level of labels, it is part of them. */
@@ -141,7 +152,7 @@ function movedDown(node: DrawnChart, dy: number): DrawnChart {
     ...part,
     points: part.points.map((value, at) => (at % 2 === 1 ? value + dy : value)),
   })
-  const { wedges, paths, plotRect, legendBox } = node
+  const { wedges, paths, plotRect, legendBox, clip } = node
   return {
     ...node,
     gridLines: node.gridLines.map(line),
@@ -156,5 +167,6 @@ function movedDown(node: DrawnChart, dy: number): DrawnChart {
     ...(paths && { paths: paths.map(path => ({ ...path, dy: (path.dy ?? 0) + dy })) }),
     ...(plotRect && { plotRect: down(plotRect) }),
     ...(legendBox && { legendBox: down(legendBox) }),
+    ...(clip && { clip: down(clip) }),
   }
 }

@@ -26,6 +26,16 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     setStroke(context, color, width)
     context.strokeRect(x, y, w, h)
   }
+  const inClip = (paint: () => void): void => {
+    if (!chart.clip) return paint()
+    const { x, y, w, h } = chart.clip
+    context.save()
+    context.beginPath()
+    context.rect(x, y, w, h)
+    context.clip()
+    paint()
+    context.restore()
+  }
   if (bgFill) paintArea(context, bgFill, 0, 0, box, pathOf)
   if (border) outline(0, 0, box, border.color, border.widthPx)
   if (plotRect) {
@@ -45,10 +55,10 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     }
     context.restore()
   }
-  for (const area of chart.areas) paintPolyline(context, area)
+  inClip(() => chart.areas.forEach(area => paintPolyline(context, area)))
   for (const bar of chart.bars) rectangle(bar)
   for (const wedge of chart.wedges ?? []) fillWedge(context, wedge)
-  for (const line of chart.polylines) paintPolyline(context, line)
+  inClip(() => chart.polylines.forEach(line => paintPolyline(context, line)))
   for (const line of chart.axisLines) strokeLine(context, line)
   if (chart.legendBox) rectangle(chart.legendBox)
   for (const marker of chart.markers) {
@@ -83,6 +93,7 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     context.fillText(text, 0, BASELINE * fontSizePx)
     context.restore()
   }
+  for (const drawing of chart.over ?? []) paintChart(context, drawing, { fontStack, pathOf })
 }
 
 /** Pictures are left out. */

@@ -11,6 +11,8 @@ export interface DrawnChart {
   gridLines: ChartLine[]
   axisLines: ChartLine[]
   labels: ChartLabel[]
+  /** Areas and lines end there, where values lie beyond the bounds of their axis. */
+  clip?: ChartPlace
   /** Behind the columns. */
   areas: ChartPolyline[]
   bars: ChartRect[]
@@ -28,11 +30,18 @@ export interface DrawnChart {
   plotRect?: ChartPlotRect
   bgFill?: RenderFill
   border?: ChartOutline
+  /** Over all else, one after the other. */
+  over?: DrawnChart[]
 }
 
 export interface ChartBox {
   w: number
   h: number
+}
+
+export interface ChartPlace extends ChartBox {
+  x: number
+  y: number
 }
 
 export interface ChartLine {

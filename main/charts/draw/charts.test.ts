@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel, ChartTrendLine, LabelPlace, TrendKind } from '../model'
+import type { ChartModel, ChartTrendLine, ChartWriting, LabelPlace, TrendKind } from '../model'
 import { chartSvg, drawChart } from '.'
 import { trendOf } from './trends'
 import type { DrawnChart } from './channels'
-import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
+import { fmtDataLabel, fmtNum, labelAt } from './numbers'
 import { ppTicks } from './ticks'
 
 /** Every character is half as wide as it is high. */
@@ -92,11 +92,22 @@ test('numbers are written as cells show them', () => {
   const model = {
     kind: 'bar',
     categories: ['May'],
-    series: [{ values: [], name: 'Rent' }],
+    series: [{ values: [5], name: 'Rent' }],
+    dataLabels: true,
     dataLabelSerName: true,
     dataLabelCatName: true,
   } as const
-  expect(composeDataLabel(model as unknown as ChartModel, 0, 0, '5')).toBe('Rent, May, 5')
+  expect(labelAt(model as unknown as ChartModel, 0, 0)).toBe('Rent, May, 5')
+  for (const [own, text] of [
+    [{ labelFormat: '0%' }, 'Rent, May, 500%'],
+    [{ pointLabels: [false] }, ''],
+    [{ dataLabels: false }, ''],
+    [{ dataLabels: false, pointLabels: [true] }, 'Rent, May, 5'],
+    [{ labelFormat: '0.0', pointLabels: [[{ field: 'value' }, ' mln of ', { field: 'category' }]] }, '5.0 mln of May'],
+  ]) {
+    const [series] = model.series
+    expect(labelAt({ ...model, series: [{ ...series, ...(own as object) }] } as unknown as ChartModel, 0, 0)).toBe(text)
+  }
 })
 
 test('numbers have the signs of the language, also in formats', () => {
@@ -141,7 +152,7 @@ test('columns stand side by side, overlap or stand on each other', () => {
     [0, 150, 500, 30],
     [0, 45, 500, 60],
   ])
-  expect(bars({ series: series([1], [3]), grouping: 'percentStacked', gapWidthPct: 0, valAxis: { min: 0, max: 100 } })).toEqual([
+  expect(bars({ series: series([1], [3]), grouping: 'percentStacked', gapWidthPct: 0, valAxis: { min: 0, max: 1 } })).toEqual([
     [0, 225, 500, 75],
     [0, 0, 500, 225],
   ])
@@ -509,7 +520,7 @@ test('labels stand where the chart wants them, with the words that somebody has 
   const [lying, inside] = [placed({ barDir: 'bar' }), placed({ barDir: 'bar', dataLabelPlace: 'inBase' })]
   expect(lying.left).toBeGreaterThan(lying.bar.x + lying.bar.w)
   expect(inside.left).toBeLessThan(inside.bar.x + 10)
-  expect(texts(draw({ ...model, series: [{ values: [437.2], pointLabels: ['437 Mio.'] }] }))).toContain('437 Mio.')
+  expect(texts(draw({ ...model, series: [{ values: [437.2], pointLabels: [['437 Mio.']] }] }))).toContain('437 Mio.')
   const solid = { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, gapDepthPct: 150, serAxLabels: false }
   expect(draw({ ...model, series: series([7.3]), bar3D: solid }).labels.filter(({ text }) => text === '7.3')).toHaveLength(1)
 })
@@ -822,4 +833,55 @@ test('points without a line have their mark in the legend, and no box', () => {
     scatterStyle: 'lineMarker',
   })
   expect([markers.length, swatches.length]).toEqual([6, 1])
+})
+
+test('what is drawn onto a chart lies over it: lines mirrored and dashed, texts in their boxes', () => {
+  const line = { color: '#FF0000', widthEmu: 9525, dash: 'dash', endsWithArrow: true } as const
+  const text = { paragraphs: [{ runs: [{ text: 'Unaudited figures', sizePt: 12 }] }], insetsEmu: [0, 0, 0, 0] } as ChartWriting
+  const { over = [] } = draw({
+    categories: ['a'],
+    series: series([1]),
+    userShapes: [
+      { kind: 'line', from: { x: 0.2, y: 0.1 }, to: { x: 0.8, y: 0.5 }, flipY: true, line },
+      { kind: 'box', from: { x: 0.5, y: 0 }, to: { x: 0.5, y: 0, dx: 762_000, dy: 381_000 }, fill: '#FFFF00', text },
+    ],
+  })
+  const [rising, arrow] = over[0]!.polylines
+  expect(rising).toMatchObject({ points: [100, 150, 400, 30], color: '#FF0000', dash: [4, 3] })
+  expect(arrow!.points.slice(0, 2)).toEqual([400, 30])
+  expect(over[1]!.polylines).toMatchObject([{ points: [250, 0, 330, 0, 330, 40, 250, 40], fill: '#FFFF00', closed: true }])
+  // Eighty pixels have room for ten letters.
+  expect(over[1]!.labels.map(({ text: word, x, y }) => [word, x, round(y)])).toEqual([
+    ['Unaudited ', 250, 0],
+    ['figures', 250, 19.2],
+  ])
+})
+
+test('values beyond the bounds of their axis end at the edge of the plot', () => {
+  const plotLayout = { x: 0, y: 0.5, w: 1, h: 0.5 }
+  const valAxis = { min: 0, max: 10 }
+  const fields: Partial<ChartModel> = { categories: ['a', 'b'], series: series([5, 50]), plotLayout, valAxis, dataLabels: true }
+  expect(draw(fields).bars.map(({ y, h }) => [y, h])).toEqual([
+    [225, 75],
+    [150, 150],
+  ])
+  const lines = draw({ ...fields, kind: 'line' })
+  expect([lines.clip, texts(lines).includes('50')]).toEqual([{ x: 0, y: 150, w: 500, h: 150 }, false])
+  expect(chartSvg(lines, 'c')).toContain('clip-path')
+  expect(draw({ ...fields, kind: 'line', valAxis: {} }).clip).toBeUndefined()
+})
+
+test('years below a plot that has its place are written whole, if need be only some', () => {
+  const years = Array.from({ length: 16 }, (_, at) => String(1995 + at))
+  const below = (labelSizePt: number): string[] =>
+    draw({
+      categories: years,
+      series: series(years.map(() => 1)),
+      plotLayout: { x: 0.1, y: 0.1, w: 0.9, h: 0.8 },
+      catAxis: { labelSizePt },
+      valAxis: { hidden: true },
+    }).labels.map(({ text }) => text)
+  expect(below(9)).toEqual(years)
+  const some = below(20)
+  expect([some.length > 4, some.every(text => years.includes(text))]).toEqual([true, true])
 })

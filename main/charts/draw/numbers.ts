@@ -2,7 +2,7 @@
 
 import { getUiLang, htmlLang, numberSeparators } from '../../../common'
 import { formatValue } from '../../xlsx/number-format'
-import type { ChartModel } from '../model'
+import type { ChartModel, ChartSeriesModel, LabelField } from '../model'
 import { round12 } from './ticks'
 
 /** Whole digits, decimals, percent. */
@@ -34,14 +34,41 @@ function local(number: string): string {
   return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
 }
 
-/** With the names of the series and the category, where the chart shows them; or what somebody has written there. */
-export function composeDataLabel(model: ChartModel, series: number, category: number, value: string): string {
-  const typed = model.series[series]?.pointLabels?.[category]
-  if (typed) return typed
+/**
+ * What stands at a point: its value, with the names of the series and the category where the chart shows them, or what somebody has
+ * written there. Empty where it has no label. Slices may show something else than their values.
+ */
+export function labelAt(model: ChartModel, index: number, category: number, shown?: (value: number, format?: string) => string): string {
+  const series = model.series[index]!
+  const { values, name, labelFormat: format = model.dataLabelFmt } = series
+  const value = values[category] ?? null
+  const label = series.pointLabels?.[category] ?? series.dataLabels ?? model.dataLabels ?? false
+  if (value === null || label === false) return ''
+  if (label !== true)
+    return label.map(piece => (typeof piece === 'string' ? piece : filledIn(model, series, category, piece.field))).join('')
   const parts = [
-    model.dataLabelSerName && model.series[series]?.name,
+    model.dataLabelSerName && name,
     model.dataLabelCatName && model.categories[category],
-    !model.dataLabelNoValue && value,
+    !model.dataLabelNoValue && (shown?.(value, format) ?? fmtDataLabel(value, format)),
   ]
   return parts.filter(part => part).join(', ')
+}
+
+function filledIn(model: ChartModel, series: ChartSeriesModel, category: number, field: LabelField): string {
+  const { values, xValues, bubbleSizes, name = '', labelFormat = model.dataLabelFmt } = series
+  const written = (number: number | null | undefined, format?: string): string => (number == null ? '' : fmtDataLabel(number, format))
+  switch (field) {
+    case 'value':
+      return written(values[category], labelFormat)
+    case 'category':
+      return model.categories[category] ?? ''
+    case 'series':
+      return name
+    case 'share':
+      return written((values[category] ?? 0) / values.reduce<number>((sum, value) => sum + Math.abs(value ?? 0), 0), '0%')
+    case 'place':
+      return written(xValues?.[category])
+    case 'size':
+      return written(bubbleSizes?.[category])
+  }
 }

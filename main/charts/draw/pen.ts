@@ -41,6 +41,8 @@ export interface LabelLook {
 const DEFAULT_FONT = 'Calibri'
 const DEFAULT_TEXT_PT = 10
 const THINNEST_BORDER = 0.5
+/** Of a plot, in pixels. */
+const EDGE = 0.5
 
 export class ChartPen {
   readonly node: DrawnChart
@@ -74,7 +76,7 @@ export class ChartPen {
     this.textSize = this.px(textPt)
     this.labelSize = this.px(valAxis?.labelSizePt ?? textPt)
     this.labelColor = valAxis?.labelColor ?? model.textColor ?? (model.hasStylePart ? '#666666' : '#000000')
-    this.catLabelSize = this.px(catAxis?.labelSizePt ?? valAxis?.labelSizePt ?? textPt)
+    this.catLabelSize = this.px(catAxis?.labelSizePt ?? textPt)
     this.catLabelColor = catAxis?.labelColor ?? this.labelColor
     this.legend = {
       size: model.legendPt === undefined ? this.labelSize : this.px(model.legendPt),
@@ -114,12 +116,20 @@ export class ChartPen {
 
   /** `y` is the upper edge of the text. */
   label(text: string, x: number, y: number, { size, color, bold, italic, align = 'left', rotationDeg }: LabelLook): void {
+    if (text === '') return
     const width = align === 'left' ? 0 : this.width(text, size, { bold, italic })
     const label: ChartLabel = { text, x: align === 'center' ? x - width / 2 : x - width, y, fontSizePx: size, color }
     if (bold) label.bold = true
     if (italic) label.italic = true
     if (rotationDeg) label.rotationDeg = rotationDeg
     this.node.labels.push(label)
+  }
+
+  /** Whether the point can be seen in the plot, which ends the lines that lead to those beyond it. */
+  isInside(x: number, y: number, plot: Rect): boolean {
+    const isIn = x >= plot.x - EDGE && x <= plot.x + plot.w + EDGE && y >= plot.y - EDGE && y <= plot.y + plot.h + EDGE
+    if (!isIn) this.node.clip = { x: plot.x, y: plot.y, w: plot.w, h: plot.h }
+    return isIn
   }
 
   axisLine(x1: number, y1: number, x2: number, y2: number, color = this.axisColor, widthPx = this.lineWidth): void {

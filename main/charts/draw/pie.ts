@@ -5,7 +5,7 @@ import { emuToPx } from '../../office-graphics/geometry'
 import type { ChartOutline, DrawnChart, ChartPath, ChartWedge } from './channels'
 import { legendOf, type Legend } from './legend'
 import { paletteColor, readableOn, shade } from './looks'
-import { composeDataLabel, fmtDataLabel } from './numbers'
+import { fmtDataLabel, labelAt } from './numbers'
 import { ChartPen, wrapToWidth, type ChartInput, type LabelLook, type Rect } from './pen'
 import { most } from './ticks'
 
@@ -90,7 +90,7 @@ export function buildPieNode(chart: ChartInput): DrawnChart | undefined {
       const lineOf = ({ index }: Slice): ChartOutline | undefined => pen.look({ border: pointBorders?.[index] ?? border }).border
       node.wedges.push(...slices.map(slice => flatSlice(slice, own, lineOf(slice))))
     }
-    if (model.series[ring.series]!.dataLabels ?? model.dataLabels) drawLabels(pen, model, ring, slices, own)
+    drawLabels(pen, model, ring, slices, own)
   }
   legend.draw({ y: disc.cy - disc.ry, h: 2 * disc.ry })
   return node
@@ -126,6 +126,7 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
   const labels: PieLabel[] = []
   for (const slice of slices) {
     const text = labelText(model, ring, slice)
+    if (text === '') continue
     const middle = slice.startDeg + slice.sweepDeg / 2
     const way = isRing ? (1 + disc.innerR / disc.rx) / 2 : place === 'inEnd' ? 0.82 : INSIDE
     const isOutside = !isRing && (place === 'outEnd' || (!place && !fits(slice, disc, pen.width(text, size), size)))
@@ -184,10 +185,12 @@ function linesBeside(pen: ChartPen, text: string, size: number): string[] {
 }
 
 function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
-  const { dataLabelFmt: format, dataLabelsPct, dataLabelAddsPct } = model
+  const { dataLabelsPct, dataLabelAddsPct } = model
   const share = (code?: string): string => fmtDataLabel(value / total, code?.includes('%') ? code : '0%')
-  const number = dataLabelsPct ? share(format) : fmtDataLabel(value, format)
-  return composeDataLabel(model, series, index, dataLabelAddsPct ? `${number}, ${share()}` : number)
+  return labelAt(model, series, index, (own, format) => {
+    const number = dataLabelsPct ? share(format) : fmtDataLabel(own, format)
+    return dataLabelAddsPct ? `${number}, ${share()}` : number
+  })
 }
 
 function labelSizeOf(pen: ChartPen, { dataLabelPt }: ChartModel): number {
@@ -208,11 +211,12 @@ function fits({ startDeg, sweepDeg }: Slice, { rx, ry }: Disc, width: number, he
 
 /** Smaller where labels need room beside it. */
 function withRoom(disc: Disc, pen: ChartPen, model: ChartModel, [ring]: readonly Ring[], { w, h }: Rect): Disc {
-  const { dataLabelPlace: place, plotLayout, dataLabels } = model
-  if (!ring || disc.innerR > 0 || plotLayout || !(model.series[0]!.dataLabels ?? dataLabels) || (place && place !== 'outEnd')) return disc
+  const { dataLabelPlace: place, plotLayout } = model
+  if (!ring || disc.innerR > 0 || plotLayout || (place && place !== 'outEnd')) return disc
   const size = labelSizeOf(pen, model)
   const slices = slicesOf(model, ring, disc)
   const texts = slices.map(slice => labelText(model, ring, slice))
+  if (texts.every(text => text === '')) return disc
   if (!place && slices.every((slice, at) => fits(slice, disc, pen.width(texts[at]!, size), size))) return disc
   const widths = texts.map(text => pen.widest(linesBeside(pen, text, size), size))
   const [across, upright] = [(w / 2 - most(widths)) / OUTSIDE / disc.rx, (h / 2 - size * 1.2) / OUTSIDE / (disc.ry + disc.depth / 2)]

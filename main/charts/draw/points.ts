@@ -4,10 +4,9 @@ import type { ChartModel, ChartSeriesModel } from '../model'
 import { drawAddedLines } from './added-lines'
 import { addMarker, besidePoint, hasMarkers } from './markers'
 import { seriesColor, seriesLine } from './looks'
-import { composeDataLabel, fmtNum } from './numbers'
+import { labelAt } from './numbers'
 import { piecesOf } from './pieces'
 import type { ChartPen, Rect } from './pen'
-import { round12 } from './ticks'
 import type { Point } from './trends'
 
 export interface SeriesPoint extends Point {
@@ -32,18 +31,17 @@ export function drawPoints(
 ): void {
   const own = model.series[at]!
   const { node, labelSize: size } = pen
-  const { pointLabels, dataLabels = model.dataLabels } = own
   const { scatterStyle = 'lineMarker' } = model
   const isSmooth = scatterStyle.startsWith('smooth')
   const color = seriesColor(model, at)
   const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
-  for (const point of points) {
+  const seen = points.filter(point => pen.isInside(...placeOf(point), plot))
+  for (const point of seen) {
     const [x, y] = placeOf(point)
     const radius = radiusOf?.(point)
     if (radius) node.markers.push({ x, y, r: radius, color, ...pen.look({ border: own.border }) })
-    const text = pointLabels?.[point.index] ?? (dataLabels && composeDataLabel(model, at, point.index, fmtNum(round12(point.y))))
     const label = besidePoint(model.pointLabelPlace, [x, y], radius || Math.max(2, pen.px(3)), size)
-    if (text) pen.label(text, label.x, label.y, { ...look, align: label.align })
+    pen.label(labelAt(model, at, point.index), label.x, label.y, { ...look, align: label.align })
   }
   const hasLines = !own.bubbleSizes && !own.lineHidden && (isSmooth || scatterStyle.startsWith('line'))
   for (const piece of hasLines ? piecesOf(model, points, ({ index }) => index) : []) {
@@ -54,6 +52,6 @@ export function drawPoints(
       ...((isSmooth || own.smooth) && { smooth: true }),
     })
   }
-  for (const point of hasMarkers(model, own) && !own.bubbleSizes ? points : []) addMarker(pen, model, at, ...placeOf(point))
+  for (const point of hasMarkers(model, own) && !own.bubbleSizes ? seen : []) addMarker(pen, model, at, ...placeOf(point))
   drawAddedLines(pen, model, at, points, placeOf, plot)
 }

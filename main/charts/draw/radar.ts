@@ -5,7 +5,7 @@ import { showsLabels } from './cartesian/frame'
 import { addMarker, besidePoint, hasMarkers } from './markers'
 import { DEFAULT_GRID, majorGridColor, seriesColor, withAlpha, seriesLine } from './looks'
 import { legendOf } from './legend'
-import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
+import { fmtNum, labelAt } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
@@ -64,7 +64,7 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
 
   const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
   for (const [index, one] of series.entries()) {
-    const { values: own, lineHidden, dataLabels = model.dataLabels } = one
+    const { values: own, lineHidden } = one
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
     if (points.length > 2 && (!lineHidden || radarStyle === 'filled')) {
@@ -72,11 +72,11 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
       node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
     }
     for (const [x, y] of hasMarkers(model, one) ? points : []) addMarker(pen, model, index, x, y)
-    for (const [spoke, value] of dataLabels ? own.entries() : []) {
+    for (const [spoke, value] of own.entries()) {
       if (value === null) continue
       const look = { size: labelSize, color: model.dataLabelColor ?? model.textColor ?? '#404040', bold: model.dataLabelBold }
       const { x, y, align } = besidePoint('t', onSpoke(spoke, radiusOf(value)), 0, labelSize)
-      pen.label(composeDataLabel(model, index, spoke, fmtDataLabel(value, model.dataLabelFmt)), x, y, { ...look, align })
+      pen.label(labelAt(model, index, spoke), x, y, { ...look, align })
     }
   }
   legend.draw({ y: cy - radius, h: 2 * radius })

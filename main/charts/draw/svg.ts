@@ -42,14 +42,20 @@ export function chartMarkup(chart: DrawnChart, definitions: Definitions): string
       element('rect', { width: w, height: h, transform: moved(x, y), fill: paint, stroke: borderColor, 'stroke-width': borderWidthPx }),
     )
   }
+  const clipped = (lines: readonly string[]): readonly string[] => {
+    if (!chart.clip || lines.length === 0) return lines
+    const { x, y, w, h } = chart.clip
+    const clip = definitions.add('clipPath', {}, element('rect', { x, y, width: w, height: h }))
+    return [element('g', { 'clip-path': clip }, lines.join(''))]
+  }
   // No call takes as many arguments as a chart may have points.
   const drawn = [
     ...chart.gridLines.map(lineMarkup),
     ...(chart.paths ?? []).map(({ d, fill, stroke, dy = 0 }) => element('path', { d, fill, stroke, transform: moved(0, dy) })),
-    ...chart.areas.map(polylineMarkup),
+    ...clipped(chart.areas.map(polylineMarkup)),
     ...chart.bars.map(bar => rectMarkup(bar, definitions)),
     ...(chart.wedges ?? []).map(wedgeMarkup),
-    ...chart.polylines.map(polylineMarkup),
+    ...clipped(chart.polylines.map(polylineMarkup)),
     ...chart.axisLines.map(lineMarkup),
     ...(chart.legendBox ? [rectMarkup(chart.legendBox, definitions)] : []),
     ...chart.markers.map(markerMarkup),
@@ -69,6 +75,7 @@ export function chartMarkup(chart: DrawnChart, definitions: Definitions): string
         escapeXmlText(text),
       ),
     ),
+    ...(chart.over ?? []).map(drawing => chartMarkup(drawing, definitions)),
   ]
   return element('g', { 'font-family': fontList(chart.fontFamily), style: 'white-space:pre' }, [...parts, ...drawn].join(''))
 }

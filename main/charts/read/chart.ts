@@ -14,19 +14,19 @@ import {
   intAttr,
   isSet,
   rootOf,
-  stated,
   valOf,
   type XNode,
   textOf,
 } from '../../office-graphics/xml'
 import { CHARTS, type ChartKind } from '../kinds'
-import type { ChartBorder, ChartDates, LegendLayout, ChartModel, TimeUnit } from '../model'
+import type { ChartBorder, ChartDates, ChartSeriesModel, LegendLayout, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
 import { borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
 import { readSeries } from './series'
+import { readUserShapes } from './user-shapes'
 import { untypedTitle } from '../words'
 import { chartText, defaultRunProperties, edgePlace, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
 
@@ -35,6 +35,8 @@ export interface ChartReading {
   resolveFill?: (spPr: XNode) => Fill | undefined
   /** Also tells the cells that series show, and keeps those whose values stand there alone. */
   withCells?: boolean
+  /** The text of the part that holds what is drawn onto the chart. */
+  userShapes?: string
 }
 
 const SURFACES = ['c:surface3DChart', 'c:surfaceChart']
@@ -62,7 +64,7 @@ const TITLE_PT = 18
 export function parseChartXml(
   xml: string,
   theme: ChartTheme | undefined,
-  { resolveFill = plainFills(theme), withCells = false }: ChartReading = {},
+  { resolveFill = plainFills(theme), withCells = false, userShapes }: ChartReading = {},
 ): ChartModel | undefined {
   const chartSpace = rootOf(withUsualPrefix(xml))
   const chart = 'c:chartSpace' in chartSpace ? at(chartSpace, 'c:chart') : {}
@@ -93,19 +95,20 @@ export function parseChartXml(
   )
   const axes = readAxes(plotArea, main, secondary, theme)
   const valuesFormat = formatOf(at(main.node, 'c:ser', main.kind === 'scatter' ? 'c:yVal' : 'c:val'))
+  const dataLabelFmt = dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat)
   const isLinked = valuesFormat !== undefined && hasLinkedFormat(plotArea)
   const border = (spPr: XNode): ChartBorder | undefined => borderIn(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
   return present<ChartModel>({
     kind: main.kind,
     ...labels,
-    series: inStyle(series, styleOf(chartSpace), palette),
+    series: inStyle(series, styleOf(chartSpace), palette).map(own => withOwnFormat(own, dataLabelFmt)),
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea, theme),
     showsHidden: (has(chart, 'c:plotVisOnly') && !isSet(chart, 'c:plotVisOnly')) || undefined,
     dataTable: dataTableOf(findChild(plotArea, 'c:dTable')),
     blanks: BLANKS.find(way => way === valOf(chart, 'c:dispBlanksAs')),
-    ...legendOf(stated(chart, 'c:legend'), theme),
+    ...legendOf(findChild(chart, 'c:legend'), theme),
     plotLayout: innerLayout(plotArea),
     plotFill: painted(resolveFill(at(plotArea, 'c:spPr'))),
     plotBorder: border(at(plotArea, 'c:spPr')),
@@ -116,11 +119,17 @@ export function parseChartXml(
     ...text,
     ...titleOf(chart, series, text, theme),
     ...dataLabels,
-    dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat),
+    dataLabelFmt,
     ...axes,
     dates: axes.catAxis?.isDate ? datesOf(plotArea, main) : undefined,
     ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
+    userShapes: userShapes === undefined ? undefined : readUserShapes(userShapes, theme),
   })
+}
+
+/** Only where its labels have another than those of the chart. */
+function withOwnFormat({ labelFormat, ...series }: ChartSeriesModel, format = ''): ChartSeriesModel {
+  return labelFormat === undefined || labelFormat === format ? series : { ...series, labelFormat }
 }
 
 /** Nothing where the categories are no days. */
@@ -327,7 +336,7 @@ function titleOf(
   { defaultTextPt }: Partial<ChartModel>,
   theme: ChartTheme | undefined,
 ): Partial<ChartModel> {
-  const title = stated(chart, 'c:title')
+  const title = findChild(chart, 'c:title')
   if (!title) return {}
   const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
   const text = titleText(title) || (isAutomatic ? (series.length === 1 && series[0]!.name) || untypedTitle() : undefined)

@@ -4,7 +4,6 @@ import type { ChartModel } from '../model'
 import { parseChartXml, themePalette } from './chart'
 import { parseChartExXml } from './extended-chart'
 import { dateText } from '../parts'
-import { parseChartUserLines } from './user-lines'
 
 const theme = {
   colors: {
@@ -249,12 +248,58 @@ test('funnels and sunbursts have a part of their own kind', () => {
   ])
 })
 
-test('lines that were drawn onto a chart are kept, other shapes are not', () => {
-  const shape = (preset: string): string =>
-    `<cdr:relSizeAnchor><cdr:from><cdr:x>0.25</cdr:x><cdr:y>1</cdr:y></cdr:from><cdr:to><cdr:x>0.5</cdr:x></cdr:to><cdr:sp><cdr:spPr><a:prstGeom prst="${preset}"/>` +
-    `<a:ln><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`
-  const lines = parseChartUserLines(`<c:userShapes>${shape('ellipse')}${shape('line')}</c:userShapes>`, theme)
-  expect(lines).toEqual([{ x1: 0.25, y1: 1, x2: 0.5, y2: 0, color: '#ED7D31', widthEmu: 9525 }])
+test('what somebody has drawn onto a chart is read with its place and its look', () => {
+  const spot = (name: string, x: number, y: number): string => `<cdr:${name}><cdr:x>${x}</cdr:x><cdr:y>${y}</cdr:y></cdr:${name}>`
+  const frame = (x: number, y: number, cx: number, cy: number, turn = ''): string =>
+    `<a:xfrm ${turn}><a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/></a:xfrm>`
+  const shape = (spPr: string, text = ''): string => `<cdr:sp><cdr:spPr>${spPr}</cdr:spPr>${text}</cdr:sp>`
+  const line =
+    '<a:ln w="19050"><a:solidFill><a:schemeClr val="accent2"/></a:solidFill><a:prstDash val="lgDash"/><a:tailEnd type="triangle"/></a:ln>'
+  const note =
+    '<cdr:txBody><a:bodyPr anchor="ctr"/><a:p><a:pPr algn="r"/><a:r><a:rPr sz="900" b="1"/><a:t>Source: </a:t></a:r><a:r><a:t>own</a:t></a:r></a:p></cdr:txBody>'
+  const anchors = [
+    `<cdr:relSizeAnchor>${spot('from', 0.25, 1)}${spot('to', 0.5, 0)}${shape(`${frame(0, 0, 1, 1, 'flipV="1"')}<a:prstGeom prst="line"/>${line}`)}</cdr:relSizeAnchor>`,
+    `<cdr:absSizeAnchor>${spot('from', 0.5, 0)}<cdr:ext cx="900" cy="300"/>${shape('<a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FFFF00"/></a:solidFill>', note)}</cdr:absSizeAnchor>`,
+    `<cdr:relSizeAnchor>${spot('from', 0, 0)}${spot('to', 1, 0.5)}<cdr:grpSp><cdr:grpSpPr><a:xfrm><a:chOff x="100" y="0"/><a:chExt cx="200" cy="100"/></a:xfrm></cdr:grpSpPr>` +
+      `${shape(`${frame(200, 50, 50, 50)}<a:prstGeom prst="ellipse"/><a:noFill/>`)}</cdr:grpSp></cdr:relSizeAnchor>`,
+  ]
+  const model = parseChartXml(
+    `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series()}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+    theme,
+    {
+      userShapes: `<c:userShapes>${anchors.join('')}</c:userShapes>`,
+    },
+  )
+  expect(model?.userShapes).toEqual([
+    {
+      kind: 'line',
+      from: { x: 0.25, y: 1 },
+      to: { x: 0.5, y: 0 },
+      flipY: true,
+      line: { color: '#ED7D31', widthEmu: 19_050, dash: 'lgDash', endsWithArrow: true },
+    },
+    {
+      kind: 'box',
+      from: { x: 0.5, y: 0 },
+      to: { x: 0.5, y: 0, dx: 900, dy: 300 },
+      fill: '#FFFF00',
+      text: {
+        anchor: 'ctr',
+        paragraphs: [{ align: 'r', runs: [{ text: 'Source: ', sizePt: 9, bold: true }, { text: 'own' }] }],
+        insetsEmu: [91_440, 45_720, 91_440, 45_720],
+      },
+    },
+    { kind: 'ellipse', from: { x: 0.5, y: 0.25, dx: 0, dy: 0 }, to: { x: 0.75, y: 0.5, dx: 0, dy: 0 } },
+  ])
+})
+
+test('a switch without a value is on, and an empty title or legend is one', () => {
+  const labels = '<c:dLbls><c:showVal/></c:dLbls>'
+  const plot = (content: string): string =>
+    `<c:barChart><c:ser>${content}<c:tx>${texts('Sales')}</c:tx><c:val>${numbers(1)}</c:val></c:ser></c:barChart>`
+  expect(read(plot(labels) + axis('valAx', 2, '<c:delete/>'))).toMatchObject({ dataLabels: true, valAxis: { hidden: true } })
+  expect(read(plot(''), { chart: '<c:title/><c:legend/>' })).toMatchObject({ title: 'Sales', legendPos: 'r' })
+  expect(read(plot(''), { chart: '<c:title/><c:autoTitleDeleted/>' })).not.toHaveProperty('title')
 })
 
 test('labels and axes write numbers as the cells do, unless they say otherwise', () => {
@@ -268,11 +313,38 @@ test('labels and axes write numbers as the cells do, unless they say otherwise',
   expect(read(plot(percent) + axis(''))).toMatchObject({ dataLabelFmt: '0%', valAxis: { numFmt: '0.0%' } })
 })
 
-test('a point may have a label of its own', () => {
-  const label =
-    '<c:dLbls><c:dLbl><c:idx val="1"/><c:tx><c:rich><a:p><a:r><a:t>437 </a:t></a:r><a:r><a:t>Mio.</a:t></a:r></a:p></c:rich></c:tx></c:dLbl></c:dLbls>'
-  const values = '<c:val><c:numLit><c:pt idx="0"><c:v>5</c:v></c:pt><c:pt idx="1"><c:v>437.2</c:v></c:pt></c:numLit></c:val>'
-  expect(read(`<c:barChart><c:ser>${label}${values}</c:ser></c:barChart>`)?.series[0]?.pointLabels).toEqual(['', '437 Mio.'])
+test('a point may have a label of its own, with what the chart fills in, or none', () => {
+  const label = (index: number, content: string): string => `<c:dLbl>${val('idx', index)}${content}</c:dLbl>`
+  const typed = (content: string): string => `<c:tx><c:rich><a:p>${content}</a:p></c:rich></c:tx>`
+  const run = (text: string): string => `<a:r><a:t>${text}</a:t></a:r>`
+  const own =
+    label(1, typed(`<a:fld type="VALUE"><a:t>[VALUE]</a:t></a:fld>${run(' mln')}`)) +
+    label(2, val('delete', 1)) +
+    label(3, val('showVal', 0)) +
+    label(4, '<c:layout/>') +
+    label(5, typed(run('437 ') + run('Mio.')))
+  const cells =
+    '<c:extLst><c:ext><c15:datalabelsRange><c15:dlblRangeCache><c:pt idx="6"><c:v>Cell</c:v></c:pt></c15:dlblRangeCache></c15:datalabelsRange></c:ext></c:extLst>'
+  const shown = '<c:extLst><c:ext><c15:showDataLabelsRange val="1"/></c:ext></c:extLst>'
+  const labels = `<c:dLbls>${own}${val('showVal', 1)}${shown}</c:dLbls>${cells}`
+  expect(read(`<c:barChart>${series(labels, numbers(1, 2, 3, 4, 5, 6, 7))}</c:barChart>`)?.series[0]?.pointLabels).toEqual([
+    null,
+    [{ field: 'value' }, ' mln'],
+    false,
+    false,
+    null,
+    ['437 ', 'Mio.'],
+    ['Cell'],
+  ])
+})
+
+test('the labels of each series have the format of its own values', () => {
+  const labelled = (format: string, labels = ''): string =>
+    `<c:ser><c:dLbls>${labels}${val('showVal', 1)}</c:dLbls><c:val><c:numRef><c:numCache><c:formatCode>${format}</c:formatCode>${points([1])}</c:numCache></c:numRef></c:val></c:ser>`
+  const stated = '<c:numFmt formatCode="0.00" sourceLinked="0"/>'
+  const plots = `<c:barChart>${labelled('#,##0')}${labelled('0%')}</c:barChart><c:lineChart>${labelled('General')}${labelled('0%', stated)}</c:lineChart>`
+  const { dataLabelFmt, series: all } = read(plots)!
+  expect(all.map(({ labelFormat = dataLabelFmt }) => labelFormat)).toEqual(['#,##0', '0%', '', '0.00'])
 })
 
 test('a gradient or a pattern is one colour for a series', () => {

@@ -2,7 +2,7 @@
 
 import { PositionRoom, numberOf } from '../parts'
 import { present } from '../../../common'
-import { at, attr, findChild, findChildren, intAttr, rootOf, stated, textOf, valOf, type XNode } from '../../office-graphics/xml'
+import { at, attr, findChild, findChildren, intAttr, rootOf, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartKind } from '../kinds'
 import type { ChartModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
@@ -11,6 +11,7 @@ import { parseChartXml, themePalette, type ChartReading } from './chart'
 import { placed } from './points'
 import { untypedTitle } from '../words'
 import { chartText, collectAT } from './texts'
+import { readUserShapes } from './user-shapes'
 
 /** What the other kinds come closest to, for whoever has nothing better to show. */
 const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
@@ -24,10 +25,10 @@ const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
 /** Of whichever sort the part is. */
 export function readAnyChart(xml: string, theme: ChartTheme | undefined, reading?: ChartReading): ChartModel | undefined {
   if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme, reading)
-  return parseChartExXml(xml, theme) ?? plainChart(rootOf(xml), theme)
+  return parseChartExXml(xml, theme, reading) ?? plainChart(rootOf(xml), theme)
 }
 
-export function parseChartExXml(xml: string, theme: ChartTheme | undefined): ChartModel | undefined {
+export function parseChartExXml(xml: string, theme: ChartTheme | undefined, { userShapes }: ChartReading = {}): ChartModel | undefined {
   const chartSpace = rootOf(xml)
   const chart = at(chartSpace, 'cx:chart')
   const series = at(chart, 'cx:plotArea', 'cx:plotAreaRegion', 'cx:series')
@@ -39,7 +40,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined): Cha
   const levels = findChildren(at(data, 'cx:strDim'), 'cx:lvl').map(level => readLvl(level, room))
   const values = readLvl(at(data, 'cx:numDim', 'cx:lvl'), room).map(numberOf)
   if (values.every(value => value === null)) return undefined
-  const title = stated(chart, 'cx:title')
+  const title = findChild(chart, 'cx:title')
   return present<ChartModel>({
     kind,
     categories: levels[0] ?? [],
@@ -49,6 +50,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined): Cha
     gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
     themePalette: themePalette(theme),
     ...chartText(chartSpace, theme),
+    userShapes: userShapes === undefined ? undefined : readUserShapes(userShapes, theme),
   })
 }
 

@@ -1,4 +1,3 @@
 export type { ChartTheme } from './colors'
 export { parseChartXml } from './chart'
 export { parseChartExXml, readAnyChart } from './extended-chart'
-export { parseChartUserLines } from './user-lines'

@@ -9,6 +9,7 @@ import {
   childrenOf,
   findChild,
   findChildren,
+  flagAttr,
   has,
   intAttr,
   isSet,
@@ -18,13 +19,12 @@ import {
   valOf,
   type XNode,
 } from '../../office-graphics/xml'
-import type { ChartSeriesModel, ChartModel, MarkerShape } from '../model'
+import type { ChartSeriesModel, ChartModel, LabelField, MarkerShape, PointLabel } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
 import { formatOf, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
-import { collectAT } from './texts'
 
 export interface SeriesReading {
   theme: ChartTheme | undefined
@@ -40,6 +40,16 @@ export interface SeriesReading {
 /** Of a plot. Other programs let a whole chart have no more. */
 const MOST_SERIES = 255
 const MARKERS: readonly MarkerShape[] = ['circle', 'dash', 'diamond', 'dot', 'plus', 'square', 'star', 'triangle', 'x']
+/** What a label may be asked to fill in; other programs show it in their language while it is edited. */
+const FIELDS = new Map<string, LabelField>([
+  ['VALUE', 'value'],
+  ['YVALUE', 'value'],
+  ['XVALUE', 'place'],
+  ['BUBBLESIZE', 'size'],
+  ['CATEGORYNAME', 'category'],
+  ['SERIESNAME', 'series'],
+  ['PERCENTAGE', 'share'],
+])
 const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
 
 /** The first series that names its categories names them for all. */
@@ -87,6 +97,9 @@ function readOneSeries(
   const isOnSecondary = findChildren(plot.node, 'c:axId').some(
     axis => secondaryAxisId !== undefined && attr(axis, 'val') === secondaryAxisId,
   )
+  const labels = stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')
+  const areLabelled = showsLabels(labels)
+  const points = pointLabels(node, room)
   return present<ChartSeriesModel>({
     values,
     plotKind: hasSeveralPlots ? kind : undefined,
@@ -111,11 +124,12 @@ function readOneSeries(
     errorBars: readErrorBars(node, values, theme, room),
     markerColor: fillColorIn(at(node, 'c:marker', 'c:spPr'), theme),
     smooth: isSet(node, 'c:smooth') || undefined,
-    pointLabels: cellLabels(node, room) ?? typedLabels(node, room),
+    pointLabels: points,
+    labelFormat: areLabelled || points?.some(Boolean) ? (labelFormat(labels) ?? formatOf(source) ?? '') : undefined,
     dash: dash === 'solid' ? undefined : dash,
     lineWidthPt: width && width / EMU_PER_PT,
     lineHidden: has(line, 'a:noFill') || undefined,
-    dataLabels: showsLabels(stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')),
+    dataLabels: areLabelled,
     marker: hasMarker(node, plot),
     explosionPct: above(0, intAttr(at(node, 'c:explosion'), 'val')),
     ...pointLooks(node, theme, room),
@@ -144,25 +158,57 @@ function variedFill(spPr: XNode, theme: ChartTheme | undefined): Fill | undefine
   return fill?.type === 'gradient' || fill?.type === 'pattern' ? fill : undefined
 }
 
-/** Labels that were taken from cells of the workbook lie in an extension of the series. */
-function cellLabels(node: XNode, room: PositionRoom): string[] | undefined {
-  const extensions = (holder: XNode): XNode[] => findChildren(at(holder, 'c:extLst'), 'c:ext')
-  const cache = extensions(node)
-    .map(extension => findChild(at(extension, 'c15:datalabelsRange'), 'c15:dlblRangeCache'))
-    .find(found => found)
-  const areShown = extensions(at(node, 'c:dLbls')).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
-  const labels = cache && areShown ? readPoints(cache, room).map(text => text ?? '') : []
-  return labels.some(label => label !== '') ? labels : undefined
+/** Of single points, where they have others than their series: with words of their own, those of cells, or none at all. */
+function pointLabels(node: XNode, room: PositionRoom): (PointLabel | null)[] | undefined {
+  const labels = at(node, 'c:dLbls')
+  const cells = cellTexts(node, room)
+  const own = findChildren(labels, 'c:dLbl').flatMap(label => {
+    const index = intAttr(at(label, 'c:idx'), 'val')
+    const read = index === undefined ? null : pointLabel(label, cells[index])
+    return index === undefined || read === null || read === showsLabels(labels) ? [] : [[index, read] as const]
+  })
+  const known = new Set(own.map(([index]) => index))
+  const areShown = extensionsOf(labels).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
+  const fromCells = (areShown ? cells : []).flatMap((text, index) => (text === '' || known.has(index) ? [] : [[index, [text]] as const]))
+  const all = placed<PointLabel>([...own, ...fromCells], room)
+  return all.length > 0 ? all : undefined
 }
 
-/** Of single points, where somebody has written something else than the value. */
-function typedLabels(node: XNode, room: PositionRoom): string[] | undefined {
-  const typed = findChildren(at(node, 'c:dLbls'), 'c:dLbl').flatMap(label => {
-    const index = intAttr(at(label, 'c:idx'), 'val')
-    const text = isSet(label, 'c:delete') ? '' : collectAT(at(label, 'c:tx', 'c:rich'))
-    return index === undefined || text.trim() === '' ? [] : [[index, text] as const]
-  })
-  return typed.length > 0 ? placed(typed, room).map(text => text ?? '') : undefined
+/** Nothing for a label that only stands elsewhere. */
+function pointLabel(label: XNode, cell = ''): PointLabel | null {
+  if (isSet(label, 'c:delete')) return false
+  const paragraphs = findChildren(at(label, 'c:tx', 'c:rich'), 'a:p').map(paragraph =>
+    childrenOf(paragraph).flatMap((part): Exclude<PointLabel, boolean>[number] | [] => {
+      const field = 'a:fld' in part ? attr(part, 'type') : undefined
+      if (field === 'CELLRANGE') return cell
+      const known = FIELDS.get(field ?? '')
+      if (known) return { field: known }
+      const text = 'a:br' in part ? ' ' : 'a:r' in part || 'a:fld' in part ? textOf(at(part, 'a:t')) : ''
+      return text === '' ? [] : text
+    }),
+  )
+  const pieces = paragraphs.filter(own => own.length > 0).flatMap((own, index) => (index === 0 ? own : [' ', ...own]))
+  if (pieces.some(piece => typeof piece !== 'string' || piece.trim() !== '')) return pieces
+  return SHOWN.some(name => has(label, name)) ? showsLabels(label) : null
+}
+
+/** Texts of the workbook's cells lie in an extension of the series. */
+function cellTexts(node: XNode, room: PositionRoom): string[] {
+  const cache = extensionsOf(node)
+    .map(extension => findChild(at(extension, 'c15:datalabelsRange'), 'c15:dlblRangeCache'))
+    .find(found => found)
+  return cache ? readPoints(cache, room).map(text => text ?? '') : []
+}
+
+function extensionsOf(holder: XNode): XNode[] {
+  return findChildren(at(holder, 'c:extLst'), 'c:ext')
+}
+
+/** Nothing where it is that of the cells. */
+function labelFormat(labels: XNode): string | undefined {
+  const format = at(labels, 'c:numFmt')
+  const code = attr(format, 'formatCode')
+  return code && code !== 'General' && flagAttr(format, 'sourceLinked') !== true ? code : undefined
 }
 
 function showsLabels(labels: XNode): boolean {

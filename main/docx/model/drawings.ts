@@ -111,6 +111,8 @@ export interface ChartDisplay {
   heightPx?: number
   /** The part's text, where that is not the one of the file: of charts that are new or changed. */
   xml?: string
+  /** The text of the part with what is drawn onto the chart. */
+  userShapes?: string
 }
 
 /** What could be read of a drawing. */

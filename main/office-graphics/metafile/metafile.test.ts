@@ -241,6 +241,19 @@ test.each<[string, EmfRecord[], Seen]>([
     { '25,25': RED, '75,25': '', '25,75': GREEN, '75,75': GREEN },
   ],
   [
+    'a region without an end lifts the clip before it',
+    [
+      plusComment(
+        HEADER,
+        [0x4032, 0, float32(0, 0, 50, 100)],
+        [0x4008, 0x400, int32(0, 0, 0x10000003)],
+        [0x4034, 0, Buffer.alloc(0)],
+        plusBox(PLUS_RED, 0, 0, 100, 100),
+      ),
+    ],
+    { '25,25': RED, '75,25': RED },
+  ],
+  [
     'arcs run with the clock from their first angle',
     [plusComment(HEADER, [0x4010, COLOUR, Buffer.concat([int32(PLUS_RED), float32(180, 200, 0, 0, 100, 100)])])],
     { '50,20': RED, '50,80': '' },

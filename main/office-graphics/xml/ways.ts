@@ -52,9 +52,10 @@ export function flagAttr(node: XNode, name: string): boolean | undefined {
   return flagOf(attrsOf(node)[name])
 }
 
-/** Whether the `val` of a child says yes. */
+/** Whether the `val` of a child says yes, which it means without one, too. */
 export function isSet(node: XNode, name: string): boolean {
-  return flagAttr(at(node, name), 'val') === true
+  const child = findChild(node, name)
+  return child !== undefined && (attr(child, 'val') === undefined || flagAttr(child, 'val') === true)
 }
 
 /** Of a percentage. */

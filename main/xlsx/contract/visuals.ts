@@ -69,6 +69,8 @@ export const visualObjectSchema = z.strictObject({
   chartPath: z.string().optional(),
   /** The text of that part, from which the chart is drawn. */
   chartXml: z.string().optional(),
+  /** The text of the part with what is drawn onto the chart. */
+  chartShapes: z.string().optional(),
   mediaPath: z.string().optional(),
   mediaType: z.string().optional(),
   opacity: z.number().min(0).max(1).optional(),

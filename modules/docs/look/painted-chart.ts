@@ -24,7 +24,7 @@ let count = 0
 /** Nothing for charts that are not drawn there. */
 export function paintedChart({ chart, xml, theme, font, width, height }: DrawnChart): string | undefined {
   const text = chart.xml ?? xml ?? ''
-  const model = readAnyChart(text, theme)
+  const model = readAnyChart(text, theme, { userShapes: chart.userShapes })
   const drawn =
     model &&
     drawChart({

@@ -21,17 +21,21 @@ const TOLERANCE = 1.05
 const WRAPPED = 0.95
 const SLANT_DEG = -45
 const MOST_HEIGHT = 0.35
+/** Of the height that turned ones want. */
+const LEAST_SHARE = 0.6
+/** Of its width, what a level one takes with the room beside it. */
+const BESIDE_LEVEL = 1.2
 /** Between a turned text and its place, in sizes of the text. */
 const BESIDE = 0.5
 
-/** `slot` is the room of each text. Turned ones end where their height does, but around a plot that has its place there may be more room. */
+/** `slot` is the room of each text. Turned ones end where their height does; beside a plot that has its place there is as much as `free`. */
 export function fitLabels(
   texts: readonly string[],
   { labelRotDeg: stated, tickLblSkip }: ChartAxisModel = {},
   size: number,
   pen: ChartPen,
   slot: number,
-  isPlaced = false,
+  free?: number,
 ): FittedLabels {
   const statedSkip = Math.max(tickLblSkip ?? 1, 1)
   const room = slot * statedSkip
@@ -39,16 +43,23 @@ export function fitLabels(
   const wrapped = stated === undefined ? wrap(texts, (text: string) => pen.width(text, size), widest, room) : undefined
   const widths = widest > room ? texts.map(text => pen.width(text, size)) : []
   const isCrowded = widths.some((width, at) => at >= statedSkip && (width + widths[at - statedSkip]!) / 2 > room)
-  const angleDeg = stated ?? (wrapped || !isCrowded ? 0 : SLANT_DEG)
+  // Too little would be left of turned ones: some of them whole say more.
+  const isFlat = free !== undefined && free < LEAST_SHARE * turnedHeight(SLANT_DEG, widest, size)
+  const angleDeg = stated ?? (wrapped || !isCrowded || isFlat ? 0 : SLANT_DEG)
   const isTurned = angleDeg !== 0
-  const height = isTurned ? turnedHeight(angleDeg, widest, size, pen.node.box.h) : size * (0.9 + LINE * mostLines(wrapped ?? []))
-  const longest = isTurned && !isPlaced ? (height - size * cosOf(angleDeg)) / sinOf(angleDeg) : Infinity
+  const height = isTurned
+    ? Math.min(turnedHeight(angleDeg, widest, size), pen.node.box.h * MOST_HEIGHT) + size * 0.2
+    : size * (0.9 + LINE * mostLines(wrapped ?? []))
+  const longest = isTurned && free === undefined ? (height - size * cosOf(angleDeg)) / sinOf(angleDeg) : Infinity
   const lines = wrapped ?? texts.map(text => [widest > longest ? cutToWidth(text, longest, part => pen.width(part, size)) : text])
   return {
     lines,
     angleDeg,
     // Turned texts need no more than their height, but many categories leave not even that.
-    skip: angleDeg === 0 || tickLblSkip !== undefined ? statedSkip : Math.max(1, Math.ceil((size * TURNED_LINE) / slot)),
+    skip:
+      (angleDeg === 0 && !(isCrowded && isFlat)) || tickLblSkip !== undefined
+        ? statedSkip
+        : Math.max(1, Math.ceil((isTurned ? size * TURNED_LINE : widest * BESIDE_LEVEL) / slot)),
     height,
   }
 }
@@ -109,6 +120,6 @@ function mostLines(lines: readonly (readonly string[])[]): number {
   return lines.reduce((count, own) => Math.max(count, own.length), 1)
 }
 
-function turnedHeight(angleDeg: number, widest: number, size: number, boxHeight: number): number {
-  return Math.min(widest * sinOf(angleDeg) + size * cosOf(angleDeg), boxHeight * MOST_HEIGHT) + size * 0.2
+function turnedHeight(angleDeg: number, widest: number, size: number): number {
+  return widest * sinOf(angleDeg) + size * cosOf(angleDeg)
 }

@@ -1,7 +1,7 @@
 // Charts of categories and values: columns and lines from left to right, or bars that lie.
 
 import type { ChartModel } from '../../model'
-import { composeDataLabel, fmtDataLabel } from '../numbers'
+import { labelAt } from '../numbers'
 import type { DrawnChart } from '../channels'
 import { legendOf } from '../legend'
 import { DEFAULT_GAP_PCT } from '../looks'
@@ -77,14 +77,14 @@ function xValuesOf({ series }: ChartModel): number[] {
 
 /** What stands behind the bars must not run into what is beside the plot. */
 function widthWithLabels({ model }: ChartInput, pen: ChartPen, { first }: Scales, whole: number): number {
-  const { grouping = '', dataLabels, dataLabelPlace = 'outEnd', dataLabelFmt, series } = model
+  const { grouping = '', dataLabelPlace = 'outEnd', series } = model
   if (/stacked/i.test(grouping) || dataLabelPlace !== 'outEnd') return whole
   let width = whole
-  for (const [index, { values, dataLabels: own = dataLabels }] of series.entries()) {
-    for (const [category, value] of own ? values.entries() : []) {
+  for (const [index, { values }] of series.entries()) {
+    for (const [category, value] of values.entries()) {
       const share = value === null ? 0 : first.shareOf(value)
-      if (share <= 0) continue
-      const text = composeDataLabel(model, index, category, fmtDataLabel(value!, dataLabelFmt))
+      const text = share > 0 ? labelAt(model, index, category) : ''
+      if (text === '') continue
       width = Math.min(width, (whole - LABEL_GAP - pen.width(text, pen.labelSize * 0.9)) / share)
     }
   }

@@ -176,7 +176,8 @@ function layout(
     const { marks, axis: model, look } = axis.scale
     const slot = marks.length > 1 ? Math.abs(marks[1]!.share - marks[0]!.share) * width : width
     const texts = marks.map(({ text }) => text)
-    const labels = fitLabels(texts, model, look.size, pen, slot, manual !== undefined)
+    const free = manual && (axis.side === 'end' ? manual.y : 1 - manual.y - manual.h) * box.h
+    const labels = fitLabels(texts, model, look.size, pen, slot, free)
     const fitsInside = labels.angleDeg === 0 && !categoryGroups && !pseudo3D
     return { ...axis, labels, ...(axis.side === 'inside' && !fitsInside && { side: 'start', isAbove: false }) }
   }

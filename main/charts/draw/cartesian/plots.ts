@@ -4,7 +4,7 @@ import type { ChartModel } from '../../model'
 import { drawAddedLines } from '../added-lines'
 import { addMarker, besidePoint } from '../markers'
 import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
-import { composeDataLabel, fmtDataLabel } from '../numbers'
+import { labelAt } from '../numbers'
 import { piecesOf } from '../pieces'
 import type { ChartPen, LabelLook, Rect } from '../pen'
 import { drawPoints, pointsOf } from '../points'
@@ -86,8 +86,10 @@ export class Plots {
   #bar(index: number, category: number, parts: [number, number], [from, to]: [number, number], place: 'ctr' | 'outEnd'): void {
     const { categories, isSideways } = this.scales
     const scale = this.#scaleOf(index)
-    const [x1, y1] = this.#at(categories.shareOf(category, parts[0]), scale.shareOf(from))
-    const [x2, y2] = this.#at(categories.shareOf(category, parts[1]), scale.shareOf(to))
+    // The axis may end before they do.
+    const [start, end] = [from, to].map(value => Math.min(Math.max(scale.shareOf(value), 0), 1)) as [number, number]
+    const [x1, y1] = this.#at(categories.shareOf(category, parts[0]), start)
+    const [x2, y2] = this.#at(categories.shareOf(category, parts[1]), end)
     const [w, h] = [Math.abs(x2 - x1), Math.abs(y2 - y1)]
     const bar = {
       x: Math.min(x1, x2),
@@ -141,7 +143,8 @@ export class Plots {
     })
     for (const [category] of this.#values(index)) {
       const { lower, upper } = edges[category]!
-      this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize * 0.55, true)
+      if (this.pen.isInside(...upper, this.frame.plot))
+        this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize * 0.55, true)
     }
     this.#area(index, [...edges.flatMap(({ upper }) => upper), ...edges.toReversed().flatMap(({ lower }) => lower)])
   }
@@ -156,9 +159,10 @@ export class Plots {
     const points = this.#passed(index, isLine).map(([category, value]) => {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
       const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
+      const isSeen = pen.isInside(x, y, this.frame.plot)
       const label = besidePoint(isLine ? model.pointLabelPlace : 't', [x, y], 0, this.#labelSize)
-      this.#label(index, category, label.x, label.y, false, label.align)
-      return { category, x, y }
+      if (isSeen) this.#label(index, category, label.x, label.y, false, label.align)
+      return { category, x, y, isSeen }
     })
     if (!isLine && points.length > 1) {
       const { base } = this.#scaleOf(index)
@@ -174,7 +178,7 @@ export class Plots {
         ...(smooth && { smooth }),
       })
     }
-    for (const { x, y } of isLine && marker ? points : []) addMarker(pen, model, index, x, y)
+    for (const { x, y, isSeen } of isLine && marker ? points : []) if (isSeen) addMarker(pen, model, index, x, y)
   }
 
   #points(index: number): void {
@@ -246,15 +250,11 @@ export class Plots {
 
   #label(index: number, category: number, x: number, y: number, isInside: boolean, align: LabelLook['align'] = 'center'): void {
     const { model, pen } = this
-    const { dataLabels = model.dataLabels, values } = model.series[index]!
-    const value = values[category] ?? null
-    if (!dataLabels || value === null) return
     const bold = model.dataLabelBold
     const color =
       model.dataLabelColor ??
       (isInside ? readableOn(pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
-    const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
-    pen.label(text, x, y, { size: this.#labelSize, color, bold, align })
+    pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize, color, bold, align })
   }
 
   /** Those that are there, with their categories. */

@@ -3,7 +3,7 @@
 import type { DrawnChart, ChartPath } from '../channels'
 import { legendOf } from '../legend'
 import { DEFAULT_GAP_PCT, pointColor, shade } from '../looks'
-import { composeDataLabel, fmtDataLabel, fmtNum } from '../numbers'
+import { fmtNum, labelAt } from '../numbers'
 import { ChartPen, type ChartInput } from '../pen'
 import { ppTicks } from '../ticks'
 import { ValueTable } from '../value-table'
@@ -58,14 +58,12 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
   const size = model.dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(model.dataLabelPt)
   const color = model.dataLabelColor ?? model.textColor ?? '#404040'
   for (const [index, own] of series.entries()) {
-    if (!(own.dataLabels ?? model.dataLabels)) continue
     for (const [category, value] of own.values.entries()) {
       if (value === null) continue
       const [beside, behind] = isInRows ? [0, index] : [index, 0]
       const left = category * slot + (slot - (width * series.length) / rows) / 2 + beside * width
       const [x, y] = room.project(left + width / 2, room.yOf(Math.max(value, base), range), behind * row + row / 2)
-      const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
-      pen.label(text, x, y - size * 1.3, { size, color, bold: model.dataLabelBold, align: 'center' })
+      pen.label(labelAt(model, index, category), x, y - size * 1.3, { size, color, bold: model.dataLabelBold, align: 'center' })
     }
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { runContext } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
+import { relationshipsXml } from '../../../office-graphics/package'
 import type { BuildContext, DiagramShape } from '../../model'
 import { extractChart } from './charts'
 import { extractDiagramDrawing, extractDiagramText } from './diagrams'
@@ -138,7 +139,14 @@ test('a locked canvas, with lettering set upright where it overflows', () => {
 test('embedded objects and charts', async () => {
   const chartXml =
     '<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser><c:val><c:numLit><c:ptCount val="1"/></c:numLit></c:val></c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>'
-  const context = contextOf({ 'media/p.png': 'PNG', 'media/m.emf': 'EMF', 'charts/chart1.xml': chartXml, 'charts/empty.xml': '<x/>' })
+  const context = contextOf({
+    'charts/_rels/chart1.xml.rels': relationshipsXml([{ kind: 'chartUserShapes', target: 'drawn.xml' }]),
+    'media/p.png': 'PNG',
+    'media/m.emf': 'EMF',
+    'charts/chart1.xml': chartXml,
+    'charts/empty.xml': '<x/>',
+    'charts/drawn.xml': '<c:userShapes/>',
+  })
   const object = (style: string, id: string) =>
     `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:object w:dxaOrig="1440" w:dyaOrig="0"><v:shape style="${style}"><v:imagedata r:id="${id}"/></v:shape><o:OLEObject ProgID="Sheet.12"/></w:object></w:p>`
   expect(await oleDisplay(object('width:72pt;height:36pt', 'p'), context)).toEqual({
@@ -154,6 +162,7 @@ test('embedded objects and charts', async () => {
     partPath: 'word/charts/chart1.xml',
     widthPx: 100,
     heightPx: 10,
+    userShapes: '<c:userShapes/>',
   })
   expect([...context.chartParts]).toEqual([['word/charts/chart1.xml', chartXml]])
   expect(await extractChart('<w:p><c:chart r:id="empty"/></w:p>', context)).toBeUndefined()

@@ -61,15 +61,15 @@ export interface PlusFormat {
 
 export type PlusObject = PlusBrush | PlusPen | PlusPath | PlusRegion | PlusFont | PlusFormat | PlusImage
 
-/** By the type that the record gives. */
+/** By the type that the record gives. The eighth tells how pictures are to be recoloured. */
 const READERS: Readonly<Record<number, (bytes: Bytes) => PlusObject | undefined>> = {
   1: bytes => readBrush(bytes.part(4)),
   2: readPen,
   3: bytes => ({ kind: 'path', path: readPath(bytes) }),
+  4: bytes => ({ kind: 'region', node: readRegionNode({ bytes, at: 8 }, 0) }),
   5: readImage,
   6: readFont,
   7: readFormat,
-  8: bytes => ({ kind: 'region', node: readRegionNode({ bytes, at: 8 }, 0) }),
 }
 
 export function readObject(type: number, bytes: Bytes): PlusObject | undefined {

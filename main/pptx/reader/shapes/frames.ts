@@ -3,7 +3,7 @@
 import { present } from '../../../../common'
 import { at, attr, collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
 import type { ChartElement, ElementAnchor, PassthroughElement, PictureElement, SlideElement } from '../../model'
-import { parseChartExXml, parseChartXml, parseChartUserLines } from '../../../charts/read'
+import { parseChartExXml, parseChartXml } from '../../../charts/read'
 import { diagramPreview } from '../diagrams/preview'
 import { parseFill } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
@@ -59,11 +59,11 @@ function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: Par
   const override = ctx.chartThemeOverrides?.get(id)
   const theme = override === undefined ? ctx.theme : themeWithOverride(ctx.theme, override)
   const chartContext = { ...ctx, theme, mediaRels: ctx.chartMediaRels?.get(id) ?? new Map<string, string>() }
-  const chart = isExtended ? parseChartExXml(xml, theme) : parseChartXml(xml, theme, { resolveFill: spPr => parseFill(spPr, chartContext) })
+  const reading = { resolveFill: (spPr: XNode) => parseFill(spPr, chartContext), userShapes: ctx.chartUserShapes?.get(id) }
+  const chart = isExtended ? parseChartExXml(xml, theme, reading) : parseChartXml(xml, theme, reading)
   if (!chart) return undefined
 
   const nonVisual = nonVisualOf(frame)
-  const userLines = parseChartUserLines(ctx.chartUserShapes?.get(id) ?? '', theme)
   return present<ChartElement>({
     id: uid('chart'),
     type: 'chart',
@@ -72,11 +72,7 @@ function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: Par
     name: attr(nonVisual, 'name'),
     // Its marker allows edits, which write the older kind of part.
     descr: isExtended ? undefined : attr(nonVisual, 'descr') || undefined,
-    chart: {
-      ...chart,
-      ...(ctx.chartStyleRels?.has(id) && { hasStylePart: true }),
-      ...(userLines.length > 0 && { userLines }),
-    },
+    chart: { ...chart, ...(ctx.chartStyleRels?.has(id) && { hasStylePart: true }) },
   })
 }
 

@@ -145,6 +145,8 @@ function AxesGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { axisTitles = {}, valueAxis = {}, gridlines = false, series } = chart
   const hasPlaces = series[0]?.hasPlaces
+  // Files tell shares, where the axis shows percentages.
+  const whole = chart.grouping === 'percentStacked' ? 100 : 1
   const setTitle = (name: 'category' | 'value') => (title: string) =>
     change(now => ({ ...now, axisTitles: { ...now.axisTitles, [name]: title || null } }))
   const setBound = (name: 'min' | 'max', bound: number | undefined): void =>
@@ -166,10 +168,10 @@ function AxesGroup({ chart, change }: ChartPartProps) {
         {(['min', 'max'] as const).map(name => (
           <Field key={name} label={t(name === 'min' ? 'from' : 'to')}>
             <NumberField
-              value={valueAxis[name]}
+              value={valueAxis[name] === undefined ? undefined : valueAxis[name] * whole}
               decimals={6}
               placeholder={t('automatic')}
-              onApply={bound => setBound(name, bound)}
+              onApply={bound => setBound(name, bound / whole)}
               onClear={() => setBound(name, undefined)}
             />
           </Field>

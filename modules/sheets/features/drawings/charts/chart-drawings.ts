@@ -54,7 +54,8 @@ export class ChartDrawings {
     const place = [width, height, zoom, palette.isDark, ...themeColors(book), themeFonts(book).minor].join()
     const known = this.#drawn.get(shown)
     if (known?.place === place) return known.chart
-    const model = readAnyChart(withCells(chartXmlOf(drawing, accentColors(book)), drawing.chart, shown), this.#theme(palette))
+    const xml = withCells(chartXmlOf(drawing, accentColors(book)), drawing.chart, shown)
+    const model = readAnyChart(xml, this.#theme(palette), { userShapes: drawing.chartShapes })
     const chart =
       model &&
       drawChart({
