@@ -20,7 +20,7 @@ import { errorCode } from '../../common'
 import { writeFileAtomicSync } from '../files'
 import type { ChatRecord, ChatRef, LoadedChat, ToolRecord } from './channels'
 import { ProjectError, isStoreId } from './errors'
-import { isSealed, openLine, sealLine, sealOf, type Seal } from './sealed-lines'
+import { isKeyLine, isSealed, keyLine, keysIn, openLine, sealLine, sealOf, type Seal } from './sealed-lines'
 
 export interface ChatMessage {
   role: string
@@ -50,6 +50,8 @@ export class ChatFiles {
   readonly #waiting = new Map<string, ChatRecord[]>()
   /** Of chats about documents with a password, by the ids of the chats. */
   readonly #seals = new Map<string, Seal>()
+  /** Chats that may get another password next. */
+  readonly #admitting = new Set<string>()
 
   constructor(private readonly projectFolder: (projectId: string) => string) {}
 
@@ -76,24 +78,41 @@ export class ChatFiles {
     }
   }
 
+  /**
+   * Told before the document gets this password: should the program end before `protect` is told, or that fail, it opens what was said as
+   * the old one does. Fails when that cannot be written.
+   */
+  admit(chat: ChatRef, password: string | null): void {
+    const { chatId } = chat
+    const path = this.pathOf(chat)
+    const seal = this.#seals.get(chatId)
+    if (!seal || !existsSync(path)) return
+    this.#admitting.add(chatId)
+    appendLines(path, `${keyLine(seal, password === null ? undefined : sealOf(password, chatId))}\n`)
+  }
+
   /** From now on this password opens what was said; null: everybody can read it. What another password has sealed stays as it is. */
   protect(chat: ChatRef, password: string | null): void {
     const { chatId } = chat
     const path = this.pathOf(chat)
     const old = this.#seals.get(chatId)
-    if ((old?.password ?? null) === password) return
+    if ((old?.password ?? null) === password && !this.#admitting.has(chatId)) return
     const seal = password === null ? undefined : sealOf(password, chatId)
     // What is said from now on is sealed also when the disk is too full for the rest, which is then tried again at the next start.
     if (seal && !old) this.#seals.set(chatId, seal)
     if (existsSync(path)) {
       const text = readFileSync(path, 'utf8')
-      const lines = text.split('\n').map(line => {
-        const plain = plainLine(line, old)
-        return plain ? writtenLine(plain, seal) : line
-      })
-      const changed = lines.join('\n')
+      const written = text.split('\n')
+      const keys = [old, ...keysIn(written, seal)]
+      const lines = written.map(line => ({ line, plain: isKeyLine(line) ? undefined : plainLine(line, keys) }))
+      const isWhole = lines.every(({ line, plain }) => plain !== undefined || isKeyLine(line))
+      const changed = lines
+        .filter(({ line }) => !isWhole || !isKeyLine(line))
+        .map(({ line, plain }) => (plain ? writtenLine(plain, seal) : line))
+        .join('\n')
       if (changed !== text) writeFileAtomicSync(path, changed)
     }
+    this.#admitting.delete(chatId)
     if (seal) this.#seals.set(chatId, seal)
     else this.#seals.delete(chatId)
   }
@@ -178,9 +197,9 @@ export class ChatFiles {
 /** None when there is no file. */
 function readRecords(path: string, seal: Seal | undefined, mostBytes = Infinity): ChatRecord[] {
   try {
-    const records = readEnd(path, mostBytes)
-      .split('\n')
-      .flatMap(line => parseRecord(plainLine(line, seal) ?? ''))
+    const lines = readEnd(path, mostBytes).split('\n')
+    const keys = keysIn(lines, seal)
+    const records = lines.flatMap(line => parseRecord(plainLine(line, keys) ?? ''))
     return records.sort((a, b) => a.seq - b.seq)
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return []
@@ -250,9 +269,13 @@ function writtenLine(line: string, seal: Seal | undefined): string {
   return seal ? sealLine(line, seal) : line
 }
 
-function plainLine(line: string, seal: Seal | undefined): string | undefined {
+function plainLine(line: string, keys: readonly (Pick<Seal, 'key'> | undefined)[]): string | undefined {
   if (!isSealed(line)) return line
-  return seal && openLine(line, seal)
+  for (const key of keys) {
+    const plain = key && openLine(line, key)
+    if (plain !== undefined) return plain
+  }
+  return undefined
 }
 
 /** Nothing for a line that is damaged; the others still count. */

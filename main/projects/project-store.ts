@@ -220,10 +220,12 @@ export class ProjectStore {
 
   /** What was said about this file is opened by its password alone; null: it has none any more. */
   documentProtected(path: string, password: string | null): void {
-    const chatId = this.#chatIdForPath(this.#readIndex(), path)
-    // A file joins no project before somebody asks about it.
-    const isAsked = chatId === undefined || this.holdsFile(path)
-    this.#chats.protect(isAsked ? this.resolveChatForFile(path) : { projectId: DEFAULT_ID, chatId }, password)
+    this.#chats.protect(this.#chatAbout(path), password)
+  }
+
+  /** Told before the file gets this password: should the program end meanwhile, each of both opens what was said. */
+  documentWillBeProtected(path: string, password: string | null): void {
+    this.#chats.admit(this.#chatAbout(path), password)
   }
 
   documentGivenUp(pageId: number): void {
@@ -244,6 +246,12 @@ export class ProjectStore {
     } catch (error) {
       console.error('[project-store] clearChat failed:', error)
     }
+  }
+
+  /** A file joins no project before somebody asks about it. */
+  #chatAbout(path: string): ChatRef {
+    const chatId = this.#chatIdForPath(this.#readIndex(), path)
+    return chatId === undefined || this.holdsFile(path) ? this.resolveChatForFile(path) : { projectId: DEFAULT_ID, chatId }
   }
 
   /**

@@ -1,6 +1,7 @@
 // Lines about a document with a password, which that opens and nothing else.
 
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto'
+import { parseRecord } from '../../common'
 
 /** A key that is made of a password. */
 export interface Seal {
@@ -17,7 +18,7 @@ export function sealOf(password: string, chatId: string): Seal {
   return { password, key: scryptSync(password, chatId, 32) }
 }
 
-export function sealLine(line: string, { key }: Seal): string {
+export function sealLine(line: string, { key }: Pick<Seal, 'key'>): string {
   const nonce = randomBytes(NONCE_BYTES)
   const cipher = createCipheriv(CIPHER, key, nonce)
   const sealed = Buffer.concat([cipher.update(line), cipher.final()])
@@ -25,7 +26,7 @@ export function sealLine(line: string, { key }: Seal): string {
 }
 
 /** Nothing when it has another seal, or is damaged. */
-export function openLine(line: string, { key }: Seal): string | undefined {
+export function openLine(line: string, { key }: Pick<Seal, 'key'>): string | undefined {
   const bytes = Buffer.from(line, 'base64')
   const [begin, end] = [NONCE_BYTES, NONCE_BYTES + TAG_BYTES]
   try {
@@ -38,4 +39,24 @@ export function openLine(line: string, { key }: Seal): string | undefined {
 
 export function isSealed(line: string): boolean {
   return /^[a-z\d+/]+=*$/i.test(line)
+}
+
+/** A line that gives the old key to whoever has the next one; to everybody when there is no next one. */
+export function keyLine({ key }: Seal, next: Seal | undefined): string {
+  const text = key.toString('base64')
+  return JSON.stringify(next ? { sealedKey: sealLine(text, next) } : { key: text })
+}
+
+export function isKeyLine(line: string): boolean {
+  return /^\{"(?:sealedKey|key)":/.test(line)
+}
+
+/** All that open lines of this chat for who has this seal. */
+export function keysIn(lines: readonly string[], seal: Seal | undefined): Pick<Seal, 'key'>[] {
+  const given = lines.filter(isKeyLine).flatMap(line => {
+    const { key, sealedKey } = parseRecord(line)
+    const text = typeof sealedKey === 'string' && seal ? openLine(sealedKey, seal) : key
+    return typeof text === 'string' ? [{ key: Buffer.from(text, 'base64') }] : []
+  })
+  return seal ? [seal, ...given] : given
 }

@@ -120,6 +120,11 @@ export interface ShellDocuments {
    * `shown` or `saved`.
    */
   protectedBy(path: string, password: string | null): void
+  /**
+   * The file, which has a password, is about to get this one. Until `protectedBy` tells which it has, both open what the program keeps of
+   * it. Fails when that cannot be written: the file must stay as it is.
+   */
+  willBeProtectedBy(path: string, password: string | null): void
   /** The host itself has given the file a new name. */
   renamed(page: Page, oldPath: string, newPath: string): void
 }

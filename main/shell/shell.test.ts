@@ -24,6 +24,7 @@ const projects = {
   documentBegun: vi.fn(),
   documentSaved: vi.fn(),
   documentProtected: vi.fn(),
+  documentWillBeProtected: vi.fn(),
   documentGivenUp: vi.fn(),
 }
 const langBefore = getUiLang()

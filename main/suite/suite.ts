@@ -52,11 +52,8 @@ export async function startSuite(beginning: Beginning): Promise<void> {
 
 /** Of the run before. */
 async function offerUnsavedWork(shell: Shell): Promise<void> {
-  const { leftDrafts } = await import('../hosts/docs')
-  const { leftNotes } = await import('../hosts/markdown')
-  const { offerLeftWork, workLeftInFiles } = await import('../hosts/shared')
-  const left = await Promise.all([leftDrafts(shell), leftNotes(shell), workLeftInFiles(shell)])
-  await offerLeftWork(shell, left.flat())
+  const { findLeftWork, offerLeftWork } = await import('../hosts/shared')
+  await offerLeftWork(shell, await findLeftWork(shell))
 }
 
 /** For work on one editor: `npm run dev -- --only docs`. */

@@ -1,12 +1,11 @@
 // What the host keeps for each page of the editor, from the opening of its tab to the end.
 
-import { basename, parse } from 'node:path'
+import { basename } from 'node:path'
 import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { WritableFiles, newDraftName } from '../shared'
+import { WritableFiles, type DraftStart, type OpenFile } from '../shared'
 import type { AiDocContent, MenuState } from './channels'
-import { DocPasswords } from './doc-passwords'
 
 export type DocsStage =
   /** The page loads, or asks for a password: nothing can be lost. */
@@ -22,8 +21,12 @@ export type DocsStage =
 
 export interface DocsView {
   readonly page: View
-  /** The file that the page shows; missing until the first save. */
-  path?: string
+  /** Of the document that the page shows. */
+  file: OpenFile
+  /** Of all that it has shown. */
+  readonly files: Set<OpenFile>
+  /** Missing until the first save. */
+  readonly path: string | undefined
   /** What the user calls the file that the page began with, when that is not its name on disk. */
   readonly kept?: { path: string; name: string }
   stage: DocsStage
@@ -35,14 +38,10 @@ export interface DocsView {
   readonly versions?: ComparedVersions
   /** What the page began with, by which a save tells what was malformed before. */
   opened?: ReadonlyBytes
-  /** Names the document among the recovery copies until it has a file. */
-  readonly draftName: string
-  readonly files: WritableFiles
   /** Documents that the user has chosen for this page. */
   readonly picked: Set<string>
   /** PDFs whose places the user has chosen in earlier exports. */
   readonly exports: WritableFiles
-  readonly passwords: DocPasswords
   menuState: MenuState
 }
 
@@ -60,28 +59,27 @@ export interface ComparedVersions {
 }
 
 /** What tabs of new documents are opened with. */
-export interface NewDocument {
+export interface NewDocument extends DraftStart {
   content?: AiDocContent
   versions?: ComparedVersions
-  /** Of one that an earlier session has left unsaved. */
-  draftName?: string
 }
 
-export function createDocsView(page: View, { path, title = '', source, content: document }: DocumentStart): DocsView {
-  const { content, versions, draftName = newDraftName(title || parse(path ?? '').name) } = (document ?? {}) as NewDocument
+export function createDocsView(page: View, file: OpenFile, { path, title = '', source, content: document }: DocumentStart): DocsView {
+  const { content, versions } = (document ?? {}) as NewDocument
   return {
     page,
-    path,
+    file,
+    files: new Set([file]),
+    get path() {
+      return this.file.path
+    },
     ...(path !== undefined && title && { kept: { path, name: title } }),
     stage: 'empty',
     content,
     ...(source !== undefined && { model: { path: source, title } }),
     ...(versions && { versions }),
-    draftName,
-    files: new WritableFiles(),
     picked: new Set(),
     exports: new WritableFiles(),
-    passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
   }
 }
@@ -96,6 +94,12 @@ export function isClosed(view: DocsView): boolean {
   return view.stage === 'closed'
 }
 
-export function canDocWrite(view: DocsView, path: string): boolean {
-  return !isClosed(view) && view.files.find(path) !== undefined
+/** Nothing when the page has shown no such document. Paths are compared as they are written. */
+export function fileAt({ files }: DocsView, path: string | null): OpenFile | undefined {
+  return [...files].find(file => file.path === (path ?? undefined))
+}
+
+/** Nothing when the page may not write there. */
+export function writableFile(view: DocsView, path: string | null): OpenFile | undefined {
+  return isClosed(view) || (path !== null && view.stage === 'empty') ? undefined : fileAt(view, path)
 }

@@ -26,13 +26,13 @@ import { pasteAfterPress, pickWordPicture, tFiles, titleOfDraft } from '../share
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { compareWithFile, comparedDocument } from './comparison'
-import { canDocWrite, isClosed, type DocsView } from './docs-view'
+import { writableFile, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
 import { copyImageToClipboard, readPickedImage } from './pictures'
 import { chooseExport, exportPdf, pickForPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
-import { writeRecoveryCopy } from './recovery'
 import { saveDocument, saveDocumentAs, saveDocumentAsNew } from './saving'
 import { tDocs } from './texts'
+import { writeRecoveryCopy } from './unsaved-work'
 
 /** What other parts of the program do for the documents. */
 export interface DocsHostParts {
@@ -84,11 +84,10 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       return content
     },
     keptWork: async view => {
-      const { path, draftName } = view
-      const copy = path ? undefined : await context.recovery.read(draftName)
+      const copy = await view.file.readDraft()
       if (!copy) return null
-      view.opened = copy.bytes
-      return { title: titleOfDraft(draftName), document: copy.bytes }
+      view.opened = copy
+      return { title: titleOfDraft(view.file.draftName), document: copy }
     },
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
@@ -105,7 +104,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     save: checked([text, bytes, optional(flag), optional(text)], (view, path, content, isAutosave = false, missing) =>
       saveDocument(context, view, path, { bytes: content, missing }, isAutosave),
     ),
-    writeRecovery: checked([nullable(text), bytes], (view, path, document) => writeRecoveryCopy(context, view, path, document)),
+    writeRecovery: checked([nullable(text), bytes], writeRecoveryCopy),
     saveAs: checked([shortText, bytes, nullable(text), optional(text)], (view, name, content, sourcePath, missing) =>
       saveDocumentAs(context, view, name, { bytes: content, missing }, sourcePath),
     ),
@@ -178,7 +177,7 @@ async function openPending(context: DocsContext, view: DocsView): Promise<OpenRe
 
 function setPassword(view: DocsView, path: string | null, password: string | null): boolean {
   const isPassword = password === null || (password !== '' && password.length <= MAX_PASSWORD_LENGTH)
-  if (isClosed(view) || !isPassword || (path !== null && !canDocWrite(view, path))) return false
-  view.passwords.setDocPassword(path, password)
-  return true
+  const file = isPassword ? writableFile(view, path) : undefined
+  file?.password.ask(password)
+  return file !== undefined
 }

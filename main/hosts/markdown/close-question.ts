@@ -11,8 +11,8 @@ export async function requestMarkdownClose(context: MarkdownContext, view: Markd
 }
 
 /** The pictures that came with them go too, unless something else shows them. */
-async function giveUpChanges(context: MarkdownContext, { path, keptAs }: MarkdownView): Promise<void> {
-  await context.unsaved.forget(keptAs)
+async function giveUpChanges(context: MarkdownContext, { path, file }: MarkdownView): Promise<void> {
+  await file.giveUp()
   if (path === undefined) return
   const { errors } = await resolvePendingOwnedAssets(path, context)
   if (errors.length > 0) console.warn('[markdown] pending asset discard incomplete:', errors)

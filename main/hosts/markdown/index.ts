@@ -1,1 +1,1 @@
-export { createMarkdownHost, leftNotes } from './markdown-host'
+export { createMarkdownHost } from './markdown-host'

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, s
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMarkdownHost, leftNotes } from '.'
+import { createMarkdownHost } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import type { MenuItem } from '../../../runtime/types'
@@ -10,7 +10,7 @@ import { endlessPng } from '../../../test/fakes/pictures'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
-import { answerLongTasks } from '../shared'
+import { answerLongTasks, findLeftWork } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { MARKDOWN, type MarkdownSaveRequest } from './channels'
 
@@ -102,10 +102,17 @@ test('what was not saved when the program was killed is there again, and does no
   }
   await work(await openPage(path), 'changed')
   await work(await openPage(), 'new')
+  expect(await findLeftWork(shell)).toEqual([])
 
+  const restart = async (): Promise<void> => {
+    await shell.stopEditors()
+    shell = await start()
+  }
+  await restart()
   const again = await openPage(path)
   expect(await ask(again, 'getDocument')).toEqual({ path, text: 'saved', unsavedText: 'changed' })
   file('notes.md', 'theirs')
+  await restart()
   const later = await openPage(path)
   runtime.answers.message.push(1)
   expect(await save(later, 'changed')).toEqual({ ok: true, canceled: true })
@@ -113,11 +120,9 @@ test('what was not saved when the program was killed is there again, and does no
   await save(later, 'changed')
   expect(await ask(later, 'getDocument')).toEqual({ path, text: 'changed' })
 
-  expect(await leftNotes(shell)).toEqual([])
-  await shell.stopEditors()
-  shell = await start()
-  const [note] = await leftNotes(shell)
-  await note!.restore({})
+  const left = await findLeftWork(shell)
+  expect(left.map(({ name }) => name)).toEqual(['Untitled Markdown'])
+  await left[0]!.restore({})
   const reopened = runtime.windows.pages().at(-1) as FakePage
   expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })
   await save(reopened, 'new', { suggestedName: 'New' })

@@ -2,41 +2,48 @@
 
 import { basename } from 'node:path'
 import { ToldError, errorCode } from '../../../common'
-import { readPlainFile, removeInterruptedWrites } from '../../files'
+import { readPlainFile } from '../../files'
 import { readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
-import type { MarkdownContext, MarkdownView } from './context'
+import type { MarkdownView } from './context'
 import { readText } from './letters'
+import { readUnsavedText } from './unsaved-texts'
 
 /** Nothing for a new document. */
-export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
-  const { path } = view
+export async function openMarkdown(view: MarkdownView): Promise<MarkdownDocument | null> {
+  const { file } = view
   // The page has loaded, maybe anew after a crash.
   view.isDirty = false
-  const kept = await unsaved.find(view.keptAs)
-  const withoutFile = kept ? { text: '', unsavedText: kept.text } : null
-  if (path === undefined) return withoutFile
-  const status = await readFileStatus(path)
-  const bytes = await readPlainFile(path).catch((error: unknown) => {
+  if (file.path === undefined) return openDraft(view)
+  const { path } = file
+  const found = await file.read().catch((error: unknown) => {
     if (errorCode(error) === 'ENOENT') return undefined
     throw new ToldError(readFailureText(error, basename(path)), { cause: error })
   })
-  if (!bytes || !status) {
-    view.path = undefined
-    return withoutFile
+  if (!found) {
+    await file.lose()
+    return openDraft(view)
   }
-  void removeInterruptedWrites(path)
-  const { text, letters } = readText(bytes)
+  const { text, letters } = readText(found.bytes)
   view.letters = letters
-  const isUnsaved = kept !== undefined && kept.text !== text
-  // What others have changed since is not replaced unasked.
-  view.diskState = (isUnsaved && kept.diskState) || (await stateOf(path, status, bytes))
-  return { path, text, ...(isUnsaved && { unsavedText: kept.text }) }
+  const unsavedText = await file.recover(found.state, {
+    read: async copy => readUnsavedText(copy),
+    // The page shows what it is, and one step takes it back.
+    ask: (_, __, unsaved) => (unsaved === text ? 'discard' : 'restore'),
+  })
+  return { path, text, ...(unsavedText !== undefined && { unsavedText }) }
+}
+
+async function openDraft({ file }: MarkdownView): Promise<MarkdownDocument | null> {
+  const copy = await file.readDraft()
+  const unsavedText = copy && readUnsavedText(copy)
+  return unsavedText === undefined ? null : { text: '', unsavedText }
 }
 
 /** Nothing for a document that has no file yet, or whose file cannot be read just now. */
 export async function readChanges(view: MarkdownView): Promise<FileChange | null> {
-  const { path, diskState } = view
+  const { path } = view
+  const diskState = view.file.state
   if (path === undefined || !diskState) return null
   const status = await readFileStatus(path)
   if (!status) return { isGone: true }

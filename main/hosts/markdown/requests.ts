@@ -9,6 +9,7 @@ import { openLinkedFile, takeLinkedPlace } from './linked-file'
 import { openMarkdown, readChanges } from './open-document'
 import { pickImage, readImage, saveImage } from './pictures'
 import { saveMarkdown } from './save-document'
+import { writeUnsavedText } from './unsaved-texts'
 
 const saveRequest = record<MarkdownSaveRequest>({
   text,
@@ -19,7 +20,7 @@ const printable = record<PrintableDocument>({ html: text, suggestedName: shortTe
 
 export function answerMarkdownRequests(context: MarkdownContext): void {
   answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {
-    getDocument: view => openMarkdown(context, view),
+    getDocument: openMarkdown,
     readChanges,
     save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
     pickImage: view => pickImage(context, view),
@@ -33,19 +34,17 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
 
     reportDirtyState: checked([flag], (view, isDirty) => {
       view.isDirty = isDirty
-      if (!isDirty) void context.unsaved.forget(view.keptAs)
+      if (!isDirty) void view.file.giveUp()
     }),
     tookChanges: view => {
-      view.diskState = view.offeredState ?? view.diskState
+      if (view.offeredState) view.file.shows(view.offeredState)
     },
-    reportUnsavedText: checked([text], (view, unsavedText) => keepText(context, view, unsavedText)),
+    reportUnsavedText: checked([text], keepText),
   })
 }
 
-function keepText({ unsaved }: MarkdownContext, { keptAs, diskState, isDirty }: MarkdownView, text: string): void {
+function keepText(view: MarkdownView, text: string): void {
   // The changes may have been saved or given up meanwhile.
-  if (!isDirty) return
-  unsaved.keep(keptAs, { text, ...(diskState && { diskState }) }).catch(error => {
-    console.warn('[markdown] an unsaved text could not be kept:', error)
-  })
+  const keeping = view.file.keep(async () => (view.isDirty ? writeUnsavedText(text) : undefined))
+  keeping.catch(error => console.warn('[markdown] an unsaved text could not be kept:', error))
 }

@@ -11,17 +11,16 @@ export { pasteAfterPress } from './paste'
 export {
   RecoveryCopies,
   askToRestore,
+  findLeftWork,
   newDraftName,
-  offerCopy,
   offerLeftWork,
   recoveryCopiesOf,
   soundPackage,
   titleOfDraft,
-  workLeftInFiles,
-  type LeftWork,
+  type DraftStart,
 } from './recovery'
 export { choosePdfPlace, mergePdfs, printPdf, savePdf, writePdf } from './save-pdf'
-export { nameNewDocument } from './name-new-document'
+export { OpenFile, OpenFiles, type FileSave } from './open-file'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {
   NO_FILE,

@@ -2,8 +2,8 @@
 
 import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
-import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
-import type { KeptWorker, Turns } from '../../files'
+import type { OpenFile, OpenFiles, PageRecords, RecoveryCopies } from '../../hosts/shared'
+import type { KeptWorker } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { FontPlaces } from '../installed-pdf-tools'
 import type { PageContentJobs } from './page-content.worker'
@@ -17,28 +17,23 @@ export interface PdfParts {
 export interface PdfContext extends PdfParts {
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>
-  readonly recovery: RecoveryCopies
+  readonly files: OpenFiles
   /** Documents as their pages have read them, for changes that do not belong to the saved file. */
   readonly earlier: RecoveryCopies
-  /** Saves of one file follow each other. */
-  readonly saves: Turns
-  /** Blank documents that this run has made and nobody has named yet. */
-  readonly untitled: Set<string>
 }
 
 /** What is kept for each page of the editor. */
 export interface PdfView {
   readonly page: View
-  /** The only file that the page reads and writes. */
-  path: string
+  /** The only one that the page reads and writes. */
+  readonly file: OpenFile
+  readonly path: string
   /** As the page read it; all its changes are applied to these bytes, also after saves. Nothing until they are read. */
   bytes?: ReadonlyBytes
   /** The file has other bytes than these since a save. */
   hasSaved: boolean
   /** These bytes lie among the earlier documents. */
   isEarlierKept: boolean
-  /** How the file was when it was read or written last. */
-  file: KnownFile
   /** As the page told it last. */
   isUnsaved: boolean
   /** What the service has read on the scanned pages of this file. */

@@ -22,7 +22,7 @@ export async function insertPages(context: PdfContext, view: PdfView, insertion:
     const [path] = insertion.do === 'insert-file' ? await pickPdfs(context, view, 'dlgInsert') : []
     if (insertion.do === 'insert-file' && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
-    return context.saves.take(view.path, async () => {
+    return view.file.inTurn(async () => {
       const changed = await longTask(view.page, task => editWorker(task)('insert', view.bytes!, insertion, picked))
       if (!changed) return { ok: false }
       takeDocument(view, changed.bytes)
@@ -51,7 +51,7 @@ export async function changePages(
     const [path] = change.do === 'replace' ? await pickPdfs(context, view, 'dlgReplace') : []
     if (change.do === 'replace' && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
-    return context.saves.take(view.path, async () => {
+    return view.file.inTurn(async () => {
       const changed = await longTask(view.page, async task => {
         const applied = await applyChanges(context, view, request, task)
         return editWorker(task)('change', applied.bytes, change, picked)

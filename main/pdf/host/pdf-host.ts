@@ -4,9 +4,8 @@ import { userInfo } from 'node:os'
 import { join, parse } from 'node:path'
 import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
-import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, editorTab, mayClose, nameNewDocument, printPdf, recoveryCopiesOf } from '../../hosts/shared'
-import { DOCUMENT } from '../../hosts/shared/channels'
+import { writeFileAtomic } from '../../files'
+import { OpenFiles, PageRecords, RecoveryCopies, editorTab, mayClose, printPdf } from '../../hosts/shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { OfficeFormat } from '../convert'
 import type { PdfSaveRequest } from '../edit/channels'
@@ -27,14 +26,13 @@ const officeFormat = oneOf(...(Object.keys(PROGRAMS) as OfficeFormat[]))
 
 export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   const { userData } = shell.runtime.program.folders
+  const files = new OpenFiles(shell, 'pdf')
   const context: PdfContext = {
     ...parts,
     shell,
     views: new PageRecords(),
-    recovery: recoveryCopiesOf(shell, 'pdf'),
+    files,
     earlier: new RecoveryCopies(join(userData, 'pdf-autosave'), 'pdf'),
-    saves: new Turns(),
-    untitled: new Set(),
   }
   const exports = new PdfExports(context)
   answerRequests(context, new Signatures(userData), exports)
@@ -43,10 +41,21 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     kind: 'pdf',
     page: () => editorTab('pdf', PDF),
 
-    openView(window, { path = '' }) {
+    openView(window, document) {
       const page = window.addView(this.page())
       const content = pageContent(() => ({ pdf: view.bytes && forReading(view.bytes), fonts: context.fonts }))
-      const view: PdfView = { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false, content }
+      const file = files.ofPage(page, document)
+      const view: PdfView = {
+        page,
+        file,
+        get path() {
+          return file.path ?? ''
+        },
+        hasSaved: false,
+        isEarlierKept: false,
+        isUnsaved: false,
+        content,
+      }
       context.views.add(page, view)
       page.destroyed.listen(() => content.close())
       return page
@@ -59,32 +68,30 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     },
 
     fileRenamed(page, oldPath, newPath) {
-      const view = context.views.of(page)
-      context.untitled.delete(oldPath)
-      if (view.path === oldPath) view.path = newPath
-      for (const copies of [context.recovery, context.earlier]) void copies.move(oldPath, newPath)
-      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+      context.views.of(page).file.renamed(page, oldPath, newPath)
+      void context.earlier.move(oldPath, newPath)
     },
 
     // The keyboard is the user's again when he has chosen the place, long before the file is there.
     menu: page => buildPdfMenu(shell, page, format => new Promise(asked => void exports.exportAs(format, context.views.of(page), asked))),
-    teardown(page) {
+    async teardown(page) {
       const view = context.views.of(page)
       // What the page has still sent is not kept.
       view.isUnsaved = false
-      return forgetUnsaved(context, view)
+      await forgetUnsaved(context, view)
+      await view.file.close()
     },
 
     async createBlankFile(path) {
       // What writes PDF files is large, and who only reads needs nothing of it.
       const { createBlankPdf } = await import('../edit')
       await writeFileAtomic(path, await createBlankPdf())
-      context.untitled.add(path)
+      files.untitled.add(path)
     },
 
     async stop() {
-      await context.saves.end()
-      await Promise.all([context.recovery.end(), context.earlier.end()])
+      await files.end()
+      await context.earlier.end()
     },
   }
 }
@@ -101,7 +108,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
     keepUnsaved: checked([text], (view, changes) => keepUnsaved(context, view, changes)),
     nameUntitled: checked([text], async (view, words) => {
-      const isNamed = await nameNewDocument(context, view, [view.page], words)
+      const isNamed = await view.file.nameAfter(words)
       // It goes by the name.
       if (isNamed) view.isEarlierKept = false
       return isNamed

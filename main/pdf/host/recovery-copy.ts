@@ -2,7 +2,7 @@
 // that document is kept beside them, written once, however often the changes are.
 
 import { forReading, type ReadonlyBytes } from '../../../common'
-import { askToRestore, offerCopy } from '../../hosts/shared'
+import { askToRestore, type DiskState } from '../../hosts/shared'
 import type { PdfContext, PdfView } from './context'
 
 interface UnsavedWork {
@@ -21,13 +21,14 @@ export interface RestoredWork {
 }
 
 /** False when it has to be tried again. */
-export async function keepUnsaved({ recovery, earlier }: PdfContext, view: PdfView, changes: string): Promise<boolean> {
-  const { page, path, bytes, hasSaved } = view
+export async function keepUnsaved({ earlier }: PdfContext, view: PdfView, changes: string): Promise<boolean> {
+  const { page, path, bytes, hasSaved, file } = view
   if (hasSaved && !view.isEarlierKept) {
-    view.isEarlierKept = await earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id)
+    const source = async () => ({ path, diskState: file.state })
+    view.isEarlierKept = await earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id, earlier.now(), source)
   }
   const work: UnsavedWork = { changes, isOfEarlier: hasSaved }
-  return recovery.write(path, async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined), page.id)
+  return file.keep(async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined))
 }
 
 /** A copy of the whole document, for as long as its file is written in place. */
@@ -38,14 +39,12 @@ export function finishedWork(bytes: ReadonlyBytes): Uint8Array {
 
 /** What a crash has left, when the user wants it back. */
 export async function offerUnsaved(
-  { shell, recovery, earlier }: PdfContext,
-  { page, path }: PdfView,
-  fileTimeMs: number | undefined,
+  { shell, earlier }: PdfContext,
+  { page, path, file }: PdfView,
+  state: DiskState,
 ): Promise<RestoredWork | undefined> {
-  return offerCopy<RestoredWork>(recovery, {
-    document: path,
-    owner: page.id,
-    ...(fileTimeMs !== undefined && { fileTimeMs }),
+  await earlier.followMoved(path, state)
+  return file.recover<RestoredWork>(state, {
     async read(copy) {
       const { changes, isOfEarlier, document: finished } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
       if (finished !== undefined) return { changes, bytes: new Uint8Array(Buffer.from(finished, 'base64')) }
@@ -62,8 +61,9 @@ export async function offerUnsaved(
 }
 
 /** The user gives the changes up, or they are in the file. */
-export async function forgetUnsaved({ recovery, earlier }: PdfContext, { page, path, bytes }: PdfView): Promise<void> {
+export async function forgetUnsaved({ earlier }: PdfContext, { page, path, bytes, file }: PdfView): Promise<void> {
   // Until the page has its document, what is kept is of an earlier session.
   if (!bytes) return
-  for (const copies of [recovery, earlier]) await copies.clearRecoveryCopy(path, { by: page.id, askedAt: copies.now() })
+  await file.giveUp()
+  await earlier.clearRecoveryCopy(path, { by: page.id, askedAt: earlier.now() })
 }

@@ -3,13 +3,13 @@
 import { basename } from 'node:path'
 import { errorCode, type ReadonlyBytes } from '../../../common'
 import { workerCaller, type WorkerCaller } from '../../files'
-import { askToOverwrite, replaceFile, tFiles, type LongTask } from '../../hosts/shared'
+import { askToOverwrite, tFiles, type LongTask } from '../../hosts/shared'
 import type { AppliedRequest } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
-import { finishedWork, forgetUnsaved } from './recovery-copy'
+import { finishedWork } from './recovery-copy'
 import { tPdf } from './texts'
 import { writeFailureText } from '../../shell'
 
@@ -35,7 +35,7 @@ export async function applyChanges(
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
-  return context.saves.take(view.path, () => save(context, view, request, view.path))
+  return view.file.inTurn(() => save(context, view, request, view.path))
 }
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
@@ -45,7 +45,7 @@ export async function savePdfFileAs(context: PdfContext, view: PdfView, request:
     view.page,
   )
   if (path === undefined) return { ok: false }
-  return context.saves.take(view.path, () => save(context, view, request, path))
+  return view.file.inTurn(() => save(context, view, request, path), path)
 }
 
 async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest, path: string): Promise<PdfSaveResult> {
@@ -57,36 +57,21 @@ async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest,
   })
 }
 
-/** The page's document is there from then on. False when another program's change stays. */
+/** In the turn of the file. The page's document is there from then on. False when another program's change stays. */
 export async function writePdf(context: PdfContext, view: PdfView, bytes: ReadonlyBytes, path = view.path): Promise<boolean> {
-  const { shell, recovery, untitled } = context
-  const { page, path: oldPath } = view
-  // The save covers what is kept while it writes.
-  const keptAt = recovery.now()
-  const save = { by: page.id, askedAt: recovery.now() }
-  // Elsewhere the user has chosen what goes.
-  const file = path === oldPath ? view.file : {}
-  const isReplaced = await replaceFile(path, file, {
+  const { shell, earlier } = context
+  const { page, path: oldPath, file } = view
+  const isSaved = await file.write({
+    chosenPath: path === oldPath ? undefined : path,
     makeBytes: async () => bytes,
     // The thread that made them has read them back.
     readBack: async () => undefined,
     whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
-    async beforeReplace(mtimeMs) {
-      if (path === oldPath && view.path !== path) throw new FileRenamed()
-      await recovery.dateLikeFile(path, mtimeMs, save)
-    },
-    keepSafe: () => recovery.keepSafe(path, async () => finishedWork(bytes), page.id, keptAt),
+    copyOf: finishedWork,
   })
-  if (!isReplaced) return false
-  view.file = file
-  if (path !== oldPath) {
-    await forgetUnsaved(context, view)
-    view.path = path
-    view.isEarlierKept = false
-    untitled.delete(oldPath)
-  }
-  for (const name of new Set([oldPath, path])) await recovery.clearRecoveryCopy(name, save)
-  shell.documents.saved(page, path)
+  if (!isSaved || path === oldPath) return isSaved
+  await earlier.clearRecoveryCopy(oldPath, { by: page.id, askedAt: earlier.now() })
+  view.isEarlierKept = false
   return true
 }
 
@@ -103,8 +88,6 @@ export async function answering<Done>(work: () => Promise<Done>): Promise<Done |
   try {
     return await work()
   } catch (error) {
-    // The page has heard of the new name, and saves once more.
-    if (error instanceof FileRenamed) return { ok: false }
     console.error('[pdf] a document could not be written:', error)
     return { ok: false, error: failureText(error) }
   }
@@ -117,6 +100,3 @@ function failureText(error: unknown): string {
   if (text) return tPdf(text)
   return SYSTEM_FAILURE.test(code) ? writeFailureText(error) : tFiles('errUnsound')
 }
-
-/** While the changes were on their way: a second file of the old name must not appear. */
-class FileRenamed extends Error {}

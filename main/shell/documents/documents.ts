@@ -36,6 +36,8 @@ export interface ProjectFiles {
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void
   /** Without this password nobody reads the file; null: everybody does. */
   documentProtected(path: string, password: string | null): void
+  /** The file may have this password next. Fails when what was said about it would be lost then. */
+  documentWillBeProtected(path: string, password: string | null): void
   /** The document of this page has no file and will never have one. */
   documentGivenUp(pageId: number): void
 }
@@ -245,6 +247,10 @@ export class Documents implements ShellDocuments {
 
   protectedBy(path: string, password: string | null): void {
     followed(() => this.records.projects.documentProtected(path, password))
+  }
+
+  willBeProtectedBy(path: string, password: string | null): void {
+    this.records.projects.documentWillBeProtected(path, password)
   }
 
   /** What a tab has let go may never have had a file. */

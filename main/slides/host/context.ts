@@ -3,8 +3,7 @@
 import { resolve } from 'node:path'
 import type { Page } from '../../../runtime/types'
 import type { FontStore } from '../../fonts'
-import type { Turns } from '../../files'
-import type { PageRecords, RecoveryCopies } from '../../hosts/shared'
+import type { OpenFiles, PageRecords } from '../../hosts/shared'
 import type { EditorShell } from '../../shell'
 import type { DeckStart, DeckThread } from '../deck'
 import type { ShowMessage } from './channels'
@@ -22,23 +21,21 @@ export interface SlidesHostParts {
 export interface SlidesContext extends SlidesHostParts {
   readonly shell: EditorShell
   readonly templates: StyleTemplates
-  readonly recovery: RecoveryCopies
-  /** Saves of one file follow each other. */
-  readonly saves: Turns
+  readonly files: OpenFiles
   readonly views: PageRecords<SlidesView>
   readonly sessions: Set<DeckSession>
   /** By path: two pages that open a file at the same time get one deck. */
   readonly opening: Map<string, Promise<DeckSession | undefined>>
   readonly threads: DeckThreads
-  /** Blank decks that this run has made and nobody has named yet. */
-  readonly untitled: Set<string>
 }
 
 /** What is kept for each page of the editor. */
 export interface SlidesView {
   readonly page: Page
   /** The file that its tab was opened for. Afterwards the session tells. */
-  readonly startPath?: string
+  readonly startPath?: string | undefined
+  /** Of a deck without a file that an earlier session has left. */
+  readonly draftName?: string | undefined
   session?: DeckSession
   /** Until it has a deck. */
   thread?: DeckThread

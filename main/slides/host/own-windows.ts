@@ -7,7 +7,6 @@ import { watchForFailures } from '../../shell'
 import { SLIDES } from './channels'
 import type { SlidesContext, SlidesView } from './context'
 import { askBeforeClose } from './saving/ask-before-close'
-import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { leaveDeck } from './sessions/open-deck'
 import { buildSlidesMenu } from './slides-menu'
 
@@ -40,7 +39,7 @@ async function openInNewWindow(context: SlidesContext, from: Page): Promise<void
     openMenu()
     window.askBeforeClose(async () => {
       const mayGo = await askBeforeClose(context, window.page)
-      if (mayGo && session.pages.size === 1) await forgetRecoveryCopy(context, session)
+      if (mayGo && session.pages.size === 1) await session.file.close()
       return mayGo
     })
     window.closed.listen(() => {

@@ -1,9 +1,8 @@
 // The host of the presentation editor, as the shell sees it.
 
 import { join } from 'node:path'
-import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, editorTab, recoveryCopiesOf } from '../../hosts/shared'
-import { DOCUMENT } from '../../hosts/shared/channels'
+import { writeFileAtomic } from '../../files'
+import { OpenFiles, PageRecords, editorTab, type DraftStart } from '../../hosts/shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
 import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
@@ -21,13 +20,11 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     ...parts,
     shell,
     templates: new StyleTemplates(join(shell.runtime.program.folders.userData, 'style-templates'), shell.runtime.dialogs),
-    recovery: recoveryCopiesOf(shell, 'slides'),
-    saves: new Turns(),
+    files: new OpenFiles(shell, 'slides'),
     views: new PageRecords(),
     sessions: new Set(),
     opening: new Map(),
     threads: new DeckThreads(parts.fonts),
-    untitled: new Set(),
   }
   answerSlidesRequests(context)
   shell.runtime.program.askBeforeQuit(() => askBeforeQuit(context))
@@ -37,10 +34,10 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     kind: 'slides',
     page: () => editorTab('slides', SLIDES),
 
-    openView(window, { path }) {
+    openView(window, { path, content }) {
       const page = window.addView(this.page())
       // It may still begin while the page loads.
-      const view: SlidesView = { page, startPath: path, thread: context.threads.take() }
+      const view: SlidesView = { page, startPath: path, ...(content as DraftStart | undefined), thread: context.threads.take() }
       context.views.add(page, view)
       page.destroyed.listen(() => leaveDeck(context, view))
       return page
@@ -52,30 +49,25 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
 
     fileRenamed(page, oldPath, newPath) {
       const { session } = context.views.of(page)
-      context.untitled.delete(oldPath)
-      if (session?.path === oldPath) {
-        session.path = newPath
-        session.announce()
-      }
-      void context.recovery.move(oldPath, newPath)
-      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+      session?.file.renamed(page, oldPath, newPath)
+      session?.announce()
     },
 
     menu: page => menuOf(context, page),
 
     async teardown(page) {
       const { session } = context.views.of(page)
-      if (session && (session.pages.size === 1 || !session.isUnsaved)) await forgetRecoveryCopy(context, session)
+      if (session?.pages.size === 1) await session.file.close()
+      else if (session && !session.isUnsaved) await forgetRecoveryCopy(session)
     },
 
     async createBlankFile(path) {
       await writeFileAtomic(path, await context.threads.newDeck())
-      context.untitled.add(path)
+      context.files.untitled.add(path)
     },
 
     async stop() {
-      await context.saves.end()
-      await context.recovery.end()
+      await context.files.end()
       for (const { thread } of context.sessions) thread.close()
       context.threads.close()
     },

@@ -1,9 +1,8 @@
 // What the parts of the host share.
 
 import type { View } from '../../../runtime/types'
-import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
-import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
+import type { OpenFile, OpenFiles, PageRecords } from '../../hosts/shared'
 import type { SheetsCommand } from './channels'
 import { SaveEditsTransferStore } from './saving/save-edits-transfer-store'
 import type { PrivateCopies } from './sessions/private-copies'
@@ -16,21 +15,17 @@ export interface SheetsContext {
   /** One for all tabs. */
   readonly helper: XlsxSidecarClient
   readonly copies: PrivateCopies
-  readonly recovery: RecoveryCopies
-  /** Saves of one file follow each other. */
-  readonly saves: Turns
+  readonly files: OpenFiles
   readonly views: PageRecords<SheetsView>
-  /** Blank workbooks that this run has made and nobody has named yet. */
-  readonly untitled: Set<string>
 }
 
 /** What is kept for each page of the editor. */
 export interface SheetsView {
   readonly page: View
-  /** The user's file; missing until the first save of a workbook that none could be made for. */
-  path?: string
-  /** How the page's workbook last read or wrote it. */
-  file: KnownFile
+  /** The user's. */
+  readonly file: OpenFile
+  /** Missing until the first save of a workbook that no file could be made for. */
+  readonly path: string | undefined
   /** Missing while none is open. */
   workbook?: OpenWorkbook
   /** Everything that the helper has open for the page: the workbook, and drafts of it. */
@@ -39,8 +34,6 @@ export interface SheetsView {
   /** As the page told it last, like `commands`. */
   pendingEdits: number
   commands: readonly SheetsCommand[]
-  /** The user has let the document go, saved or not: nothing more is written for it. */
-  isClosed: boolean
   /** Calculations that the user may end. */
   readonly calculations: Set<AbortController>
   /** The PDFs of a long sheet's first pages, until the last ones come; or until another is printed, when they never do. */
@@ -79,16 +72,17 @@ export interface WorkbookSession {
   readonly lacksPictures: boolean
 }
 
-export function createSheetsView(page: View, path: string | undefined): SheetsView {
+export function createSheetsView(page: View, file: OpenFile): SheetsView {
   return {
     page,
-    path,
-    file: {},
+    file,
+    get path() {
+      return file.path
+    },
     sessions: new Map(),
     transfers: new SaveEditsTransferStore(),
     pendingEdits: 0,
     commands: [],
-    isClosed: false,
     calculations: new Set(),
     chosenPlaces: { pdf: new Set(), csv: new Set() },
   }

@@ -97,15 +97,16 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
   }
   const path = await placeForCsv(context, view, request)
   if (path === undefined) return { canceled: true }
-  // Its state is known from now on, so that the next save does not take this for the work of others.
-  const file: KnownFile = path === view.path ? view.file : {}
+  const written: KnownFile = {}
   const write = () =>
-    replaceFile(path, file, {
+    replaceFile(path, written, {
       makeBytes: async () => markedUtf8(request.content),
       readBack: bytes => readBackText(bytes, `\ufeff${request.content}`),
       whenChanged: async () => true,
     })
-  await context.saves.take(path, write).catch(tellWriteFailure)
+  await view.file.inTurn(write, path).catch(tellWriteFailure)
+  // The next save does not take this for the work of others.
+  if (path === view.path) view.file.shows(written.diskState!)
   return { canceled: false, path }
 }
 

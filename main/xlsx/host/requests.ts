@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { nameNewDocument, pasteAfterPress } from '../../hosts/shared'
+import { pasteAfterPress } from '../../hosts/shared'
 import { bytes, flag, list, oneOf, optional, shortText, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
@@ -84,7 +84,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
       view.transfers.discard(transferId, sessionId),
     ),
     writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
-    nameUntitled: checked([shortText], (view, words) => nameNewDocument(context, view, [view.page], words)),
+    nameUntitled: checked([shortText], ({ file }, words) => file.nameAfter(words)),
 
     choosePdfPlace: checked([shortText], (view, name) => askForPdfPlace(context, view, name)),
     printPart: checked([shortText, exportPdfRequest], (view, printingId, request) => printPart(context, view, printingId, request)),

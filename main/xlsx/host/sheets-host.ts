@@ -1,9 +1,8 @@
 // The host of the workbook editor, as the shell sees it.
 
 import { join } from 'node:path'
-import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, editorTab, mayClose, recoveryCopiesOf } from '../../hosts/shared'
-import { DOCUMENT } from '../../hosts/shared/channels'
+import { writeFileAtomic } from '../../files'
+import { OpenFiles, PageRecords, editorTab, mayClose } from '../../hosts/shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../csv'
 import { SHEETS } from './channels'
@@ -27,10 +26,8 @@ export function createSheetsHost(
     author,
     helper: new XlsxSidecarClient(helperPath),
     copies: new PrivateCopies(shell.runtime.program.folders.temporary),
-    recovery: recoveryCopiesOf(shell, 'sheets'),
-    saves: new Turns(),
+    files: new OpenFiles(shell, 'sheets'),
     views: new PageRecords(),
-    untitled: new Set(),
   }
   answerSheetsRequests(context)
 
@@ -38,11 +35,11 @@ export function createSheetsHost(
     kind: 'sheets',
     page: () => editorTab('sheets', SHEETS),
 
-    openView(window, { path }) {
+    openView(window, document) {
       // It is ready when the page is.
       context.helper.start()
       const page = window.addView(this.page())
-      const view = createSheetsView(page, path)
+      const view = createSheetsView(page, context.files.ofPage(page, document))
       context.views.add(page, view)
       page.destroyed.listen(() => {
         view.transfers.dispose()
@@ -59,34 +56,29 @@ export function createSheetsHost(
       const count = view.pendingEdits
       return mayClose(shell.runtime.dialogs, page, {
         message: count > 0 ? tSheets('closeUnsavedMsg', { count }) : undefined,
-        giveUp: () => forgetUnsavedWork(context, view),
+        giveUp: () => forgetUnsavedWork(view),
       })
     },
 
     fileRenamed(page, oldPath, newPath) {
-      const view = context.views.of(page)
-      context.untitled.delete(oldPath)
-      if (view.path === oldPath) view.path = newPath
-      void context.recovery.move(oldPath, newPath)
-      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+      context.views.of(page).file.renamed(page, oldPath, newPath)
     },
 
     menu: page => buildSheetsMenu(shell, context.views.of(page)),
 
     async teardown(page) {
       const view = context.views.of(page)
-      view.isClosed = true
-      await forgetUnsavedWork(context, view)
+      await forgetUnsavedWork(view)
+      await view.file.close()
     },
 
     async createBlankFile(path) {
       await writeFileAtomic(path, await blankXlsxBuffer(tSheets('firstSheet')))
-      context.untitled.add(path)
+      context.files.untitled.add(path)
     },
 
     async stop() {
-      await context.saves.end()
-      await context.recovery.end()
+      await context.files.end()
       context.helper.stop()
       await context.copies.removeAll()
     },

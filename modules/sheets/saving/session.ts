@@ -75,7 +75,8 @@ export class SheetsSession {
       keepSafe: async workbook => {
         const { file } = this.editor!
         if (file.record.automaticRecoveryDisabled) return false
-        const request = saveRequest(workbook, file)
+        // After a save, undoing leads back to what was opened: the file has something else all the same.
+        const request = { ...saveRequest(workbook, file), restoreWriteBack: true }
         const csvContent = this.#isText ? await this.#textOf(workbook) : undefined
         return api.writeRecoveryCopy(await withEditsSent(api, { ...request, csvContent }))
       },

@@ -1,9 +1,8 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { leftNotes } from '../../../main/hosts/markdown'
 import { MARKDOWN } from '../../../main/hosts/markdown/channels'
-import { offerLeftWork } from '../../../main/hosts/shared'
+import { findLeftWork, offerLeftWork } from '../../../main/hosts/shared'
 import { type Desk, documentsOf } from '../desk'
 import { NEW, OLD, succeeds, type Writer } from './writer'
 
@@ -102,7 +101,7 @@ async function findNotes(desk: Desk): Promise<unknown> {
   })
   const notes = await Promise.all(found)
   const before = new Set(desk.runtime.windows.pages())
-  await offerLeftWork(desk.shell, await leftNotes(desk.shell))
+  await offerLeftWork(desk.shell, await findLeftWork(desk.shell))
   const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
   return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
 }

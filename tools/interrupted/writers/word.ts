@@ -1,8 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { docxToText } from '../../../main/docx'
-import { leftDrafts } from '../../../main/hosts/docs'
 import { DOCS } from '../../../main/hosts/docs/channels'
-import { offerLeftWork } from '../../../main/hosts/shared'
+import { findLeftWork, offerLeftWork } from '../../../main/hosts/shared'
 import { documentWith } from '../../../test/fakes/docs-desk'
 import type { FakePage } from '../../../test/fakes/runtime'
 import { type Desk, documentsOf } from '../desk'
@@ -83,7 +82,7 @@ async function findDocs(desk: Desk): Promise<unknown> {
   }
   const questions = runtime.shown.message.length
   const before = new Set(runtime.windows.pages())
-  await offerLeftWork(shell, await leftDrafts(shell))
+  await offerLeftWork(shell, await findLeftWork(shell))
   for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
     const work = (await runtime.ask(page, DOCS.requests.keptWork)) as { document: Uint8Array } | null
     shown.push(`new: ${work && (await docxToText(work.document)).trim()}`)

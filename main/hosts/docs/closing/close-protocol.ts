@@ -5,7 +5,7 @@ import { askToCloseAnyway, mayClose } from '../../shared'
 import { DOCS, type CloseState } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
-import { forgetUnsavedWork } from '../recovery'
+import { forgetUnsavedWork } from '../unsaved-work'
 
 const closeState = record<CloseState>({ dirty: flag, autoSave: flag })
 const CLOSE_STATE_PATIENCE_MS = 2_000
@@ -23,7 +23,7 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
   if (view.page.isDestroyed || state?.dirty === false) return true
   if (state) {
     view.stage = 'open'
-    const giveUp = (): Promise<void> => forgetUnsavedWork(context, view)
+    const giveUp = (): Promise<void> => forgetUnsavedWork(view)
     return mayClose(context.shell.runtime.dialogs, view.page, { savesItself: state.autoSave, giveUp })
   }
   let isOnlyBusy = false

@@ -1,14 +1,12 @@
 // From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
 import { ToldError } from '../../../../common'
-import { readPlainFile, removeInterruptedWrites } from '../../../files'
 import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { failureText, tm } from '../../../shell'
-import { readFileStatus, stateOf, tFiles } from '../../shared'
+import { askToRestore, soundPackage, tFiles } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
-import { nameOfFile, type DocsView } from '../docs-view'
-import { recoverDocBytes } from '../recovery'
+import { fileAt, nameOfFile, type DocsView } from '../docs-view'
 import { isSoundDocx } from '../sound-docx'
 import { tDocs } from '../texts'
 
@@ -27,35 +25,40 @@ const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 /** The page may write the file from then on. Nothing when there is no such file, or it is no DOCX. */
 export async function loadDocx(context: DocsContext, view: DocsView, path: string, givenPassword?: string): Promise<OpenReply> {
   if (!/\.docx$/i.test(path)) return null
-  const status = await readFileStatus(path)
-  if (!status) return null
+  const { files, originals, shell } = context
+  const file = fileAt(view, path) ?? files.ofPage(view.page, { path })
   const name = nameOfFile(view, path)
-  const bytes = await readPlainFile(path).catch((cause: unknown) => {
+  const found = await file.read().catch((cause: unknown) => {
     throw new DocsOpenError('unreadable', `${name}: ${tFiles('errUnreadable')}`, { cause })
   })
+  if (!found) return null
+  const { bytes, state } = found
 
   const encrypted = isEncryptedOfficeFile(bytes)
-  const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
+  const password = encrypted ? givenPassword || (file.password.ofFile ?? undefined) : undefined
   if (encrypted && !password) return { needsPassword: true, path, name }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
   const isSound = plain !== undefined && isSoundDocx(plain)
 
-  const diskState = await stateOf(path, status, bytes)
-  const { hash } = diskState
-  void removeInterruptedWrites(path)
+  const { hash } = state
   // The page need not wait for the copy, but the next save does.
-  void context.saves.take(path, () => context.originals.archiveOriginal(path, hash, bytes, password ? plain : undefined))
-  const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
+  void files.saves.take(path, () => originals.archiveOriginal(path, hash, bytes, password ? plain : undefined))
+  const recovered = await file.recover(state, {
+    isDamaged: !isSound,
+    password,
+    read: copy => plainBytesOf(copy, password),
+    ask: isFileNewer => askToRestore(shell.runtime.dialogs, view.page.window, { document: name, isFileNewer }),
+  })
   const data = recovered ?? (isSound ? plain : undefined)
   if (!data) throw unsoundError(name, bytes)
 
   view.stage = 'open'
-  view.path = path
+  view.file = file
+  view.files.add(file)
   view.opened = data
-  view.passwords.rememberDocPassword(path, password ?? null)
-  view.files.grant(path, { diskState })
-  if (password) context.shell.documents.protectedBy(path, password)
-  context.shell.documents.shown(view.page, path)
+  file.password.opened(password ?? null)
+  if (password) shell.documents.protectedBy(path, password)
+  shell.documents.shown(view.page, path)
   return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }
 }
 
@@ -80,6 +83,16 @@ async function decryptUnlessDamaged(bytes: Uint8Array, password: string): Promis
     if (error instanceof OfficeDecryptError && error.code === 'damaged') return undefined
     throw error
   })
+}
+
+async function plainBytesOf(copy: Uint8Array, password: string | undefined): Promise<Uint8Array | undefined> {
+  if (!isEncryptedOfficeFile(copy)) return soundPackage(copy)
+  try {
+    return await decryptOfficeFile(copy, password ?? '')
+  } catch (error) {
+    console.warn('[docs] a recovery copy could not be decrypted:', error)
+    return undefined
+  }
 }
 
 function unsoundError(name: string, bytes: Uint8Array): DocsOpenError {

@@ -180,9 +180,9 @@ test('a renamed file is saved under its new name, with its unsaved work', async 
 
 test('a file that is renamed while it is saved is there once, and its next save asks nothing', async () => {
   const isBeingWritten = (folder: string): boolean => readdirSync(folder).some(name => name.endsWith('.tmp'))
-  for (const [name, isTime, reply] of [
-    ['before.docx', isBeingWritten, REFUSED],
-    ['after.docx', (_: string, path: string, bytes: Uint8Array) => readFileSync(path).equals(bytes), SAVED],
+  for (const [name, isTime] of [
+    ['before.docx', isBeingWritten],
+    ['after.docx', (_: string, path: string, bytes: Uint8Array) => readFileSync(path).equals(bytes)],
   ] as const) {
     const { path, tab } = await openFile(name)
     const [bytes, renamed] = [await documentWith('new'), desk.path(`renamed-${name}`)]
@@ -190,8 +190,8 @@ test('a file that is renamed while it is saved is there once, and its next save 
     while (!isTime(dirname(path), path, bytes)) await nextTurn()
     renameSync(path, renamed)
     desk.shell.documents.fileRenamed(path, renamed)
-    expect(await saving, name).toEqual(reply)
-    expect(existsSync(path), name).toBe(false)
+    expect(await saving, name).toEqual(SAVED)
+    expect([existsSync(path), readFileSync(renamed).equals(bytes)], name).toEqual([false, true])
     expect(await tab.ask('save', renamed, bytes, true), name).toEqual(SAVED)
   }
 })

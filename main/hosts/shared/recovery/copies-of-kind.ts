@@ -28,7 +28,6 @@ export function recoveryCopiesOf(shell: EditorShell, kind: EditorModule): Recove
 
 function createCopies({ runtime }: EditorShell, kind: EditorModule): RecoveryCopies {
   const { folder, extension } = PLACES[kind]
-  return new RecoveryCopies(join(runtime.program.folders.userData, folder), extension, document =>
-    kind === 'sheets' && extensionOf(document) === 'csv' ? 'csv' : extension,
-  )
+  const extensionFor = (document: string): string => (kind === 'sheets' && extensionOf(document) === 'csv' ? 'csv' : extension)
+  return new RecoveryCopies(join(runtime.program.folders.userData, folder), extension, extensionFor, kind === 'pdf')
 }

@@ -1,17 +1,29 @@
 // What an earlier run has left unsaved, in documents of every kind: the user is asked about all of it at once when the program starts.
 
-import { basename } from 'node:path'
+import { readdir, stat } from 'node:fs/promises'
+import { basename, dirname, parse } from 'node:path'
+import type { EditorModule } from '../../../../common'
 import { extensionOf } from '../../../files'
+import { UNTITLED, tm, type EditorShell, type TabPlace } from '../../../shell'
 import { DOCUMENT_KINDS } from '../../../shell/channels'
-import type { EditorShell, TabPlace } from '../../../shell'
+import { readFileStatus } from '../saving'
 import { askToRestore } from './ask-to-restore'
 import { recoveryCopiesOf } from './copies-of-kind'
-import type { RecoveryCopies } from './recovery-copies'
+import { newDraftName, titleOfDraft } from './draft-names'
+import type { LeftCopy, RecoveryCopies } from './recovery-copies'
+
+/** Where systems connect drives. */
+const DRIVE_PLACES = /^\/(media|mnt|net|run\/media|run\/user\/\d+\/gvfs|Volumes)(\/|$)/
+
+/** What a new tab gets that shows a document without a file. */
+export interface DraftStart {
+  draftName?: string
+}
 
 export interface LeftWork {
   /** What the user calls the document. */
   name: string
-  /** The user may open it by himself. */
+  /** Where it lies: the user may open it by himself. */
   file?: { path: string; copies: RecoveryCopies }
   restore: (place: TabPlace) => Promise<unknown>
   discard: () => Promise<void>
@@ -20,7 +32,7 @@ export interface LeftWork {
 /** Who closes the question is asked again: when he opens the file, or at the next start. */
 export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork[]): Promise<void> {
   // What he has opened since the start asks by itself.
-  const left = found.filter(({ file }) => !file || !(shell.documents.isOpen(file.path) || file.copies.ownerOf(file.path) !== undefined))
+  const left = found.filter(({ file }) => !file || !shell.documents.isOpen(file.path))
   if (left.length === 0) return
   const names = new Set(left.map(({ name }) => name))
   let tellAnswer!: (isWanted: boolean) => void
@@ -38,20 +50,61 @@ export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork
   }
 }
 
-/** Of the files that the program remembers. One that somebody has changed since is asked about when it is opened. */
-export async function workLeftInFiles(shell: EditorShell): Promise<LeftWork[]> {
-  const left = (await shell.recentFiles()).map(async (path): Promise<LeftWork[]> => {
-    const kind = DOCUMENT_KINDS.get(extensionOf(path))
-    const copies = kind && recoveryCopiesOf(shell, kind)
-    if (!copies || !(await copies.isNewerThan(path))) return []
-    return [
-      {
-        name: basename(path),
-        file: { path, copies },
-        restore: place => shell.documents.open(path, place),
-        discard: () => copies.clearRecoveryCopy(path),
-      },
-    ]
-  })
-  return (await Promise.all(left)).flat()
+/**
+ * In documents of every kind: first those without a file, then those that were in use last. What somebody else has changed since is asked
+ * about when it is opened.
+ */
+export async function findLeftWork(shell: EditorShell): Promise<LeftWork[]> {
+  const kinds = Object.keys(UNTITLED) as EditorModule[]
+  const drafts = kinds.map(async kind =>
+    (await recoveryCopiesOf(shell, kind).leftDrafts()).map(draftName => workInDraft(shell, kind, draftName)),
+  )
+  // Copies of earlier versions of the program do not say to which file they belong.
+  const files = new Map<string, LeftCopy | undefined>((await shell.recentFiles()).map(path => [path, undefined]))
+  for (const kind of kinds) for (const copy of await recoveryCopiesOf(shell, kind).leftInFiles()) files.set(copy.path, copy)
+  const inFiles = [...files].map(([path, copy]) => workInFile(shell, path, copy))
+  return (await Promise.all([...drafts, ...inFiles])).flat()
+}
+
+function workInDraft(shell: EditorShell, kind: EditorModule, draftName: string): LeftWork {
+  const title = titleOfDraft(draftName)
+  const content: DraftStart = { draftName }
+  return {
+    name: title ?? tm(UNTITLED[kind].title),
+    restore: place => shell.documents.openTab(kind, { title, content }, place),
+    discard: () => recoveryCopiesOf(shell, kind).clearRecoveryCopy(draftName),
+  }
+}
+
+async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | undefined): Promise<LeftWork[]> {
+  const kind = DOCUMENT_KINDS.get(extensionOf(path))
+  if (!kind) return []
+  const copies = recoveryCopiesOf(shell, kind)
+  const name = basename(path)
+  const discard = (): Promise<void> => copies.clearRecoveryCopy(path)
+  if (await readFileStatus(path)) {
+    if (copies.ownerOf(path) !== undefined || !(await copies.isNewerThan(path))) return []
+    return [{ name, file: { path, copies }, restore: place => shell.documents.open(path, place), discard }]
+  }
+  if (!copy || copy.needsFile || (await isDriveAway(copy))) return []
+  const restore = async (place: TabPlace): Promise<unknown> => {
+    // Text files are kept as texts, which their names tell.
+    const draftName = newDraftName(extensionOf(path) === 'csv' ? name : parse(path).name)
+    await copies.move(path, draftName)
+    return workInDraft(shell, kind, draftName).restore(place)
+  }
+  return [{ name, restore, discard }]
+}
+
+/** A file on a drive that is not there just now is asked about when it is opened, or at the next start. */
+async function isDriveAway({ path, versions }: LeftCopy): Promise<boolean> {
+  let folder = dirname(path)
+  while (dirname(folder) !== folder && !(await readFileStatus(folder))) folder = dirname(folder)
+  const place = await stat(folder).catch(() => undefined)
+  // Windows knows drives by letters and by the names of computers.
+  if (!place) return true
+  const drive = versions.at(-1)?.drive
+  if (drive === undefined || place.dev === drive) return false
+  // Numbers of drives may change with every start of the system; a place where one was connected is empty, or the system's own.
+  return DRIVE_PLACES.test(folder) || (await readdir(folder).catch(() => [])).length === 0
 }

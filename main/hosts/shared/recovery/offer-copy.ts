@@ -1,5 +1,6 @@
 // Offers what an earlier session, or a crashed page, has left unsaved of a document.
 
+import type { DiskState } from '../saving'
 import type { RestoreAnswer } from './ask-to-restore'
 import { SAME_TIME_MS, type RecoveryCopies } from './recovery-copies'
 
@@ -8,32 +9,42 @@ export interface Offer<Work> {
   document: string
   /** Who gets it. */
   owner: number
-  /** Of the document's file; nothing for a document without one, or whose file is damaged. */
-  fileTimeMs?: number
+  /** The document's file as it lies there now; nothing for a document without one, or whose file is damaged. */
+  file?: DiskState | undefined
+  /** Which opens the file. */
+  password?: string | null | undefined
   /** Nothing for a copy that cannot be read any more; it stays on disk. */
   read: (copy: Uint8Array) => Promise<Work | undefined>
-  ask: (isFileNewer: boolean, savedAtMs: number) => Promise<RestoreAnswer>
+  ask: (isFileNewer: boolean, savedAtMs: number, work: Work) => Promise<RestoreAnswer> | RestoreAnswer
+}
+
+export interface RestoredWork<Work> {
+  work: Work
+  /** The version from which it was made, where others have written the file since: theirs must not be replaced unasked. */
+  madeFrom?: DiskState
 }
 
 /** The unsaved work, if the user wants it back. Only "discard" destroys it. */
 export async function offerCopy<Work>(
   copies: RecoveryCopies,
-  { document, owner, fileTimeMs, read, ask }: Offer<Work>,
-): Promise<Work | undefined> {
+  { document, owner, file, password, read, ask }: Offer<Work>,
+): Promise<RestoredWork<Work> | undefined> {
   const isAgreed = await copies.takeAnswer(document)
-  const copy = await copies.read(document)
+  const copy = await copies.read(document, password)
   if (!copy) return undefined
   copies.handTo(owner, document)
-  const ageMs = fileTimeMs === undefined ? undefined : fileTimeMs - copy.mtimeMs
+  const ageMs = file && file.mtimeMs - copy.mtimeMs
   // The program ended between the replacement of the file and the removal of the copy.
   if (ageMs !== undefined && Math.abs(ageMs) < SAME_TIME_MS) {
     await copies.clearRecoveryCopy(document)
     return undefined
   }
   const work = await read(copy.bytes)
+  const { versions } = copy
+  const isOfOthers = file !== undefined && versions.length > 0 && !versions.some(({ hash }) => hash === file.hash)
   const isFileNewer = ageMs !== undefined && ageMs > 0
-  const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer, copy.mtimeMs))
-  if (answer === 'restore') return work
+  const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer || isOfOthers, copy.mtimeMs, work))
+  if (answer === 'restore') return { work: work!, ...(isOfOthers && { madeFrom: versions.at(-1) }) }
   if (answer === 'discard') await copies.clearRecoveryCopy(document)
   else copies.putOff(document)
   return undefined

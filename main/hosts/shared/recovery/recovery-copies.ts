@@ -1,14 +1,17 @@
 // Work that is not saved yet, kept in the program's own folder: at most one copy for each document, offered when that is opened
 // again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up. A document is named by
 // the path of its file, one without a file by a name of its own. Each copy belongs to one owner, a page or a document that several
-// pages show, and no other touches it.
+// pages show, and no other touches it. A list beside the folder tells from which file each copy was made, and from which version of it.
 
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { basename, join, parse, type ParsedPath } from 'node:path'
 import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
+import { readFileStatus, type DiskState } from '../saving'
 import { isDraftName } from './draft-names'
+import { Origins, type Origin } from './origins'
+import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
 /** Times of one moment differ by less after they have gone through the system's own numbers. */
 export const SAME_TIME_MS = 1
@@ -19,6 +22,31 @@ export interface OwnWork {
   by: number
   /** Counted in steps. */
   askedAt: number
+}
+
+/** What a copy is made from. */
+export interface CopySource {
+  /** The document's file. */
+  path?: string | undefined
+  /** As the document last read or wrote it. Missing when nobody knows what stands there. */
+  diskState?: DiskState | undefined
+  /** Of a document with a password. */
+  key?: CopyKey | undefined
+}
+
+export interface LeftCopy {
+  /** Of the document's file, as it was called then. */
+  path: string
+  versions: readonly DiskState[]
+  /** Without the file nobody could be asked for the password, or the copy holds the changes alone. */
+  needsFile: boolean
+}
+
+export interface FoundCopy {
+  bytes: Uint8Array
+  mtimeMs: number
+  /** See `Origin`. */
+  versions: readonly DiskState[]
 }
 
 /** Of one document; the last makes room for what is newer. A page that loads again and again could have one more put off each time. */
@@ -33,6 +61,7 @@ export class RecoveryCopies {
   readonly #held = new Map<string, OwnWork>()
   /** What the user says of several documents at once: whether he wants their work back. Whoever opens one meanwhile waits for it. */
   readonly #answers = new Map<string, Promise<boolean>>()
+  readonly #origins: Origins
   #step = 0
 
   constructor(
@@ -41,7 +70,11 @@ export class RecoveryCopies {
     private readonly extension: string,
     /** For documents that are kept as files of another kind. */
     private readonly extensionFor = (_document: string): string => extension,
-  ) {}
+    /** The copies hold changes alone, which mean nothing without the file. */
+    private readonly needsFiles = false,
+  ) {
+    this.#origins = new Origins(`${folder}-${extension}.json`)
+  }
 
   recoveryPathFor(document: string): string {
     const name = isDraftName(document) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
@@ -60,6 +93,27 @@ export class RecoveryCopies {
     return unsaved
   }
 
+  /** The files whose unsaved work an earlier run has left, wherever they are now. */
+  async leftInFiles(): Promise<LeftCopy[]> {
+    const files = new Set(await readdir(this.folder).catch(() => []))
+    return this.#origins.entries().flatMap(([name, { path, versions, locks }]) => {
+      const isLeft = path !== undefined && files.has(name) && basename(this.recoveryPathFor(path)) === name
+      return isLeft && !this.#held.has(join(this.folder, name))
+        ? [{ path, versions, needsFile: this.needsFiles || locks !== undefined }]
+        : []
+    })
+  }
+
+  /** Somebody has moved or renamed a file while the program did not run: its unsaved work follows. */
+  async followMoved(path: string, { hash }: DiskState): Promise<void> {
+    if (await readFileStatus(this.recoveryPathFor(path))) return
+    const [now, isLike] = [parse(path), (old: ParsedPath) => old.ext === now.ext && (old.base === now.base || old.dir === now.dir)]
+    for (const left of await this.leftInFiles()) {
+      const isSame = isLike(parse(left.path)) && left.versions.some(version => version.hash === hash)
+      if (isSame && !(await readFileStatus(left.path))) return this.move(left.path, path)
+    }
+  }
+
   /** Of every document, open or not. */
   async readAll(): Promise<Uint8Array[]> {
     const copies = (await this.#files()).map(file => readFile(join(this.folder, file)))
@@ -70,7 +124,13 @@ export class RecoveryCopies {
    * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
    * may not be kept any more.
    */
-  write(document: string, makeBytes: () => Promise<ReadonlyBytes | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
+  write(
+    document: string,
+    makeBytes: () => Promise<ReadonlyBytes | undefined>,
+    by: number,
+    askedAt = this.now(),
+    source: () => Promise<CopySource> = async () => ({}),
+  ): Promise<boolean> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
       const held = this.#held.get(copy)
@@ -78,9 +138,15 @@ export class RecoveryCopies {
       if (!isPutOff && (held?.askedAt ?? 0) > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
+      const { path, diskState, key } = await source()
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       if (isPutOff) await this.#putAside(copy)
-      await writeFileAtomic(copy, bytes)
+      const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks }
+      const old = this.#originOf(copy)
+      // The copy that is there is made from what it was made from, until the new one has taken its place.
+      await this.#setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
+      await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes)
+      await this.#setOrigin(copy, origin)
       this.#held.set(copy, { by, askedAt })
       return true
     })
@@ -90,8 +156,14 @@ export class RecoveryCopies {
    * While a file is written in place. Should the program end meanwhile, the file holds half of the work, and as it is of the same moment
    * the copy would count as saved.
    */
-  async keepSafe(document: string, makeBytes: () => Promise<ReadonlyBytes | undefined>, by: number, askedAt: number): Promise<void> {
-    if (await this.write(document, makeBytes, by, askedAt)) await dateLater(this.recoveryPathFor(document))
+  async keepSafe(
+    document: string,
+    makeBytes: () => Promise<ReadonlyBytes | undefined>,
+    by: number,
+    askedAt: number,
+    source?: () => Promise<CopySource>,
+  ): Promise<void> {
+    if (await this.write(document, makeBytes, by, askedAt, source)) await dateLater(this.recoveryPathFor(document))
   }
 
   /** The number of the owner. */
@@ -120,13 +192,16 @@ export class RecoveryCopies {
     this.#held.set(this.recoveryPathFor(document), PUT_OFF)
   }
 
-  /** Nothing when there is none. */
-  async read(document: string): Promise<{ bytes: Uint8Array; mtimeMs: number } | undefined> {
+  /** Nothing when there is none. One that the password does not open comes as it is. */
+  async read(document: string, password: string | null = null): Promise<FoundCopy | undefined> {
     const copy = this.recoveryPathFor(document)
     void removeInterruptedWrites(copy)
     try {
       const { mtimeMs } = await stat(copy)
-      return { bytes: await readFile(copy), mtimeMs }
+      const bytes = await readFile(copy)
+      const { versions = [], locks = [] } = this.#originOf(copy) ?? {}
+      const key = isSealedCopy(bytes) ? await openLocks(locks, password) : undefined
+      return { bytes: (key && unsealCopy(bytes, key)) ?? bytes, mtimeMs, versions }
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
@@ -146,19 +221,22 @@ export class RecoveryCopies {
 
   /**
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
-   * nothing in it is unsaved.
+   * nothing in it is unsaved. Work that came later goes on from the new file.
    */
-  async dateLikeFile(document: string, mtimeMs: number, save: OwnWork): Promise<void> {
+  async fileIsReplaced(document: string, coming: DiskState, save: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     await this.#turns.take(copy, async () => {
-      if (this.#isCovered(copy, save)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
+      const time = coming.mtimeMs / 1000
+      if (this.#isCovered(copy, save)) return utimes(copy, time, time).catch(() => undefined)
+      const origin = this.#originOf(copy)
+      if (origin && this.#held.get(copy)?.by === save.by) await this.#setOrigin(copy, { ...origin, versions: [...origin.versions, coming] })
     })
   }
 
   /** The same for the first save of a document without a file, whose copy cannot be found by that file. */
-  async dateLikeFirstFile(draft: string, path: string, mtimeMs: number, save: OwnWork): Promise<void> {
+  async firstFileComes(draft: string, path: string, coming: DiskState, save: OwnWork): Promise<void> {
     if (this.#held.has(this.recoveryPathFor(draft))) await writeFileAtomic(this.#firstFileNote(draft), path)
-    await this.dateLikeFile(draft, mtimeMs, save)
+    await this.fileIsReplaced(draft, coming, save)
   }
 
   /** In every case, or when `done` covers it. Never fails: a copy that stays is offered once too often, no more. */
@@ -167,6 +245,7 @@ export class RecoveryCopies {
     const clear = async (): Promise<void> => {
       if (!done || this.#isCovered(copy, done)) {
         await rm(copy, { force: true })
+        await this.#setOrigin(copy, undefined)
         if (isDraftName(document)) await rm(this.#firstFileNote(document), { force: true })
         this.#held.delete(copy)
         return this.#bringBack(copy)
@@ -178,20 +257,37 @@ export class RecoveryCopies {
     await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
   }
 
-  /** All that is kept of the document, with what was put off. It stays as old as it is. Never fails: what cannot be changed is left. */
-  rewrite(document: string, change: (copy: Uint8Array) => Promise<ReadonlyBytes>): Promise<void> {
-    const copy = this.recoveryPathFor(document)
-    return this.#turns.take(copy, async () => {
-      for (const path of [copy, ...(await this.#asides(copy)).map(file => join(this.folder, file))]) {
-        try {
-          const { atime, mtime } = await stat(path)
-          await writeFileAtomic(path, await change(await readFile(path)))
-          await utimes(path, atime, mtime)
-        } catch (error) {
-          if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be changed:', error)
-        }
-      }
+  /**
+   * Told before the document's file gets another password: from now on both open all that is kept of it, with what was put off. Null: it
+   * will have none.
+   */
+  async admitPassword(document: string, old: string | null, password: string | null): Promise<void> {
+    await this.#eachCopy(document, async copy => {
+      const origin = this.#originOf(copy)
+      const key = origin?.locks && (await openLocks(origin.locks, old))
+      if (key) await this.#setOrigin(copy, { ...origin, locks: [...origin.locks!, await lockKey(key, password)] })
     })
+  }
+
+  /** From now on this password alone opens what is kept of the document. Never fails: what cannot be changed is left. */
+  async settlePassword(document: string, password: string | null, key: CopyKey | undefined): Promise<void> {
+    const settle = async (copy: string): Promise<void> => {
+      const origin = this.#originOf(copy) ?? { versions: [] }
+      const bytes = await readFile(copy)
+      if (isSealedCopy(bytes)) {
+        const locks: KeyLock[] = []
+        for (const lock of origin.locks ?? []) if (await openLock(lock, password)) locks.push(lock)
+        if (locks.length > 0) await this.#setOrigin(copy, { ...origin, locks: locks.slice(-1) })
+      } else if (key) {
+        await this.#setOrigin(copy, { ...origin, locks: key.locks })
+        const { atime, mtime } = await stat(copy)
+        await writeFileAtomic(copy, sealCopy(bytes, key.key))
+        await utimes(copy, atime, mtime)
+      }
+    }
+    await this.#eachCopy(document, copy =>
+      settle(copy).catch(error => console.warn('[recovery] a recovery copy keeps its old password:', error)),
+    )
   }
 
   /** After the document's file was renamed, or got its first name. */
@@ -199,9 +295,10 @@ export class RecoveryCopies {
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
     await this.#turns.take(from, async () => {
       try {
+        const path = isDraftName(newName) ? undefined : newName
         for (const file of await this.#asides(from))
-          await rename(join(this.folder, file), join(this.folder, parse(to).name + file.slice(parse(from).name.length)))
-        await rename(from, to)
+          await this.#moveCopy(join(this.folder, file), join(this.folder, parse(to).name + file.slice(parse(from).name.length)), path)
+        await this.#moveCopy(from, to, path)
         const held = this.#held.get(from)
         if (held) this.#held.set(to, held)
         this.#held.delete(from)
@@ -210,6 +307,20 @@ export class RecoveryCopies {
         if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not follow its document:', error)
       }
     })
+  }
+
+  /** The document lies in another file now. What was put off stays with the old one, for which it was made. */
+  async takeAlong(oldName: string, newName: string, by: number): Promise<void> {
+    if (oldName === newName || this.ownerOf(oldName) !== by) return
+    const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
+    const take = async (): Promise<void> => {
+      await this.#moveCopy(from, to, newName)
+      this.#held.set(to, this.#held.get(from)!)
+      this.#held.delete(from)
+      if (isDraftName(oldName)) await rm(this.#firstFileNote(oldName), { force: true })
+      await this.#bringBack(from)
+    }
+    await this.#turns.take(from, take).catch(error => console.warn('[recovery] a recovery copy could not follow its document:', error))
   }
 
   /** Resolves when everything that was asked for is on disk. */
@@ -226,7 +337,7 @@ export class RecoveryCopies {
   async #putAside(copy: string): Promise<void> {
     const { name, ext } = parse(copy)
     const number = Math.min((await this.#asides(copy)).length + 1, MOST_PUT_OFF)
-    await rename(copy, join(this.folder, `${name}.${number}${ext}`)).catch((error: unknown) => {
+    await this.#moveCopy(copy, join(this.folder, `${name}.${number}${ext}`)).catch((error: unknown) => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
   }
@@ -235,8 +346,34 @@ export class RecoveryCopies {
   async #bringBack(copy: string): Promise<void> {
     const last = (await this.#asides(copy)).at(-1)
     if (last === undefined) return
-    await rename(join(this.folder, last), copy)
+    await this.#moveCopy(join(this.folder, last), copy)
     this.#held.set(copy, PUT_OFF)
+  }
+
+  /** `path`: of its document, where that changes. */
+  async #moveCopy(from: string, to: string, path = this.#originOf(from)?.path): Promise<void> {
+    await stat(from)
+    const origin = this.#originOf(from)
+    await this.#setOrigin(to, origin && { ...origin, path })
+    await rename(from, to)
+    await this.#setOrigin(from, undefined)
+  }
+
+  /** In the document's turn. */
+  #eachCopy(document: string, work: (copy: string) => Promise<void>): Promise<void> {
+    const copy = this.recoveryPathFor(document)
+    return this.#turns.take(copy, async () => {
+      const asides = (await this.#asides(copy)).map(file => join(this.folder, file))
+      for (const path of [copy, ...asides]) if (await readFileStatus(path)) await work(path)
+    })
+  }
+
+  #originOf(copy: string): Origin | undefined {
+    return this.#origins.get(basename(copy))
+  }
+
+  #setOrigin(copy: string, origin: Origin | undefined): Promise<void> {
+    return this.#origins.set(basename(copy), origin)
   }
 
   async #asides(copy: string): Promise<string[]> {
@@ -274,6 +411,11 @@ export class RecoveryCopies {
     const held = this.#held.get(copy)
     return !held || (held.by === by && held.askedAt <= askedAt)
   }
+}
+
+function joinLocks(old: readonly KeyLock[] = [], added: readonly KeyLock[] = []): readonly KeyLock[] | undefined {
+  const locks = [...old, ...added.filter(lock => !old.includes(lock))]
+  return locks.length > 0 ? locks : undefined
 }
 
 /** Clearly later than a file that is written now. */

@@ -27,14 +27,14 @@ test('what was written in place when the program ended is offered, though file a
     const offered = await offerCopy(new RecoveryCopies(folder, 'docx'), {
       document: '/lease.docx',
       owner: 1,
-      fileTimeMs: Date.now(),
+      file: { mtimeMs: Date.now(), size: 0, hash: 'half of the work' },
       read: async copy => copy,
       ask: async isFileNewer => {
         asked.push(isFileNewer)
-        return 'restore'
+        return 'restore' as const
       },
     })
-    expect([asked, offered && [...offered]]).toEqual([[false], [...work]])
+    expect([asked, offered && [...offered.work]]).toEqual([[false], [...work]])
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
@@ -47,8 +47,9 @@ test('work that goes on after the question was put off is kept too, and what was
   const open = async (answer: RestoreAnswer) => {
     const copies = new RecoveryCopies(folder, 'pptx')
     const read = async (copy: Uint8Array) => copy
-    const restored = await offerCopy(copies, { document, owner: 2, fileTimeMs: 0, read, ask: async () => answer })
-    return { copies, restored: restored && [...restored] }
+    const file = { mtimeMs: 0, size: 0, hash: '' }
+    const restored = await offerCopy(copies, { document, owner: 2, file, read, ask: async () => answer })
+    return { copies, restored: restored && [...restored.work] }
   }
   try {
     await new RecoveryCopies(folder, 'pptx').write(document, work(1), 1)

@@ -29,15 +29,15 @@ export async function readFileStatus(path: string): Promise<FileStatus | undefin
   )
 }
 
-/** Of a file with these bytes, which was looked at before they were read: a change that comes in between is noticed at the next save. */
-export async function stateOf(path: string, status: FileStatus, bytes: ReadonlyBytes): Promise<DiskState> {
-  const [hash, drive] = await Promise.all([sha256Hex(bytes), driveOf(path).catch(() => undefined)])
+/** Of a file with these bytes, whose hash may be `known`, and which was looked at before they were read: a change that comes in between is noticed at the next save. */
+export async function stateOf(path: string, status: FileStatus, bytes: ReadonlyBytes, known?: string): Promise<DiskState> {
+  const [hash, drive] = await Promise.all([known ?? sha256Hex(bytes), driveOf(path).catch(() => undefined)])
   return { ...status, hash, ...(drive !== undefined && { drive }) }
 }
 
 /** After the bytes were written there. A file that has been renamed since is known by its bytes alone. */
-export async function writtenState(path: string, bytes: ReadonlyBytes): Promise<DiskState> {
-  return stateOf(path, (await readFileStatus(path)) ?? { mtimeMs: 0, size: bytes.length }, bytes)
+export async function writtenState(path: string, bytes: ReadonlyBytes, hash?: string): Promise<DiskState> {
+  return stateOf(path, (await readFileStatus(path)) ?? { mtimeMs: 0, size: bytes.length }, bytes, hash)
 }
 
 /**

@@ -3,6 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { UnsoundFileError, errorText, type ReadonlyBytes } from '../../../../common'
 import { writeFileAtomic, type AtomicWriteOptions } from '../../../files'
+import { sha256Hex } from './digest'
 import { diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
 
 /** Stays the same record when the file gets another name, so that a save that is under way still finds it. */
@@ -11,7 +12,9 @@ export interface KnownFile {
   diskState?: DiskState
 }
 
-export interface Replacement extends AtomicWriteOptions {
+export interface Replacement extends Omit<AtomicWriteOptions, 'beforeReplace'> {
+  /** The new bytes lie flushed beside the file and replace it next; `coming` is what it will be then. */
+  beforeReplace?: (coming: DiskState) => Promise<void>
   /** Called when the file may be replaced, since it can take long. */
   makeBytes: () => Promise<ReadonlyBytes>
   /**
@@ -44,20 +47,21 @@ export async function replaceFile(path: string, file: KnownFile, replacement: Re
       // A check that breaks down has not found the file sound, either.
       throw error instanceof UnsoundFileError ? error : new UnsoundFileError('incomplete', errorText(error), { cause: error })
     }
+    const hash = await sha256Hex(bytes)
     try {
       await writeFileAtomic(path, bytes, {
         ...options,
         beforeReplace: async mtimeMs => {
           // Much time may have gone by since the first look.
           if (await diskChangedExternally(path, known)) throw new ChangedMeanwhile()
-          await beforeReplace?.(mtimeMs)
+          await beforeReplace?.({ mtimeMs, size: bytes.length, hash })
         },
       })
     } catch (error) {
       if (error instanceof ChangedMeanwhile) continue
       throw error
     }
-    file.diskState = await writtenState(path, bytes)
+    file.diskState = await writtenState(path, bytes, hash)
     return true
   }
 }

@@ -11,7 +11,7 @@ export async function askBeforeClose(context: SlidesContext, page: Page): Promis
   if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
   view.mayGo = await mayClose(context.shell.runtime.dialogs, page, {
     savesItself: savesItself && session.path !== undefined,
-    giveUp: () => forgetRecoveryCopy(context, session),
+    giveUp: () => forgetRecoveryCopy(session),
   })
   // The user stays, with all that was to close.
   if (!view.mayGo) for (const other of session.pages) context.views.of(other).mayGo = false

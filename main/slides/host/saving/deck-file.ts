@@ -1,12 +1,25 @@
 // The bytes of a deck, and the check of them before they replace a file.
 
 import { UnsoundFileError } from '../../../../common'
-import { readBackOfficeFile } from '../../../hosts/shared'
+import { readBackOfficeFile, type FileSave } from '../../../hosts/shared'
 import type { DeckFile } from '../../deck'
 import type { DeckSession } from '../sessions/deck-session'
 
+/** The deck as it is when its turn comes. Edits go on meanwhile, and stay unsaved. */
+export function savingOf(session: DeckSession): Pick<FileSave, 'makeBytes' | 'readBack' | 'written'> {
+  let made: DeckFile
+  return {
+    async makeBytes() {
+      made = await session.thread.makeFile()
+      return made.bytes
+    },
+    readBack: () => readBack(session, made, session.path),
+    written: () => session.saved(made.state),
+  }
+}
+
 /** `source` is the file that the deck came from. Throws `UnsoundFileError`. */
-export async function readBack({ thread }: DeckSession, { bytes, flaw }: DeckFile, source?: string): Promise<void> {
+async function readBack({ thread }: DeckSession, { bytes, flaw }: DeckFile, source?: string): Promise<void> {
   if (flaw) throw new UnsoundFileError(flaw.code, flaw.message)
   await readBackOfficeFile(bytes, { source, opened: () => thread.source })
 }

@@ -22,17 +22,16 @@ export function scheduleRecoveryCopy(context: SlidesContext, session: DeckSessio
 
 /** What the file holds again, since the user has undone the rest, needs no copy. */
 async function writeRecoveryCopy(context: SlidesContext, session: DeckSession): Promise<void> {
-  const { recovery, sessions } = context
-  if (!sessions.has(session)) return
-  const { path } = session
+  if (!context.sessions.has(session)) return
+  const { path, file } = session
   if (path === undefined) await makeFile(context, session)
-  else if (session.isUnsaved) await recovery.write(path, () => copyOf(session, path), session.id)
-  else await forgetRecoveryCopy(context, session)
+  else if (session.isUnsaved) await file.keep(() => copyOf(session, path))
+  else await forgetRecoveryCopy(session)
 }
 
 /** The user may give the deck up while the copy is written. */
-export async function forgetRecoveryCopy({ recovery }: SlidesContext, session: DeckSession): Promise<void> {
+export async function forgetRecoveryCopy(session: DeckSession): Promise<void> {
   clearTimeout(session.recoveryTimer)
   session.recoveryTimer = undefined
-  if (session.path !== undefined) await recovery.clearRecoveryCopy(session.path, { by: session.id, askedAt: recovery.now() })
+  await session.file.giveUp()
 }

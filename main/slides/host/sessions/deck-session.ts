@@ -3,7 +3,7 @@
 import { basename } from 'node:path'
 import { bytes, list, recordOf } from '../../../../common'
 import type { AppWindow, Page, QuestionOptions } from '../../../../runtime/types'
-import type { KnownFile } from '../../../hosts/shared'
+import type { OpenFile } from '../../../hosts/shared'
 import type { DeckContent, DeckThread } from '../../deck'
 import { SLIDES, type DeckState } from '../channels'
 
@@ -12,28 +12,24 @@ const DRAWING_MS = 60_000
 
 let lastId = 0
 
-/** A session owns its recovery copy by its number, from before it is open. */
+/** A session owns its file by its number, from before it is open. */
 export function newSessionId(): number {
   return ++lastId
 }
 
 export interface DeckSource {
-  id: number
-  /** Missing for a deck that has no file yet. */
-  path?: string
-  file?: KnownFile
+  file: OpenFile
+  /** Filled by who shows the deck. */
+  pages: Set<Page>
   /** It holds work that its file does not have. */
   isRestored?: boolean
 }
 
 export class DeckSession {
-  readonly id: number
-  readonly pages = new Set<Page>()
+  readonly pages: Set<Page>
   /** They bear the name of its file. */
   readonly ownWindows = new Set<AppWindow>()
-  path: string | undefined
-  /** What another program writes there is not replaced without a question. */
-  file: KnownFile
+  readonly file: OpenFile
   /** Called after every change of the deck. */
   onEdited?: () => void
   /** Until the recovery copy is due. */
@@ -47,10 +43,9 @@ export class DeckSession {
   constructor(
     readonly thread: DeckThread,
     content: DeckContent,
-    { id, path, file = {}, isRestored }: DeckSource,
+    { file, pages, isRestored }: DeckSource,
   ) {
-    this.id = id
-    this.path = path
+    this.pages = pages
     this.file = file
     this.#content = content
     if (!isRestored) this.#savedState = content.state
@@ -72,6 +67,11 @@ export class DeckSession {
         return this.#askPages(page => page.ask(SLIDES.questions.drawMetafiles, question, files as Uint8Array[]))
       },
     }
+  }
+
+  /** Missing for a deck that has no file yet. */
+  get path(): string | undefined {
+    return this.file.path
   }
 
   /** Also while a change is on its way. */

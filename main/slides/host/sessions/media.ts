@@ -6,7 +6,7 @@ import type { DeckSession } from './deck-session'
 /** `session` is that of the page that asks: it gets the media of its own deck only. */
 export async function answerMedia(session: DeckSession | undefined, address: URL): Promise<SchemeResponse> {
   const [, sessionId, , ...path] = address.pathname.split('/').map(decodeURIComponent)
-  if (!session || sessionId !== String(session.id)) return { status: 403 }
+  if (!session || sessionId !== String(session.file.owner.id)) return { status: 403 }
   const part = path.join('/')
   const shown = part.startsWith('ppt/media/')
     ? await session.thread.call('readMedia', part, address.searchParams.get('slide') ?? '')

@@ -1,8 +1,10 @@
 // From a tab to its deck: that of another page which shows the same file, or a new one.
 
-import { resolve } from 'node:path'
-import { readWholeFile, removeInterruptedWrites } from '../../../files'
-import { askToRestore, offerCopy, readFileStatus, soundPackage, stateOf } from '../../../hosts/shared'
+import { parse, resolve } from 'node:path'
+import { CodedError } from '../../../../common'
+import type { Page } from '../../../../runtime/types'
+import { readWholeFile } from '../../../files'
+import { askToRestore, newDraftName, soundPackage } from '../../../hosts/shared'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
@@ -33,17 +35,22 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
 }
 
 /** The deck ends with its last page. */
-export function leaveDeck({ sessions }: SlidesContext, { page, session, thread }: SlidesView): void {
+export function leaveDeck({ sessions, files }: SlidesContext, { page, session, thread }: SlidesView): void {
   thread?.close()
   if (!session) return
   session.pages.delete(page)
   if (session.pages.size > 0) return
   sessions.delete(session)
+  files.remove(session.file)
   session.close()
 }
 
 async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckSession | undefined> {
-  if (view.startPath === undefined) return startSession(context, view, undefined, { id: newSessionId() })
+  if (view.startPath === undefined) {
+    const source = newSource(context, undefined, view.draftName ?? newDraftName())
+    const restored = await source.file.readDraft()
+    return startSession(context, view, restored, { ...source, isRestored: restored !== undefined })
+  }
   const path = resolve(view.startPath)
   const shown = findSession(context, path)
   if (shown) return shown
@@ -53,25 +60,31 @@ async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckS
 }
 
 async function readDeck(context: SlidesContext, view: SlidesView, path: string): Promise<DeckSession | undefined> {
+  const source = newSource(context, path, newDraftName(parse(path).name))
+  const { file } = source
   try {
-    const [status, bytes] = await Promise.all([readFileStatus(path), readWholeFile(path, true)])
-    void removeInterruptedWrites(path)
-    if (await refusesCompound(context, view, bytes)) return undefined
-    const id = newSessionId()
-    const restored = await offerCopy(context.recovery, {
-      document: path,
-      owner: id,
-      fileTimeMs: status?.mtimeMs,
+    const found = await file.read(place => readWholeFile(place, true))
+    if (!found) throw new CodedError('ENOENT', `${path} is missing`)
+    if (await refusesCompound(context, view, found.bytes)) {
+      context.files.remove(file)
+      return undefined
+    }
+    const restored = await file.recover(found.state, {
       read: async copy => soundPackage(copy),
       ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: path, isFileNewer }),
     })
-    const file = { diskState: status && (await stateOf(path, status, bytes)) }
-    return await startSession(context, view, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
+    return await startSession(context, view, restored ?? found.bytes, { ...source, isRestored: restored !== undefined })
   } catch (error) {
+    context.files.remove(file)
     if (view.page.isDestroyed) return undefined
     await refuseDamaged(context, view, path, error)
     return undefined
   }
+}
+
+function newSource({ files }: SlidesContext, path: string | undefined, draftName: string): DeckSource {
+  const pages = new Set<Page>()
+  return { pages, file: files.add({ id: newSessionId(), pages: () => pages }, path, draftName) }
 }
 
 /** Without bytes, a new deck. */
@@ -85,7 +98,7 @@ async function startSession(
   // It goes with its session.
   view.thread = undefined
   try {
-    const session = new DeckSession(thread, await thread.open(source.id, bytes ?? (await thread.call('newDeck'))), source)
+    const session = new DeckSession(thread, await thread.open(source.file.owner.id, bytes ?? (await thread.call('newDeck'))), source)
     session.onEdited = () => scheduleRecoveryCopy(context, session)
     return session
   } catch (error) {

@@ -9,18 +9,17 @@ import { csvBytes, readTextFile } from './text-file'
 /** False when none could be made. */
 export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<boolean> {
   const request = await packRequest(view, asked)
-  const { workbook, path } = view
-  const isWanted = (): boolean => !view.isClosed && view.workbook === workbook
-  if (workbook?.session.id !== request.sessionId || !workbook.hasRecovery || !path) return false
+  const { workbook, file } = view
+  const isWanted = (): boolean => view.workbook === workbook
+  if (workbook?.session.id !== request.sessionId || !workbook.hasRecovery) return false
   try {
-    const makeBytes = async (): Promise<Uint8Array | undefined> => {
+    return await file.keep(async () => {
       if (!isWanted()) return undefined
       const bytes = workbook.csv
         ? await csvBytes(context, { request, workbook }, await readTextFile(view, workbook))
         : await makeWorkbookBytes(context, view, request)
       return isWanted() ? bytes : undefined
-    }
-    return await context.recovery.write(path, makeBytes, view.page.id)
+    })
   } catch (error) {
     console.warn('[sheets] recovery copy failed:', error)
     return false
@@ -28,9 +27,7 @@ export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView
 }
 
 /** The user gives the changes up. What an earlier session has left is offered again, since he was asked about the later changes alone. */
-export async function forgetUnsavedWork({ recovery }: SheetsContext, { path, page, workbook }: SheetsView): Promise<void> {
-  // While it opens, the copy waits for the user's answer.
-  if (path === undefined || !workbook) return
-  if (workbook.isRestored) recovery.putOff(path)
-  else await recovery.clearRecoveryCopy(path, { by: page.id, askedAt: Infinity })
+export async function forgetUnsavedWork({ file, workbook }: SheetsView): Promise<void> {
+  if (workbook?.isRestored) file.putOff()
+  else await file.giveUp()
 }

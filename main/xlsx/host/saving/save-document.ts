@@ -4,10 +4,9 @@
 import { readFile } from 'node:fs/promises'
 import { parse } from 'node:path'
 import { ToldError } from '../../../../common'
-import type { ReadonlyBytes } from '../../../../common'
-import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, type KnownFile, type Replacement } from '../../../hosts/shared'
+import { readBackOfficeFile, tFiles, sha256Hex } from '../../../hosts/shared'
 import { tm, tellWriteFailure } from '../../../shell'
-import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
+import type { WorkbookFile, WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { RefusedError } from '../../package'
 import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
 import { makeWorkbook, refuse } from './make-workbook'
@@ -17,9 +16,6 @@ import { csvBytes, readBackCsv, readTextFile } from './text-file'
 import { describeWorkbook } from '../sessions/open-workbook'
 import { closeSession, openSession } from '../sessions/sessions'
 import { tSheets } from '../texts'
-
-/** The file got another name while the workbook was on its way: a second one of the old name must not appear. */
-class FileRenamed extends Error {}
 
 interface Saving {
   request: PackedRequest
@@ -37,7 +33,7 @@ export async function saveDocument(
   asked: WorkbookSaveRequest,
   keepsSession = false,
 ): Promise<WorkbookSaveResult> {
-  const askedAt = context.recovery.now()
+  const askedAt = view.file.now()
   const request = await packRequest(view, asked)
   const { workbook, path } = view
   if (!workbook || workbook.session.id !== request.sessionId) throw new Error('Unknown workbook session.')
@@ -50,9 +46,7 @@ export async function saveDocument(
     return { canceled: true, csvSaveAsPath: chosenPath }
   }
   try {
-    return await context.saves.take(chosenPath ?? path!, () =>
-      write(context, view, { request, workbook, chosenPath, askedAt, keepsSession }),
-    )
+    return await write(context, view, { request, workbook, chosenPath, askedAt, keepsSession })
   } catch (error) {
     console.error('[sheets] a workbook could not be saved:', error)
     if (error instanceof RefusedError) return { canceled: true, refused: error.refusal }
@@ -76,34 +70,54 @@ async function askForPlace({ shell }: SheetsContext, { page, path }: SheetsView,
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
   const { request, workbook, chosenPath, askedAt } = saving
+  const isText = chosenPath === undefined && workbook.csv !== undefined
+  if (isText && request.csvContent === undefined) throw new Error('A text file needs its text.')
+  let made: MadeSave | undefined
+  try {
+    const isSaved = await view.file.save({
+      chosenPath,
+      askedAt,
+      makeBytes: async () => {
+        made ??= await makeSave(context, view, saving, isText)
+        return isText ? csvBytes(context, saving, made.textFile) : made.bytes
+      },
+      readBack: async bytes => {
+        const { soundness, file, textFile } = made!
+        if (isText) return readBackCsv(saving, bytes, textFile)
+        return Promise.all([soundness, readBackWorkbook(context.helper, file, request, workbook.session.sheetNames)])
+      },
+      whenChanged: () => Promise.reject(new ToldError(tSheets('errDiskChanged'))),
+      written: () => goOn(context, view, saving, made!),
+    })
+    if (!isSaved) return { canceled: true }
+  } catch (error) {
+    if (made) await closeSession(context, view, made.session.id)
+    throw error
+  }
+  return { canceled: false, file: describeWorkbook(view, made!.file), touchedEntries: made!.touchedEntries }
+}
+
+interface MadeSave {
+  bytes: Uint8Array
+  touchedEntries: string[]
+  session: WorkbookSession
+  file: WorkbookFile
+  /** Of a workbook. */
+  soundness?: Promise<void> | undefined
+  /** The text file as it was when it said the same as the old session. */
+  textFile?: Uint8Array | undefined
+}
+
+async function makeSave(context: SheetsContext, view: SheetsView, { request, workbook }: Saving, isText: boolean): Promise<MadeSave> {
   const { snapshotPath, touchedEntries, changedEntries } = await makeWorkbook(context, view, request, true)
   const bytes = await readFile(snapshotPath)
-  const isText = chosenPath === undefined && workbook.csv !== undefined
   // While the helper opens it.
   const before = { source: workbook.session.snapshotPath, touched: changedEntries }
   const soundness = isText ? undefined : readBackOfficeFile(bytes, before)
   soundness?.catch(() => undefined)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes)).catch(refuse)
-  const oldPath = view.path
   const textFile = isText ? await readTextFile(view, workbook) : undefined
-  try {
-    if (!isText) {
-      const readBack = () => Promise.all([soundness, readBackWorkbook(context.helper, file, request, workbook.session.sheetNames)])
-      await replaceUserFile(context, view, saving, { makeBytes: async () => bytes, readBack })
-    } else if (request.csvContent !== undefined) {
-      const readBack = (made: ReadonlyBytes): Promise<void> => readBackCsv(saving, made, textFile)
-      await replaceUserFile(context, view, saving, { makeBytes: () => csvBytes(context, saving, textFile), readBack })
-    }
-  } catch (error) {
-    await closeSession(context, view, session.id)
-    throw error
-  }
-  goOn(context, view, saving, session, textFile)
-  for (const name of new Set([oldPath, view.path])) {
-    if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
-  }
-  if (!view.isClosed) context.shell.documents.saved(view.page, view.path!)
-  return { canceled: false, file: describeWorkbook(view, file), touchedEntries }
+  return { bytes, touchedEntries, session, file, soundness, textFile }
 }
 
 /** With the saved workbook, or with the one from which the save began. */
@@ -111,12 +125,11 @@ function goOn(
   context: SheetsContext,
   view: SheetsView,
   { request, workbook, chosenPath, keepsSession }: Saving,
-  saved: WorkbookSession,
-  textFile: Uint8Array | undefined,
+  { session: saved, textFile }: MadeSave,
 ): void {
   const { hasRecovery } = workbook
   const csv = chosenPath === undefined ? workbook.csv : undefined
-  const hash = request.csvContent === undefined ? undefined : view.file.diskState?.hash
+  const hash = request.csvContent === undefined ? undefined : view.file.state?.hash
   view.workbook = {
     session: keepsSession ? workbook.session : saved,
     format: csv ? 'csv' : 'workbook',
@@ -127,41 +140,4 @@ function goOn(
   }
   const outdated = keepsSession ? [saved.id] : [...view.sessions.keys()].filter(id => id !== saved.id)
   for (const id of outdated) void closeSession(context, view, id)
-}
-
-/** In place it is written where it lies by then; elsewhere the user has chosen what goes. */
-async function replaceUserFile(
-  { recovery }: SheetsContext,
-  view: SheetsView,
-  { chosenPath, askedAt }: Saving,
-  { makeBytes, readBack }: { makeBytes: () => Promise<Uint8Array>; readBack: Replacement['readBack'] },
-): Promise<void> {
-  const by = view.page.id
-  const file: KnownFile = chosenPath === undefined ? view.file : {}
-  for (;;) {
-    const path = chosenPath ?? view.path!
-    let bytes: Uint8Array | undefined
-    try {
-      await replaceFile(path, file, {
-        makeBytes: async () => (bytes = await makeBytes()),
-        readBack,
-        whenChanged: () => Promise.reject(new ToldError(tSheets('errDiskChanged'))),
-        async beforeReplace(mtimeMs) {
-          await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
-          if (view.isClosed) throw new Error('The workbook was given up while it was saved.')
-          if (chosenPath === undefined && view.path !== path) throw new FileRenamed()
-        },
-        keepSafe: () => recovery.keepSafe(path, async () => bytes, by, askedAt),
-      })
-    } catch (error) {
-      if (error instanceof FileRenamed) continue
-      throw error
-    }
-    // From here on it follows a rename.
-    if (chosenPath !== undefined) {
-      view.path = path
-      view.file = file
-    }
-    return
-  }
 }

@@ -3,9 +3,9 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { ToldError, errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
-import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
+import { extensionOf } from '../../../files'
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
-import { offerCopy, readFailureText, readFileStatus, sha256Hex, soundPackage, stateOf, tFiles } from '../../../hosts/shared'
+import { readFailureText, sha256Hex, soundPackage, tFiles, type DiskState } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { KeptResult, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
@@ -29,6 +29,8 @@ interface Source {
   warnings?: readonly WorkbookWarning[]
 }
 
+const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
+
 /** In bytes of one worksheet's text. */
 const MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES = 64 * 1024 * 1024
 
@@ -48,7 +50,7 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
     isRestored,
     hasRecovery,
     ...(format === 'csv' && {
-      csv: { sheetId: file.sheets[0]!.id, ...(restoredText ? { original: restoredText } : { hash: view.file.diskState?.hash }) },
+      csv: { sheetId: file.sheets[0]!.id, ...(restoredText ? { original: restoredText } : { hash: view.file.state?.hash }) },
     }),
   }
   if (view.path) context.shell.documents.shown(view.page, view.path)
@@ -112,33 +114,24 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   const { path } = view
   const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
   if (path === undefined) {
-    const blank = await blankXlsxBuffer(tSheets('firstSheet'))
-    await keep(blank)
-    return { format: 'workbook', digest: sha256Hex(blank) }
+    const draft = await view.file.readDraft()
+    // Of a text file whose file has gone.
+    const restored =
+      draft && (ZIP_SIGNATURE.equals(draft.subarray(0, ZIP_SIGNATURE.length)) ? draft : (await workbookOfText(context, draft)).workbook)
+    const bytes = restored ?? (await blankXlsxBuffer(tSheets('firstSheet')))
+    await keep(bytes)
+    return { format: 'workbook', digest: sha256Hex(bytes), isRestored: restored !== undefined }
   }
 
-  const status = await readFileStatus(path)
-  if (!status) throw new ToldError(tm('errMissing'))
-  const bytes = await readPlainFile(path)
-  const state = stateOf(path, status, bytes)
-  const fileHash = state.then(diskState => {
-    view.file = { diskState }
-    return diskState.hash
-  })
+  const found = await view.file.read()
+  if (!found) throw new ToldError(tm('errMissing'))
+  const { bytes, state } = found
   const extension = extensionOf(path)
-  void removeInterruptedWrites(path)
-  const restored = await offerWork(context, view, path, status.mtimeMs)
+  const restored = await offerWork(view, path, state)
   const isRestored = restored !== undefined
   if (extension === 'csv') {
-    const { workbook, warnings } = await inCsvWorker(
-      'toWorkbook',
-      restored ?? bytes,
-      legacyCsvCharset(getUiLang()),
-      tSheets('firstSheet'),
-      systemShortDate(context),
-      getUiLang(),
-    )
-    await Promise.all([keep(workbook), fileHash])
+    const { workbook, warnings } = await workbookOfText(context, restored ?? bytes)
+    await keep(workbook)
     return {
       format: 'csv',
       digest: sha256Hex(workbook),
@@ -149,15 +142,18 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
-    const [warnings] = await Promise.all([convertOldWorkbook(context, view, { path, bytes, targetPath: snapshotPath }), fileHash])
+    const warnings = await convertOldWorkbook(context, view, { path, bytes, targetPath: snapshotPath })
     return { format, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
   const decrypted = !restored && isEncryptedOfficeFile(bytes) ? await decryptOpenWorkbook(bytes) : undefined
   const other = restored ?? decrypted
   await keep(other ?? bytes)
-  if (!other) return { format, digest: fileHash }
-  await fileHash
-  return { format, digest: sha256Hex(other), isRestored }
+  return { format, digest: other ? sha256Hex(other) : state.hash, isRestored }
+}
+
+function workbookOfText(context: SheetsContext, text: Uint8Array): Promise<{ workbook: Uint8Array; warnings: WorkbookWarning[] }> {
+  const lang = getUiLang()
+  return inCsvWorker('toWorkbook', text, legacyCsvCharset(lang), tSheets('firstSheet'), systemShortDate(context), lang)
 }
 
 async function convertOldWorkbook(
@@ -183,19 +179,16 @@ async function convertOldWorkbook(
 }
 
 /** What an earlier session, or a crashed page, has left unsaved, if the user wants it back. The page asks. */
-function offerWork({ recovery }: SheetsContext, { page }: SheetsView, path: string, fileTimeMs: number): Promise<Uint8Array | undefined> {
-  return offerCopy(recovery, {
-    document: path,
-    owner: page.id,
-    fileTimeMs,
+function offerWork({ file, page }: SheetsView, path: string, state: DiskState): Promise<Uint8Array | undefined> {
+  return file.recover(state, {
     // Of a text file the copy is a text, too.
-    read: async copy => (extensionOf(recovery.recoveryPathFor(path)) === 'xlsx' ? soundPackage(copy) : copy),
+    read: async copy => (extensionOf(path) === 'csv' ? copy : soundPackage(copy)),
     ask: async (isFileNewer, savedAtMs) => {
       const question = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
       const offer = {
         title: tFiles('autosaveFoundTitle'),
-        // An old workbook is never written.
-        body: extensionOf(path) === 'xls' ? question : `${question} ${tSheets('restoreOverwrites')}`,
+        // An old workbook is never written, nor is the work of others.
+        body: isFileNewer || extensionOf(path) === 'xls' ? question : `${question} ${tSheets('restoreOverwrites')}`,
         restoreLabel: tFiles('autosaveRestore'),
         discardLabel: tFiles('autosaveDiscard'),
         fileName: basename(path),

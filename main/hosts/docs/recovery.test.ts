@@ -1,14 +1,13 @@
 import { readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
-import { chatAbout } from '../../../../test/fakes/chat'
-import { docxBytes } from '../../../../test/fakes/docx'
-import type { FakePage } from '../../../../test/fakes/runtime'
-import { encryptAgile } from '../../../files/office-encryption/agile-document'
-import { writeContainer } from '../../../files/office-encryption/container'
-import { offerLeftWork, recoveryCopiesOf, workLeftInFiles } from '../../shared'
-import { leftDrafts } from '.'
+import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+import { chatAbout } from '../../../test/fakes/chat'
+import { docxBytes } from '../../../test/fakes/docx'
+import type { FakePage } from '../../../test/fakes/runtime'
+import { encryptAgile } from '../../files/office-encryption/agile-document'
+import { writeContainer } from '../../files/office-encryption/container'
+import { findLeftWork, offerLeftWork, recoveryCopiesOf } from '../shared'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -27,7 +26,7 @@ const begun = (day: number, text: string): Promise<Uint8Array> =>
   })
 
 /** As the next start does. */
-const offerDrafts = async () => offerLeftWork(desk.shell, await leftDrafts(desk.shell))
+const offerLeft = async () => offerLeftWork(desk.shell, await findLeftWork(desk.shell))
 
 async function openFile(name: string) {
   const path = desk.file(name, await documentWith('first'))
@@ -98,7 +97,7 @@ test('a question that is closed without an answer destroys nothing, and comes ag
   await desk.restart()
 
   desk.runtime.answers.message.push(DISMISSED, DISMISSED)
-  await offerDrafts()
+  await offerLeft()
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).not.toHaveProperty('recovered')
   // What the user does now is kept beside it, saved and forgotten.
@@ -198,12 +197,12 @@ test('a new document that was never saved comes back when the program starts', a
 
   await desk.restart()
   desk.runtime.answers.message.push(0)
-  await offerDrafts()
+  await offerLeft()
   expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Untitled Document\n/)
   // It stays when its tab is closed before the page has loaded.
   await desk.shell.closeTab(desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).id)
   desk.runtime.answers.message.push(0)
-  await offerDrafts()
+  await offerLeft()
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
   expect(await again.ask('keptWork')).toEqual({ document: new Uint8Array(first!) })
@@ -214,9 +213,10 @@ test('a new document that was never saved comes back when the program starts', a
   const reply = await saving
   expect(reply).toMatchObject(SAVED)
   await desk.restart()
-  await offerDrafts()
-  desk.runtime.answers.message.push(0)
-  const saved = await desk.openTab(reply.ok ? reply.path : undefined)
+  desk.runtime.answers.message.push(RESTORE)
+  await offerLeft()
+  expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^First\.docx\n\n/)
+  const saved = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
 })
 
@@ -238,7 +238,7 @@ test('one question names all that was left, in files and without one, and no res
   await desk.restart()
 
   desk.runtime.answers.message.push(RESTORE)
-  await offerLeftWork(desk.shell, [...(await leftDrafts(desk.shell)), ...(await workLeftInFiles(desk.shell))])
+  await offerLeftWork(desk.shell, await findLeftWork(desk.shell))
   expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual([
     'Untitled Document\nchanged.docx\n\nThere are unsaved changes from your last session. Restore the autosaved version?',
   ])
@@ -276,7 +276,7 @@ test('whoever opens a changed file by himself is asked once, however late the qu
     await options.leadsAway!.run()
     return RESTORE
   })
-  const offering = offerLeftWork(desk.shell, await workLeftInFiles(desk.shell))
+  const offering = offerLeftWork(desk.shell, await findLeftWork(desk.shell))
   const meanwhile = (await desk.openTab(paths[1])).ask('pendingOpen')
   agree()
   expect(await meanwhile).toMatchObject({ path: paths[1], data: unsaved, recovered: true })
@@ -298,7 +298,7 @@ test('a document that was made with a title comes back under it', async () => {
 
   await desk.restart()
   desk.runtime.answers.message.push(RESTORE)
-  await offerDrafts()
+  await offerLeft()
   expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Notes_ the lease\n/)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect(await again.ask('keptWork')).toEqual({ title: 'Notes_ the lease', document: note })
@@ -332,13 +332,13 @@ test('two tabs of one file each keep their own work', async () => {
   expect(await second.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(other!) })
 
   await desk.restart()
-  desk.runtime.answers.message.push(0, 0)
-  await offerDrafts()
-  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual({
-    title: 'a',
-    document: new Uint8Array(other!),
-  })
-  const again = await desk.openTab(path)
+  desk.runtime.answers.message.push(RESTORE)
+  await offerLeft()
+  const [draft, again] = desk.runtime.windows
+    .pages()
+    .slice(-2)
+    .map(page => desk.tabOf(page)) as [DocsTab, DocsTab]
+  expect(await draft.ask('keptWork')).toEqual({ title: 'a', document: new Uint8Array(other!) })
   expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })
   expect(await again.ask('save', path, one!, false)).toEqual(SAVED)
   expect(desk.kept('docs-autosave')).toHaveLength(1)

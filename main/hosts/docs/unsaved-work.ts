@@ -1,0 +1,21 @@
+// What a page has not saved yet is kept in the program's own folder, until it is saved or given up.
+
+import type { Ok } from './channels'
+import { writableFile, type DocsView } from './docs-view'
+import { isSoundDocx } from './sound-docx'
+
+/** Without a path: of the document that has no file yet. */
+export async function writeRecoveryCopy(view: DocsView, path: string | null, bytes: Uint8Array): Promise<Ok> {
+  const file = writableFile(view, path)
+  if (!file || !isSoundDocx(bytes)) return { ok: false }
+  try {
+    return { ok: await file.keep(async () => bytes) }
+  } catch (error) {
+    console.warn('[docs] unsaved work could not be kept:', error)
+    return { ok: false }
+  }
+}
+
+export async function forgetUnsavedWork({ files }: DocsView): Promise<void> {
+  for (const file of files) await file.giveUp()
+}
