@@ -2,7 +2,7 @@
 
 import { Fail, MARKS, NotLoaded, type Calculator, type CellPlace, type Formula, type Scalar } from '../../../main/xlsx/calculation'
 import type { CellArea, CellRange, SidecarRecalcResult, SidecarRequests } from '../../../main/xlsx/contract'
-import { formatValue } from '../../../main/xlsx/number-format'
+import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
 import { readCells, rowsBetween } from '../sheet'
 import { OpenWorkbook } from '../workbook'
 import { loadSheet, openCalculator } from './open-calculator'
@@ -43,7 +43,19 @@ export class Calculation {
     const workbook = await OpenWorkbook.open(request)
     const calculation = new Calculation(workbook, await openCalculator(workbook, request, checkTime), request.locale)
     await calculation.#ask(() => calculation.#calculator.settle())
+    await calculation.#chooseLanguage(request)
     return calculation
+  }
+
+  /** Undefined unless all formulas are known, and come to the results that the file has. */
+  static async openKnown(request: SidecarRequests['open']): Promise<Calculation | undefined> {
+    const calculation = await Calculation.open(request)
+    return (await calculation.differences().next()).done ? calculation : undefined
+  }
+
+  /** Whether a formula had something that nobody knows here. */
+  get hasLacked(): boolean {
+    return this.#calculator.hasLacked
   }
 
   async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
@@ -87,6 +99,23 @@ export class Calculation {
     return [...this.#calculator.formulas()].length
   }
 
+  /** Texts in formulas name months, and write dates and numbers, in the language of whoever made the file. */
+  async #chooseLanguage({ locale, shortDateFormat }: SidecarRequests['open']): Promise<void> {
+    const { date1904 } = this.#workbook
+    const [own, english] = [valueWriting(locale, shortDateFormat, date1904), valueWriting('en', 'm/d/yyyy', date1904)]
+    if (locale === 'en' && own.dateOrder === english.dateOrder) return
+    const different = await this.#countDifferent()
+    if (different === 0) return
+    this.#calculator.readFileAs(english)
+    if ((await this.#countDifferent()) >= different) this.#calculator.readFileAs(own)
+  }
+
+  async #countDifferent(): Promise<number> {
+    let count = 0
+    for await (const { lack } of this.differences()) if (lack === undefined) count++
+    return count
+  }
+
   #keptResults(): NonNullable<SidecarRecalcResult['keptResults']> {
     return [...this.#calculator.formulas()]
       .filter(({ marks }) => (marks & MARKS.kept) !== 0)
@@ -119,7 +148,7 @@ export class Calculation {
     const before = { value, ...(source && { source, area: source.area }) }
     this.#calculator.clear(place)
     if (content.formula === undefined) this.#calculator.setValue(place, content.value)
-    else this.#calculator.addFormula(place, { text: content.formula, kind: 'spill' })
+    else this.#calculator.addFormula(place, { text: content.formula, kind: 'spill', isTyped: true })
     this.#calculator.renew([place])
     return { ...place, ...content, input, before }
   }

@@ -24,7 +24,7 @@ export async function openCalculator(
       sheets: workbook.sheets.map(sheet => sheet.name),
       folder: dirname(path) + sep,
       name,
-      money: usualMoney(normalizeLang(locale), region),
+      money: usualMoney(normalizeLang(locale), region).replace('0', '#,##0'),
     },
     names: readNames(workbook),
     tables: await readAllTables(workbook),

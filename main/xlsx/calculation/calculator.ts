@@ -6,9 +6,8 @@ import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace
 import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
-import { Unknown } from './scope'
 import { cellsOfTable, type Table } from './tables'
-import { Area, CIRCLE, Fail, NAME, REF, type Rows, type Scalar } from './values'
+import { Area, CIRCLE, Fail, NAME, REF, Unknown, type Rows, type Scalar } from './values'
 
 export interface DefinedName {
   name: string
@@ -19,6 +18,7 @@ export interface DefinedName {
 }
 
 export interface CalculatorOptions {
+  /** The user's. */
   writing: ValueWriting
   workbook: WorkbookFacts
   names: readonly DefinedName[]
@@ -45,13 +45,17 @@ class TooDeep extends Error {
 }
 
 const MOST_DEPTH = 60
+/** More of them are left out at the end of an area. */
+const FEW_EMPTY_ROWS = 10_000
+const FEW_EMPTY_COLUMNS = 1000
 /** Results that move each other about come to rest sooner, or never. */
 const MOST_ROUNDS = 50
 
 export class Calculator implements Cells {
   readonly sheets: readonly Sheet[]
-  readonly writing: ValueWriting
   readonly workbook: WorkbookFacts
+  /** Whether a formula had something that nobody knows here. */
+  hasLacked = false
   readonly #options: CalculatorOptions
   readonly #sheetNumbers: ReadonlyMap<string, number>
   readonly #results: Results
@@ -64,10 +68,11 @@ export class Calculator implements Cells {
   /** Those whose results take as many cells as there are. */
   readonly #spilling = new Set<Formula>()
   readonly #volatile = new Set<Formula>()
+  #writingOfFile: ValueWriting
 
   constructor(options: CalculatorOptions) {
     this.#options = options
-    this.writing = options.writing
+    this.#writingOfFile = options.writing
     this.workbook = options.workbook
     this.sheets = options.workbook.sheets.map(name => new Sheet(name))
     this.#results = new Results(this.sheets)
@@ -77,6 +82,17 @@ export class Calculator implements Cells {
     for (const { name, formula, sheet } of options.names) this.#definitions.set(nameKey(name, sheet), this.read(formula, home))
   }
 
+  /** How the formula that is calculated reads and writes numbers and dates within texts. */
+  get writing(): ValueWriting {
+    return this.#reader?.isTyped ? this.#options.writing : this.#writingOfFile
+  }
+
+  /** For a workbook that was made in another language. */
+  readFileAs(writing: ValueWriting): void {
+    this.#writingOfFile = writing
+    this.renew(this.formulas())
+  }
+
   setValue({ sheet, row, column }: CellPlace, value: Scalar): void {
     const page = this.sheets[sheet]!
     page.reach(row, column)
@@ -84,9 +100,8 @@ export class Calculator implements Cells {
   }
 
   /** `area`: the cells that an array formula fills. `stored`: the result that the file has. */
-  addFormula(place: CellPlace, { text, kind, area, stored }: Pick<Formula, 'text' | 'kind' | 'stored'> & { area?: CellArea }): Formula {
-    const { sheet, row, column } = place
-    const formula: Formula = { sheet, row, column, text, kind, stored, area: area ?? cellArea(row, column), state: 'stale', marks: 0 }
+  addFormula({ sheet, row, column }: CellPlace, own: Pick<Formula, 'text' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea }): Formula {
+    const formula: Formula = { sheet, row, column, area: cellArea(row, column), state: 'stale', marks: 0, ...own }
     this.enter(formula)
     return formula
   }
@@ -260,11 +275,13 @@ export class Calculator implements Cells {
     }
   }
 
-  /** Sheets are read up to their last filled cell. */
-  #clip({ sheet, startRow, startColumn, endRow, endColumn }: Area): Area {
+  /** Whole columns and rows are read up to the last filled cell of their sheet. */
+  #clip(area: Area): Area {
+    const { sheet, startRow, startColumn, endRow, endColumn } = area
     const { lastRow, lastColumn } = this.sheets[sheet]!
-    const [bottom, right] = [Math.min(endRow, Math.max(startRow, lastRow)), Math.min(endColumn, Math.max(startColumn, lastColumn))]
-    return new Area(sheet, startRow, startColumn, bottom, right)
+    const bottom = endRow - lastRow > FEW_EMPTY_ROWS ? Math.max(startRow, lastRow) : endRow
+    const right = endColumn - lastColumn > FEW_EMPTY_COLUMNS ? Math.max(startColumn, lastColumn) : endColumn
+    return bottom === endRow && right === endColumn ? area : new Area(sheet, startRow, startColumn, bottom, right)
   }
 
   /** Chains of any length: where too many formulas wait for each other, the last one is calculated first. */
@@ -320,6 +337,7 @@ export class Calculator implements Cells {
       if (!(error instanceof Unknown)) throw error
       formula.marks |= MARKS.kept
       formula.lack = error.message
+      this.hasLacked = true
       return formula.stored ?? NAME
     }
   }

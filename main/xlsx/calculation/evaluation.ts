@@ -3,10 +3,10 @@
 import type { ValueWriting } from '../number-format'
 import { FORMS, areaOf } from './forms'
 import { RELATIVE, type Node, type Reference, type TableReference } from './formulas'
-import { FUNCTIONS, call, forEach, isMany, single, toNumber, type Place, type WorkbookFacts } from './functions'
+import { FUNCTIONS, call, forEach, isMany, single, toNumber, wholeRows, type Place, type WorkbookFacts } from './functions'
 import { operate } from './operators'
-import { Unknown, type Names, type Scope } from './scope'
-import { Area, Areas, Fail, Lambda, Matrix, NAME, NULL, NUM, REF, VALUE, type Rows, type Scalar, type Value } from './values'
+import type { Names, Scope } from './scope'
+import { Area, Areas, Fail, Lambda, Matrix, NAME, NULL, NUM, REF, Unknown, VALUE, type Rows, type Scalar, type Value } from './values'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 
 /** The cells of the workbook, which remember who asks for them. */
@@ -107,7 +107,7 @@ export class Evaluation implements Scope {
   }
 
   rows(value: Value): Rows {
-    if (value instanceof Matrix) return value.rows
+    if (value instanceof Matrix) return wholeRows(value)
     if (value instanceof Area) return this.#cells.rows(value)
     if (value instanceof Areas) return value.areas.flatMap(area => this.#cells.rows(area))
     return [[single(value, this)]]
@@ -165,8 +165,7 @@ export class Evaluation implements Scope {
     if (sign === ':' || sign === ' ') return between(sign, left, right)
     const { writing } = this
     if (!isMany(left, this) && !isMany(right, this)) return operate(sign, single(left, this), single(right, this), writing)
-    const lists = [left, right].map(value => (isMany(value, this) ? this.rows(value) : undefined))
-    return forEach([left, right], lists, ([a, b]) => operate(sign, single(a!, this), single(b!, this), writing))
+    return forEach([left, right], this, ([a, b]) => operate(sign, single(a!, this), single(b!, this), writing))
   }
 
   #each(value: Value, apply: (value: number) => number): Value {
@@ -179,7 +178,7 @@ export class Evaluation implements Scope {
         throw error
       }
     }
-    return isMany(value, this) ? forEach([value], [this.rows(value)], ([one]) => applied(one!)) : applied(value)
+    return isMany(value, this) ? forEach([value], this, ([one]) => applied(one!)) : applied(value)
   }
 
   #call(name: string, given: readonly Node[]): Value {

@@ -6,9 +6,6 @@ import type { Area, Fail, Value } from './values'
 
 export type Names = ReadonlyMap<string, Value>
 
-/** Thrown where nobody here knows a function, or the cells of another workbook: the formula keeps the result that its file has. */
-export class Unknown extends Error {}
-
 export interface Scope extends Context {
   run(node: Node): Value
   /** The same with what `LET` and `LAMBDA` name. */

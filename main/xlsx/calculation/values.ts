@@ -26,6 +26,12 @@ export const SPILL = Fail.of('#SPILL!')
 export const CALC = Fail.of('#CALC!')
 export const CIRCLE = Fail.of('#CIRC!')
 
+/**
+ * Thrown for what nobody here knows: functions of macros, cells of workbooks that are not there, facts about other programs. The formula
+ * keeps the result that its file has.
+ */
+export class Unknown extends Error {}
+
 /** What one cell holds. An empty cell is `null`. */
 export type Scalar = number | string | boolean | null | Fail
 
@@ -51,7 +57,15 @@ export class Areas {
 
 /** Calculated values, row by row, all rows equally long. */
 export class Matrix {
-  constructor(readonly rows: readonly (readonly Scalar[])[]) {}
+  /** `below`: rows that are all alike. Most of a whole column is empty. */
+  constructor(
+    readonly rows: Rows,
+    readonly below?: { count: number; cells: readonly Scalar[] },
+  ) {}
+
+  get height(): number {
+    return this.rows.length + (this.below?.count ?? 0)
+  }
 }
 
 /** What `LAMBDA` makes. */

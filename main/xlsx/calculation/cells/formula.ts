@@ -20,6 +20,8 @@ export interface Formula extends CellPlace {
   readonly kind: 'cell' | 'area' | 'spill'
   /** What the file has as its result: it stays where nobody here knows a function. */
   readonly stored?: Scalar
+  /** By the user of the program, and not by whoever made the file. */
+  readonly isTyped?: boolean
   /** Null for one that cannot be read, undefined until somebody has tried. */
   tree?: Node | null
   /** Where its results lie. */

@@ -14,17 +14,12 @@ function choosing(deciding: Value, given: readonly Node[], scope: Scope, choose:
     const at = chosen(single(deciding, scope))
     return at instanceof Fail ? at : scope.run(given[at]!)
   }
-  const rows = scope.rows(deciding)
-  const places = [...new Set(rows.flat().map(chosen))].filter(at => typeof at === 'number')
-  const lists = [rows, ...places.map(at => scope.rows(scope.run(given[at]!)))]
-  return forEach(
-    lists.map(() => null),
-    lists,
-    ([value, ...options]) => {
-      const at = chosen(value as Scalar)
-      return at instanceof Fail ? at : (options[places.indexOf(at)] as Scalar)
-    },
-  )
+  const places = [...new Set([null, ...scope.rows(deciding).flat()].map(chosen))].filter(at => typeof at === 'number')
+  const options = places.map(at => scope.run(given[at]!))
+  return forEach([deciding, ...options], scope, ([value, ...found]) => {
+    const at = chosen(value as Scalar)
+    return at instanceof Fail ? at : single(found[places.indexOf(at)]!, scope)
+  })
 }
 
 function orFail<Found>(find: () => Found): Found | Fail {
@@ -45,8 +40,9 @@ function replacingErrors(isMeant: (error: Fail) => boolean): Form {
       const one = single(value, scope)
       return replace(one) ? scope.run(otherwise) : one
     }
-    const lists = [scope.rows(value), scope.rows(scope.run(otherwise))]
-    return forEach([null, null], lists, ([one, other]) => (replace(one as Scalar) ? other : one) as Scalar)
+    return forEach([value, scope.run(otherwise)], scope, ([one, other]) =>
+      replace(one as Scalar) ? single(other!, scope) : (one as Scalar),
+    )
   }
 }
 

@@ -44,10 +44,14 @@ export const LAMBDAS: Record<string, Form> = {
       return scope.naming(new Map([...scope.names, ...names.map((name, at) => [name!, values[at] ?? null] as const)])).run(given.at(-1)!)
     })
   },
-  MAP: calling((values, call, scope) => {
-    const lists = values.map(value => scope.rows(value))
-    return forEach(values, lists, each => call(...each))
-  }),
+  MAP: calling((values, call, scope) =>
+    forEach(
+      values,
+      scope,
+      each => call(...each),
+      () => true,
+    ),
+  ),
   REDUCE: ([first = NOTHING, list = NOTHING, made = NOTHING], scope) => {
     const lambda = scope.run(made)
     if (!(lambda instanceof Lambda)) return lambda instanceof Fail ? lambda : VALUE

@@ -51,8 +51,7 @@ export const REFERENCES: Record<string, Form> = {
     }
     const numbers = [scope.run(rowNumber), scope.run(columnNumber ?? NOTHING)]
     if (!numbers.some(number => isMany(number, scope))) return find(numbers[0]!, numbers[1]!)
-    const lists = numbers.map(number => (isMany(number, scope) ? scope.rows(number) : undefined))
-    return forEach(numbers, lists, ([row, column]) => single(find(row!, column!), scope.inArrays))
+    return forEach(numbers, scope, ([row, column]) => single(find(row!, column!), scope.inArrays))
   },
   OFFSET: ([start = NOTHING, ...given], scope) => {
     const from = scope.run(start)
@@ -83,7 +82,7 @@ export const REFERENCES: Record<string, Form> = {
       return found instanceof Area || found instanceof Areas ? found : REF
     }
     if (!isMany(given, scope)) return find(single(given, scope))
-    return forEach([null], [scope.rows(given)], ([text]) => single(find(text as Scalar), scope.inArrays))
+    return forEach([given], scope, ([text]) => single(find(text as Scalar), scope.inArrays))
   },
 }
 

@@ -11,7 +11,7 @@ export function readTableReference(text: string): TableReference {
   const content = text.slice(start + 1, -1).trim()
   const isThisRow = content.startsWith('@')
   const inner = isThisRow ? content.slice(1).trim() : content
-  const pieces = inner.startsWith('[') ? Array.from(inner.matchAll(PIECE), ([, piece]) => piece!.trim()) : inner ? [inner] : []
+  const pieces = inner.startsWith('[') ? Array.from(inner.matchAll(PIECE), ([, piece]) => piece!) : inner ? [inner] : []
   const items = pieces.filter(piece => piece.startsWith('#')).map(piece => piece.toLowerCase())
   return {
     kind: 'table',

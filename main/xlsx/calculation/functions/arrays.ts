@@ -3,7 +3,7 @@
 import { LAST_ROW } from '../../contract'
 import { columnToLetters } from '../../package'
 import { Area, Areas, CALC, Fail, Matrix, NA, NUM, VALUE, type Rows, type Scalar, type Value } from '../values'
-import { anything, area, cells, number, numberRows, rows, text, toTruth, truth, whatever, whole, within } from './kinds'
+import { anything, area, cells, number, numberRows, rows, table, text, toTruth, truth, whatever, whole, within } from './kinds'
 import { compareValues, keyOf } from './order'
 import { omittable, optional, rest, row, type Context, type FunctionRow, type Kind } from './row'
 import { sum } from './summaries'
@@ -43,7 +43,13 @@ function placeOf(
     const [first, last] = ends(given, context)
     if (first === last || !context.place.isArray) return first + 1
     const numbers = Array.from({ length: last - first + 1 }, (_, at) => first + at + 1)
-    return new Matrix(isRow ? numbers.map(one => [one]) : [numbers])
+    if (!isRow) return new Matrix([numbers])
+    // The first empty row stands for all below it: that is the one which formulas look for.
+    const below = given.endRow > last ? { count: given.endRow - last, cells: [last + 2] } : undefined
+    return new Matrix(
+      numbers.map(one => [one]),
+      below,
+    )
   })
 }
 
@@ -200,10 +206,13 @@ export const ARRAYS = {
   SEQUENCE: row([size, size, omittable(number, 1), omittable(number, 1)], ([height, width, first, step]) =>
     generated(height, width, (at, column) => first + (at * width + column) * step),
   ),
-  FILTER: row([rows, rows, omittable(whatever, CALC)], ([found, wanted, otherwise], { writing }) => {
+  FILTER: row([table, rows, omittable(whatever, CALC)], ([list, wanted, otherwise], { writing }) => {
+    // Of a whole column the empty cells may be wanted, too.
+    const missing = Math.min(wanted.length, list.height) - list.rows.length
+    const found = missing > 0 ? [...list.rows, ...Array.from({ length: missing }, () => Array<Scalar>(list.width).fill(null))] : list.rows
     const isKept = wanted.flat().map(cell => toTruth(cell, writing))
     if (wanted.length > 1 && wanted[0]!.length > 1) return VALUE
-    const isByColumn = wanted.length === 1 && found.length !== 1
+    const isByColumn = wanted.length === 1 && (found.length !== 1 || isKept.length > 1)
     if (isKept.length !== (isByColumn ? found[0]?.length : found.length)) return VALUE
     const result = isByColumn ? found.map(line => line.filter((_, at) => isKept[at])) : found.filter((_, at) => isKept[at])
     return result.length === 0 || result[0]!.length === 0 ? otherwise : new Matrix(result)

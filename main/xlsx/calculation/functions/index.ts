@@ -15,7 +15,7 @@ import { TOTALS } from './totals'
 import { TRENDS } from './trends'
 import { UNIT_CONVERSION } from './units'
 
-export { forEach, isMany, valueIn } from './each'
+export { forEach, isMany, valueIn, wholeRows } from './each'
 export { toNumber, toText, toTruth } from './kinds'
 export { compareValues } from './order'
 export { call, single, type Context, type Place, type WorkbookFacts } from './row'

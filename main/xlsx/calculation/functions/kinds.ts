@@ -90,19 +90,43 @@ export const numberRows: Kind<readonly (readonly number[])[]> = {
   },
 }
 
-/** Cells in the size that was asked for: their rows end with the last filled one. */
+/** Cells in the size that was asked for: their rows end with the last filled one. Only what is looked at counts as read. */
 export interface Table {
-  rows: Rows
   height: number
   width: number
+  readonly rows: Rows
+  /** One column or row, from its first cell on. */
+  column: (at: number) => Rows
+  row: (at: number) => Rows
+  cell: (row: number, column: number) => Value
 }
 
 export const table: Kind<Table> = {
   isSingle: false,
   read(value, context) {
-    const found = context.rows(whatever.read(value, context))
-    if (!(value instanceof Area)) return { rows: found, height: found.length, width: found[0]?.length ?? 0 }
-    return { rows: found, height: value.endRow - value.startRow + 1, width: value.endColumn - value.startColumn + 1 }
+    const given = whatever.read(value, context)
+    if (given instanceof Area) {
+      const { sheet, startRow, startColumn, endRow, endColumn } = given
+      return {
+        height: endRow - startRow + 1,
+        width: endColumn - startColumn + 1,
+        get rows() {
+          return context.rows(given)
+        },
+        column: at => context.rows(new Area(sheet, startRow, startColumn + at, endRow, startColumn + at)),
+        row: at => context.rows(new Area(sheet, startRow + at, startColumn, startRow + at, endColumn)),
+        cell: (row, column) => new Area(sheet, startRow + row, startColumn + column, startRow + row, startColumn + column),
+      }
+    }
+    const found = context.rows(given)
+    return {
+      height: given instanceof Matrix ? given.height : found.length,
+      width: found[0]?.length ?? 0,
+      rows: found,
+      column: at => found.map(cells => [cells[at] ?? null]),
+      row: at => [found[at] ?? []],
+      cell: (row, column) => found[row]?.[column] ?? null,
+    }
   },
 }
 

@@ -1,7 +1,7 @@
 // Truths, and questions about values and cells.
 
 import { columnToLetters } from '../../package'
-import { Area, Areas, Fail, Lambda, Matrix, NA, VALUE, type Scalar } from '../values'
+import { Area, Areas, Fail, Lambda, Matrix, NA, Unknown, VALUE, type Scalar } from '../values'
 import { anything, area, cells, firstOne, isMany, scalar, text, toNumber, toTruth, truth } from './kinds'
 import { optional, rest, row, single, type Context, type FunctionRow, type Kind } from './row'
 
@@ -49,8 +49,9 @@ function cellInfo(kind: string, at: Area | undefined, context: Context): Scalar 
       return value() === null ? 'b' : typeof value() === 'string' ? 'l' : 'v'
     case 'filename':
       return `${workbook.folder}[${workbook.name}]${workbook.sheets[sheet]}`
+    // Widths, colours and the like.
     default:
-      return VALUE
+      throw new Unknown(`CELL "${kind}"`)
   }
 }
 

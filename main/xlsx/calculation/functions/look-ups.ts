@@ -1,7 +1,7 @@
 // Functions that look for a value in a row or column, and tell where it stands or what stands beside it.
 
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
-import { Area, Matrix, NA, REF, VALUE, type Fail, type Rows, type Scalar, type Value } from '../values'
+import { Area, Matrix, NA, REF, VALUE, type Fail, type Scalar, type Value } from '../values'
 import { kept } from './kept'
 import { scalar, table, truth, whatever, whole, within, type Table } from './kinds'
 import { compareValues, isOfOneKind, keyOf } from './order'
@@ -14,16 +14,14 @@ const wanted: Kind<Exclude<Scalar, Fail | null>> = { isSingle: true, read: (valu
 type Line = readonly Scalar[]
 
 /** The same record of a long list each time, so that more may be kept about it. */
-const columnsOf = kept((): Line[] => [])
+const columnIn = kept((rows): Line => rows.map(([cell]) => cell ?? null))
 
-function columnOf(rows: Rows, column: number): Line {
-  const known = columnsOf(rows)
-  return (known[column] ??= rows.map(cells => cells[column] ?? null))
-}
+const columnOf = (list: Table): Line => columnIn(list.column(0))
+const rowOf = (list: Table): Line => list.row(0)[0] ?? []
 
 /** All of a list that has one row or one column; of others the first column. */
-function lineOf({ rows, height }: Table): Line {
-  return height === 1 ? (rows[0] ?? []) : columnOf(rows, 0)
+function lineOf(list: Table): Line {
+  return list.height === 1 ? rowOf(list) : columnOf(list)
 }
 
 const FEWEST_INDEXED = 32
@@ -122,8 +120,8 @@ function placeInAnyOrder(line: Line, value: Scalar, match: number, search: numbe
   return exact >= 0 || match === 0 ? exact : nearestOfAll(line, value, match, isFromEnd)
 }
 
-function cellAt({ rows, height, width }: Table, row: number, column: number): Scalar {
-  return row < 0 || column < 0 ? VALUE : row < height && column < width ? (rows[row]?.[column] ?? null) : REF
+function cellAt({ height, width, cell }: Table, row: number, column: number): Value {
+  return row < 0 || column < 0 ? VALUE : row < height && column < width ? cell(row, column) : REF
 }
 
 const match = within(whole, -1, 2, VALUE)
@@ -148,7 +146,7 @@ export const LOOK_UPS = {
     ([value, list, column, isNear]) => {
       if (column < 1) return VALUE
       if (column > list.width) return REF
-      const at = place(columnOf(list.rows, 0), value, isNear)
+      const at = place(columnOf(list), value, isNear)
       return at < 0 ? NA : cellAt(list, at, column - 1)
     },
     { takesArrays: true },
@@ -158,7 +156,7 @@ export const LOOK_UPS = {
     ([value, list, line, isNear]) => {
       if (line < 1) return VALUE
       if (line > list.height) return REF
-      const at = place(list.rows[0] ?? [], value, isNear)
+      const at = place(rowOf(list), value, isNear)
       return at < 0 ? NA : cellAt(list, line - 1, at)
     },
     { takesArrays: true },
@@ -168,7 +166,7 @@ export const LOOK_UPS = {
     [wanted, table, optional(table)],
     ([value, list, results]) => {
       const isWide = list.width > list.height
-      const at = nearestSorted(isWide ? (list.rows[0] ?? []) : columnOf(list.rows, 0), value)
+      const at = nearestSorted(isWide ? rowOf(list) : columnOf(list), value)
       if (at < 0) return NA
       const from = results ?? list
       const isRow = results ? results.height === 1 && results.width > 1 : isWide

@@ -103,8 +103,8 @@ export function call(row: FunctionRow, values: readonly Value[], context: Contex
   const kinds = kindsFor(row, values.length)
   if (!kinds) return VALUE
   if (!values.some((value, at) => kinds[at]!.isSingle && isMany(value, context))) return applied(row, kinds, values, context)
-  const lists = values.map((value, at) => (kinds[at]!.isSingle && isMany(value, context) ? context.rows(value) : undefined))
-  return forEach(values, lists, one => single(applied(row, kinds, one, context), context))
+  const isEach = (value: Value, at: number): boolean => kinds[at]!.isSingle && isMany(value, context)
+  return forEach(values, context, one => single(applied(row, kinds, one, context), context), isEach)
 }
 
 /** The one value that is meant: of a range that in the formula's own row or column. */
