@@ -12,7 +12,7 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../model/selection'
 import { History } from './history'
-import { withSettledTables } from './settled-tables'
+import { withSettledFormulas } from './settled-formulas'
 
 export interface EditorState {
   workbook: Workbook
@@ -129,7 +129,7 @@ export class SheetsEditor implements Observed<EditorState> {
     const changed = change(workbook)
     if (changed === workbook) return
     this.book.workbook = this.complete(workbook, changed)
-    const after = { ...before, ...view, workbook: withSettledTables(this.book, workbook, this.format) }
+    const after = { ...before, ...view, workbook: withSettledFormulas(this.book, workbook, this.format) }
     this.#history.add(before, after, this.#whole)
     this.#show(after)
   }

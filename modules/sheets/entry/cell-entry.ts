@@ -11,7 +11,7 @@ import { Store, type Observed } from '../../shared'
 import { marksOf, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
-import { formulaInFile } from '../formula/table-names'
+import { sheetFault } from '../formula/written-formula'
 import { areaOf, type Selection } from '../model/selection'
 import { enteredCells } from './entered-cells'
 import { MIRRORED, setText } from './entry-view'
@@ -157,7 +157,7 @@ export class CellEntry implements Observed<EntryState> {
     const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
     const written = isUnchanged || isForTexts ? text : withEqualsSign(text, rules)
     const formula = written.startsWith('=') && written.length > 1 ? finished(englishWriting(written, decimal)) : undefined
-    const fault = formula === undefined ? undefined : faultOf(formula)
+    const fault = formula === undefined ? undefined : (faultOf(formula) ?? sheetFault(formula, this.#editor.book.workbook))
     if (fault) {
       this.store.change({ fault })
       this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })
@@ -170,8 +170,7 @@ export class CellEntry implements Observed<EntryState> {
     if (isUnchanged) this.#end(sheetId, next)
     else {
       const { book } = this.#editor
-      const entered = formula === undefined ? text : formulaInFile(formula, book, book.sheet(sheetId), selection.active)
-      const edits = enteredCells(book, this.#home, { text: entered, runs: this.#runs(), rules, isForAll })
+      const edits = enteredCells(book, this.#home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })

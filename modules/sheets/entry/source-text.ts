@@ -3,7 +3,7 @@
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
 import { localFunction, localWriting } from '../formula/local-writing'
-import { formulaAsWritten } from '../formula/table-names'
+import { formulaAsWritten } from '../formula/written-formula'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { readTyped, type TypingRules } from './typed-value'

@@ -79,6 +79,7 @@ export type FormulaFault =
   | 'operator-missing'
   | 'arguments-few'
   | 'arguments-many'
+  | 'sheet-unknown'
   | 'unknown'
 
 /** What keeps a formula from being one, and where. Undefined when it can be calculated, whatever comes of it. */

@@ -9,7 +9,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { faultOf } from '../formula/tokens'
-import { formulaAsWritten, formulaInFile } from '../formula/table-names'
+import { formulaAsWritten, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
 import type { Place } from '../model/steps'
 
@@ -85,12 +85,34 @@ test('what is written within a table or outside is in the file as other programs
     ],
     ['E2', 'VLOOKUP("fees",Fees,2,FALSE)&"a[]"', 'VLOOKUP("fees",Fees[],2,FALSE)&"a[]"'],
     ['E2', "[1]Data!A1+'[2]My data'!B2+[@Hours]", "[1]Data!A1+'[2]My data'!B2+[@Hours]"],
+    [
+      'E2',
+      'SUM(data!A1:B2)+\'DATA\'!C1+LEN("data!A1")',
+      'SUM(Data!A1:B2)+Data!C1+LEN("data!A1")',
+      'SUM(Data!A1:B2)+Data!C1+LEN("data!A1")',
+    ],
+    ['E2', 'SUM(A1#)', 'SUM(A1#)'],
   ]) {
-    const stored = formulaInFile(written!, book, sheet, placeOf(address!))
+    const stored = writingInFile(book)(written!, sheet, placeOf(address!))
     expect(stored).toBe(inFile)
     expect(formulaAsWritten(stored, book, sheet, placeOf(address!))).toBe(shownAs)
     expect(faultOf(`=${written}`), written).toBeUndefined()
   }
+})
+
+test('cells of a sheet that is not there are refused, and an error where nobody can be asked', async () => {
+  const { editor } = await openFees('sheets.xlsx')
+  const { book, sheet } = editor
+  for (const [written, at, inFile] of [
+    ['1+Dta!A1', 3, '1+#REF!A1'],
+    ["SUM('Data:Old'!A1)", 5, 'SUM(#REF!A1)'],
+    ['[costs.xlsx]Data!A1*2', 1, '#REF!*2'],
+    ["'/home/ana/[costs.xlsx]Data'!A1", 1, '#REF!'],
+  ] as const) {
+    expect(sheetFault(`=${written}`, book.workbook)).toEqual({ fault: 'sheet-unknown', at })
+    expect(writingInFile(book)(written, sheet, placeOf('E2'))).toBe(inFile)
+  }
+  expect(sheetFault("='[2]My data'!B2+data!A1+#REF!B2", book.workbook)).toBeUndefined()
 })
 
 test('a header that is written over renames its column in all formulas at once, and saves them so', async () => {
@@ -127,9 +149,14 @@ test('a header is a text of its own at once', async () => {
 })
 
 test('formulas that were saved as they are written are mended by the next save', async () => {
-  const { editor, path } = await openFees('older.xlsx', '<c r="C2"><f>[@Hours]*SUM([My rate])</f></c>', '', '<c r="E4"><f>[@Hours]</f></c>')
+  const { editor, path } = await openFees(
+    'older.xlsx',
+    '<c r="C2"><f>[@Hours]*SUM([My rate])</f></c>',
+    '',
+    '<c r="E4"><f>_xlfn.WORKDAY.INTL(A2,1)</f></c>',
+  )
   enter(editor, { G1: 'x' })
   await saveSheetsEditor(editor)
   const formulas = (await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).match(/<f>.*?<\/f>/g)
-  expect(formulas).toEqual(['<f>Fees[[#This Row],[Hours]]*SUM(Fees[My rate])</f>', '<f>[@Hours]</f>'])
+  expect(formulas).toEqual(['<f>Fees[[#This Row],[Hours]]*SUM(Fees[My rate])</f>', '<f>WORKDAY.INTL(A2,1)</f>'])
 })

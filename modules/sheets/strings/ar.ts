@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'تحتاج هذه الدالة إلى وسيطات أكثر.',
   'fault-arguments-many': 'تقبل هذه الدالة وسيطات أقل.',
   'fault-unknown': 'لا يمكن أن يكون هذا الحرف هنا.',
+  'fault-sheet-unknown': 'لا توجد ورقة بهذا الاسم.',
 
   filter: 'تصفية',
   allowedValues: 'القيم المسموح بها',

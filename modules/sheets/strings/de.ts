@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Diese Funktion braucht mehr Argumente.',
   'fault-arguments-many': 'Diese Funktion nimmt weniger Argumente.',
   'fault-unknown': 'Dieses Zeichen kann hier nicht stehen.',
+  'fault-sheet-unknown': 'Es gibt kein Blatt mit diesem Namen.',
 
   filter: 'Filter',
   allowedValues: 'Erlaubte Werte',

@@ -119,6 +119,7 @@ export const WORDS = {
   'fault-arguments-few': 'This function needs more arguments.',
   'fault-arguments-many': 'This function takes fewer arguments.',
   'fault-unknown': 'This character cannot stand here.',
+  'fault-sheet-unknown': 'There is no sheet of this name.',
 
   filter: 'Filter',
   allowedValues: 'Allowed values',

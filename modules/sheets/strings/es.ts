@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Esta función necesita más argumentos.',
   'fault-arguments-many': 'Esta función admite menos argumentos.',
   'fault-unknown': 'Este carácter no puede estar aquí.',
+  'fault-sheet-unknown': 'No hay ninguna hoja con este nombre.',
 
   filter: 'Filtro',
   allowedValues: 'Valores permitidos',

@@ -122,6 +122,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Cette fonction demande plus d’arguments.',
   'fault-arguments-many': 'Cette fonction prend moins d’arguments.',
   'fault-unknown': 'Ce caractère ne peut pas se trouver ici.',
+  'fault-sheet-unknown': 'Aucune feuille ne porte ce nom.',
 
   filter: 'Filtre',
   allowedValues: 'Valeurs autorisées',

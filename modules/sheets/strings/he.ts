@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'לפונקציה הזאת דרושים יותר ארגומנטים.',
   'fault-arguments-many': 'הפונקציה הזאת מקבלת פחות ארגומנטים.',
   'fault-unknown': 'התו הזה לא יכול להופיע כאן.',
+  'fault-sheet-unknown': 'אין גיליון בשם הזה.',
 
   filter: 'מסנן',
   allowedValues: 'ערכים מותרים',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'इस फ़ंक्शन को और तर्क चाहिए।',
   'fault-arguments-many': 'यह फ़ंक्शन कम तर्क लेता है।',
   'fault-unknown': 'यह वर्ण यहाँ नहीं हो सकता।',
+  'fault-sheet-unknown': 'इस नाम की कोई शीट नहीं है।',
 
   filter: 'फ़िल्टर',
   allowedValues: 'अनुमत मान',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Fungsi ini memerlukan lebih banyak argumen.',
   'fault-arguments-many': 'Fungsi ini menerima lebih sedikit argumen.',
   'fault-unknown': 'Karakter ini tidak boleh ada di sini.',
+  'fault-sheet-unknown': 'Tidak ada lembar dengan nama ini.',
 
   filter: 'Filter',
   allowedValues: 'Nilai yang diizinkan',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Questa funzione richiede più argomenti.',
   'fault-arguments-many': 'Questa funzione accetta meno argomenti.',
   'fault-unknown': 'Questo carattere non può stare qui.',
+  'fault-sheet-unknown': 'Non c’è nessun foglio con questo nome.',
 
   filter: 'Filtro',
   allowedValues: 'Valori consentiti',

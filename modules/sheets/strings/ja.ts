@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'この関数には引数が足りません。',
   'fault-arguments-many': 'この関数の引数が多すぎます。',
   'fault-unknown': 'この文字はここでは使えません。',
+  'fault-sheet-unknown': 'この名前のシートはありません。',
 
   filter: 'フィルター',
   allowedValues: '入力できる値',

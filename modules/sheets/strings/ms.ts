@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Fungsi ini memerlukan lebih banyak argumen.',
   'fault-arguments-many': 'Fungsi ini menerima kurang argumen.',
   'fault-unknown': 'Aksara ini tidak boleh berada di sini.',
+  'fault-sheet-unknown': 'Tiada helaian dengan nama ini.',
 
   filter: 'Penapis',
   allowedValues: 'Nilai yang dibenarkan',

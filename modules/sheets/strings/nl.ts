@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Deze functie heeft meer argumenten nodig.',
   'fault-arguments-many': 'Deze functie neemt minder argumenten.',
   'fault-unknown': 'Dit teken kan hier niet staan.',
+  'fault-sheet-unknown': 'Er is geen blad met deze naam.',
 
   filter: 'Filter',
   allowedValues: 'Toegestane waarden',

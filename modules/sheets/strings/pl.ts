@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Ta funkcja potrzebuje więcej argumentów.',
   'fault-arguments-many': 'Ta funkcja przyjmuje mniej argumentów.',
   'fault-unknown': 'Ten znak nie może tu stać.',
+  'fault-sheet-unknown': 'Nie ma arkusza o tej nazwie.',
 
   filter: 'Filtr',
   allowedValues: 'Dozwolone wartości',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Esta função precisa de mais argumentos.',
   'fault-arguments-many': 'Esta função aceita menos argumentos.',
   'fault-unknown': 'Este caráter não pode estar aqui.',
+  'fault-sheet-unknown': 'Não há nenhuma folha com este nome.',
 
   filter: 'Filtro',
   allowedValues: 'Valores permitidos',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'Этой функции нужно больше аргументов.',
   'fault-arguments-many': 'Эта функция принимает меньше аргументов.',
   'fault-unknown': 'Этот символ не может здесь стоять.',
+  'fault-sheet-unknown': 'Листа с таким именем нет.',
 
   filter: 'Фильтр',
   allowedValues: 'Допустимые значения',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': 'ฟังก์ชันนี้ต้องการอาร์กิวเมนต์มากกว่านี้',
   'fault-arguments-many': 'ฟังก์ชันนี้รับอาร์กิวเมนต์น้อยกว่านี้',
   'fault-unknown': 'อักขระนี้อยู่ตรงนี้ไม่ได้',
+  'fault-sheet-unknown': 'ไม่มีแผ่นงานชื่อนี้',
 
   filter: 'ตัวกรอง',
   allowedValues: 'ค่าที่อนุญาต',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': '此函數需要更多引數。',
   'fault-arguments-many': '此函數的引數過多。',
   'fault-unknown': '此字元不能出現在這裡。',
+  'fault-sheet-unknown': '沒有這個名稱的工作表。',
 
   filter: '篩選',
   allowedValues: '允許的值',

@@ -121,6 +121,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-few': '此函数需要更多参数。',
   'fault-arguments-many': '此函数的参数过多。',
   'fault-unknown': '此字符不能出现在这里。',
+  'fault-sheet-unknown': '没有这个名称的工作表。',
 
   filter: '筛选',
   allowedValues: '允许的值',

@@ -104,10 +104,13 @@ async function readBlock(
   }
 }
 
-/** Names of sheets may stand in apostrophes or not, and columns are called by now what the headers say. */
+/** Signs in which both may differ: apostrophes around names of sheets, and what files say for "@" and "A1#". */
+const WAYS_OF_WRITING = /[\s'@#()]|\b(?:SINGLE|ANCHORARRAY)(?=\()/gi
+
+/** Columns are called by now what the headers say. */
 function isSameFormula(asked: string, found = ''): boolean {
   const [a, b] = [asked.replace(/^=/, ''), found].map(formula =>
-    withoutColumns(withoutFutureFunctionMarkers(formula)).replaceAll(/[\s']/g, ''),
+    withoutColumns(withoutFutureFunctionMarkers(formula)).replaceAll(WAYS_OF_WRITING, ''),
   )
   return a!.toLowerCase() === b!.toLowerCase()
 }

@@ -14,7 +14,7 @@ import {
   type PackagePlan,
 } from '../../../office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
-import { WORKBOOK_FEATURES, planColumnNames, planTableHeaders } from '../../features'
+import { WORKBOOK_FEATURES, planOlderFormulas, planTableHeaders } from '../../features'
 import { forgetLostTexts } from './lost-texts'
 import { mendTexts } from './mend-texts'
 import { RefusedError, planCellEditsToXlsx, type WorkbookChanges } from '../../package'
@@ -59,7 +59,7 @@ export async function writeWorkbook({
   const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
   apply(await planTableHeaders(workbookSource(archive), all('touchedEntries')))
   if (isForUser) {
-    apply(await planColumnNames(workbookSource(archive)))
+    apply(await planOlderFormulas(workbookSource(archive)))
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
     const touchedEntries = [
       ...(await dropOutdatedPreview(archive)),

@@ -56,7 +56,7 @@ export function serializeContent({ value, formula, array }: CellContent, runs: r
     const marks = array
       ? `${attributeText('cm', array.metadata)}><f${attributeText('t', 'array')}${attributeText('ref', array.ref)}`
       : '><f'
-    return `${marks}>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
+    return `${marks}>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, ''), array !== undefined))}</f></c>`
   }
   if (value === null) return EMPTY
   if (typeof value === 'boolean') return ` t="b"><v>${value ? 1 : 0}</v></c>`

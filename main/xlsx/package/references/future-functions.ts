@@ -11,17 +11,17 @@ const XLFN_FUNCTIONS = words(`
   AGGREGATE BETA.DIST BETA.INV BINOM.DIST BINOM.INV CEILING.PRECISE CHISQ.DIST CHISQ.DIST.RT CHISQ.INV CHISQ.INV.RT CHISQ.TEST
   CONFIDENCE.NORM CONFIDENCE.T COVARIANCE.P COVARIANCE.S ERF.PRECISE ERFC.PRECISE EXPON.DIST F.DIST F.DIST.RT F.INV F.INV.RT
   F.TEST FLOOR.PRECISE GAMMA.DIST GAMMA.INV GAMMALN.PRECISE HYPGEOM.DIST LOGNORM.DIST LOGNORM.INV MODE.MULT MODE.SNGL
-  NEGBINOM.DIST NETWORKDAYS.INTL NORM.DIST NORM.INV NORM.S.DIST NORM.S.INV PERCENTILE.EXC PERCENTILE.INC PERCENTRANK.EXC
+  NEGBINOM.DIST NORM.DIST NORM.INV NORM.S.DIST NORM.S.INV PERCENTILE.EXC PERCENTILE.INC PERCENTRANK.EXC
   PERCENTRANK.INC POISSON.DIST QUARTILE.EXC QUARTILE.INC RANK.AVG RANK.EQ STDEV.P STDEV.S T.DIST T.DIST.2T T.DIST.RT T.INV
-  T.INV.2T T.TEST VAR.P VAR.S WEIBULL.DIST WORKDAY.INTL Z.TEST
+  T.INV.2T T.TEST VAR.P VAR.S WEIBULL.DIST Z.TEST
   ACOT ACOTH ARABIC BASE BINOM.DIST.RANGE BITAND BITLSHIFT BITOR BITRSHIFT BITXOR CEILING.MATH COMBINA COT COTH CSC CSCH DAYS
   DECIMAL ENCODEURL FILTERXML FLOOR.MATH FORMULATEXT GAMMA GAUSS IFNA IMCOSH IMCOT IMCSC IMCSCH IMSEC IMSECH IMSINH IMTAN
   ISFORMULA ISOWEEKNUM MUNIT NUMBERVALUE PDURATION PERMUTATIONA PHI RRI SEC SECH SHEET SHEETS SKEW.P UNICHAR UNICODE
   WEBSERVICE XOR
   CONCAT FORECAST.ETS FORECAST.ETS.CONFINT FORECAST.ETS.SEASONALITY FORECAST.ETS.STAT FORECAST.LINEAR IFS MAXIFS MINIFS SWITCH
   TEXTJOIN
-  BYCOL BYROW CHOOSECOLS CHOOSEROWS DROP EXPAND HSTACK IMAGE ISOMITTED LAMBDA LET MAKEARRAY MAP RANDARRAY REDUCE SCAN SEQUENCE
-  SORTBY STOCKHISTORY TAKE TEXTAFTER TEXTBEFORE TEXTSPLIT TOCOL TOROW UNIQUE VSTACK WRAPCOLS WRAPROWS XLOOKUP XMATCH
+  ARRAYTOTEXT BYCOL BYROW CHOOSECOLS CHOOSEROWS DROP EXPAND HSTACK IMAGE ISOMITTED LAMBDA LET MAKEARRAY MAP RANDARRAY REDUCE SCAN SEQUENCE
+  SORTBY STOCKHISTORY TAKE TEXTAFTER TEXTBEFORE TEXTSPLIT TOCOL TOROW UNIQUE VALUETOTEXT VSTACK WRAPCOLS WRAPROWS XLOOKUP XMATCH
   SINGLE ANCHORARRAY
 `)
 
@@ -41,18 +41,35 @@ interface Group {
   declared?: string
 }
 
-/** The formula as files hold it. Marks that are there already stay. */
-export function withFutureFunctionMarkers(formula: string): string {
+/** Texts, names of sheets and of columns may hold any sign. */
+const OWN_LINE =
+  /"(?:[^"]|"")*"|'(?:[^']|'')*'|\[[^\]]*\]|@((?:(?:'(?:[^']|'')*'|[\p{L}\p{N}_.]+)!)?\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?)?/giu
+
+/**
+ * The formula as files hold it. Marks that are there already stay. `isArray`: of one that takes and gives many values; all others take the value
+ * of their own row or column by themselves, which people write as "@".
+ */
+export function withFutureFunctionMarkers(written: string, isArray = false): string {
+  const formula = written.includes('@')
+    ? written.replaceAll(OWN_LINE, (all, cells = '') => (!all.startsWith('@') ? all : isArray && cells ? `SINGLE(${cells})` : cells))
+    : written
   const groups: Group[] = []
   let out = ''
   let copiedTo = 0
-  let sheetTo = -1
+  let sheet = { from: 0, to: -1 }
   let called = { name: '', to: -1 }
   for (const { from, to, kind } of formulaWords(formula)) {
     const text = formula.slice(from, to)
-    if (kind === 'sheet') sheetTo = to
+    if (kind === 'sheet') sheet = { from, to }
     if (kind === 'mark') readMark(groups, text, to, /^\s*$/.test(formula.slice(called.to, from)) ? called.name : '')
-    if (kind !== 'word' || from === sheetTo) continue
+    if (kind === 'word' && formula[to] === '#') {
+      // "A1#": all results of the formula in A1.
+      const start = from === sheet.to ? sheet.from : from
+      out += `${formula.slice(copiedTo, start)}_xlfn.ANCHORARRAY(${formula.slice(start, to)})`
+      copiedTo = to + 1
+      continue
+    }
+    if (kind !== 'word' || from === sheet.to) continue
     const isCall = matches(CALL, formula, to)
     if (isCall) called = { name: text.toUpperCase().replace(/^_XLFN\./, ''), to }
     const isDeclared = declareName(groups.at(-1), text, formula, from, to)

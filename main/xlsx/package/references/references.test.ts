@@ -197,12 +197,20 @@ test('functions younger than the file format are marked, and nothing that only l
       '_xlfn.LET(_xlpm.x,{1,2},_xlpm.x)+MAP(A1:A3,LAMBDA(v,v&"v"))',
       '_xlfn.LET(_xlpm.x,{1,2},_xlpm.x)+_xlfn.MAP(A1:A3,_xlfn.LAMBDA(_xlpm.v,_xlpm.v&"v"))',
     ],
+    ['WORKDAY.INTL(A1,5)+NETWORKDAYS.INTL(A1,B1)', 'WORKDAY.INTL(A1,5)+NETWORKDAYS.INTL(A1,B1)'],
+    ['SUM(A1#)+SUM(\'My data\'!B2#)&"A1#"', 'SUM(_xlfn.ANCHORARRAY(A1))+SUM(_xlfn.ANCHORARRAY(\'My data\'!B2))&"A1#"'],
   ] as const) {
     expect(withFutureFunctionMarkers(formula)).toBe(stored)
     const shown = withoutFutureFunctionMarkers(stored)
     expect(shown.replace(/"[^"]*"/g, '')).not.toMatch(/_xl(?:fn|ws|pm)\./)
     expect(withFutureFunctionMarkers(shown)).toBe(stored)
   }
+})
+
+test('"@" is written only where a formula would take many values without it', () => {
+  const formula = `@A1:A9*2+@'My data'!B1:B9&T[@Net]&"a@b"`
+  expect(withFutureFunctionMarkers(formula)).toBe(`A1:A9*2+'My data'!B1:B9&T[@Net]&"a@b"`)
+  expect(withFutureFunctionMarkers(formula, true)).toBe(`_xlfn.SINGLE(A1:A9)*2+_xlfn.SINGLE('My data'!B1:B9)&T[@Net]&"a@b"`)
 })
 
 test('a formula says so where other programs would take one value in place of many', () => {

@@ -10,7 +10,6 @@ import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
 import { readTyped, type TypingRules } from '../../entry/typed-value'
-import { formulaInFile } from '../../formula/table-names'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../../book/filters-now'
@@ -183,10 +182,7 @@ export class CellSearch implements Observed<SearchState> {
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { value, formula } = readTyped(text, rules, cell.style.numberFormat)
-        if (formula !== undefined) {
-          const inFile = formulaInFile(formula, book, sheet, { row, column })
-          return { row, column, content: { value: null, formula: { text: inFile, steps } } }
-        }
+        if (formula !== undefined) return { row, column, content: { value: null, formula: { text: formula, steps } } }
         const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
         return { row, column, content: { value, ...(rich && { rich }) } }
       })

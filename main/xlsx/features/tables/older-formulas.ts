@@ -1,5 +1,5 @@
-// Formulas that name columns as people write them within a table: "[@Amount]". Earlier versions saved them so, and other programs make an error of
-// it. A save writes them as files have them.
+// Formulas as earlier versions have saved them, of which other programs make an error: with columns as people write them within a table,
+// "[@Amount]", and with marks that two functions do not have. A save writes them as files have them.
 
 import { ElementFinder, firstTag, rawAttr, readAttr, tagEnd } from '../../../office-graphics/markup'
 import { PackageEditor, relationshipKind, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
@@ -12,17 +12,16 @@ interface Table {
   area: CellArea
 }
 
-/** What such formulas have, and hardly any others: large worksheets are searched for it before they are read. */
-const SIGNS = ['[@', '([']
+const WRONG_MARK = /_xlfn\.(?=(?:NETWORKDAYS|WORKDAY)\.INTL\()/g
+/** What such formulas have, and hardly any others. */
+const SIGNS = /\[@|\(\[|_xlfn\.(?:NETWORKDAYS|WORKDAY)\.INTL\(/
 
-export async function planColumnNames(source: PackageEntrySource): Promise<PackagePlan> {
+export async function planOlderFormulas(source: PackageEntrySource): Promise<PackagePlan> {
   const editor = new PackageEditor(source, 'workbook')
   for (const path of editor.paths()) {
     if (formulaPartOf(path) !== 'worksheet' || !editor.canPatch(path)) continue
-    const tables = await tablesOn(editor, path)
-    if (tables.length === 0) continue
-    const found = await Promise.all(SIGNS.map(sign => editor.containsText(path, sign)))
-    if (found.includes(true)) await editor.change(path, xml => withNamesOfTables(xml, tables))
+    const xml = await editor.readText(path)
+    if (SIGNS.test(xml)) editor.write(path, mended(xml, await tablesOn(editor, path)))
   }
   return editor.toPlan()
 }
@@ -39,16 +38,16 @@ async function tablesOn(editor: PackageEditor, worksheet: string): Promise<Table
   return tables
 }
 
-function withNamesOfTables(xml: string, tables: readonly Table[]): string {
+function mended(xml: string, tables: readonly Table[]): string {
   const splices: Splice[] = []
   for (const { contentFrom: from, contentTo: to } of new ElementFinder(xml).all('f')) {
     const written = xml.slice(from, to)
-    if (!written.includes('[')) continue
+    if (!SIGNS.test(written)) continue
     const cell = xml.lastIndexOf('<c ', from)
     const place = parseA1Area(rawAttr(xml.slice(cell, tagEnd(xml, cell)), 'r') ?? '')
     const table = place && tables.find(({ area }) => overlaps(area, place))
     const text = decodeXmlEntities(written)
-    const named = withTableNames(text, table?.name)
+    const named = withTableNames(text.replaceAll(WRONG_MARK, ''), table?.name)
     if (named !== text) splices.push({ from, to, insert: escapeXmlText(named) })
   }
   return applySplices(xml, splices)

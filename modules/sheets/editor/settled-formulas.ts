@@ -1,10 +1,10 @@
-// What a change of cells means for tables. Their columns are called what their headers say, and all formulas with them; each header is a text of
-// its own, as files want it. And whoever has written a formula, its columns stand in it with the names of their tables.
+// What follows from a change of cells, whoever has made it. Formulas name sheets and tables as files do. Columns of tables are called what their
+// headers say, in all formulas too, and each header is a text of its own.
 
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
-import { columnNamesFor, withTableNames } from '../../../main/xlsx/package'
+import { columnNamesFor } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import { tableAt } from '../formula/table-names'
+import { writingInFile } from '../formula/written-formula'
 import { CellMap } from '../model/cell-map'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -12,8 +12,9 @@ import { withStep } from '../model/edits/lines'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** `book` has the workbook after the change. */
-export function withSettledTables(book: Book, before: Workbook, format: FormatSettings): Workbook {
+export function withSettledFormulas(book: Book, before: Workbook, format: FormatSettings): Workbook {
   let next = book.workbook
+  const inFile = writingInFile(book)
   for (const sheet of book.workbook.sheets) {
     const old = before.sheets.find(({ id }) => id === sheet.id)?.cells ?? CellMap.EMPTY
     if (old === sheet.cells) continue
@@ -24,10 +25,11 @@ export function withSettledTables(book: Book, before: Workbook, format: FormatSe
       const content = value?.content
       if (content === was?.content) continue
       if (headerRows.has(rowId)) changedHeaders.add(`${rowId},${columnId}`)
-      if (!content?.formula?.text.includes('[')) continue
+      // Others are as they were written before something was renamed.
+      if (content?.formula?.steps !== book.workbook.steps.length) continue
       const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
       if (row === undefined || column === undefined) continue
-      const text = withTableNames(content.formula.text, tableAt(book, sheet, { row, column }))
+      const text = inFile(content.formula.text, sheet, { row, column })
       if (text !== content.formula.text) formulas.push({ row, column, content: { ...content, formula: { ...content.formula, text } } })
     }
     if (formulas.length > 0) next = editCells(next, sheet.id, formulas)
