@@ -38,10 +38,13 @@ export interface NumberFieldProps extends AppliedProps {
   /** What the arrow keys add. */
   step?: number
   decimals?: number
+  /** Reads what was typed: amounts have groups of digits, which measures have not. */
+  read?: (text: string) => number | undefined
 }
 
 export function NumberField(props: NumberFieldProps) {
-  const { value, onApply, onClear, unit, sign, least = -Infinity, most = Infinity, step = 1, decimals = 2, ...rest } = props
+  const { value, onApply, onClear, unit, sign, least = -Infinity, most = Infinity, step = 1, decimals = 2, ...others } = props
+  const { read = text => parseNumber(text, unit), ...rest } = others
   const written = (number: number): string => writtenNumber(number, decimals)
   const isAllowed = (number: number): boolean => number >= least && number <= most
   const apply = (text: string): boolean => {
@@ -49,13 +52,13 @@ export function NumberField(props: NumberFieldProps) {
       onClear()
       return true
     }
-    const number = parseNumber(text, unit)
+    const number = read(text)
     if (number === undefined || !isAllowed(number)) return false
     onApply(number)
     return true
   }
   const stepped = (text: string, direction: 1 | -1): string => {
-    const next = (parseNumber(text, unit) ?? value ?? 0) + direction * step
+    const next = (read(text) ?? value ?? 0) + direction * step
     return written(Math.min(most, Math.max(least, next)))
   }
   return (

@@ -309,6 +309,9 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => fields.last().inputValue()).toBe('4.5')
   expect(await fields.first().inputValue()).toBe('Costs')
+  await fields.last().fill('12,500')
+  await program.press('Tab')
+  await expect.poll(() => fields.last().inputValue()).toBe('12500')
 })
 
 test('what is typed on an empty slide gets a text box, with its first letters', async () => {

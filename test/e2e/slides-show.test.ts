@@ -71,4 +71,9 @@ test.each(corpusFiles('pptx', /^video\.pptx$/))('the film of %s plays in the sho
   await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime > 0 || video.error !== null)).toBe(true)
   await film.click()
   await expect.poll(() => film.count()).toBe(1)
+  // The button that had the keys is gone.
+  await program.press('b')
+  await expect.poll(() => film.count()).toBe(0)
+  await program.press('Escape')
+  await expect.poll(() => page.locator('.slide-show').count()).toBe(0)
 })

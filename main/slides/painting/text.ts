@@ -47,8 +47,17 @@ function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extr
     )
     .join('')
   const words = runs.map(run => runMarkup(run, definitions)).join('')
+  const links = runs.map(linkArea).join('')
   const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
-  return highlights + depth + words
+  return highlights + depth + words + links
+}
+
+/** Blanks are no letters that could be clicked, and neither is a line below them. */
+function linkArea({ link, x, baselineY, ascentPx, widthPx, fontSizePx, rotate90, rotate270 }: TextRun): string {
+  if (link === undefined || rotate90 || rotate270) return ''
+  const height = ascentPx + DESCENT * fontSizePx
+  const look = { fill: 'none', 'pointer-events': 'all', 'data-link': link }
+  return element('rect', { x, y: baselineY - ascentPx, width: widthPx, height, ...look })
 }
 
 function runMarkup(run: TextRun, definitions: Definitions): string {

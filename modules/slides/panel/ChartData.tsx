@@ -2,11 +2,14 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
-import { copiedRange, withRange } from '../../../main/charts/edit'
+import { amountIn, copiedRange, withRange } from '../../../main/charts/edit'
 import type { ChartElementData } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
+
+/** Further ones come from reckoning in binary digits. */
+const MOST_DECIMALS = 10
 
 type Series = ChartElementData['series'][number]
 
@@ -95,6 +98,8 @@ export function ChartData({ chart: { categories, series }, place, onPlace, onEdi
               key={`${row} ${at}`}
               aria-label={t('valueOf', { series: one.name, category })}
               value={one.values[row] ?? 0}
+              read={amountIn}
+              decimals={MOST_DECIMALS}
               onFocus={() => onPlace({ series: at, row })}
               onApply={value => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, value) }))}
             />

@@ -1,8 +1,9 @@
 // The window that the audience sees. The presenter's page says what is on.
 
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
+import { useShowKeys } from './show-keys'
 import { InkPicture } from './ShowInk'
 import { ShownStep } from '../shown/ShownStep'
 import type { SlideScript } from '../shown/steps'
@@ -12,6 +13,7 @@ import './slide-show.css'
 const AHEAD = 4
 
 export function AudiencePage({ api }: { api: SlidesApi }) {
+  const root = useRef<HTMLDivElement>(null)
   const [editor, setEditor] = useState<DeckEditor>()
   const [state, setState] = useState<ShowState>()
   const [hand, setHand] = useState<Hand>({})
@@ -26,6 +28,7 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
     void api.readShow().then(hear)
     return api.onShowTold(hear)
   }, [api])
+  useShowKeys(root)
   const slideId = state?.slideId
   useEffect(() => {
     if (slideId === undefined) return
@@ -47,7 +50,7 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
     <div
       className="slide-show"
       tabIndex={-1}
-      ref={element => element?.focus()}
+      ref={root}
       onKeyDown={event => {
         event.preventDefault()
         tell(event.key)

@@ -7,6 +7,7 @@ import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { slideLabel } from '../desk/labels'
 import { Show } from './show'
+import { useShowKeys } from './show-keys'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from '../shown/ShownStep'
 import './slide-show.css'
@@ -22,8 +23,6 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
   const leave = (): void => leaveShow(desk, show)
   const onLeft = useEffectEvent(leave)
   useEffect(() => {
-    const element = root.current!
-    element.focus()
     let isFull = false
     // With the messages of the page. Where the system refuses, the show fills the window.
     const whole = document.documentElement
@@ -38,6 +37,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
       if (document.fullscreenElement) void document.exitFullscreen()
     }
   }, [])
+  useShowKeys(root)
   useAdvancing(show)
   useEditorBehind(root)
   const press = (key: string): void => {

@@ -2,6 +2,7 @@
 
 import { useState } from 'react'
 import { numberSeparators } from '../../../../common'
+import { amountIn } from '../../../../main/charts/edit'
 import { PivotFormulaError, parsePivotFormula } from '../../../../main/xlsx/features/pivots'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { useStrings } from '../../../../page/strings'
@@ -82,6 +83,7 @@ export function FilterDialog({ desk, design, axisField, table, onClose, onDone }
       {t(key)}
       <NumberField
         value={numbers[name]}
+        read={amountIn}
         least={name === 'count' ? 1 : undefined}
         most={name === 'count' ? MOST_MEMBERS : undefined}
         decimals={name === 'count' ? 0 : 6}
@@ -151,11 +153,11 @@ export function StepsDialog({ axisField, onClose, onDone }: DialogProps<AxisFiel
     >
       <label>
         {t('step')}
-        <NumberField value={step} least={0.000001} decimals={6} onApply={setStep} />
+        <NumberField value={step} read={amountIn} least={0.000001} decimals={6} onApply={setStep} />
       </label>
       <label>
         {t('from')}
-        <NumberField value={start} decimals={6} onApply={setStart} />
+        <NumberField value={start} read={amountIn} decimals={6} onApply={setStart} />
       </label>
     </FormDialog>
   )
