@@ -1,0 +1,176 @@
+// What can happen to the file of an open document happens to all kinds of documents, and none of them may lose anything.
+
+import { execFileSync } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { findLeftWork, offerLeftWork } from '../../main/hosts/shared'
+import { openDesk, type Desk } from '../fakes/desk'
+import type { FakePage } from '../fakes/runtime'
+import { DOCUMENT_KINDS, type OpenDocument } from './document-kinds'
+
+const [YES, NO] = [0, 1]
+
+describe.each(DOCUMENT_KINDS)('$kind', documents => {
+  let desk: Desk<FakePage>
+  let path: string
+  beforeEach(async () => {
+    desk = await openDesk({ kind: documents.kind, createHost: shell => documents.createHost(shell), createTab: page => page })
+    mkdirSync(desk.path('matter'))
+    path = await file(`matter/lease.${documents.extension}`, 'saved')
+    vi.spyOn(console, 'error').mockReturnValue()
+  })
+  afterEach(async () => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+    await desk.dispose()
+  })
+
+  async function file(name: string, word: string): Promise<string> {
+    return desk.file(name, await documents.file(word))
+  }
+  const wordIn = (place: string): Promise<string> => documents.wordIn(readFileSync(place))
+  const open = async (place = path): Promise<OpenDocument> => documents.open(desk.runtime, await desk.openTab(place), place)
+  const isBeingWritten = (): boolean => readdirSync(dirname(path)).some(name => name.endsWith('.tmp'))
+
+  /** Unsaved work is on disk when it resolves. */
+  async function keep(document: OpenDocument): Promise<void> {
+    // Presentations are kept from time to time.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    await document.keep('mine')
+    await vi.advanceTimersByTimeAsync(30_000)
+    vi.useRealTimers()
+    const folder = {
+      docs: 'docs-autosave',
+      markdown: 'markdown-unsaved',
+      sheets: 'sheets-autosave',
+      slides: 'slides-autosave',
+      pdf: 'pdf-autosave',
+    }
+    await expect.poll(() => desk.kept(folder[documents.kind]).filter(name => !name.endsWith('.tmp'))).toHaveLength(1)
+  }
+
+  /** The next start, which asks what the user wants back. Answers the names in that question, and the pages that it opens. */
+  async function startAgain(): Promise<{ asked: string[]; pages: FakePage[] }> {
+    await desk.restart()
+    desk.runtime.shown.message.splice(0)
+    desk.runtime.answers.message.splice(0, Infinity, YES)
+    await offerLeftWork(desk.shell, await findLeftWork(desk.shell))
+    const asked = desk.runtime.shown.message.flatMap(({ detail = '' }) => detail.split('\n\n')[0]!.split('\n'))
+    return { asked, pages: [...desk.shell.window!.views()] as FakePage[] }
+  }
+
+  test('a file that is renamed while it is saved is there once, and its next save asks nothing', async () => {
+    const document = await open()
+    const saving = document.save('mine')
+    while (!isBeingWritten()) await nextTurn()
+    const renamed = join(dirname(path), `other.${documents.extension}`)
+    renameSync(path, renamed)
+    desk.shell.documents.fileRenamed(path, renamed)
+    expect(await saving).toBe(true)
+    expect([readdirSync(dirname(path)), await wordIn(renamed)]).toEqual([[basename(renamed)], 'mine'])
+  })
+
+  test('what others have written is replaced only if the user wants it', async () => {
+    const document = await open()
+    await file(`matter/lease.${documents.extension}`, 'theirs')
+    desk.runtime.answers.message.push(NO)
+    expect([await document.save('mine'), await wordIn(path)]).toEqual([false, 'theirs'])
+  })
+
+  test('a file that was deleted is written again, and a folder that has gone is told', async () => {
+    const document = await open()
+    rmSync(path)
+    expect([await document.save('mine'), await wordIn(path)]).toEqual([true, 'mine'])
+    rmSync(dirname(path), { recursive: true })
+    expect([await document.save('mine'), existsSync(dirname(path))]).toEqual([false, false])
+  })
+
+  test('on a full disk the old file stays whole, and is saved when there is room again', async ({ skip }) => {
+    const disk = desk.path('disk')
+    mkdirSync(disk)
+    try {
+      execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=256k', 'tmpfs', disk], { stdio: 'ignore' })
+    } catch {
+      return skip('only root may make a small disk')
+    }
+    try {
+      const place = await file(`disk/lease.${documents.extension}`, 'saved')
+      const document = await open(place)
+      expect(() => writeFileSync(join(disk, 'others'), Buffer.alloc(300_000))).toThrow(/ENOSPC/)
+      expect([await document.save('mine'), await wordIn(place)]).toEqual([false, 'saved'])
+      rmSync(join(disk, 'others'))
+      expect([await document.save('mine'), await wordIn(place)]).toEqual([true, 'mine'])
+      expect(readdirSync(disk)).toEqual([basename(place)])
+    } finally {
+      execFileSync('umount', [disk])
+    }
+  })
+
+  test('a tab that is let go while its document is saved leaves a whole file and nothing else', async () => {
+    const document = await open()
+    const [page] = desk.shell.window!.views()
+    const saving = document.save('mine')
+    while (!isBeingWritten()) await nextTurn()
+    desk.runtime.answers.message.push(NO)
+    await desk.shell.closeTab(desk.shell.tabOfView(page!)!.id)
+    const isSaved = await saving.catch(() => false)
+    expect([await wordIn(path), readdirSync(dirname(path))]).toEqual([isSaved ? 'mine' : 'saved', [basename(path)]])
+  })
+
+  test('what a save was just writing when the program was killed is offered', async () => {
+    const document = await open()
+    await keep(document)
+    const saving = document.save('mine')
+    while (!isBeingWritten()) await nextTurn()
+    // The disk as it is now.
+    const { folders } = desk.runtime.program
+    const copy = `${folders.temporary}-then`
+    for (const name of ['userData', 'documents'] as const)
+      cpSync(folders[name], join(copy, name), { recursive: true, preserveTimestamps: true })
+    await saving
+    await desk.shell.stopEditors()
+    for (const name of ['userData', 'documents'] as const) {
+      rmSync(folders[name], { recursive: true })
+      cpSync(join(copy, name), folders[name], { recursive: true, preserveTimestamps: true })
+    }
+    rmSync(copy, { recursive: true })
+    const { asked, pages } = await startAgain()
+    expect([asked, await wordIn(path)]).toEqual([[basename(path)], 'saved'])
+    expect((await documents.open(desk.runtime, pages[0]!, path)).shown).toBe('mine')
+  })
+
+  test('restored work does not replace what others have saved meanwhile unasked', async () => {
+    const document = await open()
+    await file(`matter/lease.${documents.extension}`, 'theirs')
+    await keep(document)
+    const { asked, pages } = await startAgain()
+    expect(asked).toEqual([basename(path)])
+    const restored = await documents.open(desk.runtime, pages[0]!, path)
+    expect(restored.shown).toBe('mine')
+    desk.runtime.answers.message.splice(0, Infinity, NO)
+    expect([await restored.save('mine'), await wordIn(path)]).toEqual([false, 'theirs'])
+  })
+
+  test('unsaved work follows a file whose folder has got another name', async () => {
+    await keep(await open())
+    await desk.restart()
+    const place = join(desk.path('matter (closed)'), basename(path))
+    renameSync(dirname(path), dirname(place))
+    desk.runtime.answers.message.push(YES)
+    const restored = await open(place)
+    expect(restored.shown).toBe('mine')
+    expect([await restored.save('mine'), await wordIn(place)]).toEqual([true, 'mine'])
+  })
+
+  // Marks mean nothing without their pages.
+  test.skipIf(documents.kind === 'pdf')('unsaved work of a file that has been deleted is offered as a new document', async () => {
+    await keep(await open())
+    rmSync(dirname(path), { recursive: true })
+    const { asked, pages } = await startAgain()
+    expect(asked).toEqual([basename(path)])
+    expect((await documents.open(desk.runtime, pages[0]!)).shown).toBe('mine')
+    expect(existsSync(path)).toBe(false)
+  })
+})
