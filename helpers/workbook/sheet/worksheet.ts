@@ -15,7 +15,7 @@ export interface Worksheet {
   rows: readonly SheetRow[]
   sharedFormulas: SharedFormulas
   /** Cells that show several results of one formula. */
-  arrays: readonly CellArea[]
+  arrays: readonly (CellArea & { isFixed?: true })[]
 }
 
 export interface SheetRow {
@@ -38,8 +38,9 @@ export function rowsBetween({ rows }: Worksheet, first: number, last: number): r
   return rows.slice(countBelow(rows, first, place), countBelow(rows, last + 1, place))
 }
 
-function readArrays(xml: string): CellArea[] {
-  return areasOfArrays(xml).flatMap(({ area }) => (area.startRow === area.endRow && area.startColumn === area.endColumn ? [] : area))
+function readArrays(xml: string): Worksheet['arrays'] {
+  const several = areasOfArrays(xml).filter(({ area }) => area.startRow < area.endRow || area.startColumn < area.endColumn)
+  return several.map(({ area, spills }) => ({ ...area, ...(!spills && { isFixed: true }) }))
 }
 
 function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {

@@ -171,8 +171,8 @@ export const workbookSheetResultSchema = z.strictObject({
   /** Rows that are not like all others, equal neighbours in one record. */
   rows: z.array(rowSpanSchema).max(LAST_ROW + 1),
   hasFormulas: z.boolean().optional(),
-  /** Where one formula, that of the first cell, has several results. */
-  arrays: list(cellAreaSchema).optional(),
+  /** Where one formula, that of the first cell, has several results. `isFixed`: the user has said in which cells, and these stay together. */
+  arrays: list(cellAreaSchema.extend({ isFixed: z.literal(true).optional() })).optional(),
   merges: list(cellAreaSchema),
   hyperlinks: list(z.strictObject({ range: cellAreaSchema, target: z.string() })),
   conditionalRules: list(conditionalRuleSchema),

@@ -1,11 +1,12 @@
-// What must not be changed: locked cells of a protected sheet, and what a pivot table has computed. And what cells cannot take.
+// What must not be changed: locked cells of a protected sheet, what a pivot table has computed, and parts of what an array formula fills. And what cells cannot take.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
-import { overlaps, parseA1Area } from '../../../main/xlsx/package'
+import { overlaps, parseA1Area, partsOutside } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains, containsArea } from '../model/selection'
+import { followerOf } from '../model/steps'
 
-export type Refusal = 'locked' | 'pivot' | 'sheet-protected' | 'no-room' | 'too-long'
+export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long'
 
 /** Other programs take a file with longer ones for a damaged one. */
 const LONGEST_TEXT = 32_767
@@ -17,9 +18,23 @@ export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Ref
   if (areas.some(({ endRow, endColumn }) => endRow > LAST_ROW || endColumn > LAST_COLUMN)) return 'no-room'
   const pivots = book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
+  if (tearsArray(editor, areas)) return 'array'
   if (!book.feature(sheet, 'isProtected')) return undefined
   const editable = book.feature(sheet, 'editableRanges').flatMap(({ sqref }) => sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))
   return areas.every(area => isOpen(editor, area, editable)) ? undefined : 'locked'
+}
+
+/** The file fills all cells of such a formula again, whatever somebody has put into one of them. */
+function tearsArray({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): boolean {
+  const arrays = book.fileSheet(sheet)?.arrays?.filter(({ isFixed }) => isFixed) ?? []
+  if (arrays.length === 0) return false
+  const follower = followerOf(book.workbook.steps, sheet.id)
+  return arrays.some(array => {
+    const isGone = sheet.cells.get(array.startRow, array.startColumn)?.content !== undefined
+    const area = isGone ? undefined : follower.area(array)
+    const left = area && areas.reduce((parts, one) => parts.flatMap(part => partsOutside(part, one)), [area])
+    return left !== undefined && left.length > 0 && left[0] !== area
+  })
 }
 
 /** Whether a cell can hold it. */

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'هذه الخلية مقفلة.',
   unprotect: 'إلغاء حماية الورقة',
   pivotResult: 'حسب جدول محوري هذه الخلايا.',
+  arrayResult: 'تملأ صيغة صفيف هذه الخلايا. غيّرها أو احذفها كلها معًا.',
   sheetProtected: 'هذه الورقة محمية.',
   noRoomOnSheet: 'تنتهي الورقة قبل أن تتسع لكل هذا.',
   entryTooLong: 'هذا النص أطول مما تتسع له خلية.',

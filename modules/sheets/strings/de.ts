@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Diese Zelle ist gesperrt.',
   unprotect: 'Blattschutz aufheben',
   pivotResult: 'Diese Zellen hat eine Pivottabelle berechnet.',
+  arrayResult: 'Eine Matrixformel füllt diese Zellen. Ändern oder löschen Sie alle zusammen.',
   sheetProtected: 'Dieses Blatt ist geschützt.',
   noRoomOnSheet: 'Das Blatt endet, bevor all das Platz hat.',
   entryTooLong: 'Dieser Text ist zu lang für eine Zelle.',

@@ -89,6 +89,7 @@ export const WORDS = {
   locked: 'This cell is locked.',
   unprotect: 'Unprotect the sheet',
   pivotResult: 'A pivot table has computed these cells.',
+  arrayResult: 'An array formula fills these cells. Change or delete all of them together.',
   sheetProtected: 'This sheet is protected.',
   noRoomOnSheet: 'The sheet ends before all of this has room.',
   entryTooLong: 'This text is too long for a cell.',

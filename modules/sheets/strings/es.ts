@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Esta celda está bloqueada.',
   unprotect: 'Desproteger la hoja',
   pivotResult: 'Estas celdas las ha calculado una tabla dinámica.',
+  arrayResult: 'Una fórmula de matriz llena estas celdas. Cámbielas o elimínelas todas juntas.',
   sheetProtected: 'Esta hoja está protegida.',
   noRoomOnSheet: 'La hoja termina antes de que quepa todo esto.',
   entryTooLong: 'Este texto es demasiado largo para una celda.',

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Cette cellule est verrouillée.',
   unprotect: 'Ôter la protection de la feuille',
   pivotResult: 'Un tableau croisé dynamique a calculé ces cellules.',
+  arrayResult: 'Une formule matricielle remplit ces cellules. Modifiez-les ou supprimez-les toutes ensemble.',
   sheetProtected: 'Cette feuille est protégée.',
   noRoomOnSheet: 'La feuille se termine avant que tout cela y tienne.',
   entryTooLong: 'Ce texte est trop long pour une cellule.',

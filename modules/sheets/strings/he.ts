@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'התא הזה נעול.',
   unprotect: 'ביטול ההגנה על הגיליון',
   pivotResult: 'טבלת ציר חישבה את התאים האלה.',
+  arrayResult: 'נוסחת מערך ממלאת את התאים האלה. יש לשנות או למחוק את כולם יחד.',
   sheetProtected: 'הגיליון הזה מוגן.',
   noRoomOnSheet: 'הגיליון נגמר לפני שיש מקום לכל זה.',
   entryTooLong: 'הטקסט הזה ארוך מדי לתא אחד.',

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'यह सेल लॉक है।',
   unprotect: 'शीट की सुरक्षा हटाएँ',
   pivotResult: 'इन सेलों की गणना पिवट तालिका ने की है।',
+  arrayResult: 'एक सरणी सूत्र इन सेलों को भरता है। इन सभी को एक साथ बदलें या हटाएँ।',
   sheetProtected: 'यह शीट सुरक्षित है।',
   noRoomOnSheet: 'यह सब समाने से पहले ही शीट समाप्त हो जाती है।',
   entryTooLong: 'यह पाठ एक सेल के लिए बहुत लंबा है।',

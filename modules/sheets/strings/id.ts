@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Sel ini terkunci.',
   unprotect: 'Buka proteksi lembar',
   pivotResult: 'Sel ini dihitung oleh tabel pivot.',
+  arrayResult: 'Rumus array mengisi sel ini. Ubah atau hapus semuanya sekaligus.',
   sheetProtected: 'Lembar ini diproteksi.',
   noRoomOnSheet: 'Lembar berakhir sebelum semua ini muat.',
   entryTooLong: 'Teks ini terlalu panjang untuk satu sel.',

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Questa cella è bloccata.',
   unprotect: 'Rimuovi la protezione del foglio',
   pivotResult: 'Queste celle sono calcolate da una tabella pivot.',
+  arrayResult: 'Una formula matriciale riempie queste celle. Modificale o eliminale tutte insieme.',
   sheetProtected: 'Questo foglio è protetto.',
   noRoomOnSheet: 'Il foglio finisce prima che tutto questo ci stia.',
   entryTooLong: 'Questo testo è troppo lungo per una cella.',

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'このセルはロックされています。',
   unprotect: 'シートの保護を解除',
   pivotResult: 'これらのセルはピボットテーブルが計算したものです。',
+  arrayResult: 'これらのセルは 1 つの配列数式で埋められています。まとめて変更または削除してください。',
   sheetProtected: 'このシートは保護されています。',
   noRoomOnSheet: 'シートの端を越えるため、すべては入りません。',
   entryTooLong: 'このテキストは 1 つのセルには長すぎます。',

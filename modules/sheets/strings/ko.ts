@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: '이 셀은 잠겨 있습니다.',
   unprotect: '시트 보호 해제',
   pivotResult: '피벗 테이블이 계산한 셀입니다.',
+  arrayResult: '배열 수식 하나가 이 셀들을 채웁니다. 모두 함께 변경하거나 삭제하세요.',
   sheetProtected: '이 시트는 보호되어 있습니다.',
   noRoomOnSheet: '시트 끝을 넘어가서 모두 들어갈 수 없습니다.',
   entryTooLong: '이 텍스트는 셀 하나에 넣기에는 너무 깁니다.',

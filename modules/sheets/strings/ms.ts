@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Sel ini dikunci.',
   unprotect: 'Buka perlindungan helaian',
   pivotResult: 'Sel ini dikira oleh jadual pangsi.',
+  arrayResult: 'Formula tatasusunan mengisi sel ini. Ubah atau padamkan semuanya bersama-sama.',
   sheetProtected: 'Helaian ini dilindungi.',
   noRoomOnSheet: 'Helaian tamat sebelum semua ini muat.',
   entryTooLong: 'Teks ini terlalu panjang untuk satu sel.',

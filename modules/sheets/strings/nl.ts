@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Deze cel is vergrendeld.',
   unprotect: 'Beveiliging van het blad opheffen',
   pivotResult: 'Een draaitabel heeft deze cellen berekend.',
+  arrayResult: 'Een matrixformule vult deze cellen. Wijzig of verwijder ze allemaal samen.',
   sheetProtected: 'Dit blad is beveiligd.',
   noRoomOnSheet: 'Het blad eindigt voordat dit er allemaal op past.',
   entryTooLong: 'Deze tekst is te lang voor een cel.',

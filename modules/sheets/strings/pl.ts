@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Ta komórka jest zablokowana.',
   unprotect: 'Wyłącz ochronę arkusza',
   pivotResult: 'Te komórki obliczyła tabela przestawna.',
+  arrayResult: 'Te komórki wypełnia formuła tablicowa. Zmień lub usuń je wszystkie razem.',
   sheetProtected: 'Ten arkusz jest chroniony.',
   noRoomOnSheet: 'Arkusz kończy się, zanim to wszystko się zmieści.',
   entryTooLong: 'Ten tekst jest za długi na jedną komórkę.',

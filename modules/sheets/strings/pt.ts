@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: 'Esta célula está bloqueada.',
   unprotect: 'Desproteger a folha',
   pivotResult: 'Uma tabela dinâmica calculou estas células.',
+  arrayResult: 'Uma fórmula de matriz preenche estas células. Altere-as ou elimine-as todas em conjunto.',
   sheetProtected: 'Esta folha está protegida.',
   noRoomOnSheet: 'A folha acaba antes de tudo isto caber.',
   entryTooLong: 'Este texto é demasiado longo para uma célula.',

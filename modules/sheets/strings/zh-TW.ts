@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: '此儲存格已鎖定。',
   unprotect: '取消保護工作表',
   pivotResult: '這些儲存格由樞紐分析表計算得出。',
+  arrayResult: '這些儲存格由一個陣列公式填入。請一起變更或刪除。',
   sheetProtected: '此工作表受保護。',
   noRoomOnSheet: '工作表的範圍放不下這些內容。',
   entryTooLong: '這段文字對一個儲存格來說太長。',

@@ -91,6 +91,7 @@ export const WORDS: SheetsStrings = {
   locked: '此单元格已锁定。',
   unprotect: '撤销工作表保护',
   pivotResult: '这些单元格由数据透视表计算得出。',
+  arrayResult: '这些单元格由一个数组公式填充。请一起更改或删除。',
   sheetProtected: '此工作表受保护。',
   noRoomOnSheet: '工作表的范围放不下这些内容。',
   entryTooLong: '此文本对一个单元格来说太长。',
