@@ -12,7 +12,7 @@ import { areaOf } from '../model/selection'
 import { copyCells, pasteCopied } from './clipboard'
 import { removeDuplicates } from './duplicates'
 import { moveCells } from './move-cells'
-import { insertSelected } from './rows-columns'
+import { deleteSelected, insertSelected } from './rows-columns'
 import { sortSelection } from './sort'
 
 let desk: SheetsDesk
@@ -123,4 +123,23 @@ test.for(Object.entries(CASES))('links and notes of %s', async ([name, { change,
   await saveSheetsEditor(editor)
   const saved = await openSheetsEditor(desk, path)
   expect([await told(saved), await told(saved, 1)]).toEqual([expected, other])
+})
+
+test('the column of the only links can go once they were copied', async () => {
+  const cells =
+    '<sheetData><row r="1"><c r="C1" t="str"><v>Court</v></c></row></sheetData><hyperlinks><hyperlink ref="C1" r:id="rId1"/></hyperlinks>'
+  const rels = relationshipsXml(['rId1', 'hyperlink', 'https://court.example/'])
+  const path = desk.file('links.xlsx', await buildXlsx({ sheets: { A: cells }, parts: { 'xl/worksheets/_rels/sheet1.xml.rels': rels } }))
+  const editor = await openSheetsEditor(desk, path)
+  const select = (column: number): void =>
+    editor.select({ active: { row: 0, column }, ranges: [areaOf({ row: 0, column }, { row: 0, column })] })
+  select(2)
+  const { copied } = (await copyCells(editor, false))!
+  select(5)
+  await pasteCopied(editor, copied)
+  select(2)
+  await deleteSelected(editor, 'columns')
+  expect(await told(editor)).toEqual(['Court > court'])
+  await saveSheetsEditor(editor)
+  expect(await told(await openSheetsEditor(desk, path))).toEqual(['Court > court'])
 })

@@ -200,7 +200,10 @@ async function changeSheets(
       rels = result.relsXml
       return result.worksheetXml
     })
-    if (rels !== null && rels !== old) editor.write(relsPath, rels)
+    if (rels === null || rels === old) continue
+    // It may have gone with the last of the old links.
+    if (old === null) editor.add(relsPath, rels)
+    else editor.write(relsPath, rels)
   }
   const {
     cfStates = [],
