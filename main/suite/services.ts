@@ -80,9 +80,12 @@ function serviceShell(
 }
 
 async function connectAssistant(shell: Shell, service: LegalService, webAddresses: WebAddresses, given: GivenFiles): Promise<void> {
-  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests, answerLongTasks }, { grantKestroPaths }] =
-    await Promise.all([import('../ai'), import('../hosts/shared'), import('../service')])
-  answerLongTasks(shell.runtime)
+  const [
+    { answerAiRequests, createAiHost, parseFileToText },
+    { answerAssistantFileRequests, answerDocumentRequests },
+    { grantKestroPaths },
+  ] = await Promise.all([import('../ai'), import('../hosts/shared'), import('../service')])
+  answerDocumentRequests(shell.runtime)
   answerAssistantFileRequests(shell, {
     parseFileToText,
     given,

@@ -6,7 +6,7 @@ import { startEditorPage } from '.'
 
 drawForTests()
 
-test('a page that cannot be drawn says so, and leaves the rest to the log', async () => {
+test('a page that cannot be drawn says so, and asks to be loaded again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   document.body.innerHTML = '<div id="root"></div>'
   const answers = {
@@ -19,6 +19,7 @@ test('a page that cannot be drawn says so, and leaves the rest to the log', asyn
     onPrinted: () => () => undefined,
     // The page goes on to hear presses in this document, in which later tests run.
     notifyChromePressed: () => undefined,
+    loadAgain: vi.fn(),
   }
   function Broken(): never {
     throw new Error('no such shape')
@@ -26,4 +27,5 @@ test('a page that cannot be drawn says so, and leaves the rest to the log', asyn
   await act(() => startEditorPage(answers as unknown as Parameters<typeof startEditorPage>[0], () => <Broken />))
   expect(screen.getByText('The document cannot be opened.')).toBeDefined()
   expect(screen.getByText('An unexpected error has occurred. Try again.')).toBeDefined()
+  expect(answers.loadAgain).toHaveBeenCalledOnce()
 })

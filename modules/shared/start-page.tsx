@@ -10,7 +10,10 @@ import { followHost, type LongTaskApi } from './long-task/long-task'
 import { PageBoundary } from './PageBoundary'
 
 /** `render` is called once; the page's element with the id "root" receives what it gives. */
-export async function startEditorPage(api: EditorPageApi & LongTaskApi, render: () => ReactNode): Promise<void> {
+export async function startEditorPage(
+  api: EditorPageApi & LongTaskApi & { loadAgain: () => void },
+  render: () => ReactNode,
+): Promise<void> {
   const [lang, theme] = await Promise.all([api.getLanguage(), api.getTheme()])
   // A page that was loaded again may find another language than its document was made for.
   await loadWords(lang)
@@ -22,7 +25,7 @@ export async function startEditorPage(api: EditorPageApi & LongTaskApi, render: 
   createRoot(document.getElementById('root')!).render(
     <LocaleProvider initial={lang}>
       <LanguageFollower api={api} />
-      <PageBoundary>{render()}</PageBoundary>
+      <PageBoundary loadAgain={() => api.loadAgain()}>{render()}</PageBoundary>
       <LongTaskCard />
       <MessageBox />
     </LocaleProvider>,

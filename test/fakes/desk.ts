@@ -3,7 +3,7 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUiLang, setUiLang, type EditorModule, type Lang } from '../../common'
-import { answerLongTasks } from '../../main/hosts/shared'
+import { answerDocumentRequests } from '../../main/hosts/shared'
 import type { EditorHost, EditorShell, Shell } from '../../main/shell'
 import type { Page } from '../../runtime/types'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
@@ -37,7 +37,7 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
   const langBefore = getUiLang()
   setUiLang(lang)
   const runtime = fakeRuntime()
-  answerLongTasks(runtime)
+  answerDocumentRequests(runtime)
   const start = (): Promise<Shell> => startShell(runtime, { [kind]: async (editorShell: EditorShell) => createHost(editorShell) })
   let shell = await start()
   const tabOf = (page: Page): Tab => createTab(page as FakePage, runtime, shell)

@@ -10,7 +10,7 @@ import { endlessPng } from '../../../test/fakes/pictures'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
-import { answerLongTasks, findLeftWork } from '../shared'
+import { answerDocumentRequests, findLeftWork } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { MARKDOWN, type MarkdownSaveRequest } from './channels'
 
@@ -25,7 +25,7 @@ const langBefore = getUiLang()
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
-  answerLongTasks(runtime)
+  answerDocumentRequests(runtime)
   shell = await start()
 })
 afterEach(() => {

@@ -19,6 +19,8 @@ export const DOCUMENT = channelTable('document', {
   messages: {
     /** The user does not want to wait any longer. */
     stopTask: form<() => void>(),
+    /** It could not be drawn any more. Loaded anew, it is offered what is kept of its unsaved work. */
+    loadAgain: form<() => void>(),
   },
   events: {
     /** How far the work is for which the page waits. A total of 0: nobody knows. Null: it has ended, or the user is asked something. */

@@ -1,6 +1,5 @@
 // Work for which a user waits: his page shows how far it is, he can stop it there, and he is told where the files are.
 
-import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import type { Page, Runtime } from '../../../runtime/types'
 import { DOCUMENT, type TaskProgress } from './channels'
 
@@ -47,13 +46,11 @@ export function tellMade(page: Page, paths: readonly string[]): void {
   page.push(DOCUMENT.events.filesMade, [...paths])
 }
 
-export function answerLongTasks({ channels, desktop, printing }: Pick<Runtime, 'channels' | 'desktop' | 'printing'>): void {
-  answerPages(channels, DOCUMENT, ANY_PAGE, {
-    stopTask: page => running.get(page)?.forEach(controller => controller.abort()),
-    mayPrint: page => printing.hasPrinter(page.window),
-    showMade: async page => {
-      const path = made.get(page)
-      if (path !== undefined) await desktop.reveal(path)
-    },
-  })
+export function stopTask(page: Page): void {
+  running.get(page)?.forEach(controller => controller.abort())
+}
+
+export async function showMade(desktop: Runtime['desktop'], page: Page): Promise<void> {
+  const path = made.get(page)
+  if (path !== undefined) await desktop.reveal(path)
 }

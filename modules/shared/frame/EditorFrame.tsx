@@ -1,11 +1,13 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
-import { useDeferredValue, useEffect, useEffectEvent, type ReactNode } from 'react'
+import { Children, useDeferredValue, useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
 import { useStrings } from '../../../page/strings'
 import { Toolbar } from '../../../page/ui'
 import { runByKey, type Commands } from '../commands/commands'
 import { EDITOR_STRINGS } from '../strings'
+import { MessageLine } from './MessageLine'
+import { PartBoundary } from './PartBoundary'
 import { BAR, CONTENT, PANEL, keepFocusInContent } from './regions'
 import './frame.css'
 
@@ -45,6 +47,9 @@ export function EditorFrame({
   const t = useStrings(EDITOR_STRINGS)
   // Drawing the buttons takes as long as drawing a small document, which comes first.
   const isDocumentShown = useDeferredValue(true, false)
+  const [lacksPart, setLacksPart] = useState(false)
+  const safely = (part: ReactNode): ReactNode => part && <PartBoundary onGone={() => setLacksPart(true)}>{part}</PartBoundary>
+  const save = commands?.save
   const onFocusContent = useEffectEvent(() => focusContent?.())
   const runOwn = useEffectEvent(
     (event: KeyboardEvent) => commands !== undefined && !document.querySelector('.ui-dialog') && runByKey(commands, event),
@@ -73,23 +78,28 @@ export function EditorFrame({
     <main className="editor">
       <div data-region={BAR}>
         <Toolbar label={t('formatting')} moreLabel={t('more')}>
-          {isDocumentShown && toolbar}
+          {isDocumentShown && safely(toolbar)}
         </Toolbar>
       </div>
-      {rows}
-      {message}
+      {safely(rows)}
+      {lacksPart && (
+        <MessageLine isFailure {...(save && { button: { label: t('save'), onClick: () => save.run() } })}>
+          {t('lacksPart')}
+        </MessageLine>
+      )}
+      {safely(message)}
       <div className="editor-middle">
         <div className="editor-content" data-region={CONTENT}>
-          {children}
+          {Children.map(children, safely)}
         </div>
         {side && (
           <aside className="editor-side" data-region={SIDE_REGIONS[sideKind]}>
-            {side}
+            {safely(side)}
           </aside>
         )}
       </div>
       <footer className="editor-status" data-region={BAR}>
-        {status}
+        {safely(status)}
       </footer>
     </main>
   )

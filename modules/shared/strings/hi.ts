@@ -2,6 +2,7 @@ import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
   cannotOpen: 'दस्तावेज़ नहीं खोला जा सकता।',
+  lacksPart: 'इस विंडो में कुछ दिखाया नहीं जा सकता। आपका दस्तावेज़ अभी भी खुला है: उसे सहेजें और फिर से खोलें।',
   passwordNeeded: '“{name}” सुरक्षित है। इसे खोलने के लिए पासवर्ड डालें।',
   unsaved: 'बिना सहेजे बदलाव',
   notSaved: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',

@@ -2,6 +2,7 @@ import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
   cannotOpen: 'Impossibile aprire il documento.',
+  lacksPart: 'Qualcosa in questa finestra non può essere mostrato. Il documento è ancora aperto: salvalo e riaprilo.',
   passwordNeeded: '“{name}” è protetto. Immetti la password per aprirlo.',
   unsaved: 'Modifiche non salvate',
   notSaved: 'Impossibile salvare il documento: {error}',

@@ -2,6 +2,7 @@ import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
   cannotOpen: 'Dokumen tidak dapat dibuka.',
+  lacksPart: 'Ada bahagian dalam tetingkap ini yang tidak dapat dipaparkan. Dokumen anda masih terbuka: simpan, kemudian buka semula.',
   passwordNeeded: '“{name}” dilindungi. Masukkan kata laluannya untuk membukanya.',
   unsaved: 'Perubahan belum disimpan',
   notSaved: 'Dokumen tidak dapat disimpan: {error}',

@@ -2,6 +2,7 @@ import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
   cannotOpen: 'Не удаётся открыть документ.',
+  lacksPart: 'Что-то в этом окне не удаётся показать. Документ по-прежнему открыт: сохраните его и откройте снова.',
   passwordNeeded: 'Документ «{name}» защищён. Введите пароль, чтобы открыть его.',
   unsaved: 'Есть несохранённые изменения',
   notSaved: 'Не удалось сохранить документ: {error}',

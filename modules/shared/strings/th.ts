@@ -2,6 +2,7 @@ import type { EditorStrings } from './en'
 
 export const WORDS: EditorStrings = {
   cannotOpen: 'ไม่สามารถเปิดเอกสารได้',
+  lacksPart: 'มีบางส่วนในหน้าต่างนี้ที่ไม่สามารถแสดงได้ เอกสารของคุณยังเปิดอยู่: บันทึกแล้วเปิดใหม่อีกครั้ง',
   passwordNeeded: '“{name}” ได้รับการป้องกัน ป้อนรหัสผ่านเพื่อเปิด',
   unsaved: 'มีการเปลี่ยนแปลงที่ยังไม่ได้บันทึก',
   notSaved: 'ไม่สามารถบันทึกเอกสารได้: {error}',
