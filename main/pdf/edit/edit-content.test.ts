@@ -160,6 +160,20 @@ test('pasted texts may have tabs and emoji: those become blanks, and a text with
   expect(skips).toEqual({ skippedTextInserts: [{ editIndex: 1, pageIndex: 0, reason, code: 'letters' }] })
 })
 
+test('words and numbers beside others that run from the right are saved, in whichever order they are read again', async () => {
+  const letters = 'begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange endcmap'
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode 6 0 R>>'
+  const page = pdfBytes([text(60, 700, 'cba fed', 10, 'F3')], {
+    objects: [pdfStream(letters), font],
+    resources: '/Font<</F1 3 0 R/F3 7 0 R>>',
+  })
+  const insert = { pageIndex: 0, fontSize: 10, color: [0, 0, 0] as [number, number, number], origin: [100, 700] as [number, number] }
+  for (const words of ['Lisboa, 3 March 2027', 'Paid 7']) {
+    const { bytes, ...skips } = await apply(page, { textInserts: [{ ...insert, text: words }] })
+    expect([linesOfPdf(pdfium, bytes), skips]).toEqual([[`גבאוהד${words.replaceAll(' ', '')}`], {}])
+  }
+})
+
 test('before a save the page learns where the old text is, and in which colours', () => {
   const colored = pdfBytes([`1 0 0 rg ${text(60, 700, 'red')}0 0 1 rg ${text(80, 700, 'blue')}`])
   const checks = inDocument(colored, document =>

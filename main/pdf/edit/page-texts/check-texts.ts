@@ -13,6 +13,8 @@ import { matchBounds, readingOrder, textOf, type PageTextObject } from './text-o
 
 const SHOWN_LETTERS = 20
 
+const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u
+
 export function checkTextEdits(document: OpenDocument, edits: readonly PdfTextEdit[]): PdfTextEditCheck[] {
   const checks = new Map<PdfTextEdit, PdfTextEditCheck>()
   visitPages(document, edits, {
@@ -75,12 +77,26 @@ export function verifyTexts(document: OpenDocument, texts: readonly { pageIndex:
         const readings = [objects, readingOrder(objects)].map(order => canonical(textOf(order)))
         for (const item of items) {
           const lines = item.text.split('\n').map(canonical)
-          const missing = lines.find(line => !readings.some(reading => reading.includes(line)))
+          const missing = lines.find(line => !readings.some(reading => reading.includes(line) || hasPieces(reading, line)))
           if (missing !== undefined) fail([item], `replacement text missing from saved output ("${missing.slice(0, SHOWN_LETTERS)}")`)
         }
       }),
   })
   return failures
+}
+
+/** In a line with letters that run from the right, PDFium hands over the pieces of every text in an order of its own. */
+function hasPieces(reading: string, line: string): boolean {
+  if (!FROM_RIGHT.test(reading)) return false
+  const wanted = sortedLetters(line)
+  for (let at = 0; at + line.length <= reading.length; at++) {
+    if (line.includes(reading[at]!) && sortedLetters(reading.slice(at, at + line.length)) === wanted) return true
+  }
+  return false
+}
+
+function sortedLetters(text: string): string {
+  return [...text].sort().join('')
 }
 
 function canonical(text: string): string {
