@@ -32,12 +32,12 @@ const SHOWN = { startRow: 0, endRow: 200, startColumn: 0, endColumn: 40 }
 
 export const READERS: Record<string, () => Promise<Reader> | Reader> = {
   docx: () => async bytes => {
-    const { blocks, isCutOff = false, damagedPictures } = await parseDocx(bytes)
+    const { blocks, isCutOff = false, isMended = false, damagedPictures } = await parseDocx(bytes)
     // In place of a table that cannot be read stands a box with its words.
     const isBoxed = blocks.some(block => block.type === 'table' && !('table' in block))
     return {
       letters: blocks.reduce((sum, block) => sum + lettersIn(block), 0),
-      isTold: isCutOff || isBoxed || damagedPictures !== undefined,
+      isTold: isCutOff || isMended || isBoxed || damagedPictures !== undefined,
     }
   },
   pptx: () => async bytes => {
@@ -45,7 +45,10 @@ export const READERS: Record<string, () => Promise<Reader> | Reader> = {
     const lacksSlides = unregisterLostSlides(archive)
     const slides = JSON.stringify(deck.slides.map(slide => buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 })))
     // In place of what cannot be drawn stands a box that says what it was.
-    return { letters: slides.length, isTold: lacksSlides || archive.lacksMedia || slides.includes('"placeholder-chip"') }
+    return {
+      letters: slides.length,
+      isTold: lacksSlides || archive.lacksMedia || archive.lacksContent || slides.includes('"placeholder-chip"'),
+    }
   },
   xlsx: () => {
     const place = folder()
@@ -120,7 +123,10 @@ async function readPath(client: XlsxSidecarClient, path: string): Promise<Read> 
   const { sessionId, sheets, warnings = [] } = await client.request('open', { path, locale: 'en' })
   try {
     const ranges = await Promise.all(sheets.map(({ id }) => client.request('read_range', { sessionId, sheetId: id, range: SHOWN })))
-    return { letters: JSON.stringify(ranges.map(({ cells }) => cells)).length, isTold: warnings.includes('texts-lost') }
+    return {
+      letters: JSON.stringify(ranges.map(({ cells }) => cells)).length,
+      isTold: warnings.includes('texts-lost') || warnings.includes('content-lost'),
+    }
   } finally {
     await client.close(sessionId)
   }

@@ -4,7 +4,14 @@ import { readFile } from 'node:fs/promises'
 import { CodedError, errorText, type ReadonlyBytes } from '../../../common'
 import { isCompoundFile } from '../../../main/files/compound/signature'
 import { ZipArchive, ZipError, decodeXmlText, isTextBomb, type ZipEntry } from '../../../main/files/zip'
-import { mendMedia, parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
+import {
+  mendMedia,
+  mendedPart,
+  parseRelationships,
+  relationshipKind,
+  relsPathFor,
+  resolveRelTarget,
+} from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
 import { readElement, type Element } from './element'
 
@@ -20,6 +27,10 @@ export interface Relationship {
 }
 
 export class WorkbookPackage {
+  /** Other programs would refuse a part that has been read. */
+  isMended = false
+  /** A sheet that has been read had lost some of its tags, and maybe more. */
+  lacksContent = false
   readonly #archive: ZipArchive
   /** By their names in small letters. */
   readonly #entries: ReadonlyMap<string, ZipEntry>
@@ -76,7 +87,12 @@ export class WorkbookPackage {
 
   async text(path: string): Promise<string | undefined> {
     const bytes = await this.bytes(path)
-    return bytes && decodeXmlText(bytes)
+    if (!bytes) return undefined
+    const stored = decodeXmlText(bytes)
+    const { xml, lacksContent } = mendedPart(path, stored)
+    this.isMended ||= xml !== stored
+    this.lacksContent ||= lacksContent
+    return xml
   }
 
   /** Undefined when the part is missing. A failure names the part. */

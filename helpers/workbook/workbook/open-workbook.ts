@@ -145,6 +145,8 @@ export class OpenWorkbook {
       ...(lacksTexts ? ['texts-lost' as const] : []),
       ...((await mending) ? ['pictures-damaged' as const] : []),
       ...(hidesRules ? ['rules-not-shown' as const] : []),
+      ...(this.pack.lacksContent ? ['content-lost' as const] : []),
+      ...(this.pack.isMended ? ['mended' as const] : []),
     ]
     const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0
     const positions = this.sheets.map(({ position }) => position)

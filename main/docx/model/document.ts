@@ -29,6 +29,8 @@ export interface ParsedDocx {
   blocks: DocBlock[]
   /** The file is damaged: whatever came after these blocks is missing. */
   isCutOff?: true
+  /** The file is damaged: some tags were lost, and maybe more. */
+  isMended?: true
   /** The paths of pictures that the file has only in part. */
   damagedPictures?: string[]
   /** Somebody has signed the file digitally. */

@@ -3,7 +3,7 @@
 import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive, isTextBomb } from '../../files/zip'
 import { TagCursor, openTag } from '../../office-graphics/markup'
-import { mendLists, settleLetterCase } from '../../office-graphics/package'
+import { mendLists, mendedPart, settleLetterCase } from '../../office-graphics/package'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { MAIN_DOCUMENT, resolveMainDocumentPath } from './relationships'
@@ -103,10 +103,14 @@ async function normalizeOoxmlParts(zip: ZipArchive): Promise<Map<string, string>
   for (const { path, isFolder } of zip.entries()) {
     if (isFolder || !/\.(?:xml|rels)$/i.test(path)) continue
     // Whoever needs a damaged part tells of it.
-    const xml = await zip.text(path).catch(() => undefined)
-    if (xml === undefined) continue
+    const stored = await zip.text(path).catch(() => undefined)
+    if (stored === undefined) continue
+    const { xml } = mendedPart(path, stored)
     if (needsOoxmlNormalization(xml)) zip.set(path, normalizeOoxmlXml(xml))
-    else if (READ_IN_ANY_CASE.includes(path)) texts.set(path, xml)
+    else {
+      if (xml !== stored) zip.set(path, xml)
+      if (READ_IN_ANY_CASE.includes(path)) texts.set(path, xml)
+    }
   }
   return texts
 }

@@ -3,7 +3,7 @@
 import type { ZipArchive } from '../../files/zip'
 import { findInkRuns } from '../../office-graphics/ink'
 import { relsPathFor } from '../../office-graphics/package'
-import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
+import { FONT_TABLE_PART_PATH, mendedTags, parseFontTable } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
 import { xmlFlagOn } from '../markup/on-off'
@@ -47,17 +47,20 @@ export async function parseDocx(
   onBeginning?: (beginning: ParsedDocx) => void,
 ): Promise<ParsedDocx> {
   const { zip, mainPath, documentXml, isCutOff } = await openDocument(bytes)
-  const surroundings = { ...(await readSurroundings(zip, mainPath)), isCutOff }
+  const surroundings = { ...(await readSurroundings(zip, mainPath)), isCutOff, isMended: false }
   const read = (xml: string): Promise<ParsedDocx> => parseText(bytes, zip, xml, surroundings, converters)
   const beginning = onBeginning && beginningOf(documentXml)
   if (beginning) onBeginning(await read(beginning))
-  return read(documentXml)
+  // It takes a moment, for which nobody should wait who sees nothing yet.
+  const mended = mendedTags(documentXml)
+  surroundings.isMended = mended !== documentXml
+  return read(mended)
 }
 
 /** The folder in which packages keep them. */
 const SIGNATURES = '_xmlsignatures/'
 
-type Surroundings = Awaited<ReturnType<typeof readSurroundings>> & { isCutOff: boolean }
+type Surroundings = Awaited<ReturnType<typeof readSurroundings>> & { isCutOff: boolean; isMended: boolean }
 
 /** What the package says beside the text, which holds for its beginning and for the whole. */
 async function readSurroundings(zip: ZipArchive, mainPath: string) {
@@ -81,7 +84,20 @@ async function parseText(
   surroundings: Surroundings,
   converters: PictureConverters,
 ): Promise<ParsedDocx> {
-  const { settingsXml, theme, styles, docDefaults, rels, formats, defs: numbering, comments, footnotes, endnotes, isCutOff } = surroundings
+  const {
+    settingsXml,
+    theme,
+    styles,
+    docDefaults,
+    rels,
+    formats,
+    defs: numbering,
+    comments,
+    footnotes,
+    endnotes,
+    isCutOff,
+    isMended,
+  } = surroundings
   const body = scanBody(documentXml)
   const sections = sectionsOf(documentXml)
   const sectionsXml = sections.map(section => section.xml).join('')
@@ -121,6 +137,7 @@ async function parseText(
   return present<ParsedDocx>({
     blocks,
     isCutOff: isCutOff || undefined,
+    isMended: isMended || undefined,
     damagedPictures: zip.mended.size > 0 ? [...zip.mended] : undefined,
     isSigned: zip.entries().some(({ path }) => path.startsWith(SIGNATURES)) || undefined,
     comments,

@@ -32,6 +32,7 @@ export { dropOutdatedPreview } from './outdated-preview'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
 export { mendLists } from './mended-lists'
 export { mendMedia } from './mended-media'
+export { mendedPart } from './mended-part'
 export { movePart, settleLetterCase } from './moved-parts'
 export { nextPartPath, partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 export {

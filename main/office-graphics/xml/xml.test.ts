@@ -11,6 +11,8 @@ import {
   parseFontTable,
   serializeXNode,
   textOf,
+  mendedLetters,
+  mendedTags,
   xmlFault,
   xmlParser,
   type XNode,
@@ -115,4 +117,24 @@ test('a change is called sound only where the whole text still is', () => {
     }
   }
   expect(found.sound).toBeGreaterThan(100)
+})
+
+test('a text with faults is mended so that other programs read it, and nothing that can be read is lost', () => {
+  for (const [faulty, mended] of [
+    ['<a b="1 &amp; 2">x &#38; y &lt; z</a>', undefined],
+    ['<a>Smith & Sons, 3 < 4, AT&T; &nbsp;</a>', '<a>Smith &amp; Sons, 3 &lt; 4, AT&amp;T; &amp;nbsp;</a>'],
+    ['<a b="R&D">A\u0003B</a>', '<a b="R&amp;D">AB</a>'],
+    ['<!-- 1 < 2 & 3 --><a><![CDATA[1 < 2 & 3\u0001]]>&</a>', '<!-- 1 < 2 & 3 --><a><![CDATA[1 < 2 & 3]]>&amp;</a>'],
+    ['<r><p><t>one</p><p>two</p></r>', '<r><p><t>one</t></p><p>two</p></r>'],
+    ['<r><p>one</t></p><p>two</p></r>', '<r><p>one</p><p>two</p></r>'],
+    ['<r><p>one</p><p>two', '<r><p>one</p><p>two</p></r>'],
+    ['<b><row><c><v>1</c></row><row><c><v>2</v><c/></row></b>', '<b><row><c><v>1</v></c></row><row><c><v>2</v></c><c/></row></b>'],
+    ['<r><p a="1" b="2" a="3">one</p></r>', '<r><p a="1" b="2">one</p></r>'],
+    ['<r><p a="1"b="2">one</p><xml:q a="1/></r>', '<r><p a="1" b="2">one</p><xml:q>"1/></xml:q></r>'],
+    ['<r><p>one</p><!-- two<p>three</p></r>', '<r><p>one</p>&lt;!-- two<p>three</p></r>'],
+    ['<r><p>if a <b then c</p></r>', '<r><p>if a &lt;b then c</p></r>'],
+  ] as const) {
+    const text = mendedTags(mendedLetters(faulty))
+    expect([text, xmlFault(text)]).toEqual([mended ?? faulty, undefined])
+  }
 })

@@ -4,6 +4,7 @@ import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import {
   mendLists,
+  mendedPart,
   parseRelationships,
   relationshipKind,
   relsPathFor,
@@ -62,6 +63,8 @@ export class PackageArchive {
    * place, since undo and saves that are under way hold on to them.
    */
   readonly entries = new Map<string, ReadonlyBytes>()
+  /** Slides have lost some of their tags, and maybe more. */
+  lacksContent = false
   readonly #opened: ZipArchive
   readonly #unpacked = new Map<string, ReadonlyBytes>()
   readonly #derived = new WeakMap<ReadonlyBytes, Map<unknown, unknown>>()
@@ -90,11 +93,24 @@ export class PackageArchive {
     }
     const parts = await Promise.all(paths.map(read))
     paths.forEach((path, index) => {
-      const part = /\.(?:xml|rels)$/.test(path) ? withUsualPrefixes(parts[index]!) : parts[index]!
+      const part = /\.(?:xml|rels)$/.test(path) ? withUsualPrefixes(archive.#mended(path, parts[index]!)) : parts[index]!
       archive.entries.set(path, part)
       archive.#unpacked.set(path, part)
     })
     return archive
+  }
+
+  /** Faults of texts are mended in the opened file, so that other programs read whatever is saved of it. */
+  #mended(path: string, part: ReadonlyBytes): ReadonlyBytes {
+    const text = UTF_8.decode(part)
+    // Some are written in other letters.
+    if (text.startsWith('\uFFFD')) return part
+    const { xml, lacksContent } = mendedPart(path, text)
+    if (xml === text) return part
+    this.lacksContent ||= lacksContent
+    const bytes = new TextEncoder().encode(xml)
+    this.#opened.set(path, bytes)
+    return bytes
   }
 
   /** Pictures, sounds or films were damaged in the file. What was left of them is here. */

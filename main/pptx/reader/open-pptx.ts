@@ -8,7 +8,7 @@ import { parseSlide, slideFrame } from './parse-slide'
 import { scanSlide } from './scan-slide'
 import { slideContext } from './slide-context'
 
-/** Fails with a coded error for what is no presentation, and for one with a slide that cannot be cut into its elements. */
+/** Fails with a coded error for what is no presentation, and for one without any slide that can be read. */
 export async function openPptx(bytes: Uint8Array): Promise<OpenedDeck> {
   const archive = await PackageArchive.open(bytes)
   const opened = openedDeck(archive)
@@ -39,10 +39,18 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
 
 function openedDeck(archive: PackageArchive): OpenedDeck {
   const { size, slideCount, slidePaths } = archive.readPresentation()
-  const slides = slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? [])
-  // Without a word the others would look like the whole, and be saved so.
-  if (slidePaths.length < slideCount || (slides.length === 0 && slideCount > 0)) {
-    throw new DeckError('malformed-presentation', `pptx: only ${slides.length} of ${slideCount} slides can be found`)
+  const slides = slidePaths.flatMap(path => {
+    try {
+      return parseSlideFromArchive(archive, path) ?? []
+    } catch (error) {
+      if (!(error instanceof DeckError && error.code === 'malformed-slide')) throw error
+      // Nobody could show or change it: it is as lost as one without its part.
+      archive.entries.delete(path)
+      return []
+    }
+  })
+  if (slides.length === 0 && slideCount > 0) {
+    throw new DeckError('malformed-presentation', `pptx: none of ${slideCount} slides can be found`)
   }
   return { deck: { size: { ...size }, slides }, archive }
 }

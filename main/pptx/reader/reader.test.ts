@@ -36,12 +36,10 @@ test('a slide is cut into its shapes and what stands between them', () => {
 
 test('a presentation that cannot be cut, or has no slides to find, is refused with a code', async () => {
   for (const [parts, message] of [
-    [{ 'ppt/slides/slide1.xml': '<p:sld/>' }, 'slide xml has no <p:spTree> element'],
-    [{ 'ppt/slides/slide1.xml': '<p:spTree></p:cSld>' }, 'unexpected closing tag </p:cSld> at spTree level'],
-    [{ 'ppt/slides/slide1.xml': '<p:spTree><p:sp>' }, 'slide xml: unterminated <p:spTree>'],
+    [{ 'ppt/slides/slide1.xml': '<p:sld/>', 'ppt/slides/slide2.xml': '<p:spTree/>' }, 'pptx: none of 2 slides can be found'],
     [{ 'ppt/presentation.xml': '<p:other/>' }, 'pptx: malformed presentation.xml'],
     [{ 'ppt/presentation.xml': '<p:presentation>' }, 'pptx: malformed presentation.xml'],
-    [{ 'ppt/_rels/presentation.xml.rels': '<Relationships/>' }, 'pptx: only 0 of 2 slides can be found'],
+    [{ 'ppt/_rels/presentation.xml.rels': '<Relationships/>' }, 'pptx: none of 2 slides can be found'],
   ] as const) {
     const error = await slidesOf({ slides: ['', ''], parts }).catch((thrown: unknown) => thrown)
     expect(error, message).toBeInstanceOf(DeckError)
@@ -67,11 +65,10 @@ test('hostile slides take no more time than their length', async () => {
     [nested, 1],
     [placeholders, 5_000],
     [`<p:sp a="${'<'.repeat(2_000_000)}"/>`, 1],
-    [`<p:sp>${'<a:p b="'.repeat(500_000)}</p:sp>`, undefined],
+    [`<p:sp>${'<a:p b="'.repeat(500_000)}</p:sp>`, 1],
   ] as const) {
-    const read = slidesOf({ slides: [shapes], layout: { shapes: placeholders } })
-    if (count === undefined) await expect(read).rejects.toMatchObject({ code: 'malformed-slide' })
-    else expect((await read)[0]!.elements).toHaveLength(count)
+    const [slide] = await slidesOf({ slides: [shapes], layout: { shapes: placeholders } })
+    expect(slide!.elements).toHaveLength(count)
   }
 })
 
@@ -84,9 +81,9 @@ test('slides are read when somebody looks into them, and what they refer to then
 
 test('an element that cannot be read stays, and is not taken for another', async () => {
   const deep = `<p:sp>${'<a:p>'.repeat(2_000)}${'</a:p>'.repeat(2_000)}</p:sp>`
-  const elements = await elementsOf(`<p:sp><a:b></a:c></p:sp>${deep}<p:sp/>${shapeXml({ id: 7 })}`)
-  expect(elements.map(({ type }) => type)).toEqual(['passthrough', 'passthrough', 'shape', 'shape'])
-  expect(elements[1]!.anchor.originalXml).toBe(deep)
+  const elements = await elementsOf(`${deep}<p:sp/>${shapeXml({ id: 7 })}`)
+  expect(elements.map(({ type }) => type)).toEqual(['passthrough', 'shape', 'shape'])
+  expect(elements[0]!.anchor.originalXml).toBe(deep)
 })
 
 test('a placeholder takes its box, its text style and its fill from its own on the layout, and from its kind on the master', async () => {

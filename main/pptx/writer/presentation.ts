@@ -90,7 +90,11 @@ export function unregisterSlide(archive: PackageArchive, path: string): boolean 
 export function unregisterLostSlides(archive: PackageArchive): boolean {
   const lost = readSlideEntries(archive).filter(({ path }) => !archive.has(path))
   for (const { path } of lost) unregisterSlide(archive, path)
-  return lost.length > 0
+  const rels = archive.readRels(PRESENTATION_PATH)
+  const named = startTags(archive.readText(PRESENTATION_PATH) ?? '', 'p:sldId').map(tag => rawAttr(tag, 'r:id') ?? '')
+  const unknown = new Set(named.filter(id => !rels.has(id)))
+  if (unknown.size > 0) editPresentation(archive, xml => withoutSlideRefs(xml, unknown))
+  return lost.length + unknown.size > 0
 }
 
 /** Takes the entries of lists that name slides by these relationships. */

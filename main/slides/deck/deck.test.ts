@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { ROOT } from '../../../tools/prepare.mjs'
 import { ZipArchive } from '../../files/zip'
+import { xmlFault } from '../../office-graphics/xml'
 import { openPptx } from '../../pptx'
 import { PackageArchive } from '../../pptx/model'
 import { shownSlide } from '../host/channels'
@@ -23,6 +24,8 @@ afterEach(() => {
 const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm>'
 const box = (text: string): string =>
   shapeXml({ id: 2, spPr: `${PLACE}<a:prstGeom prst="rect"/>`, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })
+const withText = async (file: ZipArchive, path: string, change: (text: string) => string): Promise<void> =>
+  file.set(path, change((await file.text(path))!))
 const write = (text: string, slide = 's_1') => ({
   ops: [{ op: 'setText', target: { slide, el: 'e_2' }, paragraphs: [{ runs: [{ text }] }] }],
 })
@@ -94,6 +97,12 @@ test('a file that lacks a slide of the deck is not sound', async () => {
 
 test.each([
   ['is missing', async (file: ZipArchive) => file.remove(SECOND_SLIDE)],
+  [
+    'cannot be found',
+    async (file: ZipArchive) =>
+      withText(file, 'ppt/_rels/presentation.xml.rels', xml => xml.replace(/<Relationship [^>]*slide2[^>]*>/, '')),
+  ],
+  ['holds nothing', async (file: ZipArchive) => file.set(SECOND_SLIDE, '<p:sld/>')],
   ['is a layout', async (file: ZipArchive) => file.set(SECOND_SLIDE, (await file.text('ppt/slideLayouts/slideLayout1.xml'))!)],
 ])('a deck of which a slide %s tells that it has lost slides, and is saved as one of the others alone', async (_, damage) => {
   const file = ZipArchive.open(await pptxBytes({ slides: [box('One'), box('Two'), box('Three')] }))
@@ -103,6 +112,16 @@ test.each([
   const saved = await openedAsKept((await makeFile(deck)).bytes)
   expect(saved.describe().lacksSlides).toBe(undefined)
   expect(saved.opened.archive.readPresentation().slidePaths).toEqual(['ppt/slides/slide1.xml', 'ppt/slides/slide3.xml'])
+})
+
+test('a slide that has lost some tags is told, and saved so that other programs read it', async () => {
+  const file = ZipArchive.open(await pptxBytes({ slides: [box('One & more'), box('Two')] }))
+  await withText(file, SECOND_SLIDE, xml => xml.replace('</a:t>', ''))
+  const deck = await openedAsKept(await file.write())
+  expect(deck.describe()).toMatchObject({ lacksContent: true, slides: [{ id: 's_1' }, { id: 's_2' }] })
+  const saved = ZipArchive.open((await makeFile(deck)).bytes)
+  for (const { path } of saved.entries().filter(entry => entry.path.endsWith('.xml')))
+    expect(xmlFault((await saved.text(path))!), path).toBe(undefined)
 })
 
 test('a damaged picture costs nobody the deck, and is saved as far as it is there', async () => {

@@ -104,6 +104,7 @@ export class Deck {
       slides: slides.map(slide => this.#entryOf(slide)),
       ...(this.lacksSlides && { lacksSlides: true }),
       ...(opened.archive.lacksMedia && { lacksMedia: true }),
+      ...(opened.archive.lacksContent && { lacksContent: true }),
       sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
       themeColours: themeColours(opened),
       state,

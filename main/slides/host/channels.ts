@@ -40,6 +40,8 @@ export interface DeckState {
   lacksSlides?: true
   /** The same for pictures, sounds and films. */
   lacksMedia?: true
+  /** Slides had lost some of their tags, and maybe more. */
+  lacksContent?: true
   sections: DeckSection[]
   /** Of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
   themeColours: string[]

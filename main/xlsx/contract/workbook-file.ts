@@ -191,13 +191,15 @@ export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>
 /**
  * What a user would miss without a word. "rules-not-shown" are conditional formats that the file keeps, "cells-not-shown" those of
  * a text file that lie beyond the end of a sheet. "texts-lost" are those that cells refer to, but a damaged file no longer has, and of
- * "pictures-damaged" a part is left. All others stayed behind when an old workbook was converted.
+ * "pictures-damaged" a part is left. "content-lost" is what a sheet may lack that was not whole, and "mended" costs nobody anything: the next save is sound. All others stayed behind when an old workbook was converted.
  */
 export const workbookWarningSchema = z.enum([
   'rules-not-shown',
   'cells-not-shown',
   'texts-lost',
   'pictures-damaged',
+  'content-lost',
+  'mended',
   'rules-lost',
   'validations-lost',
   'charts-lost',

@@ -70,6 +70,8 @@ export interface WorkbookSession {
   readonly lacksTexts: boolean
   /** Some of its pictures are. */
   readonly lacksPictures: boolean
+  /** Other programs refuse some of its parts as they are stored. */
+  readonly isMended: boolean
 }
 
 export function createSheetsView(page: View, file: OpenFile): SheetsView {

@@ -31,6 +31,7 @@ export function DocumentLine({ api, session, editor, onShowProtection }: Documen
   return (
     editor && (
       <>
+        {editor.shown.isMended && <MessageLine>{t('lacksContent')}</MessageLine>}
         {editor.shown.damagedPictures && <MessageLine>{t('lacksPictures')}</MessageLine>}
         <ProtectionLine api={api} editor={editor} onShowProtection={onShowProtection} />
       </>

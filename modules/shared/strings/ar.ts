@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'يتعذر فتح المستند.',
   lacksPart: 'يتعذر عرض جزء من هذه النافذة. لا يزال المستند مفتوحًا: احفظه ثم افتحه من جديد.',
+  lacksContent: 'هذا الملف تالف: قد يكون جزء من محتواه مفقودًا.',
   passwordNeeded: 'المستند “{name}” محمي. أدخل كلمة المرور لفتحه.',
   unsaved: 'تغييرات غير محفوظة',
   notSaved: 'تعذر حفظ المستند: {error}',

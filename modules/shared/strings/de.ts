@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Das Dokument kann nicht geöffnet werden.',
   lacksPart: 'Etwas in diesem Fenster kann nicht angezeigt werden. Ihr Dokument ist noch offen: Speichern Sie es, und öffnen Sie es neu.',
+  lacksContent: 'Diese Datei ist beschädigt: Ein Teil ihres Inhalts fehlt möglicherweise.',
   passwordNeeded: '„{name}“ ist geschützt. Geben Sie das Kennwort ein, um es zu öffnen.',
   unsaved: 'Nicht gespeicherte Änderungen',
   notSaved: 'Das Dokument konnte nicht gespeichert werden: {error}',

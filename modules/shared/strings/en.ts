@@ -1,6 +1,7 @@
 export const WORDS = {
   cannotOpen: 'The document cannot be opened.',
   lacksPart: 'Something in this window cannot be shown. Your document is still open: save it, and open it again.',
+  lacksContent: 'This file is damaged: some of its content may be missing.',
   passwordNeeded: '“{name}” is protected. Enter its password to open it.',
   unsaved: 'Unsaved changes',
   notSaved: 'The document could not be saved: {error}',

@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'No se puede abrir el documento.',
   lacksPart: 'Hay algo en esta ventana que no se puede mostrar. El documento sigue abierto: guárdelo y vuelva a abrirlo.',
+  lacksContent: 'Este archivo está dañado: puede faltar parte del contenido.',
   passwordNeeded: '«{name}» está protegido. Escriba la contraseña para abrirlo.',
   unsaved: 'Cambios sin guardar',
   notSaved: 'No se pudo guardar el documento: {error}',

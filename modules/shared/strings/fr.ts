@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Impossible d’ouvrir le document.',
   lacksPart: 'Un élément de cette fenêtre ne peut pas être affiché. Votre document est toujours ouvert : enregistrez-le, puis rouvrez-le.',
+  lacksContent: 'Ce fichier est endommagé : une partie de son contenu manque peut-être.',
   passwordNeeded: '« {name} » est protégé. Saisissez son mot de passe pour l’ouvrir.',
   unsaved: 'Modifications non enregistrées',
   notSaved: 'Impossible d’enregistrer le document : {error}',

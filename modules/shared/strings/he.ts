@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'לא ניתן לפתוח את המסמך.',
   lacksPart: 'משהו בחלון זה אינו ניתן להצגה. המסמך עדיין פתוח: יש לשמור אותו ולפתוח אותו מחדש.',
+  lacksContent: 'הקובץ הזה פגום: ייתכן שחלק מתוכנו חסר.',
   passwordNeeded: 'המסמך “{name}” מוגן. הזינו את הסיסמה כדי לפתוח אותו.',
   unsaved: 'יש שינויים שלא נשמרו',
   notSaved: 'לא ניתן לשמור את המסמך: {error}',

@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'दस्तावेज़ नहीं खोला जा सकता।',
   lacksPart: 'इस विंडो में कुछ दिखाया नहीं जा सकता। आपका दस्तावेज़ अभी भी खुला है: उसे सहेजें और फिर से खोलें।',
+  lacksContent: 'यह फ़ाइल क्षतिग्रस्त है: इसकी कुछ सामग्री गायब हो सकती है।',
   passwordNeeded: '“{name}” सुरक्षित है। इसे खोलने के लिए पासवर्ड डालें।',
   unsaved: 'बिना सहेजे बदलाव',
   notSaved: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',

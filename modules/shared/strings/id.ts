@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Dokumen tidak dapat dibuka.',
   lacksPart: 'Ada bagian di jendela ini yang tidak dapat ditampilkan. Dokumen Anda masih terbuka: simpan, lalu buka lagi.',
+  lacksContent: 'Berkas ini rusak: sebagian isinya mungkin hilang.',
   passwordNeeded: '“{name}” dilindungi. Masukkan kata sandinya untuk membuka.',
   unsaved: 'Ada perubahan yang belum disimpan',
   notSaved: 'Dokumen tidak dapat disimpan: {error}',

@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Impossibile aprire il documento.',
   lacksPart: 'Qualcosa in questa finestra non può essere mostrato. Il documento è ancora aperto: salvalo e riaprilo.',
+  lacksContent: 'Questo file è danneggiato: una parte del contenuto potrebbe mancare.',
   passwordNeeded: '“{name}” è protetto. Immetti la password per aprirlo.',
   unsaved: 'Modifiche non salvate',
   notSaved: 'Impossibile salvare il documento: {error}',

@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: '文書を開けません。',
   lacksPart: 'このウィンドウに表示できない部分があります。文書は開いたままです。保存して、もう一度開いてください。',
+  lacksContent: 'このファイルは破損しており、内容の一部が欠けている可能性があります。',
   passwordNeeded: '「{name}」は保護されています。開くにはパスワードを入力してください。',
   unsaved: '保存されていない変更があります',
   notSaved: '文書を保存できませんでした: {error}',

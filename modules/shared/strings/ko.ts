@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: '문서를 열 수 없습니다.',
   lacksPart: '이 창에 표시할 수 없는 부분이 있습니다. 문서는 아직 열려 있습니다. 저장한 후 다시 여세요.',
+  lacksContent: '이 파일은 손상되어 내용 일부가 없을 수 있습니다.',
   passwordNeeded: '“{name}” 문서는 보호되어 있습니다. 열려면 암호를 입력하세요.',
   unsaved: '저장되지 않은 변경 내용',
   notSaved: '문서를 저장할 수 없습니다: {error}',

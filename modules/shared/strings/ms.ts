@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Dokumen tidak dapat dibuka.',
   lacksPart: 'Ada bahagian dalam tetingkap ini yang tidak dapat dipaparkan. Dokumen anda masih terbuka: simpan, kemudian buka semula.',
+  lacksContent: 'Fail ini rosak: sebahagian kandungannya mungkin hilang.',
   passwordNeeded: '“{name}” dilindungi. Masukkan kata laluannya untuk membukanya.',
   unsaved: 'Perubahan belum disimpan',
   notSaved: 'Dokumen tidak dapat disimpan: {error}',

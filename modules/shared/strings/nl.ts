@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Het document kan niet worden geopend.',
   lacksPart: 'Iets in dit venster kan niet worden weergegeven. Uw document is nog open: sla het op en open het opnieuw.',
+  lacksContent: 'Dit bestand is beschadigd: mogelijk ontbreekt een deel van de inhoud.',
   passwordNeeded: '‘{name}’ is beveiligd. Voer het wachtwoord in om het te openen.',
   unsaved: 'Niet-opgeslagen wijzigingen',
   notSaved: 'Het document kan niet worden opgeslagen: {error}',

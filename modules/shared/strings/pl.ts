@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Nie można otworzyć dokumentu.',
   lacksPart: 'Czegoś w tym oknie nie można wyświetlić. Dokument jest nadal otwarty: zapisz go i otwórz ponownie.',
+  lacksContent: 'Ten plik jest uszkodzony: może brakować części jego treści.',
   passwordNeeded: 'Dokument „{name}” jest chroniony. Wprowadź hasło, aby go otworzyć.',
   unsaved: 'Niezapisane zmiany',
   notSaved: 'Nie można zapisać dokumentu: {error}',

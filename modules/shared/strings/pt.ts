@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: 'Não é possível abrir o documento.',
   lacksPart: 'Algo nesta janela não pode ser mostrado. O documento continua aberto: guarde-o e volte a abri-lo.',
+  lacksContent: 'Este ficheiro está danificado: pode faltar parte do conteúdo.',
   passwordNeeded: '«{name}» está protegido. Introduza a palavra-passe para o abrir.',
   unsaved: 'Alterações por guardar',
   notSaved: 'Não foi possível guardar o documento: {error}',

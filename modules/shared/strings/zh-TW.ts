@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: '無法開啟該文件。',
   lacksPart: '此視窗中有內容無法顯示。文件仍為開啟狀態：請儲存後重新開啟。',
+  lacksContent: '此檔案已損毀：部分內容可能缺失。',
   passwordNeeded: '「{name}」受密碼保護。請輸入密碼以開啟。',
   unsaved: '有未儲存的變更',
   notSaved: '無法儲存文件：{error}',

@@ -3,6 +3,7 @@ import type { EditorStrings } from './en'
 export const WORDS: EditorStrings = {
   cannotOpen: '无法打开该文档。',
   lacksPart: '此窗口中有内容无法显示。文档仍处于打开状态：请保存后重新打开。',
+  lacksContent: '此文件已损坏：部分内容可能缺失。',
   passwordNeeded: '“{name}”受密码保护。请输入密码以打开。',
   unsaved: '有未保存的更改',
   notSaved: '无法保存文档：{error}',

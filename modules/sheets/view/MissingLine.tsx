@@ -11,6 +11,7 @@ const SENTENCES: Partial<Record<WorkbookWarning, SheetsKey>> = {
   'cells-not-shown': 'cellsNotShown',
   'texts-lost': 'textsLost',
   'pictures-damaged': 'lacksPictures',
+  'content-lost': 'lacksContent',
 }
 
 /** What old workbooks held. */
@@ -27,9 +28,9 @@ const LOST: Partial<Record<WorkbookWarning, SheetsKey>> = {
 export function MissingLine({ warnings }: { warnings: readonly WorkbookWarning[] }) {
   const t = useStrings(SHEETS_STRINGS)
   const [isRead, setRead] = useState(false)
-  if (isRead || warnings.length === 0) return null
   const lost = warnings.flatMap(warning => LOST[warning] ?? [])
   const told = warnings.flatMap(warning => SENTENCES[warning] ?? [])
+  if (isRead || lost.length + told.length === 0) return null
   return (
     <MessageLine button={{ label: t('close'), onClick: () => setRead(true) }}>
       {lost.length > 0 ? t('notTakenOver', { things: lost.map(key => t(key)).join(', ') }) : told.map(key => t(key)).join(' ')}

@@ -64,10 +64,11 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, view, work } = desk
   const { panel, dialog, hasNotes, finding, showFrom, stopAssistant } = useStore(view, snapshot => snapshot)
-  const { hasSlides, lacksSlides, lacksMedia, isOnLayouts } = useStore(editor.store, ({ deck, slideId, parts }) => ({
+  const { hasSlides, lacksSlides, lacksMedia, lacksContent, isOnLayouts } = useStore(editor.store, ({ deck, slideId, parts }) => ({
     hasSlides: slideId !== undefined,
     lacksSlides: deck.lacksSlides,
     lacksMedia: deck.lacksMedia,
+    lacksContent: deck.lacksContent,
     isOnLayouts: parts !== undefined,
   }))
   usePageTitle(work)
@@ -98,6 +99,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             <WorkLine work={work} />
             {lacksSlides && <MessageLine>{t('lacksSlides')}</MessageLine>}
             {lacksMedia && <MessageLine>{t('lacksMedia')}</MessageLine>}
+            {lacksContent && <MessageLine>{t('lacksContent')}</MessageLine>}
             <MissingFontsLine api={api} />
           </>
         }

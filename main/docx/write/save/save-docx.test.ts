@@ -3,7 +3,7 @@ import { PAGE_MARK } from '../../../../common'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { buildChartSpaceXml } from '../../../charts/write'
 import { ZipArchive } from '../../../files/zip'
-import { xmlParser } from '../../../office-graphics/xml'
+import { xmlFault, xmlParser } from '../../../office-graphics/xml'
 import type { ParagraphBlock, ParsedDocx } from '../../model'
 import { readSections } from '../../read/document-sections'
 import { parseDocx } from '../../read/parse-docx'
@@ -137,6 +137,17 @@ test('a document that breaks off ends with its last whole paragraph, says so, an
   const whole = (await ZipArchive.open(await docxBytes(p('one'))).text('word/document.xml'))!
   expect([await isCutOff(begun!), await isCutOff(whole.trimEnd().slice(0, -1)), document.isCutOff]).toEqual([true, true, undefined])
   await expect(isCutOff(begun!.split('one')[0]!)).rejects.toThrow('no <w:body>')
+})
+
+test('faults for which other programs refuse a document are gone with its first save, and lost tags are told', async () => {
+  const faulty = `${p('Smith & Sons, 1 < 2')}<w:p><w:r><w:t>torn</w:r></w:p>${p('the end')}`
+  const notes = `<w:footnotes xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:footnote w:id="1">${p('R&D\u0003')}</w:footnote></w:footnotes>`
+  const { zip, document } = await save(faulty, { 'word/footnotes.xml': notes }, {}, blocks => [{ kind: 'xml', xml: p('new') }, ...blocks])
+  for (const { path } of zip.entries()) expect(xmlFault((await zip.text(path))!), path).toBe(undefined)
+  const texts = document.blocks.map(block => ('runs' in block ? block.runs.map(({ text }) => text).join('') : ''))
+  expect([texts, document.isMended]).toEqual([['new', 'Smith & Sons, 1 < 2', 'torn', 'the end'], undefined])
+  expect((await parseDocx(await docxBytes(faulty))).isMended).toBe(true)
+  expect((await parseDocx(await docxBytes(p('R&D')))).isMended).toBe(undefined)
 })
 
 test('a watermark goes into the header that the same save makes', async () => {

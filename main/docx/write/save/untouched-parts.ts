@@ -1,6 +1,7 @@
 // Packages with unusual prefixes are read as if they had the usual ones. Parts that a save has not changed go back as the file has them.
 
 import { CONTENT_TYPES_PATH, mendLists } from '../../../office-graphics/package'
+import { mendedLetters } from '../../../office-graphics/xml'
 import { ZipArchive, type ZipEntry } from '../../../files/zip'
 import { isStrict } from '../../package'
 
@@ -15,7 +16,11 @@ export async function giveBackUntouched(zip: ZipArchive, read: readonly ZipEntry
   // Where parts were renamed, whatever names them says so.
   const isRenamed = read.some(({ path }) => !stored.has(path))
   for (const { path } of rewritten) {
-    if (!isRenamed || !(path === CONTENT_TYPES_PATH || path.endsWith('.rels'))) zip.copy(path, original)
+    if (isRenamed && (path === CONTENT_TYPES_PATH || path.endsWith('.rels'))) continue
+    const stored = (await original.text(path)) ?? ''
+    const mended = mendedLetters(stored)
+    if (mended === stored) zip.copy(path, original)
+    else zip.set(path, mended)
   }
   // The file's own lists may be damaged.
   await mendLists(zip)

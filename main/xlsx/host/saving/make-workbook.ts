@@ -24,10 +24,10 @@ export async function makeWorkbook(
   request: PackedRequest,
   isForUser = false,
 ): Promise<MadeWorkbook> {
-  const { snapshotPath: sourcePath, sheetNames, lacksTexts, lacksPictures } = sessionOf(view, request.sessionId)
+  const { snapshotPath: sourcePath, id: _id, ...session } = sessionOf(view, request.sessionId)
   const snapshotPath = context.copies.newPlace(view.page.id)
   const shortDateFormat = systemShortDate(context)
-  const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat, isForUser, lacksTexts, lacksPictures }
+  const order = { ...session, sourcePath, targetPath: snapshotPath, request, shortDateFormat, isForUser }
   const { touchedEntries, addedEntries, removedEntries } = await saveRequestedWorkbook(order).catch(async (error: unknown) => {
     await context.copies.remove(snapshotPath)
     return refuse(error)

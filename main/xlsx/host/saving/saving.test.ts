@@ -110,6 +110,23 @@ test.each([
   expect(xmlFault((await ZipArchive.open(readFileSync(path)).text('xl/sharedStrings.xml'))!)).toBe(undefined)
 })
 
+test.each([
+  [
+    'letters that may not stand there',
+    '<row r="1"><c r="B1" t="str"><v>Smith & Sons\u0003</v></c><c r="C1"><v>3</v></c></row>',
+    ['mended'],
+  ],
+  ['lost tags', '<row r="1"><c r="B1" t="str"><v>Smith &amp; Sons</v><c r="C1"><v>3</v></c></row></row>', ['content-lost', 'mended']],
+])('a workbook with %s is saved so that other programs read it', async (_, rows, warnings) => {
+  const path = desk.file('a.xlsx', await buildXlsx({ sheets: { Data: rows } }))
+  const { tab, file } = await open(path)
+  expect(file.warnings).toEqual(warnings)
+  expect(await tab.ask('save', edited(file, 2))).toMatchObject({ canceled: false })
+  const { A1, B1, C1 } = read(readFileSync(path)).Sheets['Data']!
+  expect([A1?.v, B1?.v, C1?.v]).toEqual([2, 'Smith & Sons', 3])
+  expect(xmlFault((await ZipArchive.open(readFileSync(path)).text(SHEET))!)).toBe(undefined)
+})
+
 test('a workbook with a damaged picture says so, and is saved with what is left of it', async () => {
   const bytes = await buildXlsx({ sheets: { Data: '' }, parts: { 'xl/media/image1.png': 'a picture' } })
   for (const { path, packed } of ZipArchive.open(bytes).entries()) if (path.endsWith('.png')) (packed as Uint8Array).set([0])

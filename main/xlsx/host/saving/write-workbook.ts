@@ -10,6 +10,7 @@ import {
   dropOutdatedPreview,
   mendLists,
   mendMedia,
+  mendedPart,
   type PackageEntrySource,
   type PackagePlan,
 } from '../../../office-graphics/package'
@@ -31,6 +32,8 @@ export interface WorkbookSaveOrder {
   lacksTexts?: boolean
   /** Some of its pictures were. */
   lacksPictures?: boolean
+  /** Other programs refuse some of its parts as they are stored. */
+  isMended?: boolean
 }
 
 export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedEntries' | 'addedEntries'>
@@ -45,10 +48,12 @@ export async function writeWorkbook({
   isForUser,
   lacksTexts,
   lacksPictures,
+  isMended,
 }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
-  const plans: WorkbookSaveOutcome[] = [{ touchedEntries: await mendLists(archive), removedEntries: [], addedEntries: [] }]
+  const mended = [...(await mendLists(archive)), ...(isMended ? await mendParts(archive) : [])]
+  const plans: WorkbookSaveOutcome[] = [{ touchedEntries: mended, removedEntries: [], addedEntries: [] }]
   const apply = (plan: PackagePlan): void => {
     applyPlan(archive, plan)
     plans.push(plan)
@@ -72,6 +77,20 @@ export async function writeWorkbook({
   await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))
   await removeInterruptedWrites(targetPath)
   return { touchedEntries: all('touchedEntries'), removedEntries: all('removedEntries'), addedEntries: all('addedEntries') }
+}
+
+/** As the helper has read them. Answers the paths of those that had a fault. */
+async function mendParts(archive: ZipArchive): Promise<string[]> {
+  const mended: string[] = []
+  for (const { path, size } of archive.entries()) {
+    if (!/\.(?:xml|rels|vml)$/i.test(path) || size > MAX_PATCH_ENTRY_BYTES) continue
+    const stored = (await archive.text(path)) ?? ''
+    const { xml } = mendedPart(path, stored)
+    if (xml === stored) continue
+    archive.set(path, xml)
+    mended.push(path)
+  }
+  return mended
 }
 
 function workbookSource(archive: ZipArchive): PackageEntrySource {

@@ -29,7 +29,11 @@ export async function openSession(
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
     const { warnings = [] } = opened
-    const damages = { lacksTexts: warnings.includes('texts-lost'), lacksPictures: warnings.includes('pictures-damaged') }
+    const damages = {
+      lacksTexts: warnings.includes('texts-lost'),
+      lacksPictures: warnings.includes('pictures-damaged'),
+      isMended: warnings.includes('mended'),
+    }
     const session = { id: opened.sessionId, snapshotPath, sheetNames, ...damages }
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
