@@ -96,7 +96,7 @@ function hasPieces(reading: string, line: string): boolean {
 }
 
 function sortedLetters(text: string): string {
-  return [...text].sort().join('')
+  return Array.from(text).sort().join('')
 }
 
 function canonical(text: string): string {
