@@ -5,7 +5,7 @@ import type { ImageMeta } from './images'
 import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
 import type { LineSpacing } from './styles'
 import type { TableModel } from './tables'
-import type { DocRun, RevisionInfo, RevisionRecord } from './text'
+import type { RevisionInfo, RevisionRecord } from './text'
 
 /** Writing `openXml`, the block and `closeXml` for every block of a control gives the whole control again. */
 export interface SdtShell {
@@ -62,7 +62,7 @@ export interface ParagraphBlock extends BlockBase {
   format?: ParagraphFormat
   /** The paragraph's `w:pPr` as the file has it. */
   rawPPr?: string
-  runs: DocRun[]
+  runs: DrawnRun[]
   bookmarks?: string[]
   hiddenBookmarks?: string[]
   /** Bookmark name to its start and end, counted over the runs. */
@@ -93,8 +93,6 @@ export interface ImageBlock extends BlockBase, ImageMeta {
   /** Of the paragraph that holds the picture. */
   strayStyleId?: string
   strayFormat?: ParagraphFormat
-  /** Of a list item, whose number stands before its picture: the same paragraph as text. */
-  asText?: ParagraphBlock
 }
 
 export type FieldDisplay =
@@ -113,32 +111,18 @@ export type FieldDisplay =
       instruction?: string
       szHalfPoints?: number
     } & LineSpacing)
-  | ({
-      kind: 'text'
-      left: string
-      szHalfPoints?: number
-      runs?: { text: string; szHalfPoints?: number }[]
-      fontFamily?: string
-      align?: 'left' | 'center' | 'right'
-    } & LineSpacing)
 
-/** An element that is carried over as it stands and shown by its label, its preview and what else could be read. */
+/**
+ * An element that is carried over as it stands and shown by its label, its preview and what else could be read. A paragraph is one only when
+ * it holds a single thing and no words.
+ */
 export interface PassthroughBlock extends BlockBase, ImageMeta, DrawingDisplay {
   type: 'passthrough'
   styleId?: string
   fieldDisplay?: FieldDisplay
-  /** The same paragraph for those who edit its text, where its fields can stand as pieces. */
-  asText?: ParagraphBlock & { runs: DrawnRun[] }
-  /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
-  strayRuns?: DocRun[]
   strayStyleId?: string
   /** Of the paragraph that holds the drawing, or that boxes are anchored to. */
   strayFormat?: ParagraphFormat
-  /** A rule across the page, with what could be read of it. */
-  decorative?: boolean
-  ruleColorHex?: string
-  ruleThicknessPx?: number
-  ruleWidthPx?: number
   brokenImage?: true
 }
 

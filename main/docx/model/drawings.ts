@@ -124,6 +124,11 @@ export interface DrawingDisplay {
   diagramDisplay?: DiagramDisplay
   oleProgId?: string
   imageDataUrl?: string
+  /** A rule across the page, with what could be read of it. */
+  decorative?: boolean
+  ruleColorHex?: string
+  ruleThicknessPx?: number
+  ruleWidthPx?: number
 }
 
 /** `drawing` is what is shown of one that the run keeps as it stands. */

@@ -8,6 +8,7 @@ import type {
   DocBlock,
   DocRun,
   DocTextbox,
+  DrawingDisplay,
   ImageBlock,
   ParagraphBlock,
   ParsedDocx,
@@ -62,18 +63,30 @@ function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
 function linesOf(block: DocBlock, styles: StyleMap, number?: string): string[] {
   switch (block.type) {
     case 'heading':
-      return [
+      return withDrawings(
+        block,
         `${'#'.repeat(Math.min(block.level ?? 1, MAX_HEADING_MARKS))} ${number && number !== '-' ? `${number} ` : ''}${runText(block)}`,
-      ]
+      )
     case 'listItem':
-      return [`${number ?? '-'} ${runText(block)}`]
+      return withDrawings(block, `${number ?? '-'} ${runText(block)}`)
     case 'paragraph':
-      return [runText(block)]
+      return withDrawings(block, runText(block))
     case 'table':
       return block.table ? tableLines(block.table) : []
     default:
       return carriedLines(block, styles)
   }
+}
+
+/** What stands in the paragraph's drawings comes below its own text. */
+function withDrawings({ runs }: ParagraphBlock, text: string): string[] {
+  const drawn = runs.flatMap(({ drawing, del }) => (drawing && !del ? drawingLines(drawing) : []))
+  return isBlank(text) && drawn.length > 0 ? drawn : [text, ...drawn]
+}
+
+function drawingLines({ textboxes = [], chartDisplay, diagramDisplay }: DrawingDisplay): string[] {
+  const words = [chartDisplay?.title, ...(diagramDisplay?.shapes ?? []).flatMap(({ texts }) => texts ?? [])]
+  return [...words.filter(line => line !== undefined && !isBlank(line)), ...textboxes.flatMap(boxLines)] as string[]
 }
 
 /** One line for each row, then the rows of the tables inside it. */
@@ -98,7 +111,7 @@ function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): s
   const own = lines(stripTextboxes(originalXml))
   const preview = previewText && PREVIEWED.includes(label) ? [previewText] : []
   const boxes = block.type === 'passthrough' ? block.textboxes : undefined
-  const inBoxes = boxes?.filter(box => !repeats(box, own)).flatMap(boxLines)
+  const inBoxes = boxes?.flatMap(boxLines)
   // Beside an embedded object, a chart or a field, boxes are carried over unread.
   const unread = inBoxes ? [] : elementContents(withoutElements(originalXml, 'mc:Fallback'), 'w:txbxContent')
   return [...own, ...preview, ...(inBoxes ?? []), ...unread.flatMap(lines)]
@@ -115,11 +128,6 @@ function linesIn(xml: string, styles: StyleMap): string[] {
   return paragraphs
     .map(paragraph => runText({ runs: extractRuns(paragraph, context, { withFragments: true }) }))
     .filter(line => !isBlank(line))
-}
-
-/** Beside older text boxes, the paragraph's own text is shown in a box too. */
-function repeats(box: DocTextbox, own: readonly string[]): boolean {
-  return box.readOnly === true && boxLines(box).join('').trim() === own.join('').trim()
 }
 
 function boxLines(box: DocTextbox): string[] {

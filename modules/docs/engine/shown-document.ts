@@ -1,7 +1,6 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
 import {
-  holdsWholeFields,
   imageMeta,
   rawBool,
   markRevisionOf,
@@ -44,14 +43,7 @@ function isMostlyEastAsian(blocks: readonly ShownBlock[]): boolean {
 
 /** `story` begins the sources of its elements. */
 function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBlock[] {
-  return blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block), story))
-}
-
-/** Text around fields that the engine only carries over can be edited, with the fields as pieces, and so can list items of a picture. */
-export function editableBlock(block: DocBlock): DocBlock {
-  if (!('asText' in block) || !block.asText) return block
-  const { id, docxIndex, originalXml, sdtShell } = block
-  return { ...block.asText, id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
+  return blocks.filter(block => !block.hidden).map(block => shownBlock(block, story))
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */
@@ -98,8 +90,7 @@ function lockedParts(block: DocBlock, story: Source): Source[] {
 }
 
 function lockedIn(xml: string, source: Source): Source[] {
-  const isText = !NOT_IN_RUNS.test(xml)
-  if (isText && !xml.includes('<w:fldChar')) return []
-  if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return isText && holdsWholeFields(xml) ? [] : [source]
+  if (!NOT_IN_RUNS.test(xml)) return []
+  if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return [source]
   return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.from, part.to), `${source}/${index}`))
 }

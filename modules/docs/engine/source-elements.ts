@@ -2,7 +2,7 @@
 
 import { settleRevisions, tablePartsOf, type DocBlock, type FinalBlock, type ParsedDocx } from '../../../main/docx'
 import type { SavedBlock, Settlement, Source } from '../records/messages'
-import { editableBlock, tableXmlOf } from './shown-document'
+import { tableXmlOf } from './shown-document'
 
 /** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
 export class SourceElements {
@@ -46,7 +46,7 @@ export class SourceElements {
     const [index, story] = source.split(':').toReversed()
     const block = (story === undefined ? this.document.blocks : this.#stories[Number(story)])?.[Number(index)]
     if (!block) throw new RangeError(`the document has no element ${source}`)
-    return editableBlock(block)
+    return block
   }
 
   text(source: Source): string {

@@ -7,7 +7,7 @@ import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../records/messages'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
-import { isPageNumber, type PieceFields } from '../records/runs'
+import { isOffLine, isPageNumber, isUnseen, type PieceFields } from '../records/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, emuPixels, points, type Css } from '../look/css'
 import { drawnChart } from '../look/drawn-chart'
@@ -36,16 +36,15 @@ export function createDrawings(look: () => DocumentLook): Drawings {
   }
 }
 
-function drawnPiece(
-  { text, image, noteRef, math, ruby, xeTerm, rangeMarkXml, drawing }: PieceFields,
-  look: () => DocumentLook,
-): HTMLElement {
+function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement {
+  const { text, image, noteRef, math, ruby, rangeMarkXml, drawing } = fields
   const span = document.createElement('span')
   span.className = 'piece'
   if (drawing) {
     span.classList.add('beside')
+    if (drawing.decorative) span.classList.add('rule')
     if (drawing.textboxes?.some(isBeside)) span.dataset.beside = ''
-    else if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
+    else if (isOffLine(fields)) span.dataset.floats = ''
     // Printed pages are parsed again, and only inside of an element like this a paragraph may hold others. It has no look of its own.
     const frame = document.createElement('applet')
     frame.append(...besideText(drawing, look()))
@@ -55,7 +54,7 @@ function drawnPiece(
     picture.style.cssText += cssText(turnCss(turnOf(image)))
     span.append(text, picture)
     span.classList.add('picture')
-    if (isOverText(image.wrap)) {
+    if (isOffLine(fields)) {
       span.classList.add('beside')
       span.dataset.floats = ''
       putOverText(picture, image)
@@ -68,8 +67,8 @@ function drawnPiece(
   } else if (isPageNumber(text)) return drawnPageNumber(text)
   else if (math) span.append(...drawnEquations(ommlToMathML(math.omml), text, math.omml.startsWith('<m:oMathPara')))
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
-  else if (/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml ?? '')) span.classList.add('own-number')
-  else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
+  else if (isUnseen(fields)) span.classList.add('unseen')
+  else if (text === '' && rangeMarkXml !== undefined) span.classList.add('own-number')
   else if (text === '\t') {
     span.classList.add('tab')
     span.textContent = text
@@ -81,11 +80,10 @@ function drawnPiece(
 }
 
 /** Floating boxes take no room in the text, all others stand in a line of their own. */
-function besideText(
-  { textboxes = [], boxAlign, chartDisplay, diagramDisplay, imageDataUrl }: DrawingDisplay,
-  look: DocumentLook,
-): HTMLElement[] {
+function besideText(drawing: DrawingDisplay, look: DocumentLook): HTMLElement[] {
+  const { textboxes = [], boxAlign, chartDisplay, diagramDisplay, imageDataUrl, decorative } = drawing
   return [
+    ...(decorative ? [drawnRule(drawing)] : []),
     ...(chartDisplay ? [drawnChart(chartDisplay, look)] : []),
     ...(diagramDisplay ? [drawnDiagram(diagramDisplay, look)] : []),
     ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
@@ -179,7 +177,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   const frame = document.createElement('div')
   frame.className = 'kept'
   if (block.invisibleMarker) return frame
-  const { fieldDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
+  const { fieldDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, previewText } = block
   if (block.label === 'Section break paragraph') frame.classList.add('section-end')
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
   else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
@@ -192,7 +190,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
         ? drawnPicture({ url: imageDataUrl, ...size })
         : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx),
     )
-  } else if (!textboxes && !strayRuns) {
+  } else if (!textboxes) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
   if (textboxes) frame.append(...textboxes.flatMap(box => drawnTextbox(box, look, block.boxAlign)))
@@ -200,10 +198,10 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   if (hasOwnLines) frame.style.paddingTop = emuPixels(Math.max(0, textboxes[0]!.offsetYEmu ?? 0))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
   const isAnchor = hasOwnLines || block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
-  if (strayRuns || isAnchor) {
-    const line = drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look)
+  if (isAnchor) {
+    const line = drawnParagraph({ ...block.strayFormat, runs: [], styleId: block.strayStyleId }, look)
     // An empty line has room beside any box.
-    if (!strayRuns && textboxes?.some(box => box.bandBottomPx !== undefined && !box.bandTopPx)) line.style.clear = 'both'
+    if (textboxes?.some(box => box.bandBottomPx !== undefined && !box.bandTopPx)) line.style.clear = 'both'
     frame.append(line)
   }
   return frame
@@ -219,35 +217,28 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
     frame.classList.add('page-end')
     return
   }
-  const size = field.szHalfPoints ? { sizeHalfPoints: field.szHalfPoints } : {}
-  if (field.kind === 'tocLine') {
-    const { num, left, indentLeft, wordsAt } = field
-    const place = look.paragraph({ styleId: styleId ?? null, list: null, format: indentLeft ? { indentLeft } : {} })
-    const start = place.indentLeft + place.firstLine
-    // Its parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
-    const line = drawnParagraph({ runs: [], styleId, indentLeft: start, indentFirstLine: 0, indentRight: 0 }, look)
-    const number = drawnRun({ text: num ?? '', ...size }, look)
-    if (num) number.className = 'toc-number'
-    const stops = [place.indentLeft, ...place.tabStops.filter(({ val }) => val === 'left').map(({ pos }) => pos)]
-    const column = (wordsAt ?? stops.find(at => at > start) ?? start) - start
-    if (num && column > 0) number.style.minWidth = points(column)
-    line.classList.add('toc-line')
-    line.replaceChildren(
-      number,
-      drawnRun({ text: left, ...size }, look),
-      Object.assign(document.createElement('span'), { className: 'leader' }),
-      drawnRun({ text: field.right, ...size }, look),
-    )
-    frame.append(line)
-    return
-  }
-  const runs = field.runs?.map(({ text, szHalfPoints }) => ({ text, ...(szHalfPoints && { sizeHalfPoints: szHalfPoints }) })) ?? [
-    { text: field.left, ...size },
-  ]
-  frame.append(drawnParagraph({ runs, styleId, ...(field.align && { align: field.align }) }, look))
+  const { num, left, right, indentLeft, wordsAt, szHalfPoints } = field
+  const size = szHalfPoints ? { sizeHalfPoints: szHalfPoints } : {}
+  const place = look.paragraph({ styleId: styleId ?? null, list: null, format: indentLeft ? { indentLeft } : {} })
+  const start = place.indentLeft + place.firstLine
+  // Its parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
+  const line = drawnParagraph({ runs: [], styleId, indentLeft: start, indentFirstLine: 0, indentRight: 0 }, look)
+  const number = drawnRun({ text: num ?? '', ...size }, look)
+  if (num) number.className = 'toc-number'
+  const stops = [place.indentLeft, ...place.tabStops.filter(({ val }) => val === 'left').map(({ pos }) => pos)]
+  const column = (wordsAt ?? stops.find(at => at > start) ?? start) - start
+  if (num && column > 0) number.style.minWidth = points(column)
+  line.classList.add('toc-line')
+  line.replaceChildren(
+    number,
+    drawnRun({ text: left, ...size }, look),
+    Object.assign(document.createElement('span'), { className: 'leader' }),
+    drawnRun({ text: right, ...size }, look),
+  )
+  frame.append(line)
 }
 
-function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: PassthroughBlock): HTMLElement {
+function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: DrawingDisplay): HTMLElement {
   const rule = document.createElement('hr')
   rule.style.cssText = cssText({
     'border-top': `${ruleThicknessPx}px solid ${colour(ruleColorHex) ?? '#a0a0a0'}`,

@@ -8,7 +8,7 @@ import { tabStopsText } from '../look/tabs'
 import type { BoxEdit } from '../records/boxes'
 import type { MadeBlock } from '../records/made-blocks'
 import { NO_BOOKMARKS } from '../records/bookmarks'
-import type { PieceFields } from '../records/runs'
+import { isOffLine, isUnseen, type PieceFields } from '../records/runs'
 import { commentElementId } from './comment-ranges'
 import type { SectionEdits } from '../records/sections'
 import { People } from '../look/people'
@@ -298,6 +298,7 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
           node.attrs.runsIn && 'run-in',
           node.attrs.change && `mark-${node.attrs.change.kind}`,
           isEquation(node) && 'equation',
+          isBlank(node) && 'blank',
         ]
           .filter(Boolean)
           .join(' ') || null,
@@ -313,6 +314,11 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
 /** On lines of its own, without words beside it. */
 function isEquation({ childCount, firstChild }: Node): boolean {
   return childCount === 1 && (firstChild!.attrs.fields as PieceFields | undefined)?.math?.omml.startsWith('<m:oMathPara') === true
+}
+
+/** What stands in it takes no room. It still has a line. */
+function isBlank({ childCount, children }: Node): boolean {
+  return childCount > 0 && children.every(({ attrs: { fields } }) => fields && (isUnseen(fields) || isOffLine(fields)))
 }
 
 function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {

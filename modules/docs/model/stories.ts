@@ -116,13 +116,12 @@ export interface NoteReference {
   text: string
 }
 
-/** The notes whose numbers stand in a block, also beside a text box, where the page only shows the text. Their places count from it. */
+/** The notes whose numbers stand in a block. Their places count from it. */
 export function referencesIn(block: Node): NoteReference[] {
   const found: NoteReference[] = []
   const add = ({ attrs }: Node, at: number): void => {
-    for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
-      if (noteRef) found.push({ key: `${noteRef.kind}:${noteRef.id}`, at, hasOwnMark: noteRef.hasOwnMark === true, text })
-    }
+    const { noteRef, text } = (attrs.fields ?? {}) as PieceFields
+    if (noteRef) found.push({ key: `${noteRef.kind}:${noteRef.id}`, at, hasOwnMark: noteRef.hasOwnMark === true, text })
   }
   add(block, 0)
   block.descendants((node, at) => add(node, at + 1))

@@ -45,6 +45,17 @@ export function isPageNumber(text: string): boolean {
   return text === PAGE_MARK || text === TOTAL_PAGES_MARK
 }
 
+/** Such as the end of a field: it takes no room in its line. */
+export function isUnseen({ text, image, drawing, math, noteRef, ruby, rangeMarkXml = '' }: PieceFields): boolean {
+  return text === '' && !(image ?? drawing ?? math ?? noteRef ?? ruby) && !/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml)
+}
+
+/** It takes no room in its line either. */
+export function isOffLine({ image, drawing }: PieceFields): boolean {
+  if (drawing) return drawing.textboxes?.every(({ floating }) => floating) === true
+  return image?.wrap === 'front' || image?.wrap === 'behind'
+}
+
 export function contentOf(runs: readonly ShownRun[], schema: Schema): Fragment {
   const nodes: Node[] = []
   for (const run of runs) {

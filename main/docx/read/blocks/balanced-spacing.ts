@@ -35,7 +35,7 @@ function wideGlyphFraction(text: string): number {
 export function blockRunGroups(blocks: readonly DocBlock[]): DocRun[][] {
   return blocks.flatMap(block => {
     if (block.type === 'table') return block.table ? tableRunGroups(block.table) : []
-    if (block.type === 'passthrough') return [block.strayRuns ?? [], ...boxRunGroups(block.textboxes)]
+    if (block.type === 'passthrough') return boxRunGroups(block.textboxes)
     return block.type === 'image' ? [] : [block.runs]
   })
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
-import type { DocBlock, DrawnRun, ParagraphBlock, ParsedDocx } from '../../model'
+import type { DocBlock, ParagraphBlock, ParsedDocx } from '../../model'
 import { parseDocx } from '../parse-docx'
 
 const text = (content: string): string => `<w:r><w:t>${content}</w:t></w:r>`
@@ -51,24 +51,28 @@ test('each element of the body becomes a block of its kind', async () => {
     [`<w:del ${change}><w:bookmarkStart w:id="1" w:name="x"/></w:del>`, { label: 'w:del', previewText: '' }],
     [paragraph('<w:pPr><w:sectPr/></w:pPr><w:bookmarkStart w:id="1" w:name="x"/>'), { label: 'Section break paragraph' }],
     [paragraph(field('PAGE', text('3'))), { type: 'paragraph', runs: [{ text: '3', instrField: 'PAGE' }] }],
-    [paragraph(`<w:fldSimple w:instr="PAGE">${text('3')}</w:fldSimple>`), { label: 'Page number field', previewText: '3' }],
-    [paragraph(field('MERGEFIELD x', text('«x»'))), { label: 'Field (MERGEFIELD)', fieldDisplay: { kind: 'text', left: '«x»' } }],
-    [paragraph(`<w:pPr><w:pStyle w:val="TOC2"/></w:pPr>${text('x')}`), { label: 'TOC entry', styleId: 'TOC2', fieldDisplay: { level: 2 } }],
     [
-      paragraph(`<w:del><w:r><w:delInstrText>PAGE</w:delInstrText></w:r></w:del>${text('x')}`),
-      { label: 'Revised paragraph', previewText: 'x' },
+      paragraph(`<w:fldSimple w:instr="PAGE">${text('3')}</w:fldSimple>`),
+      { runs: [{ text: '3', fieldXml: expect.any(String) as string }] },
+    ],
+    [paragraph(field('MERGEFIELD x', text('«x»'))), { runs: [{ text: '«x»', fieldXml: expect.any(String) as string }] }],
+    [paragraph(`<w:pPr><w:pStyle w:val="TOC2"/></w:pPr>${text('x')}`), { label: 'TOC entry', styleId: 'TOC2', fieldDisplay: { level: 2 } }],
+    // Somebody has to decide about it.
+    [
+      paragraph(`<w:pPr><w:pStyle w:val="TOC2"/></w:pPr><w:ins w:author="A">${text('x')}</w:ins>`),
+      { runs: [{ text: 'x', ins: { author: 'A' } }] },
     ],
     [
       paragraph(
         `${field('HYPERLINK "u"', text('x'))}<w:del>${field('PAGE', '<w:r><w:delText>3</w:delText></w:r>').replaceAll('instrText', 'delInstrText')}</w:del>`,
       ),
-      { label: 'Revised paragraph', asText: { runs: [{ text: 'x' }, { text: '3', del: {} }] } },
+      { runs: [{ text: 'x' }, { text: '3', del: {} }] },
     ],
     [
       paragraph(
         `<w:del><w:r><w:delText>see:</w:delText></w:r>${field('HYPERLINK "u"', '<w:r><w:delText>here</w:delText></w:r>')}</w:del>`,
       ).replaceAll('instrText', 'delInstrText'),
-      { label: expect.any(String) as string, previewText: '', strayRuns: [{ text: 'see:here', del: { author: '' } }] },
+      { runs: [{ text: 'see:here', del: { author: '' } }] },
     ],
     [paragraph(`${text('x')}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), { type: 'paragraph', runs: [{ text: 'x' }, { text: 'a' }] }],
     [
@@ -84,10 +88,11 @@ test('each element of the body becomes a block of its kind', async () => {
   }
 })
 
-test('drawings become pictures, text boxes, rules or text with pictures', async () => {
+test('a drawing alone is a picture, a text box, a rule; beside anything else it is a piece of the text', async () => {
   const fallback = `<mc:Fallback><w:pict><v:shape><w:txbxContent>${paragraph(text('again'))}</w:txbxContent></v:shape></w:pict></mc:Fallback>`
   const line = '<a:ln w="12700"><a:solidFill><a:srgbClr val="ff0000"/></a:solidFill></a:ln>'
   const rule = '<w:r><w:pict><v:rect style="height:1.5pt" fillcolor="#a0a0a0" o:hr="t"/></w:pict></w:r>'
+  const equation = '<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>'
   for (const [content, expected] of [
     [picture(), { type: 'image', label: 'Image', imageDataUrl: PNG_URL, imageWidthPx: 100 }],
     [`<w:pPr><w:sectPr/></w:pPr>${picture()}`, { type: 'image', imageDataUrl: PNG_URL }],
@@ -100,22 +105,34 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
     [picture() + picture(), { type: 'paragraph', runs: [{ image: { dataUrl: PNG_URL } }, { image: { dataUrl: PNG_URL } }] }],
     [
       `<w:pPr><w:numPr><w:numId w:val="5"/></w:numPr></w:pPr>${picture()}`,
-      { type: 'image', asText: { type: 'listItem', list: { numId: '5' }, runs: [{ image: { dataUrl: PNG_URL } }] } },
+      { type: 'listItem', list: { numId: '5' }, runs: [{ image: { dataUrl: PNG_URL } }] },
     ],
     [picture('lost'), { label: 'Image', brokenImage: true, previewText: 'A & B' }],
     [textbox('inside'), { label: 'Text box', previewText: 'inside', textboxes: [{ paras: [{ runs: [{ text: 'inside' }] }] }] }],
-    [text('beside') + textbox('inside'), { previewText: 'beside\ninside', strayRuns: [{ text: 'beside' }] }],
     [
       textbox('one') + text('between') + textbox('two') + picture(),
       {
-        asText: {
-          runs: [
-            { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'one' }] }] }] } },
-            { text: 'between' },
-            { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'two' }] }] }] } },
-            { drawing: { textboxes: [{ fillImageDataUrl: PNG_URL, widthPx: 100 }] } },
-          ],
-        },
+        runs: [
+          { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'one' }] }] }] } },
+          { text: 'between' },
+          { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'two' }] }] }] } },
+          { image: { dataUrl: PNG_URL } },
+        ],
+      },
+    ],
+    [
+      `<w:r><w:br w:type="page"/></w:r>${rule}`,
+      { runs: [{ text: '\f' }, { drawing: { decorative: true, ruleColorHex: 'A0A0A0', ruleThicknessPx: 2 } }] },
+    ],
+    [
+      text('Figure') + picture() + field('SEQ Figure', text('1')) + equation,
+      {
+        runs: [
+          { text: 'Figure' },
+          { image: { dataUrl: PNG_URL } },
+          { text: '1', fieldXml: expect.any(String) as string },
+          { math: expect.anything() as object },
+        ],
       },
     ],
     [
@@ -196,12 +213,10 @@ test('text beside shapes and pictures is there once, and so is each shape', asyn
   for (const [body, expected] of [
     [text('Dear') + older, ['Dear', 'box: old']],
     [text('Dear') + rule, ['Dear', 'box: ']],
-    // A picture that floats is a box without text.
-    [text('Dear') + picture('p1', 'anchor') + textbox('new'), ['Dear', 'box: ', 'box: new']],
+    [text('Dear') + picture('p1', 'anchor') + textbox('new'), ['Dear', '', 'box: new']],
   ] as const) {
     const block = await firstBlock(paragraph(body))
-    const { runs = [] } = block.type === 'passthrough' ? (block.asText ?? {}) : (block as Partial<ParagraphBlock>)
-    const shown = (runs as DrawnRun[]).map(run => {
+    const shown = (block as ParagraphBlock).runs.map(run => {
       const boxes = run.drawing?.textboxes?.map(({ paras }) => `box: ${paras.flatMap(para => para.runs.map(one => one.text)).join()}`)
       return boxes?.join() ?? run.text
     })

@@ -11,7 +11,7 @@ import {
   type RevisionRecord,
   type TableBlock,
 } from '../../model'
-import { ownTableRevision } from '../../parts/revisions'
+import { ownTableRevision, withWholeParagraphRevision } from '../../parts/revisions'
 import { filled } from '../formats/property-values'
 import { extractTable } from '../tables/table'
 import { hasPageBreak } from '../text/element-text'
@@ -47,7 +47,7 @@ export async function buildBlock(element: BodyElement, index: number, xml: strin
   const { name } = element
   switch (name) {
     case 'w:p':
-      return buildParagraphBlock(base, element, xml, context)
+      return withWholeParagraphRevision(await buildParagraphBlock(base, element, xml, context), xml)
     case 'w:tbl': {
       const revised = ownTableRevision(xml)
       const block = await tableBlock(base, revised?.xml ?? xml, context)

@@ -1,7 +1,6 @@
 // The elements of a text, such as the body, as blocks.
 
 import type { BodyElement, BuildContext, DocBlock } from '../../model'
-import { withWholeParagraphRevision } from '../../parts/revisions'
 import { buildBlock, controlLabel } from './build-block'
 import { sdtMeta, splitSdtParts } from './content-controls'
 
@@ -19,8 +18,7 @@ export async function buildBlocks(
     const xml = textXml.slice(start, element.end)
     const parts = element.name === 'w:sdt' ? splitSdtParts(xml) : undefined
     if (!parts) {
-      const block = await buildBlock(element, blocks.length, xml, context)
-      blocks.push(withWholeParagraphRevision(block, xml))
+      blocks.push(await buildBlock(element, blocks.length, xml, context))
       elements.push(element)
       continue
     }

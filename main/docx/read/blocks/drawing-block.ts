@@ -1,27 +1,27 @@
-// A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
+// A paragraph that is one drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
 
-import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import { present, type DocBlock, type DocTextbox, type PassthroughBlock } from '../../model'
-import { holdsStruckText } from '../../parts/revisions'
-import { strayParaRuns } from '../drawings/box-paragraphs'
+import { firstElement, firstTag, hasTag, intAttr, readAttr } from '../../../office-graphics/markup'
+import { present, type DocTextbox, type ImageBlock, type PassthroughBlock } from '../../model'
 import { extractChart } from '../drawings/charts'
 import { extractDiagramDrawing, extractDiagramText } from '../drawings/diagrams'
 import { extractLockedCanvas } from '../drawings/locked-canvas'
-import { hostPageBreak, isAnchored, topLevelDrawings } from '../drawings/drawing-text'
+import { isAnchored, topLevelDrawings } from '../drawings/drawing-text'
 import { isInvisibleEmptyShape } from '../drawings/invisible-shapes'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { drawingAnchorMeta } from '../pictures/anchors'
 import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { imageMarginPlace } from '../pictures/pin-pictures'
+import { MORE_THAN_PICTURE } from '../pictures/run-picture'
 import { emuToPx } from '../pictures/units'
-import { isBlank } from '../text/visible-text'
-import { anchorFormat, imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
+import { anchorFormat, imageBlock, passthroughBlock, type ParagraphReading } from './paragraph-reading'
 
 /** Anything as flat as this is a rule, whatever its shape. */
 const MAX_RULE_HEIGHT_EMU = 130_000
 
-export async function buildDrawingBlock(reading: ParagraphReading): Promise<DocBlock> {
+type DrawingBlock = ImageBlock | PassthroughBlock
+
+export async function buildDrawingBlock(reading: ParagraphReading): Promise<DrawingBlock> {
   const { shownXml } = reading
   if (/<cx?:chart/.test(shownXml)) return chartBlock(reading)
   if (shownXml.includes('r:dm=') || shownXml.includes('<dgm:')) return diagramBlock(reading)
@@ -33,7 +33,7 @@ export function boxText(box: DocTextbox): string {
   return box.paras.map(paragraph => paragraph.runs.map(run => run.text).join('')).join('\n')
 }
 
-async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): Promise<DocBlock> {
+async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): Promise<DrawingBlock> {
   // Newer kinds of chart come with a picture of themselves for those who do not know them.
   const isNewKind = /\/drawing\/2014\/chartex["']/.test(shownXml)
   const picture = isNewKind ? await extractImage(xml, context) : undefined
@@ -43,20 +43,13 @@ async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): P
   return passthroughBlock(base, 'Chart', { chartDisplay, previewText, ...anchorFormat(shownXml) })
 }
 
-async function diagramBlock({ base, shownXml, context, boxOptions }: ParagraphReading): Promise<DocBlock> {
+async function diagramBlock({ base, shownXml, context }: ParagraphReading): Promise<PassthroughBlock> {
   const previewText = await extractDiagramText(shownXml, context)
   const diagramDisplay = await extractDiagramDrawing(shownXml, context)
-  const drawings = topLevelDrawings(shownXml)
-  if (drawings.length < 2) return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay, ...anchorFormat(shownXml) })
-
-  const { anchored, offsetXEmu, offsetYEmu } = drawingAnchorMeta(drawings.find(drawing => drawing.includes('r:dm=')) ?? '')
-  if (diagramDisplay && anchored) Object.assign(diagramDisplay, present({ offsetXEmu, offsetYEmu, floating: true }))
-  await resolveBlipMedia(shownXml, context)
-  const textboxes = extractTextboxes(shownXml, context, { ...boxOptions, firstPage: undefined })
-  return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay, textboxes: textboxes.length > 0 ? textboxes : undefined })
+  return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay, ...anchorFormat(shownXml) })
 }
 
-async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promise<DocBlock | undefined> {
+async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promise<PassthroughBlock | undefined> {
   await resolveBlipMedia(shownXml, context)
   const canvas = extractLockedCanvas(shownXml, context)
   if (!canvas) return undefined
@@ -66,46 +59,30 @@ async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promi
   return passthroughBlock(base, 'Drawing object', { diagramDisplay: canvas, previewText })
 }
 
-async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
-  const { base, shownXml, ownXml, ownText, context, boxOptions, placement } = reading
-  // Deleted words stay to be seen until somebody accepts that.
-  const hasWords = ownText !== '' || holdsStruckText(ownXml)
+async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DrawingBlock | undefined> {
+  const { base, shownXml, context, boxOptions, placement } = reading
   const picture = await extractImage(shownXml, context)
-  const hasShapes = shownXml.includes('<wps:wsp')
-  if (picture && !(hasTag(shownXml, 'w:txbxContent') && extractTextboxes(shownXml, context).some(hasText))) {
-    const hasSeveral = startTags(shownXml, 'a:blip').length > 1 && !isAnchored(shownXml)
-    if ((hasWords && !hasShapes) || hasSeveral) {
-      await resolveBlipMedia(shownXml, context)
-      return textWithPictures(reading)
-    }
-    const anchoredCount = topLevelDrawings(shownXml).filter(isAnchored).length
-    if (!hasShapes && anchoredCount <= 1)
-      return imageBlock(base, picture, { ...imageMeta(shownXml), ...imageMarginPlace(shownXml, placement) })
-  }
+  const isPicture = picture !== undefined && !MORE_THAN_PICTURE.some(name => hasTag(shownXml, name))
+  if (isPicture) return imageBlock(base, picture, { ...imageMeta(shownXml), ...imageMarginPlace(shownXml, placement) })
 
-  if (hasTag(shownXml, 'a:blip')) await resolveBlipMedia(shownXml, context)
+  await resolveBlipMedia(shownXml, context)
   const textboxes = extractTextboxes(shownXml, context, { ...boxOptions, rules: true })
-  if (hasWords && !textboxes.some(hasText) && !(hasShapes && textboxes.length > 0)) return textWithPictures(reading)
-  if (textboxes.some(box => !box.isRule) || (ownText && textboxes.length > 0)) return textboxBlock(reading, textboxes)
+  if (textboxes.some(box => !box.isRule)) return textboxBlock(reading, textboxes)
   return picture ? imageBlock(base, picture, imageMeta(shownXml)) : undefined
 }
 
-function textboxBlock({ base, shownXml, ownText, context }: ParagraphReading, textboxes: DocTextbox[]): DocBlock {
-  const hasInlinePicture = isAnchored(shownXml) && topLevelDrawings(shownXml).some(isInlinePicture)
-  const stray = ownText || hasInlinePicture ? strayParaRuns(shownXml, context, hasInlinePicture) : undefined
+function textboxBlock({ base, shownXml }: ParagraphReading, textboxes: DocTextbox[]): PassthroughBlock {
   return passthroughBlock(base, 'Text box', {
     ...imageMeta(shownXml),
-    previewText: [...(ownText ? [ownText] : []), ...textboxes.map(boxText)].join('\n'),
+    previewText: textboxes.map(boxText).join('\n'),
     textboxes,
     boxAlign: (['center', 'right'] as const).find(align => align === drawingAnchorMeta(shownXml).alignH),
-    fieldDisplay: hostPageBreak(shownXml) ? { kind: 'pageBreak' } : undefined,
-    strayRuns: stray?.runs,
     ...anchorFormat(shownXml),
   })
 }
 
 /** What is left: a picture that cannot be read, or a shape without text and fill. */
-function shapeBlock({ base, shownXml: xml, context, boxOptions }: ParagraphReading): DocBlock {
+function shapeBlock({ base, shownXml: xml, context, boxOptions }: ParagraphReading): PassthroughBlock {
   if (hasTag(xml, 'a:blip') || hasTag(xml, 'pic:pic')) {
     const properties = firstTag(xml, 'wp:docPr')
     const previewText = readAttr(properties, 'descr') || readAttr(properties, 'name') || undefined
@@ -136,12 +113,4 @@ function ruleDisplayOf(drawingXml: string): Pick<PassthroughBlock, 'ruleColorHex
     ruleThicknessPx: thicknessEmu > 0 ? Math.max(1, emuToPx(thicknessEmu)) : undefined,
     ruleWidthPx: widthEmu > 0 ? emuToPx(widthEmu) : undefined,
   }
-}
-
-function hasText(box: DocTextbox): boolean {
-  return !isBlank(boxText(box))
-}
-
-function isInlinePicture(drawing: string): boolean {
-  return !isAnchored(drawing) && hasTag(drawing, 'pic:pic') && !hasTag(drawing, 'w:txbxContent')
 }

@@ -1,13 +1,14 @@
 // Drawings among the runs of a paragraph: each keeps its XML, and gets what is shown of it.
 
+import { stripInkRuns } from '../../../office-graphics/ink'
 import { hasTag } from '../../../office-graphics/markup'
 import {
   present,
   type BuildContext,
-  type DocBlock,
   type DocRun,
   type DrawingDisplay,
   type DrawnRun,
+  type ImageBlock,
   type PassthroughBlock,
   type TableModel,
 } from '../../model'
@@ -22,21 +23,22 @@ export function holdsDrawing(xml: string): boolean {
   return DRAWING_HOSTS.some(name => hasTag(xml, name))
 }
 
-export function drawingBlock(reading: ParagraphReading): Promise<DocBlock> {
+/** What is drawn by hand stands on the page, and not in the text. */
+export function isDrawing({ image, rangeMarkXml }: DocRun): boolean {
+  return image !== undefined || (rangeMarkXml !== undefined && holdsDrawing(stripInkRuns(`<w:p>${rangeMarkXml}</w:p>`)))
+}
+
+/** The block of a paragraph that holds nothing else. */
+export function drawingBlock(reading: ParagraphReading): Promise<ImageBlock | PassthroughBlock> {
   const isObject = hasTag(reading.shownXml, 'w:object') || hasTag(reading.shownXml, 'w:pict')
   return isObject ? buildObjectBlock(reading) : buildDrawingBlock(reading)
 }
 
-/** `whole` is what the paragraph is without its text: it tells of a drawing that is the only one. */
-export async function withDrawings(runs: readonly DocRun[], reading: AloneReading, whole?: PassthroughBlock): Promise<DrawnRun[]> {
-  const alone = runs.map(({ rangeMarkXml }) => (rangeMarkXml === undefined ? undefined : readingAlone(reading, rangeMarkXml)))
-  const drawn = alone.map(one => (one && holdsDrawing(one.shownXml) ? one : undefined))
-  const isOne = drawn.filter(Boolean).length === 1
+export function withDrawings(runs: readonly DocRun[], reading: AloneReading): Promise<DrawnRun[]> {
   return Promise.all(
-    runs.map(async (run, index) => {
-      const one = drawn[index]
-      if (!one) return run
-      const drawing = whole && isOne ? displayOf(whole) : await displayAlone(one)
+    runs.map(async run => {
+      if (run.image || !isDrawing(run)) return run
+      const drawing = await displayAlone(readingAlone(reading, run.rangeMarkXml!))
       return Object.keys(drawing).length > 0 ? { ...run, drawing } : run
     }),
   )
@@ -68,9 +70,12 @@ async function displayAlone(reading: ParagraphReading): Promise<DrawingDisplay> 
   if (block.type === 'passthrough') return displayOf(block)
   await resolveBlipMedia(shownXml, context)
   const textboxes = extractTextboxes(shownXml, context, boxOptions)
-  return textboxes.length > 0 ? { textboxes } : present({ imageDataUrl: block.type === 'image' ? block.imageDataUrl : undefined })
+  return textboxes.length > 0 ? { textboxes } : { imageDataUrl: block.imageDataUrl }
 }
 
-function displayOf({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock): DrawingDisplay {
-  return present({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId })
+function displayOf(block: PassthroughBlock): DrawingDisplay {
+  const { textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId } = block
+  const { decorative, ruleColorHex, ruleThicknessPx, ruleWidthPx } = block
+  const rule = decorative && !textboxes ? { decorative, ruleColorHex, ruleThicknessPx, ruleWidthPx } : {}
+  return present({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId, ...rule })
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DocBlock, DocRun, NumberingDefinition, StyleInfo } from '../../model'
 import { applyBalancedDbcsSpacing, blockRunGroups } from './balanced-spacing'
-import { fieldDisplayOf, fieldLabel, tocLevelOf } from './field-display'
+import { contentsLineOf, tocLevelOf } from './contents-line'
 import { applyProtectedLeadingBreaks, normalizeImageZOrders } from './image-blocks'
 import { applyTocEntryNumbers } from './toc-numbers'
 
@@ -11,7 +11,7 @@ const paragraph = (content: string, pPr = ''): string => `<w:p><w:pPr>${pPr}</w:
 
 test('lines of a table of contents', () => {
   const toc = (content: string): object =>
-    fieldDisplayOf(paragraph(content, '<w:pStyle w:val="TOC3"/><w:spacing w:line="360"/>'), undefined)!
+    contentsLineOf(paragraph(content, '<w:pStyle w:val="TOC3"/><w:spacing w:line="360"/>'), undefined)!
   const line = { kind: 'tocLine', level: 3, lineRule: 'auto', lineRawTwips: 360, lineSpacing: 1.5 }
   for (const [content, expected] of [
     [run('1.2') + tab + run('Scope', 24) + tab + run('7'), { num: '1.2', left: 'Scope', right: '7', szHalfPoints: 24 }],
@@ -24,55 +24,9 @@ test('lines of a table of contents', () => {
   }
   const stops =
     '<w:pStyle w:val="TOC2"/><w:tabs><w:tab w:val="left" w:pos="880"/><w:tab w:val="right" w:pos="9000"/></w:tabs><w:ind w:left="220"/>'
-  expect(fieldDisplayOf(paragraph(run('x'), stops), undefined)).toMatchObject({ indentLeft: 220, wordsAt: 880 })
+  expect(contentsLineOf(paragraph(run('x'), stops), undefined)).toMatchObject({ indentLeft: 220, wordsAt: 880 })
   const named = (name: string): Map<string, StyleInfo> => new Map([['X', { styleId: 'X', name, type: 'paragraph' }]])
   expect([named('toc 1'), named('Table of Figures'), named('tocsin')].map(styles => tocLevelOf('X', styles))).toEqual([1, 1, undefined])
-})
-
-test('paragraphs with fields show their text, its sizes and its lines', () => {
-  const spaced = '<w:jc w:val="end"/><w:spacing w:line="300" w:lineRule="exact"/>'
-  for (const [content, pPr, expected] of [
-    ['', '', undefined],
-    ['<w:r><w:br w:type="page"/></w:r>', '', { kind: 'pageBreak' }],
-    [run('x'), spaced, { kind: 'text', left: 'x', align: 'right', lineRule: 'exact', lineRawTwips: 300 }],
-    [
-      run('Hello', 24) + run('World!!', 20),
-      '',
-      {
-        kind: 'text',
-        left: 'HelloWorld!!',
-        szHalfPoints: 20,
-        runs: [
-          { text: 'Hello', szHalfPoints: 24 },
-          { text: 'World!!', szHalfPoints: 20 },
-        ],
-      },
-    ],
-    [
-      run('Hello', 24) + run(' ') + run('x', 24),
-      '',
-      {
-        kind: 'text',
-        left: 'Hello x',
-        szHalfPoints: 24,
-        runs: [{ text: 'Hello', szHalfPoints: 24 }, { text: ' ' }, { text: 'x', szHalfPoints: 24 }],
-      },
-    ],
-    [run('long') + run('x', 20), '', { kind: 'text', left: 'longx', runs: [{ text: 'long' }, { text: 'x', szHalfPoints: 20 }] }],
-  ] as const) {
-    expect(fieldDisplayOf(paragraph(content, pPr), undefined)).toEqual(expected)
-  }
-  const end = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
-  for (const [xml, label] of [
-    ['<w:instrText> PAGEREF x</w:instrText>', 'Page reference field'],
-    ['<w:fldSimple w:instr=" page "/>', 'Page number field'],
-    ['<w:instrText>MERGEFIELD x</w:instrText>', 'Field (MERGEFIELD)'],
-    [end, 'Field end marker'],
-    [`${end}<w:br w:type="page"/>`, 'Field end marker + page break'],
-    ['', 'Field (TOC/page number/etc.)'],
-  ] as const) {
-    expect(fieldLabel(xml)).toBe(label)
-  }
 })
 
 test('numbered lines of a table of contents count with the lists of the document', () => {

@@ -1,95 +1,57 @@
-// One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
+// One paragraph as a block: a text with everything that stands in it. Only one that holds a single drawing and no words is a block of the
+// kind of that drawing, and so is a line of a table of contents.
 
 import { hasTag } from '../../../office-graphics/markup'
-import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
-import { holdsStruckText } from '../../parts/revisions'
-import { strayParaRuns } from '../drawings/box-paragraphs'
-import { extractImage, resolveBlipMedia } from '../pictures/media'
-import { imageMeta } from '../pictures/picture-meta'
-import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
-import { isBlank, plainText } from '../text/visible-text'
-import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
-import { drawingBlock, holdsDrawing, withDrawings } from './drawn-runs'
-import { embeddedObjectBlock } from './object-block'
-import { imageBlock, passthroughBlock, readingOf, textWithPictures, type ParagraphReading } from './paragraph-reading'
-import { buildTextParagraph, editableFieldParagraph } from './text-paragraph'
+import { present, type BlockBase, type BodyElement, type BuildContext, type DocBlock, type DocRun, type DrawnRun } from '../../model'
+import { paragraphRevisionFromXml } from '../../parts/revisions'
+import { topLevelDrawings } from '../drawings/drawing-text'
+import { resolveBlipMedia } from '../pictures/media'
+import { plainText } from '../text/visible-text'
+import { drawingBlock, isDrawing, withDrawings } from './drawn-runs'
+import { contentsLineOf, styleIdOf, tocLevelOf } from './contents-line'
+import { passthroughBlock, readingOf } from './paragraph-reading'
+import { buildTextParagraph } from './text-paragraph'
 
 /** Without any of these a paragraph is plain text, as most are. */
-const SPECIAL =
-  /<(?:w:(?:sectPr|fldChar|fldSimple|instrText|delInstrText|cellIns|cellDel|drawing|pict|object)(?=[\s/>])|m:oMath|mc:|c:chart|cx:chart)/
+const SPECIAL = /<(?:w:(?:sectPr|fldChar|fldSimple|instrText|delInstrText|drawing|pict|object)(?=[\s/>])|mc:|c:chart|cx:chart)/
 
-const FIELDS = ['w:fldChar', 'w:fldSimple', 'w:instrText']
-const REVISED_STRUCTURE = ['w:delInstrText', 'w:cellIns', 'w:cellDel']
+/** A line of contents with any of these is a text like others, unless all of it is one change. */
+const MORE_THAN_LINE =
+  /<(?:w:(?:ins|del|moveFrom|moveTo|drawing|pict|object|footnoteReference|endnoteReference)[\s>]|m:oMath|w:br [^>]*"page")/
 
 export async function buildParagraphBlock(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): Promise<DocBlock> {
-  const reading = SPECIAL.test(xml) ? readingOf(base, element, xml, context) : undefined
-  const shownXml = reading?.shownXml ?? xml
-  if (reading) {
-    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml)) && !holdsDrawing(shownXml)) {
-      return passthroughBlock(base, 'Section break paragraph', { previewText: '' })
-    }
-    const block = await fieldBlock(reading)
-    if (block) return block
-  }
   const styleId = styleIdOf(xml)
-  if (styleId !== undefined && tocLevelOf(styleId, context.styles) !== undefined) return fieldPassthrough(base, 'TOC entry', xml, context)
-  if (reading) {
-    if (REVISED_STRUCTURE.some(name => hasTag(shownXml, name))) {
-      const asText = editableFieldParagraph(base, xml, context)
-      const shown = { previewText: plainText(shownXml), ...struckText(shownXml, context), ...(asText && { asText }) }
-      return passthroughBlock(base, 'Revised paragraph', shown)
-    }
-    if (holdsDrawing(shownXml)) return withOwnText(await drawingBlock(reading), reading)
+  const isOfContents = styleId !== undefined && tocLevelOf(styleId, context.styles) !== undefined
+  if (isOfContents && (!MORE_THAN_LINE.test(xml) || paragraphRevisionFromXml(xml))) {
+    const fieldDisplay = contentsLineOf(xml, context.styles)
+    if (fieldDisplay) return passthroughBlock(base, 'TOC entry', { previewText: plainText(xml), fieldDisplay, styleId })
   }
-  return buildTextParagraph(base, xml, context)
-}
+  if (!SPECIAL.test(xml)) return buildTextParagraph(base, xml, context)
 
-/** Text beside drawings can be edited: they are then pieces of it. */
-async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<DocBlock> {
-  const { base, xml, ownText, context } = reading
-  // Shapes beside pictures.
-  if ('runs' in block) return { ...block, runs: await withDrawings(block.runs, reading) }
-  if (block.type === 'image') {
-    await resolveBlipMedia(reading.shownXml, context)
-    const asText = textWithPictures(reading)
-    return asText.type === 'listItem' && asText.runs.some(({ image }) => image) ? { ...block, asText } : block
+  const reading = readingOf(base, element, xml, context)
+  await resolveBlipMedia(reading.shownXml, context)
+  const text = buildTextParagraph(base, xml, context, reading.placement)
+  if (!('runs' in text)) return text
+  if (text.runs.length === 0 && hasTag(reading.shownXml, 'w:sectPr')) {
+    return passthroughBlock(base, 'Section break paragraph', { previewText: '' })
   }
-  if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
-  const asText = editableFieldParagraph(base, xml, context, true)
-  if (!asText) return block
-  // Among the boxes of older drawings stands the paragraph's own text, too.
-  const whole = hasTag(reading.shownXml, 'w:pict') ? undefined : block
-  return { ...block, asText: { ...asText, runs: await withDrawings(asText.runs, reading, whole) } }
+  const things = text.runs.filter(isSeen)
+  if (things.length === 1 && isDrawing(things[0]!) && text.type !== 'listItem') {
+    const block = await drawingBlock(reading)
+    if (!('runs' in block)) return block
+  }
+  if (things.length === 1 || !things.every(isDrawing)) return { ...text, runs: await withDrawings(text.runs, reading) }
+  const boxOptions = { ...reading.boxOptions, siblings: topLevelDrawings(reading.shownXml) }
+  return { ...text, runs: await withDrawings(text.runs.map(withoutFlow), { ...reading, boxOptions }) }
 }
 
-/** Nothing for paragraphs without fields, and for those whose fields are shown as text. */
-async function fieldBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
-  const { base, xml, shownXml, ownXml, ownText, context } = reading
-  if (!FIELDS.some(name => hasTag(ownXml, name))) return undefined
-  const hasPicture = shownXml.includes('<w:drawing') && !/<cx?:chart|r:dm=|<dgm:/.test(shownXml)
-  const picture = hasPicture && !ownText ? await extractImage(shownXml, context) : undefined
-  if (picture) return imageBlock(base, picture, imageMeta(shownXml))
-  if (hasTag(shownXml, 'w:object') && onlyOleFields(ownXml)) return embeddedObjectBlock(reading)
-  if (onlyXeFields(shownXml)) return undefined
-  const block = fieldPassthrough(base, fieldLabel(xml), xml, context)
-  const kind = block.fieldDisplay?.kind
-  // Lines of a table of contents are made anew as a whole.
-  const asText = kind === 'tocLine' || kind === 'pageBreak' ? undefined : editableFieldParagraph(base, xml, context)
-  return { ...block, ...(asText && { asText }) }
+/** A floating picture as a drawing like others. */
+function withoutFlow(run: DocRun): DocRun {
+  const { image, rawRPr = '', ins, del } = run
+  return image?.wrap ? present({ text: '', rangeMarkXml: `<w:r>${rawRPr}${image.xml}</w:r>`, ins, del }) : run
 }
 
-function fieldPassthrough(base: BlockBase, label: string, xml: string, context: BuildContext): PassthroughBlock {
-  return passthroughBlock(base, label, {
-    previewText: plainText(xml),
-    fieldDisplay: fieldDisplayOf(xml, context.styles),
-    styleId: styleIdOf(xml),
-    ...struckText(xml, context),
-  })
-}
-
-/** All text of the paragraph is deleted: it stays to be seen until somebody accepts that. */
-function struckText(xml: string, context: BuildContext): Pick<PassthroughBlock, 'strayRuns' | 'strayStyleId'> {
-  if (!holdsStruckText(xml) || !isBlank(plainText(xml))) return {}
-  const stray = strayParaRuns(xml, context)
-  return stray ? { strayRuns: stray.runs, strayStyleId: stray.styleId } : {}
+/** Not a mere mark, such as the end of a field. */
+function isSeen(run: DrawnRun): boolean {
+  return run.text !== '' || isDrawing(run) || run.math !== undefined
 }

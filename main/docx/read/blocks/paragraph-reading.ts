@@ -9,22 +9,18 @@ import {
   type BlockBase,
   type BodyElement,
   type BuildContext,
-  type DocBlock,
   type ImageBlock,
   type ImageMeta,
   type ImagePlacement,
   type ParagraphFormat,
   type PassthroughBlock,
 } from '../../model'
-import { stripTextboxes } from '../drawings/drawing-text'
 import type { TextboxOptions } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { valOf } from '../formats/property-values'
 import { parseFragment } from '../text/parse-fragment'
 import { rawPPrOf } from '../text/raw-properties'
-import { plainText } from '../text/visible-text'
-import { buildTextParagraph } from './text-paragraph'
 
 export interface ParagraphReading {
   base: BlockBase
@@ -32,9 +28,6 @@ export interface ParagraphReading {
   xml: string
   /** Without fallbacks for older readers and without ink: what is looked at to tell the kind. */
   shownXml: string
-  /** The same outside text boxes, and its text. */
-  ownXml: string
-  ownText: string
   context: BuildContext
   placement: ImagePlacement
   boxOptions: TextboxOptions
@@ -42,15 +35,12 @@ export interface ParagraphReading {
 
 export function readingOf(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): ParagraphReading {
   const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
-  const ownXml = stripTextboxes(shownXml)
   const section = context.sectionAt(element.start)
   const isBeforeBreak = context.firstPageBreakAt === undefined || element.start < context.firstPageBreakAt
   return {
     base,
     xml,
     shownXml,
-    ownXml,
-    ownText: plainText(ownXml).trim(),
     context,
     placement: { section, firstPage: context.onFirstPage?.(element.start) ?? false },
     boxOptions: { shapes: true, pictures: true, section, firstPage: base.docxIndex > 0 && isBeforeBreak },
@@ -63,13 +53,7 @@ export function readingAlone(
   drawingXml: string,
 ): ParagraphReading {
   const xml = `<w:p>${drawingXml}</w:p>`
-  const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
-  return { ...reading, xml, shownXml, ownXml: stripTextboxes(shownXml), ownText: '' }
-}
-
-/** A text paragraph whose pictures flow with the text. */
-export function textWithPictures({ base, xml, context, placement }: ParagraphReading): DocBlock {
-  return buildTextParagraph(base, xml, context, { withPictures: true, placement })
+  return { ...reading, xml, shownXml: stripInkRuns(withoutElements(xml, 'mc:Fallback')) }
 }
 
 export function passthroughBlock(base: BlockBase, label: string, fields: Partial<PassthroughBlock> = {}): PassthroughBlock {

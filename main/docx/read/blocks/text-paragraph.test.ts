@@ -167,7 +167,7 @@ test('pictures that must not overlap move below each other', async () => {
       ['r2', 'data:2'],
     ]),
   }
-  const block = buildTextParagraph({ id: 'b0', docxIndex: 0, originalXml: xml }, xml, withMedia, { withPictures: true })
+  const block = buildTextParagraph({ id: 'b0', docxIndex: 0, originalXml: xml }, xml, withMedia)
   const { runs } = block as { runs: DocRun[] }
   expect(runs.map(({ image }) => [image!.wrap, image!.offsetXEmu, image!.offsetYEmu])).toEqual([
     ['square-left', undefined, undefined],

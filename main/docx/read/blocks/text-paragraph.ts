@@ -25,27 +25,18 @@ import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { pinRunImages } from '../pictures/pin-pictures'
 import { separatePictures } from '../pictures/separate-pictures'
-import { isTextWithFields } from '../runs/kept-fields'
 import { extractRuns } from '../runs/runs'
 import { parseFragment } from '../text/parse-fragment'
 import { rawPPrOf } from '../text/raw-properties'
 import { plainText } from '../text/visible-text'
 import { isHiddenParagraph } from './hidden-paragraph'
 
-export interface ParagraphOptions {
-  /** Fields that the system does not know become pieces of the text. */
-  withFields?: boolean
-  /** Pictures flow with the text, as runs. */
-  withPictures?: boolean
-  placement?: ImagePlacement
-}
-
-/** XML that does not parse gives a block that carries it over and shows its text. */
+/** With everything that stands in it. XML that does not parse gives a block that carries it over and shows its text. */
 export function buildTextParagraph(
   base: BlockBase,
   xml: string,
   context: BuildContext,
-  { withPictures = false, withFields, placement }: ParagraphOptions = {},
+  placement?: ImagePlacement,
 ): ParagraphBlock | PassthroughBlock {
   const paragraph = parseParagraph(xml)
   if (typeof paragraph === 'string') return { ...base, type: 'passthrough', label: paragraph, previewText: plainText(xml) }
@@ -57,16 +48,14 @@ export function buildTextParagraph(
 
   const recorder = xml.includes('<w:bookmark') ? bookmarkSpanRecorder() : undefined
   const runs = extractRuns(paragraph, context, {
-    withPictures,
-    withFields,
+    withPictures: true,
+    withFields: true,
     withFragments: true,
     withWideComments: true,
     visitBookmark: recorder && ((mark, before) => recorder.visit(mark, before)),
   })
-  if (withPictures) {
-    if (placement) pinRunImages(runs, placement)
-    separatePictures(runs)
-  }
+  if (placement) pinRunImages(runs, placement)
+  separatePictures(runs)
   const rawPPr = rawPPrOf(xml)
   const ownXml = withoutElements(xml, 'w:txbxContent')
   const block = joined<ParagraphBlock>(
@@ -80,19 +69,6 @@ export function buildTextParagraph(
   )
   const revision = ownParagraphRevision(rawPPr, runs)
   return revision.blockRevision ? present({ ...block, ...revision }) : block
-}
-
-/** A paragraph with fields that are only carried over, for those who edit the text around them. */
-export function editableFieldParagraph(
-  base: BlockBase,
-  xml: string,
-  context: BuildContext,
-  hasDrawing = false,
-): ParagraphBlock | undefined {
-  const paragraph = parseParagraph(xml)
-  if (typeof paragraph === 'string' || !isTextWithFields(paragraph, xml, hasDrawing)) return undefined
-  const block = buildTextParagraph(base, xml, context, { withFields: true })
-  return block.type === 'passthrough' ? undefined : block
 }
 
 /** The records of cells leave bookmarks out. These come with the runs that they are counted over, which say nothing of formats. */
@@ -180,7 +156,7 @@ function formatOf(
   { styles }: BuildContext,
 ): ParagraphFormat | undefined {
   const format = (pPr && extractParaFormat(pPr)) ?? {}
-  const isEmpty = runs.every(run => run.rangeMarkXml !== undefined)
+  const isEmpty = runs.every(run => run.text === '' && (run.rangeMarkXml ?? run.fieldXml) !== undefined)
   return presentOrNone<ParagraphFormat>(format, {
     autoSpace: format.autoSpace ?? (styles.get(styleId ?? '')?.display?.autoSpace === false ? false : undefined),
     emptyRunSizeHalfPoints: isEmpty ? emptyParaSizeHalfPoints(paragraph, pPr) : undefined,

@@ -1,15 +1,12 @@
 // The text inside text boxes, and the text that stands in a paragraph beside them.
 
-import { withoutElements } from '../../../office-graphics/markup'
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { listRefOf } from '../formats/paragraph-kind'
 import { valOf } from '../formats/property-values'
 import { extractRuns } from '../runs/runs'
-import { parseFragment } from '../text/parse-fragment'
 import { isBlank } from '../text/visible-text'
-import { isAnchored, stripTextboxes } from './drawing-text'
 
 const CELL_GAP = '\u2002\u2002'
 
@@ -34,19 +31,6 @@ export function txbxContentParas(content: XNode, context: RunContext): TextboxPa
 /** Tables and content controls inside a box cannot be edited as its plain paragraphs. */
 export function txbxHasStructuredContent(content: XNode): boolean {
   return childrenOf(content).some(child => 'w:tbl' in child || 'w:sdt' in child)
-}
-
-/** Nothing when the paragraph holds no text, and no picture if those are wanted, outside its boxes. */
-export function strayParaRuns(
-  paragraphXml: string,
-  context: RunContext,
-  withPictures = false,
-): { runs: DocRun[]; styleId?: string } | undefined {
-  const stripped = stripTextboxes(paragraphXml)
-  const paragraph = parseFragment(withPictures ? withoutElements(stripped, 'w:drawing', isAnchored) : stripped).find(node => 'w:p' in node)
-  if (!paragraph) return undefined
-  const runs = extractRuns(paragraph, context, { withPictures }).filter(run => run.text !== '' || run.image)
-  return runs.length > 0 ? present({ runs, styleId: styleIdOf(paragraph) }) : undefined
 }
 
 function boxParagraph(paragraph: XNode, context: RunContext): TextboxParagraph {

@@ -23,15 +23,16 @@ export interface DrawingPlacement {
   widthEmu?: number
 }
 
-/** `firstPage`: the paragraph stands on the first page, below other content. */
+/** `firstPage`: the paragraph stands on the first page, below other content. `siblings` are all drawings of the paragraph. */
 export function placeDrawings(
   drawings: readonly string[],
   section: SectionSettings | undefined,
   firstPage: boolean | undefined,
+  siblings = drawings,
 ): DrawingPlacement[] {
-  const hasSiblings = drawings.length > 1
+  const hasSiblings = siblings.length > 1
   const anchors = drawings.map(drawingAnchorMeta)
-  const anchored = anchors.filter(anchor => anchor.anchored)
+  const anchored = siblings.map(drawingAnchorMeta).filter(anchor => anchor.anchored)
   const isPinnable = ({ noWrap, relH, relV }: AnchorMeta): boolean => (noWrap || hasSiblings) && relV === 'page' && isPageArea(relH)
   // All or nothing: drawings of one paragraph often form one picture.
   const arePinned = firstPage && anchored.length > 0 && anchored.every(isPinnable)

@@ -1,7 +1,6 @@
 // Drawings and text boxes in the text of a paragraph.
 
 import { elementsOf, hasTag, rawAttr, startTags, withoutElements } from '../../../office-graphics/markup'
-import { hasPageBreak } from '../text/element-text'
 
 /** What may hold a picture: a drawing, one of the older kind (VML), or an embedded object. */
 export const DRAWING_HOSTS = ['w:drawing', 'w:pict', 'w:object']
@@ -18,11 +17,6 @@ export function isAnchored(xml: string): boolean {
 
 export function stripTextboxes(paragraphXml: string): string {
   return withoutElements(paragraphXml, 'w:txbxContent')
-}
-
-/** A page break of the paragraph itself, not of its text boxes. */
-export function hostPageBreak(paragraphXml: string): boolean {
-  return hasPageBreak(stripTextboxes(paragraphXml))
 }
 
 /** Decorative letters of the older drawings (VML) hold their text in an attribute. */

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import { node, runContext } from '../../../../test/fakes/docx'
 import type { ThemeColors } from '../../model'
 import { vmlColorHex, vmlShapeDimPx, vmlStyleOf } from '../pictures/vml-style'
-import { txbxContentParas, strayParaRuns } from './box-paragraphs'
+import { txbxContentParas } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
-import { hostPageBreak, topLevelDrawings } from './drawing-text'
+import { plainText } from '../text/visible-text'
+import { stripTextboxes, topLevelDrawings } from './drawing-text'
 import { isInvisibleEmptyShape, isInvisibleVmlPict } from './invisible-shapes'
 
 const THEME: ThemeColors = { accent1: '4472C4' }
@@ -102,13 +103,8 @@ test('text in boxes, with tables as a paragraph for each row', () => {
 
 test('what belongs to a paragraph and not to its boxes', () => {
   const box = (content: string) => `<w:r><w:drawing><wp:anchor><w:txbxContent>${content}</w:txbxContent></wp:anchor></w:drawing></w:r>`
-  const pageBreak = '<w:r><w:br w:type="page"/></w:r>'
-  const nested = box(`${paragraph('in')}<w:p>${box(paragraph('deep'))}</w:p>${paragraph('after')}<w:p>${pageBreak}</w:p>`)
+  const nested = box(`${paragraph('in')}<w:p>${box(paragraph('deep'))}</w:p>${paragraph('after')}`)
   const xml = `<w:p><w:pPr><w:pStyle w:val="S"/></w:pPr><w:r><w:t>own</w:t></w:r>${nested}${box('')}</w:p>`
-  expect(strayParaRuns(xml, runContext())).toEqual({ runs: [{ text: 'own' }], styleId: 'S' })
-  expect(strayParaRuns(`<w:p>${nested}</w:p>`, runContext())).toBeUndefined()
-  expect(strayParaRuns('<w:p>', runContext())).toBeUndefined()
   expect(topLevelDrawings(xml)).toHaveLength(2)
-  expect(hostPageBreak(xml)).toBe(false)
-  expect(hostPageBreak(`<w:p>${nested}${pageBreak}</w:p>`)).toBe(true)
+  expect(plainText(stripTextboxes(xml))).toBe('own')
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { runContext } from '../../../../test/fakes/docx'
 import type { BuildContext, DocTextbox, SectionSettings } from '../../model'
-import { extractTextboxes, paragraphStrayBox, type TextboxOptions } from './text-boxes'
+import { extractTextboxes, type TextboxOptions } from './text-boxes'
 
 const CONTEXT = {
   ...runContext({ themeColors: { accent1: '4472C4' } }),
@@ -319,18 +319,12 @@ test('decorative letters are as large as their box allows', () => {
   expect(art(' ', 'width:10pt')).toBeUndefined()
 })
 
-test('texts of drawing canvases, and of the paragraph beside older boxes', () => {
+test('texts of drawing canvases', () => {
   const run = (words: string, properties: string) => `<a:r><a:rPr ${properties}</a:rPr><a:t>${words}</a:t></a:r>`
   const canvas = `<a:txSp><a:txBody><a:p><a:pPr algn="ctr"/>${run('one', 'sz="1100" b="1"><a:latin typeface="+mn-lt"/>')}${run('', '>')}</a:p><a:p/></a:txBody></a:txSp>`
   expect(extractTextboxes(paragraph(inline(canvas)), CONTEXT)).toEqual([
     { paras: [{ runs: [{ text: 'one', sizeHalfPoints: 22, bold: true }], align: 'center' }], readOnly: true },
   ])
-  const pict = `<w:r><w:pict><v:rect><w:txbxContent>${text('in')}</w:txbxContent></v:rect></w:pict></w:r>`
-  expect(paragraphStrayBox(paragraph(pict, '<w:r><w:t>beside</w:t></w:r>'), CONTEXT)).toMatchObject({
-    paras: [{ runs: [{ text: 'beside' }] }],
-    readOnly: true,
-  })
-  expect(paragraphStrayBox(paragraph(pict), CONTEXT)).toBeUndefined()
   expect(extractTextboxes(text('plain'), CONTEXT)).toEqual([])
 })
 

@@ -1,19 +1,16 @@
 // The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
 
-import { attrsOf, childrenOf, collectNodes, findChild, integerOf, nameOf, type XNode } from '../../../office-graphics/xml'
-import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags, withoutElements } from '../../../office-graphics/markup'
+import { attrsOf, childrenOf, findChild, integerOf, nameOf, type XNode } from '../../../office-graphics/xml'
+import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DocTextbox, type SectionSettings } from '../../model'
-import { extractParaFormat } from '../formats/paragraph-format'
 import { positive } from '../formats/property-values'
 import { blipIdOf } from '../pictures/media'
 import { emuToPx, rotationDeg, sizePx } from '../pictures/units'
-import { extractRuns } from '../runs/runs'
 import { parseFragment } from '../text/parse-fragment'
-import { isBlank } from '../text/visible-text'
 import { applyAnchor, placeDrawings, type DrawingPlacement } from './box-placement'
 import { colorNodeHex } from './drawing-colors'
 import { canvasTextBoxes } from './canvas-text'
-import { hasVmlWordArt, isAnchored, stripTextboxes, topLevelDrawings } from './drawing-text'
+import { hasVmlWordArt, isAnchored, topLevelDrawings } from './drawing-text'
 import { IDENTITY_CTM, composeGroupCtm, type GroupCtm } from './group-transform'
 import { LINE_PRSTS, NO_INSETS } from './line-box'
 import { shapeBoxOf, type ShapeReading } from './shape-box'
@@ -31,6 +28,8 @@ export interface TextboxOptions {
   section?: SectionSettings
   /** The paragraph stands on the first page, below other content: what is anchored to the page can be pinned to it. */
   firstPage?: boolean
+  /** All drawings of a paragraph that has several and no words: they stand where they are put, and not beside text. */
+  siblings?: readonly string[]
 }
 
 interface DrawingReading extends ShapeReading {
@@ -52,7 +51,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
   if (!hasText && !hasLineShapes && !options.shapes && !options.pictures) return []
 
   const drawings = topLevelDrawings(paragraphXml)
-  const placements = placeDrawings(drawings, options.section, options.firstPage)
+  const placements = placeDrawings(drawings, options.section, options.firstPage, options.siblings)
   const hasAnchors = isAnchored(paragraphXml)
   const shapes: ShapeReading = {
     context,
@@ -73,6 +72,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
     shapes.nextTxbxIndex = reading.nextTxbxIndex
     if (reading.withPictures && !reading.hasShapes && reading.boxes.length === 0 && (isAnchored(drawing) || !hasAnchors))
       pushBox(lonePictureBox(drawing, context), false, reading)
+    keepOneBand(reading.boxes)
     return reading.boxes
   })
 
@@ -82,14 +82,15 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
   return hasCanvasText ? [...boxes, ...canvasTextBoxes(top)] : boxes
 }
 
-/** The text that a paragraph with older text boxes has beside them. */
-export function paragraphStrayBox(paragraphXml: string, context: BuildContext): DocTextbox | undefined {
-  const [paragraph] = collectNodes(parseFragment(withoutElements(stripTextboxes(paragraphXml), 'w:pict')), 'w:p')
-  if (!paragraph) return undefined
-  const runs = extractRuns(paragraph, context)
-  if (runs.every(run => isBlank(run.text))) return undefined
-  const properties = findChild(paragraph, 'w:pPr')
-  return { paras: [{ ...(properties && extractParaFormat(properties)), runs }], readOnly: true, ...NO_INSETS }
+/** Text goes on below a group as a whole, which is where its lowest part ends. */
+function keepOneBand(boxes: readonly DocTextbox[]): void {
+  const lowest = Math.max(...boxes.map(({ bandBottomPx = 0 }) => bandBottomPx))
+  const last = boxes.findLast(({ bandBottomPx }) => bandBottomPx === lowest)
+  for (const box of boxes) {
+    if (box === last) continue
+    delete box.bandTopPx
+    delete box.bandBottomPx
+  }
 }
 
 interface Enclosing {

@@ -1,8 +1,7 @@
 // Page numbers in headers and footers: their fields become the characters that stand for them, other fields become their result.
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
-import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
-import { isTextWithFields } from '../runs/kept-fields'
+import { attrsOf, childrenOf, findChild, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
 
 const PLAIN_NUMBER = /^\s*\w+\s*(?:\\\*\s*MERGEFORMAT\s*)?$/i
 
@@ -20,7 +19,7 @@ interface OpenField extends Field {
 }
 
 export interface MarkOptions {
-  /** Other fields stay as they are in paragraphs whose text can be edited around them. */
+  /** Other fields stay as they are, for those who edit the text around them. */
   keepsOthers?: boolean
 }
 
@@ -29,14 +28,15 @@ interface Marking {
   fields: ReadonlyMap<XNode, Field>
   open: { mark?: string; isSeparated: boolean; isKept: boolean }[]
   hasPageNumber: boolean
-  options: MarkOptions
-  /** Of the paragraph that is being read. */
   keepsOthers: boolean
 }
 
 /** The nodes without fields and without what is meant for older readers. */
-export function withPageMarks(nodes: readonly XNode[], options: MarkOptions = {}): { nodes: XNode[]; hasPageNumber: boolean } {
-  const marking: Marking = { fields: findFields(nodes), open: [], hasPageNumber: false, options, keepsOthers: false }
+export function withPageMarks(
+  nodes: readonly XNode[],
+  { keepsOthers = false }: MarkOptions = {},
+): { nodes: XNode[]; hasPageNumber: boolean } {
+  const marking: Marking = { fields: findFields(nodes), open: [], hasPageNumber: false, keepsOthers }
   return { nodes: markNodes(nodes, marking), hasPageNumber: marking.hasPageNumber }
 }
 
@@ -83,7 +83,6 @@ function markNodes(nodes: readonly XNode[], marking: Marking): XNode[] {
     const name = nameOf(node)
     if (name === undefined) return [node]
     if (name === 'mc:Fallback') return []
-    if (name === 'w:p') marking.keepsOthers = marking.options.keepsOthers === true && isTextWithFields(node, serializeXNode(node))
     if (name === 'w:r') return markRun(node, marking)
     if (name === 'w:fldSimple') {
       const instruction = attrsOf(node)['w:instr'] ?? ''

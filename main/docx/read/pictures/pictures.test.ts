@@ -107,11 +107,10 @@ test('the picture of a run', () => {
   const vml = (style: string, id = 'r2', extra = '') => `<v:shape style="${style}">${extra}<v:imagedata r:id="${id}"/></v:shape>`
   const chosen = inline(extent(9525, 19_050) + blip('r1'))
 
-  expect(
-    picture(`<mc:AlternateContent><mc:Choice>${chosen}</mc:Choice><mc:Fallback>${vml('')}</mc:Fallback></mc:AlternateContent>`),
-  ).toEqual({
+  const choices = `<mc:AlternateContent><mc:Choice>${chosen}</mc:Choice><mc:Fallback>${vml('')}</mc:Fallback></mc:AlternateContent>`
+  expect(picture(choices)).toEqual({
     dataUrl: 'data:one',
-    xml: chosen,
+    xml: choices,
     widthPx: 1,
     heightPx: 2,
   })

@@ -1,6 +1,6 @@
 // The picture of a run.
 
-import { childrenOf, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
 import { firstTag, firstTagAttr, hasTag, rawAttr, readAttr } from '../../../office-graphics/markup'
 import { present, type RunImage } from '../../model'
 import { positionOf } from './anchors'
@@ -10,19 +10,30 @@ import { isAbsolute, vmlStyleOf } from './vml-style'
 
 /** Nothing when the run has no picture, or one that the map does not hold. */
 export function runPictureOf(run: XNode, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
-  const choice = findChild(findChild(run, 'mc:AlternateContent') ?? {}, 'mc:Choice') ?? {}
-  const drawing = findChild(run, 'w:drawing') ?? findChild(choice, 'w:drawing')
-  const picture = drawing && drawingPicture(serializeXNode(drawing), mediaByRid)
-  if (picture) return picture
-
-  for (const host of [run, choice]) {
-    for (const name of ['w:pict', 'w:object']) {
-      const node = childrenOf(host).find(child => name in child)
-      const older = node && vmlPicture(serializeXNode(node), mediaByRid)
-      if (older) return older
+  const choices = findChild(run, 'mc:AlternateContent')
+  const choice = findChild(choices ?? {}, 'mc:Choice') ?? {}
+  for (const [name, pictureOf] of READERS) {
+    for (const host of [run, choice]) {
+      const node = findChild(host, name)
+      const picture = node && pictureOf(serializeXNode(node), mediaByRid)
+      // What other readers see instead goes with it.
+      if (picture) return host === choice ? { ...picture, xml: serializeXNode(choices!) } : picture
     }
   }
   return undefined
+}
+
+const READERS = [
+  ['w:drawing', drawingPicture],
+  ['w:pict', vmlPicture],
+  ['w:object', vmlPicture],
+] as const
+
+/** With any of these it is more than one picture. */
+export const MORE_THAN_PICTURE = ['w:txbxContent', 'wps:wsp', 'wpg:wgp', 'wpc:wpc', 'lc:lockedCanvas', 'v:group']
+
+function isPictureAlone(xml: string): boolean {
+  return !MORE_THAN_PICTURE.some(name => hasTag(xml, name))
 }
 
 /** A picture that text does not flow around. */
@@ -33,7 +44,7 @@ function vmlLeavesTextFlow(xml: string): boolean {
 function drawingPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
   const blip = firstTag(xml, 'a:blip')
   const dataUrl = mediaByRid.get(readAttr(blip, 'r:embed') ?? readAttr(blip, 'r:link') ?? '')
-  if (!dataUrl) return undefined
+  if (!dataUrl || !isPictureAlone(xml)) return undefined
   const meta = imageMeta(xml)
   const vertical = positionOf(xml, 'V')
   return present<RunImage>({
@@ -59,7 +70,7 @@ function drawingPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): R
 
 function vmlPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
   const dataUrl = mediaByRid.get(firstTagAttr(xml, 'v:imagedata', 'r:id') ?? '')
-  if (!dataUrl) return undefined
+  if (!dataUrl || !isPictureAlone(xml)) return undefined
   const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
   const meta = isAbsolute(style) && vmlLeavesTextFlow(xml) ? vmlImageMeta(xml) : {}
   return present<RunImage>({

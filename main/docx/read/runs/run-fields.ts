@@ -1,9 +1,8 @@
-// Fields that are shown and edited as text, and the tests by which a paragraph with fields is read as text at all.
+// Fields that are shown and edited as text.
 
-import { attrsOf, decodeXmlEntities, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
 import { isOnValue } from '../../markup/on-off'
 import type { CharacterFormat, DocRun, RunLink } from '../../model'
-import { elementContents } from '../text/element-text'
 
 /** A complex field with everything that stood between its marks. */
 export interface ReadField {
@@ -46,35 +45,27 @@ export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] 
   return results
 }
 
+/** What a run is beside its look. */
+const NO_FORMAT = new Set<string>([
+  ...(['text', 'image', 'link', 'noteRef', 'ins', 'del', 'controls', 'commentIds', 'math', 'ruby', 'rangeMarkXml'] as const),
+  ...(['xeTerm', 'refField', 'refInstr', 'instrField', 'fldBeginXml', 'fieldXml'] as const),
+] satisfies (keyof DocRun)[])
+
 /** Of the first run of a result: the whole result is one run. */
-function formatOf(run: DocRun | undefined): CharacterFormat {
-  const { text: _, image: _1, link: _2, noteRef: _3, ins: _4, del: _5, controls: _6, commentIds: _7, ...format } = run ?? { text: '' }
-  return format
+export function formatOf(run: DocRun | undefined): CharacterFormat {
+  return Object.fromEntries(Object.entries(run ?? {}).filter(([name]) => !NO_FORMAT.has(name)))
 }
 
-/** Every field embeds or links an object. */
-export function onlyOleFields(paragraphXml: string): boolean {
-  const instructions = instructionsOf(paragraphXml)
-  return instructions.length > 0 && instructions.every(instruction => /^\s*(?:EMBED|LINK)(?!\w)/.test(instruction))
-}
-
-/** Every field is one of those that `fieldRuns` knows. */
-export function onlyXeFields(paragraphXml: string): boolean {
-  const instructions = instructionsOf(paragraphXml)
-  const isCheckbox = (instruction: string): boolean => instruction.trim() === CHECKBOX
-  const isKnown = (instruction: string): boolean =>
-    isCheckbox(instruction) ||
-    /^\s*(?:XE[\s"]|REF\s)/.test(instruction) ||
+/** Whether `fieldRuns` shows all of it. What holds more than words can only be a link. */
+export function isKnownField(instruction: string, begin: XNode, isRich: boolean): boolean {
+  if (convertibleHyperlink(instruction) !== undefined) return true
+  if (isRich) return false
+  return (
+    INDEX_ENTRY.test(instruction) ||
+    CROSS_REFERENCE.test(instruction) ||
     SIMPLE_INLINE_FIELD.test(instruction) ||
-    convertibleHyperlink(instruction) !== undefined
-  if (instructions.length === 0 || !instructions.every(isKnown)) return false
-  return instructions.filter(isCheckbox).length <= (paragraphXml.match(/<w:checkBox[\s/>]/g)?.length ?? 0)
-}
-
-/** Every field names the number of a note. */
-export function onlyNoteReferences(paragraphXml: string): boolean {
-  const instructions = instructionsOf(paragraphXml)
-  return instructions.length > 0 && instructions.every(instruction => /^\s*NOTEREF\s/.test(instruction))
+    (instruction.trim() === CHECKBOX && checkboxStateOf(begin) !== undefined)
+  )
 }
 
 /** Nothing for a link with switches that a link record cannot hold. */
@@ -89,12 +80,4 @@ function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undef
   if (!definition) return undefined
   const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
   return { checked: state !== undefined && isOnValue(attrsOf(state)['w:val']) }
-}
-
-/** Nothing where the paragraph holds a simple field, which is always shown as a whole. */
-function instructionsOf(paragraphXml: string): string[] {
-  if (paragraphXml.includes('<w:fldSimple')) return []
-  return elementContents(paragraphXml, 'w:instrText')
-    .filter(content => content !== '')
-    .map(content => decodeXmlEntities(content.replace(/<[^<>]*>/g, '')))
 }

@@ -1,6 +1,6 @@
 // Runs that hold more than one thing, cut so that each piece becomes a run of the model.
 
-import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, findChild, findChildren, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
 import { isOnValue } from '../../markup/on-off'
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
@@ -48,7 +48,7 @@ export function drawingsOf(run: XNode): XNode | undefined {
   const drawings = childrenOf(run).filter(
     child => PICTURE_CHILDREN.includes(nameOf(child)!) && /<w:(?:drawing|pict|object)[\s>]/.test(serializeXNode(child)),
   )
-  return drawings.length > 0 ? { 'w:r': drawings } : undefined
+  return drawings.length > 0 ? { ...run, 'w:r': [...findChildren(run, 'w:rPr'), ...drawings] } : undefined
 }
 
 export function hasOwnMark(reference: XNode): boolean {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { node, runContext } from '../../../../test/fakes/docx'
 import type { DocRun, RunContext, StyleInfo } from '../../model'
-import { onlyOleFields, onlyXeFields } from './run-fields'
 import { extractRuns, type RunOptions } from './runs'
 
 const mark = (type: string, data = ''): string => `<w:r><w:fldChar w:fldCharType="${type}">${data}</w:fldChar></w:r>`
@@ -200,21 +199,25 @@ test('the format of a run', () => {
   expect(runsOf(symbols)).toEqual([{ text: '\u03b1', bold: true, rawRPr: '<w:rPr><w:b/></w:rPr>' }])
 })
 
-test('which paragraphs with fields are read as text', () => {
-  const checkboxes = (count: number): string => field('FORMCHECKBOX') + field('FORMCHECKBOX') + '<w:checkBox/>'.repeat(count)
-  for (const [xml, isText, isObject] of [
-    [field('PAGE'), true, false],
-    ['<w:instrText/>' + field('PAGE'), true, false],
-    [field('XE "a"') + field(' REF x '), true, false],
-    [field('PAGE') + field('TOC'), false, false],
-    [field('HYPERLINK \\l "x"'), false, false],
-    ['<w:instrText>HYPERLINK </w:instrText><w:instrText>"x"</w:instrText>', false, false],
-    [checkboxes(2), true, false],
-    [checkboxes(1), false, false],
-    ['<w:fldSimple w:instr="PAGE"/>' + field('PAGE'), false, false],
-    [field('EMBED Excel.Sheet'), false, true],
-    ['', false, false],
+test('fields are text, one piece, or marks around what they show', () => {
+  const result = text('r')
+  const picture = '<w:r><w:drawing><wp:inline/></w:drawing></w:r>'
+  const deleted = '<w:del w:author="A"><w:r><w:delText>r</w:delText></w:r></w:del>'
+  const ends = mark('end')
+  const sign = { text: '', fieldXml: expect.stringContaining('fldChar') as string }
+  for (const [content, expected] of [
+    [field('REF x', result), [{ text: 'r', refField: 'x' }]],
+    [field('MERGEFIELD x', result), [{ text: 'r', fieldXml: expect.stringMatching(/begin.*x.*r.*end/) as string }]],
+    [field('HYPERLINK "u"', result + picture), [{ text: 'r', link: { href: 'u' } }, { rangeMarkXml: picture }]],
+    [field('REF x', result + picture), [sign, { text: 'r' }, { rangeMarkXml: picture }, sign]],
+    [field('SEQ x', result + deleted), [sign, { text: 'r' }, { text: 'r', del: { author: 'A' } }, sign]],
+    [`<w:ins>${field('SEQ x', result).replace(ends, '')}</w:ins>${ends}`, [sign, { text: 'r', ins: {} }, sign]],
+    [`<w:fldSimple w:instr="SEQ x">${result}${picture}</w:fldSimple>`, [sign, { text: 'r' }, { rangeMarkXml: picture }, sign]],
+    // A field that began in an earlier paragraph, and one that ends in a later one.
+    [text('a') + ends + text('b') + field('TOC', result).replace(ends, ''), [{ text: 'a' }, sign, { text: 'b' }, sign, { text: 'r' }]],
+    // What is calculated with is not seen.
+    [field(`IF ${field('SEQ y', text('7'))} = 1`, result), [{ text: 'r', fieldXml: expect.any(String) as string }]],
   ] as const) {
-    expect([onlyXeFields(xml), onlyOleFields(xml)]).toEqual([isText, isObject])
+    expect(runsOf(content, {}, { withFields: true, withFragments: true }), content).toMatchObject(expected)
   }
 })

@@ -3,7 +3,6 @@
 import {
   attrsOf,
   childrenOf,
-  collectNodes,
   decodeXmlEntities,
   findChild,
   findChildren,
@@ -22,10 +21,10 @@ import { elementContents } from '../text/element-text'
 import { isBlank } from '../text/visible-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { addLoneComment, closeComment, commentsOver, coverRun, openComment, type CommentsOverRuns } from './comments-over-runs'
-import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { addInstruction, isShown, passFieldMark, withFieldBegin, type OpenField } from './open-field'
-import { fieldRuns } from './run-fields'
+import { fieldsOf, liftChange, type ParagraphFields } from './paragraph-fields'
+import { fieldRuns, formatOf } from './run-fields'
 import { drawingsOf, hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {
@@ -33,10 +32,8 @@ export interface RunOptions {
   withPictures?: boolean
   /** Equations become runs, and phonetic guides keep their XML. */
   withFragments?: boolean
-  /** Fields that the system does not know become runs that keep their XML. */
+  /** Fields that the system does not know become runs that keep their XML, or have such runs around them. */
   withFields?: boolean
-  /** Drawings that come with another one for older readers are never read as pictures, which would lose that. */
-  withWholeChoices?: boolean
   /** Comments that reach into other paragraphs lie on their runs, too. */
   withWideComments?: boolean
   /** Called for every bookmark mark, with the runs read before it. */
@@ -55,6 +52,7 @@ interface Enclosing {
 
 interface Reading extends RunScope {
   options: RunOptions
+  fields?: ParagraphFields
   runs: DocRun[]
   field?: OpenField
   comments: CommentsOverRuns
@@ -66,10 +64,11 @@ export function extractRuns(paragraph: XNode, context: RunContext, options: RunO
     paragraph: paragraphDefaultsOf(paragraph, context),
     withPictures: options.withPictures ?? false,
     options,
+    ...(options.withFields && { fields: fieldsOf(paragraph) }),
     runs: [],
     comments: commentsOver(paragraph, options.withWideComments),
   }
-  readNodes(childrenOf(paragraph), {}, reading)
+  readNodes(reading.fields?.nodes ?? childrenOf(paragraph), {}, reading)
   // A field that ends in a later paragraph: what it shows here is text of this one.
   const runs = mergeRuns([...reading.runs, ...(reading.field?.results ?? [])])
   for (const { text, controls } of runs) for (const control of controls ?? []) control.text += text
@@ -103,7 +102,7 @@ const ENCLOSING = tableOf<(node: XNode, around: Enclosing, context: RunContext) 
 function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Reading): void {
   for (let at = 0; at < nodes.length; at++) {
     const node = nodes[at]!
-    const fieldLength = reading.options.withFields ? keptFieldLength(nodes, at) : 0
+    const fieldLength = reading.fields ? keptFieldLength(nodes, at, reading.fields) : 0
     if (fieldLength > 0) {
       addKeptField(nodes.slice(at, at + fieldLength), enclosing, reading)
       at += fieldLength - 1
@@ -116,6 +115,17 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
     else if (isPlainRun(node)) addBuiltRun(node, enclosing, reading)
     else for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
   }
+}
+
+/** How many nodes from `at` on are one piece: a whole field, or the marks of one; 0 when none begins there. */
+function keptFieldLength(nodes: readonly XNode[], at: number, { marks, pieces }: ParagraphFields): number {
+  const first = nodes[at]!
+  const last = pieces.get(first)
+  let to = at
+  if (marks.has(first)) while (to < nodes.length && marks.has(nodes[to]!)) to++
+  else if (last) to = nodes.indexOf(last, at) + 1
+  else if (nameOf(first) === 'w:fldSimple') to++
+  return to - at
 }
 
 /** What is neither a run nor around runs. */
@@ -170,9 +180,14 @@ function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Re
   const deleted = liftChange(inserted?.nodes ?? field, RECORDS_OF.del)
   const kept = (deleted ?? inserted)?.nodes ?? field
   readNodes(marks.filter(isStart), enclosing, reading)
-  const shown = collectNodes([...nodes], 'w:r').flatMap(run => buildRun(run, enclosing.link, reading) ?? [])
+  const shown = resultOf(field, reading)
   addRun(
-    { ...shown[0], text: shown.map(run => run.text).join(''), fieldXml: kept.map(serializeXNode).join('') },
+    {
+      ...formatOf(shown[0]),
+      ...(enclosing.link && { link: enclosing.link }),
+      text: shown.map(run => run.text).join(''),
+      fieldXml: kept.map(serializeXNode).join(''),
+    },
     { ...enclosing, ...(inserted && { ins: inserted.change }), ...(deleted && { del: deleted.change }) },
     reading,
   )
@@ -181,6 +196,13 @@ function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Re
     enclosing,
     reading,
   )
+}
+
+/** What is seen of a field. */
+function resultOf(field: readonly XNode[], reading: Reading): DocRun[] {
+  const alone: Reading = { ...reading, options: {}, fields: undefined, field: undefined, runs: [], comments: commentsOver({}) }
+  readNodes(field, {}, alone)
+  return [...alone.runs, ...(alone.field?.results ?? [])]
 }
 
 /** Most runs hold text alone: nothing else needs to be looked for in them. */
@@ -193,8 +215,7 @@ function isPlainRun(run: XNode): boolean {
 
 function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   if (!isShown(reading.field)) return
-  const isChoice = reading.options.withWholeChoices && findChild(run, 'mc:AlternateContent') !== undefined
-  const built = buildRun(run, enclosing.link, isChoice ? { ...reading, withPictures: false } : reading)
+  const built = buildRun(run, enclosing.link, reading)
   // Shapes, ink and the like are no part of the text, and stay where they are when it changes.
   const drawings = reading.options.withFragments && !isPlainRun(run) && !built?.image ? drawingsOf(run) : undefined
   if (drawings) addRun({ text: '', rangeMarkXml: serializeXNode(drawings) }, enclosing, reading)

@@ -171,7 +171,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const properties = findChild(paragraph, 'w:pPr')
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
-  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true, withWholeChoices: true })
+  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true })
   const markRevision = changeAmong(findChild(properties ?? {}, 'w:rPr') ?? {})
   const blockRevision = cellParagraphRevision(markRevision, runs)
   return present<CellParagraph>({

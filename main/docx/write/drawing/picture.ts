@@ -3,7 +3,16 @@
 import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
-import { editFirst, element, elementsOf, filledElement, setAttrs, startTagOf, tagAt } from '../../../office-graphics/markup'
+import {
+  editFirst,
+  element,
+  elementsOf,
+  filledElement,
+  setAttrs,
+  startTagOf,
+  tagAt,
+  withoutElements,
+} from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
 import { applyImageWrap, type PositionOffset } from './anchor'
 
@@ -84,7 +93,8 @@ export function retargetImageBlip(xml: string, relId: string): string {
 /** The same picture in another part, where its file has another relationship. */
 export function withPictureFile(xml: string, relId: string): string {
   if (tagAt(xml, 'a:blip') < 0) return editFirst(xml, 'v:imagedata', data => setAttrs(data, { 'r:id': relId }))
-  return editFirst(xml, 'a:blip', blip => {
+  // What older readers would see instead has a file of its own.
+  return editFirst(withoutElements(xml, 'mc:Fallback'), 'a:blip', blip => {
     const tag = startTagOf(blip)
     return setAttrs(tag, { 'r:link': null, 'r:embed': relId }) + withoutSvg(blip.slice(tag.length))
   })

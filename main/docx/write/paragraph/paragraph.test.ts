@@ -300,6 +300,12 @@ test('what a style switches on can be switched off for a run', () => {
 
 test('what stands between the words of a file comes back when one of them is changed', async () => {
   const bold = '<w:rPr><w:b/><w:sz w:val="30"/></w:rPr>'
+  const change = (name: string, content: string): string => `<w:${name} w:id="1" w:author="A">${content}</w:${name}>`
+  const shape =
+    '<w:r><mc:AlternateContent><mc:Choice Requires="wps"><w:drawing><wp:inline><wps:wsp/></wp:inline></w:drawing></mc:Choice><mc:Fallback><w:pict/></mc:Fallback></mc:AlternateContent></w:r>'
+  const marks = (result: string): string =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>INCLUDEPICTURE x</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${result}`
+  const end = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
   const field = (instruction: string): string =>
     [
       '<w:fldChar w:fldCharType="begin"/>',
@@ -314,6 +320,13 @@ test('what stands between the words of a file comes back when one of them is cha
   for (const piece of [
     field('REF clause \\h'),
     field('PAGE'),
+    field('MERGEFIELD Client'),
+    shape,
+    marks(shape + end),
+    marks(change('del', '<w:r><w:delText xml:space="preserve">6</w:delText></w:r>') + end),
+    // It goes on in the next paragraph, or comes from the one before.
+    marks(''),
+    end,
     `<w:r><w:rPr><w:rStyle w:val="Mark"/></w:rPr><w:footnoteReference w:id="2"/></w:r>`,
     '<w:r><w:ptab w:relativeTo="margin" w:alignment="right" w:leader="none"/></w:r>',
     '<w:r><w:br w:type="textWrapping" w:clear="all"/></w:r>',
@@ -322,8 +335,7 @@ test('what stands between the words of a file comes back when one of them is cha
     '<w:hyperlink w:anchor="clause"><w:r><w:t xml:space="preserve">clause</w:t></w:r></w:hyperlink>',
   ]) {
     const { blocks } = await parseDocx(await docxBytes(`<w:p><w:r><w:t>old</w:t></w:r>${piece}<w:r><w:t>end</w:t></w:r></w:p>`))
-    const read = blocks[0]!
-    const block = (read.type === 'passthrough' ? read.asText : read) as ParagraphBlock
+    const block = blocks[0] as ParagraphBlock
     const runs = block.runs.map(run => (run.text === 'old' ? { ...run, text: 'new' } : run))
     expect(generateParagraphXml({ ...block, runs }, CONTEXT)).toContain(piece)
   }

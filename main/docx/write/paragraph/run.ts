@@ -46,7 +46,7 @@ export function runFragmentXml(run: DocRun, inHyperlink = false): string {
   if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
-  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
+  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.rawRPr ?? ''}${run.image.xml}</w:r>`
   if (run.noteRef) return noteReferenceXml(run, run.noteRef)
   if (run.refField !== undefined) return resultFieldXml(run, run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `, text, inHyperlink)
   if (run.instrField !== undefined) {

@@ -143,7 +143,7 @@ test('a text box is written in as a story, and file, undo and older readers foll
     ['two', 'end'],
   ])
   const before = old.state.doc
-  old.run(enterBox({ at: 0, index: 1 }))
+  old.run(enterBox({ at: 2, index: 0 }))
   expect(withoutBoxes(old.state.doc).eq(before)).toBe(true)
   old.run(newParagraph, type('& more'))
   const edited = await old.reopened()
