@@ -48,6 +48,7 @@ const MOST_DEPTH = 60
 /** More of them are left out at the end of an area. */
 const FEW_EMPTY_ROWS = 10_000
 const FEW_EMPTY_COLUMNS = 1000
+const NO_ROWS: ReadonlySet<number> = new Set()
 /** Results that move each other about come to rest sooner, or never. */
 const MOST_ROUNDS = 50
 
@@ -185,15 +186,27 @@ export class Calculator implements Cells {
     return filledCells(this.sheets[area.sheet]!, this.#clip(area))
   }
 
+  line(area: Area): readonly Scalar[] {
+    this.#look(area)
+    return this.#lists.line(this.sheets[area.sheet]!, this.#clip(area))
+  }
+
+  *formulasIn(area: Area): Generator<{ row: number; column: number; text: string }> {
+    const { columns } = this.sheets[area.sheet]!
+    for (let column = area.startColumn; column <= Math.min(area.endColumn, columns.length - 1); column++)
+      for (const [row, source] of columns[column]?.sources ?? [])
+        if (source.row === row && source.column === column && row >= area.startRow && row <= area.endRow) yield source
+  }
+
   formula(sheet: number, row: number, column: number): string | undefined {
     if (this.#reader) this.sheets[sheet]!.readers.addCell(row, column, this.#reader)
     const source = this.source(sheet, row, column)
     return source && source.row === row && source.column === column ? `=${source.text}` : undefined
   }
 
-  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean {
+  hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number> {
     const { hiddenRows, isFiltered } = this.sheets[sheet]!
-    return (by === 'anybody' || isFiltered) && hiddenRows.has(row)
+    return by === 'anybody' || isFiltered ? hiddenRows : NO_ROWS
   }
 
   now(): number {

@@ -16,8 +16,10 @@ export interface Cells {
   cell(sheet: number, row: number, column: number): Scalar
   rows(area: Area): Rows
   filled(area: Area): readonly Scalar[]
+  line(area: Area): readonly Scalar[]
+  formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>
   formula(sheet: number, row: number, column: number): string | undefined
-  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean
+  hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number>
   now(): number
   /** By a name in small letters. "jan:mar" are several, in the order of the workbook. */
   sheetsNamed(name: string): readonly number[]
@@ -121,16 +123,24 @@ export class Evaluation implements Scope {
       .filter(cell => cell !== null)
   }
 
+  line(area: Area): readonly Scalar[] {
+    return this.#cells.line(area)
+  }
+
   cell(sheet: number, row: number, column: number): Scalar {
     return this.#cells.cell(sheet, row, column)
+  }
+
+  formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }> {
+    return this.#cells.formulasIn(area)
   }
 
   formula(sheet: number, row: number, column: number): string | undefined {
     return this.#cells.formula(sheet, row, column)
   }
 
-  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean {
-    return this.#cells.isHidden(sheet, row, by)
+  hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number> {
+    return this.#cells.hiddenRows(sheet, by)
   }
 
   now(): number {

@@ -7,27 +7,44 @@ import type { Sheet } from './sheet'
 const FEWEST_CELLS = 64
 /** Of all lists together. */
 const MOST_CELLS = 4_000_000
+const MOST_REMEMBERED = 100_000
 
 export class KeptLists {
-  readonly #lists = new Map<string, { version: number; rows: Rows; size: number }>()
+  readonly #lists = new Map<string, { version: number; list: readonly unknown[]; size: number }>()
+  /** Asked for once: beside each row of a ledger stands another one, from the top to that row. */
+  readonly #askedOnce = new Set<string>()
   #cells = 0
 
   /** The same record as before, if nothing has changed there. */
   rows(sheet: Sheet, area: Area): Rows {
+    return this.#kept('rows', sheet, area, readRows)
+  }
+
+  /** Of a single row or column. */
+  line(sheet: Sheet, area: Area): readonly Scalar[] {
+    return this.#kept('line', sheet, area, readLine)
+  }
+
+  #kept<One>(kind: string, sheet: Sheet, area: Area, read: (sheet: Sheet, area: Area) => readonly One[]): readonly One[] {
     const { startRow, startColumn, endRow, endColumn } = area
     const size = (endRow - startRow + 1) * (endColumn - startColumn + 1)
-    if (size < FEWEST_CELLS) return readRows(sheet, area)
-    const key = `${area.sheet},${startRow},${startColumn},${endRow},${endColumn}`
+    if (size < FEWEST_CELLS) return read(sheet, area)
+    const key = `${kind},${area.sheet},${startRow},${startColumn},${endRow},${endColumn}`
     let version = 0
     for (let column = startColumn; column <= endColumn; column++) version += sheet.columns[column]?.version ?? 0
     const known = this.#lists.get(key)
-    if (known?.version === version) return known.rows
-    const rows = readRows(sheet, area)
+    if (known?.version === version) return known.list as readonly One[]
+    const list = read(sheet, area)
+    if (!known && !this.#askedOnce.delete(key)) {
+      if (this.#askedOnce.size > MOST_REMEMBERED) this.#askedOnce.clear()
+      this.#askedOnce.add(key)
+      return list
+    }
     this.#cells += size - (known?.size ?? 0)
     this.#lists.delete(key)
-    this.#lists.set(key, { version, rows, size })
+    this.#lists.set(key, { version, list, size })
     this.#forgetOldest()
-    return rows
+    return list
   }
 
   #forgetOldest(): void {
@@ -57,4 +74,13 @@ function readRows({ columns }: Sheet, { startRow, startColumn, endRow, endColumn
   const rows: Scalar[][] = []
   for (let row = startRow; row <= endRow; row++) rows.push(all.map(values => values?.[row] ?? null))
   return rows
+}
+
+function readLine({ columns }: Sheet, { startRow, startColumn, endRow, endColumn }: Area): readonly Scalar[] {
+  const line: Scalar[] = []
+  if (startColumn === endColumn) {
+    const { values = [] } = columns[startColumn] ?? {}
+    for (let row = startRow, end = Math.min(endRow, values.length - 1); row <= end; row++) line.push(values[row] ?? null)
+  } else for (let column = startColumn; column <= endColumn; column++) line.push(columns[column]?.values[startRow] ?? null)
+  return line
 }

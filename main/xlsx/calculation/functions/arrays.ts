@@ -3,10 +3,11 @@
 import { LAST_ROW } from '../../contract'
 import { columnToLetters } from '../../package'
 import { Area, Areas, CALC, Fail, Matrix, NA, NUM, VALUE, type Rows, type Scalar, type Value } from '../values'
-import { anything, area, cells, number, numberRows, rows, table, text, toTruth, truth, whatever, whole, within } from './kinds'
+import { anything, area, cells, number, numberRows, rows, text, toTruth, truth, whatever, whole, within } from './kinds'
 import { compareValues, keyOf } from './order'
 import { omittable, optional, rest, row, type Context, type FunctionRow, type Kind } from './row'
 import { sum } from './summaries'
+import { table } from './table'
 
 /** Most of what a single formula may make. */
 const MOST_CELLS = 2 ** 24

@@ -2,20 +2,16 @@
 
 import { readValue, type ValueWriting } from '../../number-format'
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
-import { Fail, type Rows, type Scalar } from '../values'
+import { Fail, type Scalar } from '../values'
 import { kept } from './kept'
 import { compareValues, isOfOneKind, keyOf } from './order'
 import { single, type Kind } from './row'
+import type { Line } from './table'
 
 export interface Condition {
   isMetBy: (cell: Scalar) => boolean
-  /** Where it is met in a list that others have looked through before. */
-  places?: (rows: Rows) => readonly Place[] | undefined
-}
-
-export interface Place {
-  row: number
-  column: number
+  /** Where it is met in a line that others have looked through before. */
+  places?: (line: Line) => readonly number[] | undefined
 }
 
 const SIGN = /^(?:<>|[<>]=?|=)/
@@ -52,24 +48,22 @@ function valueOf(written: string, writing: ValueWriting): Scalar {
 
 /** `written`: a date may also stand there as a text, written alike. */
 function equalTo(value: Scalar, written: string | undefined, writing: ValueWriting): Condition {
-  if (typeof value === 'string' && ANY_WILDCARD.test(value)) {
+  if (typeof value === 'string') {
+    if (!ANY_WILDCARD.test(value)) return equalToText(value, writing)
     const pattern = readPattern(value)
     return { isMetBy: cell => typeof cell === 'string' && matchesPattern(cell, pattern) }
   }
   const keys = new Set([keyOf(value)])
   if (written !== undefined) keys.add(written.toLowerCase())
+  return { isMetBy: cell => keys.has(meaningOf(cell, writing)), places: line => placesOf(line, [...keys], writing) }
+}
+
+/** Most cells have another length, and are told without being read. */
+function equalToText(value: string, writing: ValueWriting): Condition {
+  const key = value.toLowerCase()
   return {
-    isMetBy: cell => keys.has(meaningOf(cell, writing)),
-    places(rows) {
-      const index = indexOf(rows)
-      if (!index.isAsked) {
-        index.isAsked = true
-        return undefined
-      }
-      if (index.writing !== writing) Object.assign(index, { writing, places: placesOf(rows, writing) })
-      const found = [...keys].flatMap(key => index.places!.get(key) ?? [])
-      return keys.size === 1 ? found : found.toSorted((a, b) => a.row - b.row || a.column - b.column)
-    },
+    isMetBy: cell => typeof cell === 'string' && (cell === value || (cell.length === value.length && cell.toLowerCase() === key)),
+    places: line => placesOf(line, [key], writing),
   }
 }
 
@@ -80,24 +74,34 @@ function meaningOf(cell: Scalar, writing: ValueWriting): Scalar {
 }
 
 interface Index {
-  /** The first who asks goes through the list: beside each row of a ledger stands another list, from the top to that row. */
+  /** The first who asks goes through the line: beside each row of a ledger stands another one, from the top to that row. */
   isAsked?: true
   /** Numbers in texts are read otherwise in another language. */
   writing?: ValueWriting
-  places?: ReadonlyMap<Scalar, readonly Place[]>
+  places?: ReadonlyMap<Scalar, readonly number[]>
 }
 
-const indexOf = kept((): Index => ({}))
+const indexOf = kept<Line, Index>(() => ({}))
 
-function placesOf(rows: Rows, writing: ValueWriting): ReadonlyMap<Scalar, readonly Place[]> {
-  const places = new Map<Scalar, Place[]>()
-  for (const [row, cells] of rows.entries())
-    for (const [column, cell] of cells.entries()) {
-      if (cell === null) continue
-      const key = meaningOf(cell, writing)
-      const known = places.get(key)
-      if (known) known.push({ row, column })
-      else places.set(key, [{ row, column }])
-    }
+function placesOf(line: Line, keys: readonly Scalar[], writing: ValueWriting): readonly number[] | undefined {
+  const index = indexOf(line)
+  if (!index.isAsked) {
+    index.isAsked = true
+    return undefined
+  }
+  if (index.writing !== writing) Object.assign(index, { writing, places: readPlaces(line, writing) })
+  const found = keys.flatMap(key => index.places!.get(key) ?? [])
+  return keys.length === 1 ? found : found.toSorted((a, b) => a - b)
+}
+
+function readPlaces(line: Line, writing: ValueWriting): ReadonlyMap<Scalar, readonly number[]> {
+  const places = new Map<Scalar, number[]>()
+  for (const [at, cell] of line.entries()) {
+    if (cell === null) continue
+    const key = meaningOf(cell, writing)
+    const known = places.get(key)
+    if (known) known.push(at)
+    else places.set(key, [at])
+  }
   return places
 }

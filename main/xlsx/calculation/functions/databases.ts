@@ -11,7 +11,7 @@ function ofRows(apply: (cells: readonly Scalar[]) => Scalar): FunctionRow {
     const [headings = [], ...records] = list
     const found = matching(headings, records, conditions, context)
     // Without a field whole rows are counted.
-    if (field === undefined || field === null) return apply(found.map(() => 1))
+    if (field === undefined || field === null || field === 0) return apply(found.map(() => 1))
     const column = typeof field === 'number' ? Math.trunc(field) - 1 : columnOf(headings, field, context)
     return column < 0 || column >= headings.length ? VALUE : apply(found.map(record => record[column] ?? null))
   })

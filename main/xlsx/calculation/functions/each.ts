@@ -23,7 +23,7 @@ export function isMany(value: Value, { place }: Pick<Surroundings, 'place'>): bo
   return value instanceof Matrix || (place.isArray && value instanceof Area && !value.isCell)
 }
 
-/** `isEach` tells which of the values are taken one by one. */
+/** `isEach` tells which of the values are taken one by one. `apply` is given the same record each time. */
 export function forEach(
   values: readonly Value[],
   context: Surroundings,
@@ -37,9 +37,17 @@ export function forEach(
     wholeHeight = Math.max(wholeHeight, list?.height ?? 0)
     width = Math.max(width, list?.rows[0]?.length ?? 0)
   }
-  const resultsIn = (row: number): Scalar[] =>
-    Array.from({ length: width }, (_, column) => apply(values.map((value, at) => (lists[at] ? cellOf(lists[at], row, column) : value))))
-  const rows = Array.from({ length: height }, (_, row) => resultsIn(row))
+  const given = [...values]
+  const resultsIn = (row: number): Scalar[] => {
+    const cells = Array<Scalar>(width)
+    for (let column = 0; column < width; column++) {
+      for (let at = 0; at < lists.length; at++) if (lists[at]) given[at] = cellOf(lists[at]!, row, column)
+      cells[column] = apply(given)
+    }
+    return cells
+  }
+  const rows: Scalar[][] = []
+  for (let row = 0; row < height; row++) rows.push(resultsIn(row))
   return wholeHeight > height ? new Matrix(rows, { count: wholeHeight - height, cells: resultsIn(height) }) : new Matrix(rows)
 }
 

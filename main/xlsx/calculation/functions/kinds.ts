@@ -4,7 +4,7 @@ import { readValue, type ValueWriting } from '../../number-format'
 import { Area, Areas, Fail, Matrix, NUM, VALUE, type Rows, type Scalar, type Value } from '../values'
 import { kept } from './kept'
 import { fifteenDigits } from './order'
-import { single, type Context, type Kind } from './row'
+import { single, type Kind } from './row'
 
 /** One value that is no error. */
 export const scalar: Kind<Exclude<Scalar, Fail>> = {
@@ -60,12 +60,19 @@ export const areas: Kind<readonly Area[]> = {
 }
 
 /** All that is in cells or a list, one after the other. */
-export const cells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => parts(value, context).flat(2) }
+export const cells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => context.rows(value).flat() }
+
+/** The same without empty cells. */
+export const filledCells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => context.filled(value) }
 
 /** Numbers in cells and lists, where texts and truths do not count; and a value of its own, where they do. */
 export const numbers: Kind<readonly number[]> = {
   isSingle: false,
-  read: (value, context) => (isMany(value) ? joined(parts(value, context).map(numbersIn)) : [number.read(value, context)]),
+  read(value, context) {
+    if (!isMany(value)) return [number.read(value, context)]
+    const isLine = value instanceof Area && (value.startRow === value.endRow || value.startColumn === value.endColumn)
+    return isLine ? numbersOf(context.line(value)) : numbersIn(context.filled(value))
+  },
 }
 
 /** Here texts in cells count as 0, and truths as 0 and 1. */
@@ -73,7 +80,7 @@ export const numbersOfAll: Kind<readonly number[]> = {
   isSingle: false,
   read: (value, context) =>
     isMany(value)
-      ? cells.read(value, context).flatMap(cell => (cell === null ? [] : [typeof cell === 'string' ? 0 : toNumber(cell, context.writing)]))
+      ? context.filled(value).map(cell => (typeof cell === 'string' ? 0 : toNumber(cell, context.writing)))
       : [number.read(value, context)],
 }
 
@@ -87,46 +94,6 @@ export const numberRows: Kind<readonly (readonly number[])[]> = {
       if (typeof cell !== 'number') throw VALUE
     }
     return found as readonly (readonly number[])[]
-  },
-}
-
-/** Cells in the size that was asked for: their rows end with the last filled one. Only what is looked at counts as read. */
-export interface Table {
-  height: number
-  width: number
-  readonly rows: Rows
-  /** One column or row, from its first cell on. */
-  column: (at: number) => Rows
-  row: (at: number) => Rows
-  cell: (row: number, column: number) => Value
-}
-
-export const table: Kind<Table> = {
-  isSingle: false,
-  read(value, context) {
-    const given = whatever.read(value, context)
-    if (given instanceof Area) {
-      const { sheet, startRow, startColumn, endRow, endColumn } = given
-      return {
-        height: endRow - startRow + 1,
-        width: endColumn - startColumn + 1,
-        get rows() {
-          return context.rows(given)
-        },
-        column: at => context.rows(new Area(sheet, startRow, startColumn + at, endRow, startColumn + at)),
-        row: at => context.rows(new Area(sheet, startRow + at, startColumn, startRow + at, endColumn)),
-        cell: (row, column) => new Area(sheet, startRow + row, startColumn + column, startRow + row, startColumn + column),
-      }
-    }
-    const found = context.rows(given)
-    return {
-      height: given instanceof Matrix ? given.height : found.length,
-      width: found[0]?.length ?? 0,
-      rows: found,
-      column: at => found.map(cells => [cells[at] ?? null]),
-      row: at => [found[at] ?? []],
-      cell: (row, column) => found[row]?.[column] ?? null,
-    }
   },
 }
 
@@ -145,10 +112,6 @@ export function within(kind: Kind<number>, least: number, most = Infinity, error
 /** Whether a value is several, however many. */
 export function isMany(value: Value): value is Area | Areas | Matrix {
   return value instanceof Area || value instanceof Matrix || value instanceof Areas
-}
-
-export function joined<One>(lists: readonly (readonly One[])[]): readonly One[] {
-  return lists.length === 1 ? lists[0]! : lists.flat()
 }
 
 export function toNumber(value: Scalar, writing: ValueWriting): number {
@@ -181,16 +144,14 @@ function digitsOf(value: number): string {
   return exponent === undefined ? digits : `${digits}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}`
 }
 
-function parts(value: Value, context: Context): readonly Rows[] {
-  return value instanceof Areas ? value.areas.map(one => context.rows(one)) : [context.rows(value)]
+/** Texts, truths and empty cells do not count. */
+function numbersIn(all: readonly Scalar[]): readonly number[] {
+  const found: number[] = []
+  for (const cell of all) {
+    if (typeof cell === 'number') found.push(cell)
+    else if (cell instanceof Fail) throw cell
+  }
+  return found
 }
 
-const numbersIn = kept((found: Rows): readonly number[] => {
-  const all: number[] = []
-  for (const cellsOfRow of found)
-    for (const cell of cellsOfRow) {
-      if (typeof cell === 'number') all.push(cell)
-      else if (cell instanceof Fail) throw cell
-    }
-  return all
-})
+const numbersOf = kept(numbersIn)

@@ -1,51 +1,55 @@
 // Functions that look for a value in a row or column, and tell where it stands or what stands beside it.
 
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
-import { Area, Matrix, NA, REF, VALUE, type Fail, type Scalar, type Value } from '../values'
+import { Area, Fail, Matrix, NA, REF, VALUE, type Scalar, type Value } from '../values'
 import { kept } from './kept'
-import { scalar, table, truth, whatever, whole, within, type Table } from './kinds'
+import { scalar, truth, whatever, whole, within } from './kinds'
 import { compareValues, isOfOneKind, keyOf } from './order'
 import { omittable, optional, row, type Context, type Kind } from './row'
+import { table, type Line, type Table } from './table'
 
 /** An empty cell is looked for as 0. */
 const wanted: Kind<Exclude<Scalar, Fail | null>> = { isSingle: true, read: (value, context) => scalar.read(value, context) ?? 0 }
 
-/** A row or column, from its first cell to the last filled one. */
-type Line = readonly Scalar[]
-
-/** The same record of a long list each time, so that more may be kept about it. */
-const columnIn = kept((rows): Line => rows.map(([cell]) => cell ?? null))
-
-const columnOf = (list: Table): Line => columnIn(list.column(0))
-const rowOf = (list: Table): Line => list.row(0)[0] ?? []
-
-/** All of a list that has one row or one column; of others the first column. */
-function lineOf(list: Table): Line {
-  return list.height === 1 ? rowOf(list) : columnOf(list)
+/** Which column or row has the result: where that cannot be told, there is none. */
+const resultPlace: Kind<number> = {
+  isSingle: true,
+  read(value, context) {
+    try {
+      return whole.read(value, context)
+    } catch (error) {
+      throw error instanceof Fail ? REF : error
+    }
+  },
 }
 
-const FEWEST_INDEXED = 32
-const indexes = new WeakMap<Line, { isAsked?: true; first?: ReadonlyMap<Scalar, number> }>()
+/** All of a list that has one row or one column. */
+function lineOf(list: Table, error = VALUE): Line {
+  if (list.lineCount > 1) throw error
+  return list.line(0)
+}
 
-/** Where a value stands first, or -1. */
+const indexOf = kept<Line, { isAsked?: true; first?: ReadonlyMap<Scalar, number> }>(() => ({}))
+
+/** Where a value stands first, or -1. Whoever asks first goes through the line, the others find an index of it. */
 function placeOf(line: Line, value: Scalar): number {
+  const index = indexOf(line)
   const key = keyOf(value)
-  if (line.length < FEWEST_INDEXED) return line.findIndex(cell => keyOf(cell) === key)
-  let index = indexes.get(line)
-  if (!index) indexes.set(line, (index = {}))
-  if (!index.isAsked) {
-    index.isAsked = true
-    return line.findIndex(cell => keyOf(cell) === key)
+  if (index.isAsked) {
+    index.first ??= firstPlaces(line)
+    return index.first.get(key) ?? -1
   }
-  if (!index.first) {
-    const first = new Map<Scalar, number>()
-    for (const [at, cell] of line.entries()) {
-      const found = keyOf(cell)
-      if (!first.has(found)) first.set(found, at)
-    }
-    index.first = first
+  index.isAsked = true
+  return line.findIndex(cell => typeof cell === typeof value && keyOf(cell) === key)
+}
+
+function firstPlaces(line: Line): ReadonlyMap<Scalar, number> {
+  const first = new Map<Scalar, number>()
+  for (const [at, cell] of line.entries()) {
+    const key = keyOf(cell)
+    if (!first.has(key)) first.set(key, at)
   }
-  return index.first.get(key) ?? -1
+  return first
 }
 
 function placeLike(line: Line, value: Scalar): number {
@@ -120,10 +124,6 @@ function placeInAnyOrder(line: Line, value: Scalar, match: number, search: numbe
   return exact >= 0 || match === 0 ? exact : nearestOfAll(line, value, match, isFromEnd)
 }
 
-function cellAt({ height, width, cell }: Table, row: number, column: number): Value {
-  return row < 0 || column < 0 ? VALUE : row < height && column < width ? cell(row, column) : REF
-}
-
 const match = within(whole, -1, 2, VALUE)
 const search = within(whole, -2, 2, VALUE)
 
@@ -142,22 +142,22 @@ function beside(results: Exclude<Value, Fail>, at: number, isWide: boolean, cont
 
 export const LOOK_UPS = {
   VLOOKUP: row(
-    [wanted, table, whole, optional(truth, true)],
+    [wanted, table, resultPlace, optional(truth, true)],
     ([value, list, column, isNear]) => {
       if (column < 1) return VALUE
       if (column > list.width) return REF
-      const at = place(columnOf(list), value, isNear)
-      return at < 0 ? NA : cellAt(list, at, column - 1)
+      const at = place(list.column(0), value, isNear)
+      return at < 0 ? NA : list.cell(at, column - 1)
     },
     { takesArrays: true },
   ),
   HLOOKUP: row(
-    [wanted, table, whole, optional(truth, true)],
+    [wanted, table, resultPlace, optional(truth, true)],
     ([value, list, line, isNear]) => {
       if (line < 1) return VALUE
       if (line > list.height) return REF
-      const at = place(rowOf(list), value, isNear)
-      return at < 0 ? NA : cellAt(list, line - 1, at)
+      const at = place(list.row(0), value, isNear)
+      return at < 0 ? NA : list.cell(line - 1, at)
     },
     { takesArrays: true },
   ),
@@ -166,29 +166,26 @@ export const LOOK_UPS = {
     [wanted, table, optional(table)],
     ([value, list, results]) => {
       const isWide = list.width > list.height
-      const at = nearestSorted(isWide ? rowOf(list) : columnOf(list), value)
+      const at = nearestSorted(isWide ? list.row(0) : list.column(0), value)
       if (at < 0) return NA
       const from = results ?? list
       const isRow = results ? results.height === 1 && results.width > 1 : isWide
-      return isRow ? cellAt(from, from.height - 1, at) : cellAt(from, at, from.width - 1)
+      return isRow ? from.cell(from.height - 1, at) : from.cell(at, from.width - 1)
     },
     { takesArrays: true },
   ),
   MATCH: row([wanted, table, optional(whole, 1)], ([value, list, kind]) => {
-    if (list.height > 1 && list.width > 1) return NA
-    const line = lineOf(list)
+    const line = lineOf(list, NA)
     const at = kind === 0 ? placeLike(line, value) : kind > 0 ? nearestSorted(line, value) : nearestFalling(line, value)
     return at < 0 ? NA : at + 1
   }),
   XMATCH: row([wanted, table, omittable(match, 0), omittable(search, 1)], ([value, list, how, order]) => {
-    if (list.height > 1 && list.width > 1) return VALUE
     const at = placeInAnyOrder(lineOf(list), value, how, order)
     return at < 0 ? NA : at + 1
   }),
   XLOOKUP: row(
     [wanted, table, whatever, omittable(whatever, NA), omittable(match, 0), omittable(search, 1)],
     ([value, list, results, otherwise, how, order], context) => {
-      if (list.height > 1 && list.width > 1) return VALUE
       const at = placeInAnyOrder(lineOf(list), value, how, order)
       return at < 0 ? otherwise : beside(results, at, list.height === 1 && list.width > 1, context)
     },

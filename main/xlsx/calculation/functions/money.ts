@@ -19,23 +19,32 @@ interface Loan {
   isAtBeginning: number
 }
 
+/** What one grows to, and what payments of one do. Exact where the rate is nearly nothing. */
+function growthOf({ rate, periods, isAtBeginning }: Pick<Loan, 'rate' | 'periods' | 'isAtBeginning'>): {
+  ofOne: number
+  ofPayments: number
+} {
+  if (rate === 0) return { ofOne: 1, ofPayments: periods }
+  if (rate <= -1) return { ofOne: (1 + rate) ** periods, ofPayments: ((1 + rate * isAtBeginning) * ((1 + rate) ** periods - 1)) / rate }
+  const gained = Math.expm1(periods * Math.log1p(rate))
+  return { ofOne: 1 + gained, ofPayments: ((1 + rate * isAtBeginning) * gained) / rate }
+}
+
 /** What is left of all: nothing, if the loan is right. */
-function balance({ rate, periods, payment, present, future, isAtBeginning }: Loan): number {
-  if (rate === 0) return present + payment * periods + future
-  const growth = (1 + rate) ** periods
-  return present * growth + (payment * (1 + rate * isAtBeginning) * (growth - 1)) / rate + future
+function balance(loan: Loan): number {
+  const { ofOne, ofPayments } = growthOf(loan)
+  return loan.present * ofOne + loan.payment * ofPayments + loan.future
 }
 
 function paymentOf(loan: Omit<Loan, 'payment'>): number {
-  const { rate, periods, isAtBeginning } = loan
-  const each = rate === 0 ? periods : ((1 + rate * isAtBeginning) * ((1 + rate) ** periods - 1)) / rate
-  return -balance({ ...loan, payment: 0 }) / each
+  const { ofOne, ofPayments } = growthOf(loan)
+  return -(loan.present * ofOne + loan.future) / ofPayments
 }
 
 function periodsOf(rate: number, payment: number, present: number, future: number, isAtBeginning: number): number {
   if (rate === 0) return -(present + future) / payment
   const each = (payment * (1 + rate * isAtBeginning)) / rate
-  return Math.log((each - future) / (each + present)) / Math.log(1 + rate)
+  return Math.log((each - future) / (each + present)) / Math.log1p(rate)
 }
 
 function rateOf(loan: Omit<Loan, 'rate'>, guess: number): Scalar {
@@ -103,23 +112,7 @@ function declining(cost: number, salvage: number, life: number, period: number, 
   return Math.max(0, before - Math.max(after, salvage))
 }
 
-/** Goes over to even parts as soon as these are larger. */
-function decliningThenEven(cost: number, salvage: number, life: number, left: number, until: number, factor: number): number {
-  const last = Math.ceil(until)
-  let [total, rest, even] = [0, cost - salvage, 0]
-  for (let period = 1; period <= last; period++) {
-    let part = even
-    if (even === 0) {
-      part = declining(cost, salvage, life, period, factor)
-      const evenPart = rest / (left - period + 1)
-      if (evenPart > part) part = even = evenPart
-      else rest -= part
-    }
-    total += period === last ? part * (until + 1 - last) : part
-  }
-  return total
-}
-
+/** Goes over to even parts as soon as these are larger. Of a period that begins or ends in between only its share counts. */
 function variablyDeclining(
   cost: number,
   salvage: number,
@@ -129,23 +122,15 @@ function variablyDeclining(
   factor: number,
   isEvenLater: boolean,
 ): number {
-  if (!isEvenLater) {
-    const first = Math.floor(start) + 1
-    const parts = Array.from({ length: Math.max(0, Math.ceil(end) - first + 1) }, (_, at) => {
-      const period = first + at
-      const share = Math.min(end, period) - Math.max(start, period - 1)
-      return declining(cost, salvage, life, period, factor) * share
-    })
-    return sum(parts)
+  let [total, left, even] = [0, cost - salvage, 0]
+  for (let period = 1; period <= Math.ceil(end); period++) {
+    const part = declining(cost, salvage, life, period, factor)
+    if (isEvenLater && even === 0 && left / (life - period + 1) > part) even = left / (life - period + 1)
+    const taken = even || part
+    left -= taken
+    total += taken * Math.max(0, Math.min(end, period) - Math.max(start, period - 1))
   }
-  let [from, to, left] = [start, end, life]
-  if (!Number.isInteger(start) && factor > 1 && start >= life / 2) {
-    to -= start - life / 2
-    from = life / 2
-    left++
-  }
-  const value = cost - decliningThenEven(cost, salvage, life, left, from, factor)
-  return decliningThenEven(value, salvage, life, life - from, to - from, factor)
+  return total
 }
 
 /** The rate has three decimals. The first year may have fewer months; then one more follows the last. */
@@ -196,7 +181,7 @@ export const MONEY = {
     ),
   ),
   MIRR: row([numbers, number, number], ([flows, cost, gain]) => {
-    if (!hasBothSigns(flows)) return DIV0
+    if (!flows.some(flow => flow < 0)) return DIV0
     const [paid, got] = [flows.map(flow => Math.min(flow, 0)), flows.map(flow => Math.max(flow, 0))]
     const years = flows.length - 1
     return ((-presentValue(gain, got) * (1 + gain) ** flows.length) / (presentValue(cost, paid) * (1 + cost))) ** (1 / years) - 1

@@ -10,10 +10,12 @@ function answer(name: string, values: readonly Value[], locale = 'en'): Value {
     writing: valueWriting(locale),
     rows: value => (value instanceof Matrix ? value.rows : [[value as string]]),
     filled: () => [],
-    workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"#,##0.00' },
+    line: () => [],
+    formulasIn: () => [],
+    workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"0' },
     cell: () => null,
     formula: () => undefined,
-    isHidden: () => false,
+    hiddenRows: () => new Set(),
     now: () => 45_000,
   }
   return call(FUNCTIONS.get(name)!, values, context)

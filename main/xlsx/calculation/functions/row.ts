@@ -32,11 +32,15 @@ export interface Context {
   rows(value: Value): Rows
   /** Those of them that are filled, one after the other: for totals, which look at a great many. */
   filled(value: Value): readonly Scalar[]
+  /** One row or column up to its last filled cell. Of a long one the same record until one of its cells changes. */
+  line(area: Area): readonly Scalar[]
   cell(sheet: number, row: number, column: number): Scalar
+  /** Where formulas stand. Whoever asks reads the cells, too. */
+  formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>
   /** What is written in a cell, with its "=". */
   formula(sheet: number, row: number, column: number): string | undefined
   /** Rows that a filter has hidden, or those that somebody hid by hand too. */
-  isHidden(sheet: number, row: number, by: 'filter' | 'anybody'): boolean
+  hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number>
   /** The present moment in days, as the workbook counts them. */
   now(): number
 }
@@ -45,7 +49,7 @@ export interface WorkbookFacts {
   sheets: readonly string[]
   folder: string
   name: string
-  /** The number format of the user's own money. */
+  /** The number format of the user's own money, in which "0" stands for the number. */
   money: string
 }
 
@@ -109,9 +113,9 @@ export function call(row: FunctionRow, values: readonly Value[], context: Contex
 
 /** The one value that is meant: of a range that in the formula's own row or column. */
 export function single(value: Value, context: Pick<Context, 'place' | 'cell'>): Scalar {
+  if (value === null || typeof value !== 'object' || value instanceof Fail) return value
   if (value instanceof Matrix) return value.rows[0]?.[0] ?? null
-  if (value instanceof Areas) return VALUE
-  if (!(value instanceof Area)) return value === null || typeof value !== 'object' || value instanceof Fail ? value : CALC
+  if (!(value instanceof Area)) return value instanceof Areas ? VALUE : CALC
   const { sheet, startRow, startColumn, endRow, endColumn, isCell } = value
   const { place } = context
   if (isCell || place.isArray) return context.cell(sheet, startRow, startColumn)

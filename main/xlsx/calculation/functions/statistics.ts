@@ -2,7 +2,7 @@
 
 import { DIV0, Fail, Matrix, NA, NUM, type Scalar } from '../values'
 import { fisherAbove, studentAbove } from './distributions'
-import { number, numbers, numbersOfAll, table, truth, whole, within, type Table } from './kinds'
+import { number, numbers, numbersOfAll, truth, whole, within } from './kinds'
 import { fifteenDigits, isSameNumber } from './order'
 import { optional, row, type FunctionRow } from './row'
 import { gammaParts, normalBelow } from './special-numbers'
@@ -23,6 +23,7 @@ import {
   variance,
   type Summary,
 } from './summaries'
+import { table, type Table } from './table'
 import { ofNumbers } from './totals'
 
 /** Numbers that stand at the same place of two lists; others beside them do not count. */
@@ -67,10 +68,23 @@ const quarter = (find: typeof percentile): FunctionRow => placed((all, place) =>
 /** Equal ones share a place; `isShared` gives them the one in the middle. */
 function rank(isShared: boolean): FunctionRow {
   return row([number, numbers, optional(truth, false)], ([value, all, isAscending]) => {
-    const same = all.filter(one => isSameNumber(one, value)).length
-    const before = all.filter(one => (isAscending ? one < value : one > value) && !isSameNumber(one, value)).length
-    return same === 0 ? NA : before + 1 + (isShared ? (same - 1) / 2 : 0)
+    const sorted = ascending(all)
+    const [first, behind] = [countBelow(sorted, value, false), countBelow(sorted, value, true)]
+    const before = isAscending ? first : sorted.length - behind
+    return first === behind ? NA : before + 1 + (isShared ? (behind - first - 1) / 2 : 0)
   })
+}
+
+/** How many come before a value; or before those that are larger. */
+function countBelow(sorted: readonly number[], value: number, isWithSame: boolean): number {
+  let [low, high] = [0, sorted.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    const one = sorted[middle]!
+    if (isSameNumber(one, value) ? isWithSame : one < value) low = middle + 1
+    else high = middle
+  }
+  return low
 }
 
 /** Which part of all lies below a value, cut after so many digits. */

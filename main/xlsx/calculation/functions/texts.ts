@@ -187,12 +187,13 @@ export const TEXTS = {
   FIXED: row([number, omittable(whole, 2), optional(truth, false)], ([value, places, isPlain], context) =>
     withDecimals(value, places, decimals => (isPlain ? '0' : '#,##0') + decimals, context),
   ),
+  /** Dollars below 0 stand in parentheses. */
   DOLLAR: row([number, omittable(whole, 2)], ([value, places], context) =>
     withDecimals(
       value,
       places,
       decimals => {
-        const money = context.workbook.money.replace(/(?<=0)\.0+/, '').replace(/0(?!.*0)/, `0${decimals}`)
+        const money = context.workbook.money.replace('0', () => `#,##0${decimals}`)
         return money.startsWith('"$"') ? `${money};(${money})` : money
       },
       context,

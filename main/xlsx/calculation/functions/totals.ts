@@ -1,9 +1,12 @@
 // Totals of cells: all of them, those that meet conditions, and those that are not hidden.
 
+import { LAST_COLUMN } from '../../contract'
 import { Area, Fail, VALUE, type Scalar } from '../values'
-import { condition, type Condition, type Place } from './conditions'
-import { area, areas, cells, isMany, number, numbers, numbersOfAll, table, toNumber, type Table, whole } from './kinds'
+import { condition, type Condition } from './conditions'
+import { kept } from './kept'
+import { area, areas, isMany, number, numbers, numbersOfAll, toNumber, whole } from './kinds'
 import { optional, rest, row, single, type Context, type FunctionRow, type Kind } from './row'
+import { Table, cellTable, table, type Line } from './table'
 import {
   deviation,
   largest,
@@ -23,16 +26,17 @@ import {
   type Summary,
 } from './summaries'
 
-/** Of all numbers that are given. */
+/** Of all numbers that are given. What one long list comes to is told to all who ask for it. */
 export function ofNumbers(summary: Summary, kind = numbers): FunctionRow {
-  return row([kind, rest(kind)], ([first, more]) => summary(more.length === 0 ? first : [first, ...more].flat()))
+  const known = kept((all: readonly number[]) => ({ result: summary(all) }))
+  return row([kind, rest(kind)], ([first, more]) => (more.length === 0 ? known(first).result : summary([first, ...more].flat())))
 }
 
 /** How many numbers there are. A value of its own counts if it says one. */
 const countOfNumbers: Kind<number> = {
   isSingle: false,
   read(value, context) {
-    if (isMany(value)) return cells.read(value, context).reduce<number>((count, cell) => count + Number(typeof cell === 'number'), 0)
+    if (isMany(value)) return countOf(context.filled(value), cell => typeof cell === 'number')
     try {
       return Number(Number.isFinite(toNumber(single(value, context), context.writing)))
     } catch (error) {
@@ -42,69 +46,79 @@ const countOfNumbers: Kind<number> = {
   },
 }
 
-const countOfFilled: Kind<number> = {
-  isSingle: false,
-  read: (value, context) =>
-    isMany(value) ? cells.read(value, context).reduce<number>((count, cell) => count + Number(cell !== null), 0) : 1,
+const countOfFilled: Kind<number> = { isSingle: false, read: (value, context) => (isMany(value) ? context.filled(value).length : 1) }
+
+function countOf(all: readonly Scalar[], isCounted: (cell: Scalar) => boolean): number {
+  let count = 0
+  for (const cell of all) if (isCounted(cell)) count++
+  return count
 }
 
-/** Where all conditions are met, from the first row to the last; `height` is how far anything is filled. */
-function placesMeeting(pairs: readonly (readonly [Table, Condition])[], height: number): readonly Place[] {
-  const isMet = (row: number, column: number): boolean => pairs.every(([{ rows }, { isMetBy }]) => isMetBy(rows[row]?.[column] ?? null))
-  const known = pairs.flatMap(([{ rows }, { places }]) => {
-    const list = places?.(rows)
-    return list ? [list] : []
-  })
-  const [shortest] = known.toSorted((a, b) => a.length - b.length)
-  if (shortest) return pairs.length === 1 ? shortest : shortest.filter(({ row, column }) => isMet(row, column))
-  const found: Place[] = []
-  for (let row = 0; row < height; row++)
-    for (let column = 0; column < pairs[0]![0].width; column++) if (isMet(row, column)) found.push({ row, column })
-  return found
+/** Cells beside a condition for each of them. */
+type Search = readonly [Table, Condition]
+
+/** Where all conditions are met in lines that lie beside each other. */
+function placesMeeting(lines: readonly Line[], conditions: readonly Condition[], length: number): readonly number[] {
+  const known = lines.map((line, at) => conditions[at]!.places?.(line))
+  const first = known.reduce<number>((best, places, at) => (places && places.length < (known[best]?.length ?? Infinity) ? at : best), 0)
+  let places = known[first]
+  if (!places) {
+    const [line, { isMetBy }] = [lines[first]!, conditions[first]!]
+    const found: number[] = []
+    for (let at = 0; at < length; at++) if (isMetBy(line[at] ?? null)) found.push(at)
+    places = found
+  }
+  for (const [at, { isMetBy }] of conditions.entries())
+    if (at !== first) {
+      const line = lines[at]!
+      places = places.filter(place => isMetBy(line[place] ?? null))
+    }
+  return places
 }
 
-function filledRows(tables: readonly Table[]): number {
-  return Math.max(...tables.map(({ rows }) => rows.length))
-}
+const lengthOf = (lines: readonly Line[]): number => lines.reduce((most, { length }) => Math.max(most, length), 0)
 
-const cellsOf: Kind<Table> = { isSingle: false, read: (value, context) => table.read(area.read(value, context), context) }
-
-/** COUNTIF and COUNTIFS. Cells below all that is filled may meet them, too. */
-const countIf = row([cellsOf, condition, rest(cellsOf, condition)], ([first, second, more]) => {
-  const pairs = [[first, second] as const, ...more]
-  const { height, width } = first
-  if (pairs.some(([one]) => one.height !== height || one.width !== width)) return VALUE
-  const filled = filledRows(pairs.map(([one]) => one))
-  const isMetByEmpty = pairs.every(([, { isMetBy }]) => isMetBy(null))
-  return placesMeeting(pairs, filled).length + (isMetByEmpty ? (height - filled) * width : 0)
+/** COUNTIF and COUNTIFS. Cells behind all that is filled may meet them, too. */
+const countIf = row([cellTable, condition, rest(cellTable, condition)], ([first, wanted, more]) => {
+  const searches: readonly Search[] = [[first, wanted], ...more]
+  if (searches.some(([one]) => !one.hasSizeOf(first))) return VALUE
+  const conditions = searches.map(([, one]) => one)
+  const isMetByEmpty = conditions.every(({ isMetBy }) => isMetBy(null))
+  let count = 0
+  for (let at = 0; at < first.lineCount; at++) {
+    const lines = searches.map(([one]) => one.line(at))
+    const length = lengthOf(lines)
+    count += placesMeeting(lines, conditions, length).length + (isMetByEmpty ? first.lineLength - length : 0)
+  }
+  return count
 })
 
 /** What is added up begins where it says, but is as large as what is searched. */
 function totalIf(summary: Summary): FunctionRow {
   return row([area, condition, optional(area)], ([searched, wanted, given], context) => {
-    const from = given ?? searched
-    const values = new Area(
-      from.sheet,
-      from.startRow,
-      from.startColumn,
-      from.startRow + searched.endRow - searched.startRow,
-      from.startColumn + searched.endColumn - searched.startColumn,
-    )
-    return totalWhere(summary, table.read(values, context), [[table.read(searched, context), wanted]])
+    const { sheet, startRow, startColumn } = given ?? searched
+    const [height, width] = [searched.endRow - searched.startRow, searched.endColumn - searched.startColumn]
+    const values = new Area(sheet, startRow, startColumn, startRow + height, startColumn + width)
+    return totalWhere(summary, new Table(values, context), [[new Table(searched, context), wanted]])
   })
 }
 
 function totalIfs(summary: Summary): FunctionRow {
-  return row([cellsOf, rest(cellsOf, condition)], ([values, pairs]) => totalWhere(summary, values, pairs))
+  return row([cellTable, rest(cellTable, condition)], ([values, searches]) => totalWhere(summary, values, searches))
 }
 
-function totalWhere(summary: Summary, values: Table, pairs: readonly (readonly [Table, Condition])[]): Scalar {
-  if (pairs.length === 0 || pairs.some(([one]) => one.height !== values.height || one.width !== values.width)) return VALUE
+function totalWhere(summary: Summary, values: Table, searches: readonly Search[]): Scalar {
+  if (searches.length === 0 || searches.some(([one]) => !one.hasSizeOf(values))) return VALUE
+  const conditions = searches.map(([, one]) => one)
   const found: number[] = []
-  for (const { row: at, column } of placesMeeting(pairs, filledRows([values, ...pairs.map(([one]) => one)]))) {
-    const cell = values.rows[at]?.[column]
-    if (cell instanceof Fail) return cell
-    if (typeof cell === 'number') found.push(cell)
+  for (let at = 0; at < values.lineCount; at++) {
+    const line = values.line(at)
+    const lines = searches.map(([one]) => one.line(at))
+    for (const place of placesMeeting(lines, conditions, lengthOf([line, ...lines]))) {
+      const cell = line[place]
+      if (cell instanceof Fail) return cell
+      if (typeof cell === 'number') found.push(cell)
+    }
   }
   return summary(found)
 }
@@ -126,6 +140,7 @@ const SUMMARIES: readonly Summary[] = [
   mode,
 ]
 const COUNT_OF_FILLED = 3
+const COLUMNS = LAST_COLUMN + 1
 /** The ones that also want to know which, or how much of all. */
 const PLACED: readonly ((all: readonly number[], place: number) => number | Fail)[] = [
   nthLargest,
@@ -142,21 +157,23 @@ interface LeftOut {
   subtotals: boolean
 }
 
-function shownCells(lists: readonly Area[], { hidden, subtotals }: LeftOut, context: Context): Scalar[] {
-  return lists.flatMap(list =>
-    context.rows(list).flatMap((found, at) => {
+function shownCells(lists: readonly Area[], { hidden, subtotals }: LeftOut, context: Context): readonly Scalar[] {
+  return lists.flatMap(list => {
+    const isLeftOut = new Set<number>()
+    if (subtotals)
+      for (const { row, column, text } of context.formulasIn(list)) if (SUBTOTALS.test(text)) isLeftOut.add(row * COLUMNS + column)
+    const hiddenRows = hidden && context.hiddenRows(list.sheet, hidden)
+    if (isLeftOut.size === 0 && !hiddenRows?.size) return context.filled(list)
+    return context.rows(list).flatMap((cells, at) => {
       const line = list.startRow + at
-      if (hidden && context.isHidden(list.sheet, line, hidden)) return []
-      if (!subtotals) return found
-      return found.filter(
-        (cell, column) => cell === null || !SUBTOTALS.test(context.formula(list.sheet, line, list.startColumn + column) ?? ''),
-      )
-    }),
-  )
+      if (hiddenRows?.has(line)) return []
+      return cells.filter((cell, column) => cell !== null && !isLeftOut.has(line * COLUMNS + list.startColumn + column))
+    })
+  })
 }
 
 function summarized(kind: number, all: readonly Scalar[]): Scalar {
-  if (kind === COUNT_OF_FILLED) return all.filter(cell => cell !== null).length
+  if (kind === COUNT_OF_FILLED) return all.length
   const counted = kind === 2 ? [] : all.filter(cell => cell instanceof Fail)
   return counted[0] ?? SUMMARIES[kind - 1]!(all.filter(cell => typeof cell === 'number'))
 }
@@ -176,7 +193,7 @@ const aggregate = row(
     const leftOut: LeftOut = { subtotals: options < 4, hidden: options % 2 === 1 ? 'anybody' : undefined }
     const isPlaced = kind > SUMMARIES.length
     const all = (isPlaced ? [first] : [first, ...more]).flatMap(value =>
-      value instanceof Area ? shownCells([value], leftOut, context) : cells.read(value, context),
+      value instanceof Area ? shownCells([value], leftOut, context) : context.filled(value),
     )
     const isWithoutErrors = options % 4 >= 2
     const counted = isWithoutErrors ? all.filter(cell => !(cell instanceof Fail)) : all
@@ -195,8 +212,7 @@ const sumOfProducts = row(
   [table, rest(table)],
   ([first, more]) => {
     const all = [first, ...more]
-    const { height, width } = first
-    if (all.some(one => one.height !== height || one.width !== width)) return VALUE
+    if (all.some(one => !one.hasSizeOf(first))) return VALUE
     const products: number[] = []
     const last = Math.min(...all.map(one => one.rows.length))
     for (const [at, found] of first.rows.entries())
@@ -227,10 +243,10 @@ export const TOTALS = {
   MEDIAN: ofNumbers(median),
   COUNT: row([countOfNumbers, rest(countOfNumbers)], ([first, more]) => sum([first, ...more])),
   COUNTA: row([countOfFilled, rest(countOfFilled)], ([first, more]) => sum([first, ...more])),
-  COUNTBLANK: row(
-    [cellsOf],
-    ([{ rows, height, width }]) => height * width - rows.flat().filter(cell => cell !== null && cell !== '').length,
-  ),
+  COUNTBLANK: row([area], ([given], context) => {
+    const { height, width } = new Table(given, context)
+    return height * width - countOf(context.filled(given), cell => cell !== '')
+  }),
   SUMPRODUCT: sumOfProducts,
 
   COUNTIF: countIf,

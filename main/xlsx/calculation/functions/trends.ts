@@ -2,8 +2,9 @@
 
 import { DIV0, Matrix, NA, REF, VALUE, type Rows, type Scalar, type Value } from '../values'
 import { inverse, multiplied } from './arrays'
-import { number, numberRows, table, truth } from './kinds'
+import { number, numberRows, truth } from './kinds'
 import { omittable, row, type FunctionRow } from './row'
+import { table } from './table'
 import { ofPairs, pairsOf, sumOfProducts, type Pairs } from './statistics'
 import { sum, sumOfSquares } from './summaries'
 
