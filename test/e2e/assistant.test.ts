@@ -140,17 +140,27 @@ test('proofreading suggests corrections as tracked changes of its own', async ()
   expect(await page.locator('.text .inserted').textContent()).toBe('was')
 })
 
-test('wording that is asked for stands in the document as a tracked change', async () => {
+test('wording that is asked for stands in the document as a tracked change, is named below the answer, and taken back with one press', async () => {
   const page = await program.page('docs')
   await inText(page, 'euros.').click()
-  const change = { old: 'euros.', new: 'euros a month.' }
-  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'suggest_changes', input: { changes: [change] } }] }, { text: ['It is in the text.'] })
+  const changes = [
+    { old: 'euros.', new: 'euros a month.' },
+    { old: 'euros a month.', add_after: [{ text: 'It is paid in advance.' }] },
+    { old: 'The deposit', new: 'A deposit' },
+  ]
+  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'suggest_changes', input: { changes } }] }, { text: ['It is in the text.'] })
   await assisted.ask(page, 'Say that this is monthly')
   await page.getByText('It is in the text.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
   expect(messages[0]!.content).toContain('The cursor stands in the paragraph "The rent')
   await page.getByText('a month', { exact: false }).first().waitFor()
-  expect(await page.locator('.text .inserted').allTextContents()).toContain(' a month')
+  expect(await page.locator('.text .inserted').allTextContents()).toEqual(expect.arrayContaining([' a month', 'It is paid in advance.']))
+  await page.getByText(/^Suggested in: “The rent/).waitFor()
+  await page.getByText('Not changed: “The deposit”').waitFor()
+  await inText(page, 'euros').click()
+  await program.press('Control+z')
+  await expect.poll(() => page.locator('.text .inserted').allTextContents()).not.toContain(' a month')
+  expect(await page.locator('.text').allTextContents()).not.toContain('It is paid in advance.')
 })
 
 test('the user is asked before a web page is read, and sees its whole address, unless he has written it himself', async () => {

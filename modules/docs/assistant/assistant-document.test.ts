@@ -58,23 +58,25 @@ test('the assistant reads a contract as people cite it, with what is still to be
   ])
 })
 
+/** What begins with these words. */
+function selecting(from: string, letters: number): Command {
+  return ({ doc, tr }, dispatch) => {
+    let place = 0
+    doc.descendants((node, at) => {
+      if (place === 0 && node.text?.includes(from)) place = at + node.text.indexOf(from)
+    })
+    dispatch?.(tr.setSelection(TextSelection.create(doc, place, place + letters)))
+    return place > 0
+  }
+}
+
 test('"this" is the selection, or the clause at the cursor', async () => {
   const file = await openFile(await lease())
-  const select =
-    (from: string, letters: number): Command =>
-    ({ doc, tr }, dispatch) => {
-      let place = 0
-      doc.descendants((node, at) => {
-        if (place === 0 && node.text?.includes(from)) place = at + node.text.indexOf(from)
-      })
-      dispatch?.(tr.setSelection(TextSelection.create(doc, place, place + letters)))
-      return place > 0
-    }
-  file.run(select('due', 3))
+  file.run(selecting('due', 3))
   expect(toldPlace(file.editor)).toBe('Selected, from clause 1.1(a):\ndue')
-  file.run(select('due', 0))
+  file.run(selecting('due', 0))
   expect(toldPlace(file.editor)).toBe('The cursor stands in clause 1.1(a): due on the first')
-  file.run(select('Signed', 0))
+  file.run(selecting('Signed', 0))
   expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
 })
 
@@ -102,7 +104,7 @@ test('what the model wants changed becomes tracked changes of the words that dif
     '1: suggested in clause 1.1(a)',
     '2: suggested in clause 1.1',
     '3: suggested in the paragraph "Signed"',
-    '4: suggested in clause 1.1(a)',
+    '4: suggested in clause 1.1(a); the added para',
     '5: not done: the document does not say "The d',
     '6: not done: these words do not stand in clau',
     '7: not done: it has neither "new" nor "add_af',
@@ -149,7 +151,7 @@ test('a model may name clauses as people do, and copy their numbers and other qu
     '3: not done: these words stand in Cláusula 1.ª 1a), Cláusula 2.ª 1, Cláusula 2.ª 2. Say "clause", or give more words',
     '4: suggested in Cláusula 1.ª 1a)',
     '5: suggested in Cláusula 2.ª 2',
-    '6: suggested in Cláusula 2.ª 1',
+    '6: suggested in Cláusula 2.ª 1; the added paragraphs are Cláusula 2.ª 2',
     '7: not done: these words do not stand in clause "3", but in Cláusula 2.ª 1',
   ])
   expect(toldText(file.editor).split('\n').slice(1, 8)).toEqual([
@@ -161,6 +163,85 @@ test('a model may name clauses as people do, and copy their numbers and other qu
     'Cláusula 2.ª 2 ou por débito',
     'Cláusula 2.ª 3 em numerário',
   ])
+})
+
+test('clauses with typed numbers are named like all others, and of words that stand twice the selected ones are meant', async () => {
+  const notice = 'A comunicação é feita com 60 dias de antecedência.'
+  const paragraphs = [
+    'Cláusula 2.ª',
+    `1. ${notice}`,
+    'Cláusula 3.ª',
+    '1. A renda é paga ao dia 1.',
+    `2. ${notice}`,
+    'Cláusula Quarta',
+    notice,
+  ]
+  const file = await openFile(await docxBytes(paragraphs.map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  const change = { old: '60 dias', new: '120 dias' }
+  const told = await suggestIn(file, [
+    change,
+    { ...change, clause: 'Cláusula 3.ª, n.º 2' },
+    { ...change, clause: 'Cláusula Quarta' },
+    { old: 'A renda é paga ao dia 1.', add_after: [{ text: 'É paga por transferência.' }] },
+    { old: 'A renda é paga ao dia 1.', add_after: [{ text: '2. É paga por transferência.' }] },
+  ])
+  expect(told.split('\n').map(line => line.replace(/^\d: /, ''))).toEqual([
+    expect.stringMatching(/^not done: .* of Cláusula 2.ª, 1\., .* of Cláusula 3.ª, 2\., .* of Cláusula Quarta\. Say/),
+    expect.stringMatching(/^suggested in the paragraph "2\. A com/),
+    expect.stringMatching(/^suggested in the paragraph "A com/),
+    expect.stringMatching(/^not done: the numbers of this document are typed, as "1\."/),
+    expect.stringMatching(/^suggested/),
+  ])
+  file.run(selecting('60', 2))
+  expect(await suggestIn(file, [{ old: notice, new: notice.replace('60', '90') }])).toMatch(/^1: suggested in the paragraph "1\./)
+  expect(agreedText(file.editor).split('\n')).toEqual([
+    'Cláusula 2.ª',
+    `1. ${notice.replace('60', '90')}`,
+    'Cláusula 3.ª',
+    '1. A renda é paga ao dia 1.',
+    '2. É paga por transferência.',
+    `2. ${notice.replace('60', '120')}`,
+    'Cláusula Quarta',
+    notice.replace('60', '120'),
+  ])
+})
+
+test('a new clause has the number and the look of a clause, and forms, empty lines and empty documents are written into', async () => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, [
+    {
+      old: 'due on the first',
+      add_after: [
+        { text: '2. Deposit', like: 'Rent' },
+        { text: 'It is two rents.', like: 'The rent is' },
+      ],
+    },
+    { old: '| 2026 | 2 % |', new: '| 2027 | 3 % |' },
+    { old: '| 2030 |  |', new: '| 2030 | 1 % |' },
+  ])
+  expect(told.split('\n')).toEqual([
+    '1: suggested in clause 1.1(a); the added paragraphs are 2, 2.1',
+    expect.stringMatching(/^2: suggested/),
+    expect.stringMatching(/^3: not done: no table has the row/),
+  ])
+  expect(agreedText(file.editor).split('\n').slice(2, 7)).toEqual([
+    '1.1(a) due on the first',
+    '2 Deposit',
+    '2.1 It is two rents.',
+    '| Year | Rise |',
+    '| 2027 | 3 % |',
+  ])
+  const form = await openFile(
+    await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid><w:tr>${cell('Name')}<w:tc><w:p/></w:tc></w:tr></w:tbl><w:p/>`),
+  )
+  expect(await suggestIn(form, [{ old: '| Name |  |', new: '| Name | Ana Reis |' }])).toMatch(/^1: suggested/)
+  expect(agreedText(form.editor)).toBe('| Name | Ana Reis |\n')
+  const empty = await openFile(await docxBytes('<w:p/>'))
+  expect(toldPlace(empty.editor)).toBe('The document has no words yet; the cursor stands in it')
+  expect(await suggestIn(empty, [{ old: '', new: 'Dear Sirs,', add_after: ['We write to you.'] }])).toMatch(/^1: suggested/)
+  expect(agreedText(empty.editor)).toBe('Dear Sirs,\nWe write to you.')
+  const saved = await empty.reopened()
+  expect(agreedText(saved.editor)).toBe('Dear Sirs,\nWe write to you.')
 })
 
 test('nothing that the user sees is missing: headers, text boxes, and all that was deleted', async () => {

@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import type { Texts } from '../../../page/strings'
 import type { AssistantDocument } from '../../assistant'
 import type { Store } from '../../shared'
@@ -6,7 +7,7 @@ import type { DocsEditor } from '../editing/editor'
 import { insertPictures } from '../editing/pictures'
 import type { DocsKey } from '../strings'
 import { showFindings, type FindingsDesk } from './playbook-findings'
-import { suggestChangesTool } from './suggest-changes'
+import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
 import { agreedText, toldText } from './told-text'
 
@@ -22,11 +23,32 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
   const read = { name, readText: () => toldText(editor), readAgreed: () => agreedText(editor), tellPlace: () => toldPlace(editor) }
   if (editor.isReadOnly) return read
   const onSuggested = (): void => view.change({ isReviewing: true })
-  const suggestChanges = suggestChangesTool(editor, { author: t('assistant'), label: t('suggestingChanges'), onSuggested })
+  let answer = {}
+  let outcomes: Outcome[] = []
+  const signature = { author: t('assistant'), label: t('suggestingChanges'), onSuggested }
+  const suggestChanges = suggestChangesTool(editor, {
+    ...signature,
+    answer: () => answer,
+    onOutcome: outcome => void outcomes.push(outcome),
+  })
   return {
     ...read,
     insertPicture: picture => insertPictures(editor.view, [picture]),
-    showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges, t }),
+    showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges: suggestChangesTool(editor, signature), t }),
     tools: [suggestChanges],
+    endAnswer() {
+      const placesOf = (isDone: boolean): string =>
+        [...new Set(outcomes.flatMap(one => (one.isDone === isDone && one.place ? one.place : [])))].join(', ')
+      const [places, words] = [placesOf(true), placesOf(false)]
+      answer = {}
+      outcomes = []
+      if (!places && !words) return undefined
+      return createElement(
+        'div',
+        { className: 'assistant-note' },
+        places && createElement('p', {}, t('suggestedIn', { places })),
+        words && createElement('p', {}, t('notSuggested', { words })),
+      )
+    },
   }
 }

@@ -74,12 +74,15 @@ function linesOf(document: ToldDocument, part: Node, at: number): string[] {
 
 function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
   const rows: string[] = []
-  table.forEach((row, rowAt) => {
-    const cells: string[] = []
-    row.forEach((cell, cellAt) => void cells.push(linesOf(document, cell, start + rowAt + 1 + cellAt + 1).join(' / ')))
-    rows.push(`| ${cells.join(' | ')} |`)
-  })
+  table.forEach((row, offset) => void rows.push(toldRow(document, row, start + offset)))
   return rows
+}
+
+/** `at` is where the row begins. */
+export function toldRow(document: ToldDocument, row: Node, at: number): string {
+  const cells: string[] = []
+  row.forEach((cell, offset) => void cells.push(linesOf(document, cell, at + 1 + offset + 1).join(' / ')))
+  return `| ${cells.join(' | ')} |`
 }
 
 /** No tool changes them. */

@@ -127,6 +127,8 @@ export class DocsEditor {
   readonly #listeners = new Set<() => void>()
   /** What is done next is no part of what was done last. */
   #beginsStep = false
+  /** What was suggested last belongs to it. */
+  #suggestedGroup: object | undefined
   #snapshot: EditorSnapshot
 
   constructor(file: OpenedDocument, book: Book, { title, author, lostReference, copyImage, openAddress, beginning }: EditorOptions) {
@@ -428,9 +430,13 @@ export class DocsEditor {
     return { stored: this.shown.comments, author: () => this.#change() }
   }
 
-  /** An edit of somebody else's, which the user is to decide on. */
-  suggest(tr: Transaction, author: string): void {
-    this.view.dispatch(suggested(tr, this.view.state, { ...this.#change(), author }))
+  /** An edit of somebody else's, which the user is to decide on. Those with the same `group` are undone together. */
+  suggest(tr: Transaction, author: string, group?: object): void {
+    const change = suggested(tr, this.view.state, { ...this.#change(), author })
+    // The history joins what belongs to one composition, unless the user has done something in between.
+    if (group && group !== this.#suggestedGroup) closeHistory(change)
+    this.#suggestedGroup = group
+    this.view.dispatch(group ? change.setMeta('composition', group) : change)
   }
 
   setRecording(isRecording: boolean): void {

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'التصحيحات المقترحة: {count}',
   proofreadMissed: 'التصحيحات المقترحة: {count}. لم يُعثر عليها في النص: {missed}',
   suggestingChanges: 'جارٍ اقتراح التغييرات…',
+  suggestedIn: 'اقتُرح في: {places}',
+  notSuggested: 'لم يتغير: {words}',
   proofreadFailed: 'توقف تدقيق النص: {error}',
 }

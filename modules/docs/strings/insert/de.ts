@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Vorgeschlagene Korrekturen: {count}',
   proofreadMissed: 'Vorgeschlagene Korrekturen: {count}. Nicht im Text gefunden: {missed}',
   suggestingChanges: 'Änderungen werden vorgeschlagen…',
+  suggestedIn: 'Vorgeschlagen in: {places}',
+  notSuggested: 'Nicht geändert: {words}',
   proofreadFailed: 'Das Korrekturlesen wurde angehalten: {error}',
 }

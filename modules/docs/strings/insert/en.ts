@@ -39,6 +39,8 @@ export const WORDS = {
   proofreadDone: 'Corrections suggested: {count}',
   proofreadMissed: 'Corrections suggested: {count}. Not found in the text: {missed}',
   suggestingChanges: 'Suggesting changes…',
+  suggestedIn: 'Suggested in: {places}',
+  notSuggested: 'Not changed: {words}',
   proofreadFailed: 'Proofreading has stopped: {error}',
 }
 

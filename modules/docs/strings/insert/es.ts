@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Correcciones propuestas: {count}',
   proofreadMissed: 'Correcciones propuestas: {count}. No encontradas en el texto: {missed}',
   suggestingChanges: 'Proponiendo cambios…',
+  suggestedIn: 'Sugerido en: {places}',
+  notSuggested: 'Sin cambiar: {words}',
   proofreadFailed: 'La corrección se ha detenido: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Corrections proposées : {count}',
   proofreadMissed: 'Corrections proposées : {count}. Introuvables dans le texte : {missed}',
   suggestingChanges: 'Proposition de modifications…',
+  suggestedIn: 'Suggéré dans : {places}',
+  notSuggested: 'Non modifié : {words}',
   proofreadFailed: 'La relecture s’est arrêtée : {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'תיקונים מוצעים: {count}',
   proofreadMissed: 'תיקונים מוצעים: {count}. לא נמצאו בטקסט: {missed}',
   suggestingChanges: 'מציע שינויים…',
+  suggestedIn: 'הוצע ב: {places}',
+  notSuggested: 'לא שונה: {words}',
   proofreadFailed: 'ההגהה נעצרה: {error}',
 }

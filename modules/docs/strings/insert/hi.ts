@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'सुझाए गए सुधार: {count}',
   proofreadMissed: 'सुझाए गए सुधार: {count}. पाठ में नहीं मिले: {missed}',
   suggestingChanges: 'बदलाव सुझाए जा रहे हैं…',
+  suggestedIn: 'यहाँ सुझाया गया: {places}',
+  notSuggested: 'नहीं बदला गया: {words}',
   proofreadFailed: 'प्रूफ़रीडिंग रुक गई: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Koreksi yang disarankan: {count}',
   proofreadMissed: 'Koreksi yang disarankan: {count}. Tidak ditemukan dalam teks: {missed}',
   suggestingChanges: 'Menyarankan perubahan…',
+  suggestedIn: 'Disarankan di: {places}',
+  notSuggested: 'Tidak diubah: {words}',
   proofreadFailed: 'Pemeriksaan teks berhenti: {error}',
 }

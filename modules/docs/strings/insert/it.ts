@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Correzioni proposte: {count}',
   proofreadMissed: 'Correzioni proposte: {count}. Non trovate nel testo: {missed}',
   suggestingChanges: 'Proposta di modifiche…',
+  suggestedIn: 'Suggerito in: {places}',
+  notSuggested: 'Non modificato: {words}',
   proofreadFailed: 'La correzione del testo si è fermata: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: '修正の提案: {count}',
   proofreadMissed: '修正の提案: {count}。本文に見つからないもの: {missed}',
   suggestingChanges: '変更を提案しています…',
+  suggestedIn: '提案した箇所: {places}',
+  notSuggested: '変更しなかった箇所: {words}',
   proofreadFailed: '校正を停止しました: {error}',
 }

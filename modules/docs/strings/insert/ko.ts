@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: '제안된 수정: {count}',
   proofreadMissed: '제안된 수정: {count}. 본문에서 찾지 못함: {missed}',
   suggestingChanges: '변경 내용을 제안하는 중…',
+  suggestedIn: '제안한 곳: {places}',
+  notSuggested: '변경하지 않음: {words}',
   proofreadFailed: '교정이 중지되었습니다: {error}',
 }

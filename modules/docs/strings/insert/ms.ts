@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Pembetulan dicadangkan: {count}',
   proofreadMissed: 'Pembetulan dicadangkan: {count}. Tidak ditemui dalam teks: {missed}',
   suggestingChanges: 'Mencadangkan perubahan…',
+  suggestedIn: 'Dicadangkan di: {places}',
+  notSuggested: 'Tidak diubah: {words}',
   proofreadFailed: 'Pembacaan pruf telah berhenti: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Voorgestelde correcties: {count}',
   proofreadMissed: 'Voorgestelde correcties: {count}. Niet in de tekst gevonden: {missed}',
   suggestingChanges: 'Wijzigingen worden voorgesteld…',
+  suggestedIn: 'Voorgesteld in: {places}',
+  notSuggested: 'Niet gewijzigd: {words}',
   proofreadFailed: 'Het proeflezen is gestopt: {error}',
 }

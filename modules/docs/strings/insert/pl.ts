@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Proponowane poprawki: {count}',
   proofreadMissed: 'Proponowane poprawki: {count}. Nie znaleziono w tekście: {missed}',
   suggestingChanges: 'Proponowanie zmian…',
+  suggestedIn: 'Zaproponowano w: {places}',
+  notSuggested: 'Nie zmieniono: {words}',
   proofreadFailed: 'Korekta została zatrzymana: {error}',
 }

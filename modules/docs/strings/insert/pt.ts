@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Correções sugeridas: {count}',
   proofreadMissed: 'Correções sugeridas: {count}. Não encontradas no texto: {missed}',
   suggestingChanges: 'A sugerir alterações…',
+  suggestedIn: 'Sugerido em: {places}',
+  notSuggested: 'Não alterado: {words}',
   proofreadFailed: 'A revisão do texto parou: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'Предложено исправлений: {count}',
   proofreadMissed: 'Предложено исправлений: {count}. Не найдено в тексте: {missed}',
   suggestingChanges: 'Предлагает изменения…',
+  suggestedIn: 'Предложено в: {places}',
+  notSuggested: 'Не изменено: {words}',
   proofreadFailed: 'Проверка текста остановлена: {error}',
 }

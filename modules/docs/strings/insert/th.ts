@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: 'การแก้ไขที่แนะนำ: {count}',
   proofreadMissed: 'การแก้ไขที่แนะนำ: {count} ไม่พบในข้อความ: {missed}',
   suggestingChanges: 'กำลังแนะนำการเปลี่ยนแปลง…',
+  suggestedIn: 'เสนอใน: {places}',
+  notSuggested: 'ไม่ได้เปลี่ยน: {words}',
   proofreadFailed: 'การพิสูจน์อักษรหยุดลง: {error}',
 }

@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: '建議的更正：{count}',
   proofreadMissed: '建議的更正：{count}。文中找不到：{missed}',
   suggestingChanges: '正在建議變更…',
+  suggestedIn: '已建議：{places}',
+  notSuggested: '未變更：{words}',
   proofreadFailed: '校對已停止：{error}',
 }

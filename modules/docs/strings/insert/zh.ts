@@ -41,5 +41,7 @@ export const WORDS: InsertStrings = {
   proofreadDone: '建议的更正：{count}',
   proofreadMissed: '建议的更正：{count}。文中未找到：{missed}',
   suggestingChanges: '正在建议更改…',
+  suggestedIn: '已建议：{places}',
+  notSuggested: '未更改：{words}',
   proofreadFailed: '校对已停止：{error}',
 }

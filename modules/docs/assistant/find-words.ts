@@ -1,0 +1,93 @@
+// Finds the paragraph that a model means by words that it has read there.
+
+import type { Node } from 'prosemirror-model'
+import { loosely } from '../../../common'
+import { liveText } from '../model/live-text'
+import { placesOf } from '../proofread/corrections'
+import { clausePathAt, numbersOf } from './clause-paths'
+import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
+
+export interface FoundWords {
+  node: Node
+  at: number
+  /** The old words as they stand there, and the new ones. */
+  old: string
+  now: string | undefined
+}
+
+/** Thrown for the model, which reads why nothing was done. */
+export class NotFound extends Error {}
+
+/** The only one, that in the clause which is named, or that which the user has selected. */
+export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
+  const everywhere = paragraphsWith(document, old.trim(), now?.trim())
+  if (everywhere.length === 0)
+    throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)
+  const inNamed = clause ? everywhere.filter(({ at }) => isInClause(document, at, clause, everywhere)) : everywhere
+  const places = (found: readonly FoundWords[]): string => [...new Set(found.map(({ at }) => placeName(document, at)))].join(', ')
+  if (inNamed.length === 0) throw new NotFound(`these words do not stand in clause "${clause}", but in ${places(everywhere)}`)
+  const { from, to } = document.view.state.selection
+  const selected = inNamed.filter(({ node, at }) => from < at + node.nodeSize && to > at)
+  const found = selected.length === 1 ? selected : inNamed
+  if (found.length > 1) throw new NotFound(`these words stand in ${places(found)}. Say "clause", or give more words`)
+  return found[0]!
+}
+
+/** With the clause around it, so that two places that begin alike can be told apart. */
+function placeName(document: ToldDocument, at: number): string {
+  const name = toldClause(document, at + 1)
+  const { labels } = clausePathAt(document, at)
+  return name.startsWith('the paragraph') && labels.length > 0 ? `${name} of ${labels.join(', ')}` : name
+}
+
+/** Models also copy the number of a clause, which is no part of its words. */
+function paragraphsWith(document: ToldDocument, old: string, now: string | undefined): FoundWords[] {
+  const { clauses, view } = document
+  const { doc } = view.state
+  const wordsOf = wordsIn(doc)
+  const [asGiven, numbered]: FoundWords[][] = [[], []]
+  doc.descendants((node, at) => {
+    if (node.attrs.isLocked) return false
+    if (!node.isTextblock) return true
+    const { text } = liveText(node, wordsOf)
+    if (placesOf(text, old).length > 0) asGiven!.push({ node, at, old, now })
+    else if (node.attrs.list) {
+      const numbers = [toldNumber(document, at + 1), clauses.ownAt(doc, at + 1)]
+      const bare = withoutNumber(old, numbers)
+      if (bare !== old && placesOf(text, bare).length > 0) {
+        numbered!.push({ node, at, old: bare, now: now === undefined ? now : withoutNumber(now, numbers) })
+      }
+    }
+    return false
+  })
+  return asGiven!.length > 0 ? asGiven! : numbered!
+}
+
+function withoutNumber(words: string, numbers: readonly string[]): string {
+  const number = numbers.find(one => one && loosely(words).startsWith(loosely(one)))
+  return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
+}
+
+/** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */
+function isInClause(document: ToldDocument, at: number, clause: string, others: readonly FoundWords[]): boolean {
+  const wanted = numbersOf(clause)
+  const isCalled = (place: number): boolean => lettersOf(clausePathAt(document, place).labels.join(' ')) === lettersOf(clause)
+  const isWithinCalled = (place: number): boolean => {
+    const { labels } = clausePathAt(document, place)
+    return labels.some((_, index) => lettersOf(labels.slice(0, index + 1).join(' ')) === lettersOf(clause))
+  }
+  const has = (place: number): boolean => clausePathAt(document, place).numbers.join() === wanted.join()
+  const isWithin = (place: number): boolean => {
+    const { numbers } = clausePathAt(document, place)
+    return wanted.every((part, index) => part === numbers[index])
+  }
+  const ways = wanted.length > 0 ? [isCalled, has, isWithin, isWithinCalled] : [isCalled, isWithinCalled]
+  return ways.find(fits => others.some(one => fits(one.at)))?.(at) ?? false
+}
+
+function lettersOf(number: string): string {
+  return number
+    .replace(/^clause /i, '')
+    .replaceAll(/[^\p{L}\p{N}]/gu, '')
+    .toLowerCase()
+}
