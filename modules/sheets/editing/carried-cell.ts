@@ -47,12 +47,16 @@ export function carriedCell(
 /** Of an attribute that any program may have written; undefined when it is not ours. */
 export function readCarriedCell(json: string, date1904: boolean): CarriedCell | undefined {
   try {
-    const cell = readFields(JSON.parse(json))
-    const isMoved = date1904 && typeof cell.value === 'number' && isDateFormat(cell.numberFormat)
-    return isMoved ? { ...cell, value: (cell.value as number) - DAYS_TO_1904 } : cell
+    return countedFrom(readFields(JSON.parse(json)), date1904)
   } catch {
     return undefined
   }
+}
+
+/** Clipboards count days as nearly all workbooks do. */
+export function countedFrom(cell: CarriedCell, date1904: boolean): CarriedCell {
+  const { value, numberFormat } = cell
+  return date1904 && typeof value === 'number' && isDateFormat(numberFormat) ? { ...cell, value: value - DAYS_TO_1904 } : cell
 }
 
 /** What is longer could not be saved. */

@@ -18,7 +18,7 @@ import { areaOf, cellCount, containsArea, isWholeColumns, isWholeRows, lastRange
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
-import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
+import { carriedCell, countedFrom, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { mergeable } from './contents'
 import { copiedContent } from './fill'
@@ -51,6 +51,8 @@ export type PasteWhat = (typeof PASTE_WAYS)[number]
 
 /** More would take the system's clipboard too long. */
 const MOST_CELLS = 500_000
+/** Values beside the texts. */
+const HAS_VALUES = / (?:data-cell|data-sheets-value|sdval|x:num)=/
 /** Other programs have other letters: what counts is which column is the wider one. */
 const USUAL_WIDTH = { digitPx: 7 }
 
@@ -213,7 +215,7 @@ export function pasteForeign(
   const { startRow, startColumn } = lastRange(selection)
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
-  const table = isStyled || html.includes(' data-cell=') ? readHtmlTable(html) : undefined
+  const table = isStyled || HAS_VALUES.test(html) ? readHtmlTable(html) : undefined
   // A picture, say, or nothing at all.
   if (!table && text === '') return undefined
   const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
@@ -223,7 +225,7 @@ export function pasteForeign(
     cells.map((cell, column): CellEdit => {
       const [down, across] = turn(row, column)
       const place = { row: startRow + down, column: startColumn + across }
-      const carried = cell.carried === undefined ? undefined : readCarriedCell(cell.carried, rules.date1904)
+      const carried = cell.carried === undefined ? exactCell(cell, rules) : readCarriedCell(cell.carried, rules.date1904)
       const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
       const { value, formula, numberFormat } = carried ? carriedContent(carried, start, what) : readTyped(cell.text, rules, code)
       // As when they are typed: else the lines would run into one.
@@ -242,6 +244,13 @@ export function pasteForeign(
   const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
   if (!refusal) editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: start, ranges: [pasted] } })
   return refusal
+}
+
+/** Some programs tell the number without its format. */
+function exactCell({ exact, text }: PastedCell, rules: TypingRules): CarriedCell | undefined {
+  if (!exact) return undefined
+  const numberFormat = exact.numberFormat ?? (typeof exact.value === 'number' ? readTyped(text, rules).numberFormat : undefined)
+  return countedFrom({ ...exact, ...(numberFormat && { numberFormat }) }, rules.date1904)
 }
 
 function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCell, { row, column }: Place, what: PasteWhat): TypedValue {

@@ -1,6 +1,8 @@
 // A table from another program's HTML, with the formats that cells can have.
 
 import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import type { CarriedCell } from './carried-cell'
+import { exactValueOf } from './exact-values'
 import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../shared'
 
 export interface PastedCell {
@@ -8,6 +10,8 @@ export interface PastedCell {
   style: WorkbookStyleEdit | undefined
   /** From a workbook of this program. */
   carried?: string | undefined
+  /** From another spreadsheet. */
+  exact?: CarriedCell | undefined
 }
 
 /** Undefined when there is more than a table, or none. */
@@ -15,9 +19,17 @@ export function readHtmlTable(html: string): PastedCell[][] | undefined {
   const table = pastedTable(html)
   if (!table) return undefined
   writeOutCellLooks(table.ownerDocument)
-  return cellsOf(table).map(row =>
-    row.map(cell => ({ text: cell ? textOfCell(cell) : '', style: cell && styleOf(cell), carried: cell?.dataset.cell })),
+  const rows = cellsOf(table).map(row =>
+    row.map((cell): PastedCell => {
+      const [text, exact] = [cell ? textOfCell(cell) : '', cell && exactValueOf(cell)]
+      return { text, style: cell && styleOf(cell), carried: cell?.dataset.cell, exact }
+    }),
   )
+  // Who tells the numbers has texts in all other cells, "0012" too.
+  if (rows.some(row => row.some(({ exact }) => exact))) {
+    for (const cell of rows.flat()) if (cell.text !== '') cell.exact ??= { value: cell.text }
+  }
+  return rows
 }
 
 function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
