@@ -36,6 +36,8 @@ export interface ChartCopy {
 export interface ClipboardState {
   copied: CopiedCells | undefined
   copiedChart?: ChartCopy | undefined
+  /** While large areas are calculated and read for it: the system's clipboard still has what was copied before. */
+  copying?: Promise<PastedContent | undefined> | undefined
   /** What the next paste brings. */
   next: PasteWhat
   /** The last paste, until something else changes: it can be had in another way. */

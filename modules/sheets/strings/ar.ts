@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'جارٍ الحساب…',
 
   locked: 'هذه الخلية مقفلة.',
+  copying: 'جارٍ النسخ…',
   unprotect: 'إلغاء حماية الورقة',
   pivotResult: 'حسب جدول محوري هذه الخلايا.',
   arrayResult: 'تملأ صيغة صفيف هذه الخلايا. غيّرها أو احذفها كلها معًا.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Wird berechnet…',
 
   locked: 'Diese Zelle ist gesperrt.',
+  copying: 'Wird kopiert…',
   unprotect: 'Blattschutz aufheben',
   pivotResult: 'Diese Zellen hat eine Pivottabelle berechnet.',
   arrayResult: 'Eine Matrixformel füllt diese Zellen. Ändern oder löschen Sie alle zusammen.',

@@ -87,6 +87,7 @@ export const WORDS = {
   calculating: 'Calculating…',
 
   locked: 'This cell is locked.',
+  copying: 'Copying…',
   unprotect: 'Unprotect the sheet',
   pivotResult: 'A pivot table has computed these cells.',
   arrayResult: 'An array formula fills these cells. Change or delete all of them together.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Calculando…',
 
   locked: 'Esta celda está bloqueada.',
+  copying: 'Copiando…',
   unprotect: 'Desproteger la hoja',
   pivotResult: 'Estas celdas las ha calculado una tabla dinámica.',
   arrayResult: 'Una fórmula de matriz llena estas celdas. Cámbielas o elimínelas todas juntas.',

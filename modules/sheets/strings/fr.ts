@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Calcul en cours…',
 
   locked: 'Cette cellule est verrouillée.',
+  copying: 'Copie en cours…',
   unprotect: 'Ôter la protection de la feuille',
   pivotResult: 'Un tableau croisé dynamique a calculé ces cellules.',
   arrayResult: 'Une formule matricielle remplit ces cellules. Modifiez-les ou supprimez-les toutes ensemble.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'מתבצע חישוב…',
 
   locked: 'התא הזה נעול.',
+  copying: 'מעתיק…',
   unprotect: 'ביטול ההגנה על הגיליון',
   pivotResult: 'טבלת ציר חישבה את התאים האלה.',
   arrayResult: 'נוסחת מערך ממלאת את התאים האלה. יש לשנות או למחוק את כולם יחד.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'गणना हो रही है…',
 
   locked: 'यह सेल लॉक है।',
+  copying: 'कॉपी हो रहा है…',
   unprotect: 'शीट की सुरक्षा हटाएँ',
   pivotResult: 'इन सेलों की गणना पिवट तालिका ने की है।',
   arrayResult: 'एक सरणी सूत्र इन सेलों को भरता है। इन सभी को एक साथ बदलें या हटाएँ।',

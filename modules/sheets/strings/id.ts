@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Menghitung…',
 
   locked: 'Sel ini terkunci.',
+  copying: 'Menyalin…',
   unprotect: 'Buka proteksi lembar',
   pivotResult: 'Sel ini dihitung oleh tabel pivot.',
   arrayResult: 'Rumus array mengisi sel ini. Ubah atau hapus semuanya sekaligus.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Calcolo in corso…',
 
   locked: 'Questa cella è bloccata.',
+  copying: 'Copia in corso…',
   unprotect: 'Rimuovi la protezione del foglio',
   pivotResult: 'Queste celle sono calcolate da una tabella pivot.',
   arrayResult: 'Una formula matriciale riempie queste celle. Modificale o eliminale tutte insieme.',

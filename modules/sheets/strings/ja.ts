@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: '計算中…',
 
   locked: 'このセルはロックされています。',
+  copying: 'コピーしています…',
   unprotect: 'シートの保護を解除',
   pivotResult: 'これらのセルはピボットテーブルが計算したものです。',
   arrayResult: 'これらのセルは 1 つの配列数式で埋められています。まとめて変更または削除してください。',

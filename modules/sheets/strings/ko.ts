@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: '계산 중…',
 
   locked: '이 셀은 잠겨 있습니다.',
+  copying: '복사 중…',
   unprotect: '시트 보호 해제',
   pivotResult: '피벗 테이블이 계산한 셀입니다.',
   arrayResult: '배열 수식 하나가 이 셀들을 채웁니다. 모두 함께 변경하거나 삭제하세요.',

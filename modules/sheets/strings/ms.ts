@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Mengira…',
 
   locked: 'Sel ini dikunci.',
+  copying: 'Menyalin…',
   unprotect: 'Buka perlindungan helaian',
   pivotResult: 'Sel ini dikira oleh jadual pangsi.',
   arrayResult: 'Formula tatasusunan mengisi sel ini. Ubah atau padamkan semuanya bersama-sama.',

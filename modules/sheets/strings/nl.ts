@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Berekenen…',
 
   locked: 'Deze cel is vergrendeld.',
+  copying: 'Kopiëren…',
   unprotect: 'Beveiliging van het blad opheffen',
   pivotResult: 'Een draaitabel heeft deze cellen berekend.',
   arrayResult: 'Een matrixformule vult deze cellen. Wijzig of verwijder ze allemaal samen.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'Obliczanie…',
 
   locked: 'Ta komórka jest zablokowana.',
+  copying: 'Kopiowanie…',
   unprotect: 'Wyłącz ochronę arkusza',
   pivotResult: 'Te komórki obliczyła tabela przestawna.',
   arrayResult: 'Te komórki wypełnia formuła tablicowa. Zmień lub usuń je wszystkie razem.',

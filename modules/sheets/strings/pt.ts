@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'A calcular…',
 
   locked: 'Esta célula está bloqueada.',
+  copying: 'A copiar…',
   unprotect: 'Desproteger a folha',
   pivotResult: 'Uma tabela dinâmica calculou estas células.',
   arrayResult: 'Uma fórmula de matriz preenche estas células. Altere-as ou elimine-as todas em conjunto.',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: 'กำลังคำนวณ…',
 
   locked: 'เซลล์นี้ถูกล็อก',
+  copying: 'กำลังคัดลอก…',
   unprotect: 'เลิกป้องกันแผ่นงาน',
   pivotResult: 'ตาราง Pivot คำนวณเซลล์เหล่านี้',
   arrayResult: 'สูตรอาร์เรย์เติมเซลล์เหล่านี้ โปรดเปลี่ยนหรือลบทั้งหมดพร้อมกัน',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: '正在計算…',
 
   locked: '此儲存格已鎖定。',
+  copying: '正在複製…',
   unprotect: '取消保護工作表',
   pivotResult: '這些儲存格由樞紐分析表計算得出。',
   arrayResult: '這些儲存格由一個陣列公式填入。請一起變更或刪除。',

@@ -89,6 +89,7 @@ export const WORDS: SheetsStrings = {
   calculating: '正在计算…',
 
   locked: '此单元格已锁定。',
+  copying: '正在复制…',
   unprotect: '撤销工作表保护',
   pivotResult: '这些单元格由数据透视表计算得出。',
   arrayResult: '这些单元格由一个数组公式填充。请一起更改或删除。',

@@ -24,10 +24,10 @@ export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: Sheets
         ]
   return (
     <>
-      <MenuItem shortcut="Control+X" onPick={() => void copy(desk, true)}>
+      <MenuItem shortcut="Control+X" onPick={() => copy(desk, true)}>
         {t('cut')}
       </MenuItem>
-      <MenuItem shortcut="Control+C" onPick={() => void copy(desk, false)}>
+      <MenuItem shortcut="Control+C" onPick={() => copy(desk, false)}>
         {t('copy')}
       </MenuItem>
       <MenuItem shortcut="Control+V" onPick={() => pasteFromMenu(desk, 'all')}>

@@ -17,9 +17,13 @@ const LONG_MS = 500
 
 export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { editor, session } = desk
+  const { editor, session, clipboard } = desk
   const { zoom, isCalculating } = useStore(editor, snapshot => ({ zoom: snapshot.zoom, isCalculating: snapshot.isCalculating }))
   const isSlow = useLasting(isCalculating, LONG_MS)
+  const isCopying = useLasting(
+    useStore(clipboard, ({ copying }) => copying !== undefined),
+    LONG_MS,
+  )
   return (
     <>
       <SheetTabs desk={desk} commands={commands} />
@@ -28,11 +32,13 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
       <SelectionFigures desk={desk} />
       {isSlow ? (
         <span role="status">
-          {t('calculating')}{' '}
+          {t(isCopying ? 'copying' : 'calculating')}{' '}
           <Button size="small" look="quiet" onClick={() => editor.calculation.stop()}>
             {t('stop')}
           </Button>
         </span>
+      ) : isCopying ? (
+        <span role="status">{t('copying')}</span>
       ) : (
         <SaveState work={session.work} />
       )}

@@ -22,7 +22,7 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     if (!isOurs()) return
     event.preventDefault()
     event.stopPropagation()
-    void copy(desk, event.type === 'cut')
+    copy(desk, event.type === 'cut')
   }
   const onPaste = (event: ClipboardEvent): void => {
     if (!isOurs() || !event.clipboardData) return
@@ -31,9 +31,12 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     const [html, text] = ['text/html', 'text/plain'].map(type => event.clipboardData!.getData(type)) as [string, string]
     const picture = [...event.clipboardData.files].find(({ type }) => type.startsWith('image/'))
     if (picture && text === '') return void pastePicture(desk, picture)
-    const { next } = clipboard.snapshot
+    const { next, copying } = clipboard.snapshot
     clipboard.change({ next: 'all' })
-    desk.whenSelected(() => paste(desk, { html, text }, next))
+    const keys = desk.place?.keys
+    // Hands are faster than long lists: what they have just copied is pasted, and the next keys wait for it.
+    if (copying && keys) keys.settle(copying.then(copied => paste(desk, copied ?? { html, text }, next)))
+    else desk.whenSelected(() => void paste(desk, { html, text }, next))
   }
   // What was cut is no longer there as it was; what was copied can still be pasted.
   const endFrame = editor.store.watch(
@@ -54,25 +57,38 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   }
 }
 
-export async function copy(desk: Desk, isCut: boolean): Promise<void> {
+export function copy(desk: Desk, isCut: boolean): void {
+  const { clipboard } = desk
+  const copying = copySelected(desk, isCut).finally(() => {
+    if (clipboard.snapshot.copying === copying) clipboard.change({ copying: undefined })
+  })
+  clipboard.change({ copying })
+}
+
+/** Answers what the system's clipboard got. */
+async function copySelected(desk: Desk, isCut: boolean): Promise<PastedContent | undefined> {
   const { editor, clipboard, place, refuse, t } = desk
   await place?.keys.settled
   const drawing = selectedDrawing(editor)
   if (drawing?.chart && place) return copySelectedChart(desk, { ...drawing, chart: drawing.chart }, isCut)
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
-  if (refusal) return refuse(refusal)
+  if (refusal) {
+    refuse(refusal)
+    return undefined
+  }
   const copying = copyCells(editor, isCut, place?.grid.looksOf(editor.sheet))
   const blob = async (type: 'text/html' | 'text/plain'): Promise<Blob> => {
     const { copied, html } = (await copying)!
     return new Blob([type === 'text/html' ? html : copied.text], { type })
   }
   const item = new ClipboardItem({ 'text/html': blob('text/html'), 'text/plain': blob('text/plain') })
-  const result = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
-  if (result[0]) clipboard.change({ copied: result[0].copied })
+  const [result] = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
+  if (result) clipboard.change({ copied: result.copied })
   else showMessage(t('tooMuchToCopy'))
+  return result && { html: result.html, text: result.copied.text }
 }
 
-async function copySelectedChart(desk: Desk, drawing: Drawing & { chart: ChartInfo }, isCut: boolean): Promise<void> {
+async function copySelectedChart(desk: Desk, drawing: Drawing & { chart: ChartInfo }, isCut: boolean): Promise<PastedContent | undefined> {
   const { editor, clipboard, place } = desk
   const { layout } = place!.grid
   const { width, height } = boxOfAnchor(drawing.anchor, layout)
@@ -82,9 +98,10 @@ async function copySelectedChart(desk: Desk, drawing: Drawing & { chart: ChartIn
     new Blob([(await copying)?.[type] ?? ''], { type: type === 'html' ? 'text/html' : 'text/plain' })
   const item = new ClipboardItem({ 'text/html': blob('html'), 'text/plain': blob('text') })
   const [copiedChart] = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
-  if (!copiedChart) return
+  if (!copiedChart) return undefined
   clipboard.change({ copiedChart, copied: undefined })
   if (isCut && mayChange(desk)) changeDrawing(editor, drawing.id, () => undefined)
+  return copiedChart
 }
 
 /** The frames that show what was copied, until something changes. */
@@ -106,10 +123,10 @@ export function pasteAgain(desk: Desk, what: PasteWhat): void {
   const { pasted } = desk.clipboard.snapshot
   if (!pasted) return
   desk.editor.undo()
-  paste(desk, pasted.content, what)
+  void paste(desk, pasted.content, what)
 }
 
-function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): void {
+async function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): Promise<void> {
   const content = { html: what === 'all' ? pasteCharts(desk, html) : html, text }
   if (content.html !== html && content.html.replaceAll(/<[^>]*>/g, '').trim() === '') return
   const { editor, clipboard, rules } = desk
@@ -121,7 +138,7 @@ function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): void
   const { copied } = clipboard.snapshot
   const { workbook, sheetId } = editor.snapshot
   // The same digits may have been copied from a letter since.
-  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what).then(tell)
+  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) tell(await pasteCopied(editor, copied, what))
   else tell(pasteForeign(editor, content, rules(), what))
   // What was cut can only be moved.
   if (copied?.isCut || editor.snapshot.workbook === workbook) return
