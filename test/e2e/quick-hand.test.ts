@@ -43,3 +43,27 @@ test('what is typed before the first document is there reaches it whole: half a 
     await program.stop()
   }
 })
+
+test('a list that has just been copied is what is pasted, and the next letters come after it', async () => {
+  const home = testFolder()
+  const path = join(home, 'list.xlsx')
+  const row = (at: number): string =>
+    `<row r="${at}">${Array.from('ABCDEF', column => `<c r="${column}${at}"><v>${at}</v></c>`).join('')}</row>`
+  const rows = Array.from({ length: 3_000 }, (_, at) => row(at + 1)).join('')
+  writeFileSync(path, await buildXlsx({ sheets: { List: rows, Copy: '' } }))
+  chmodSync(path, 0o666)
+  const program = await startProgram({ userData: home })
+  try {
+    const page = await program.open(path)
+    await page.getByLabel('1, A1').waitFor()
+    await program.press('ArrowDown', 'Control+c', 'Control+Home', 'Control+a')
+    await program.press('Control+c', 'Control+PageDown', 'Control+Home', 'Control+v', 'ArrowDown')
+    await program.type('7')
+    await program.press('Enter', 'ArrowUp')
+    await page.getByLabel('7, A2').waitFor()
+    await program.press('Control+End')
+    await page.getByLabel('3000, F3000').waitFor()
+  } finally {
+    await program.stop()
+  }
+})

@@ -118,7 +118,9 @@ export function sheetsCommands(desk: Desk) {
   const history = (): { undo: () => void; redo: () => void } => (entry.snapshot.isOpen ? entry : editor)
   const showSheet = (step: 1 | -1): void => {
     // A formula in the making may point at other sheets.
-    if (entry.canPoint || entry.commit()) showNeighbour(editor, step)
+    desk.whenSelected(() => {
+      if (entry.canPoint || entry.commit()) showNeighbour(editor, step)
+    })
   }
   const zoomTo = (step: 1 | -1): void => editor.setZoom(nextZoom(editor.snapshot.zoom, step, ZOOM_BOUNDS))
 
