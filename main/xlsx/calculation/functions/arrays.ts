@@ -229,15 +229,19 @@ export const ARRAYS = {
     )
     return matrix(isByColumn ? transposed(result) : result)
   }),
-  SORTBY: row([rows, rows, optional(direction, [1]), rest(rows, direction)], ([found, first, order, more]) => {
-    const isByColumn = first.length === 1 && found.length > 1
+  /** Each list may be followed by its order. */
+  SORTBY: row([rows, rest(rows)], ([found, given]) => {
+    const [lists, orders] = [0, 1].map(side => given.filter((_, at) => at % 2 === side).map(list => list.flat())) as [
+      Scalar[][],
+      Scalar[][],
+    ]
+    const isByColumn = given[0]?.length === 1 && found.length > 1
     const lines = isByColumn ? transposed(found) : found
-    const lists = [first, ...more.map(([list]) => list)].map(list => list.flat())
-    if (lists.some(list => list.length !== lines.length)) return VALUE
+    if (lists.length === 0 || lists.some(list => list.length !== lines.length)) return VALUE
     const result = sortedRows(
       lines,
       lists.map(list => (at: number) => list[at]!),
-      [order, ...more.map(([, other]) => other)].flat(),
+      lists.map((_, at) => (orders[at]?.[0] === -1 ? -1 : 1)),
     )
     return matrix(isByColumn ? transposed(result) : result)
   }),

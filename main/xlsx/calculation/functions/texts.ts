@@ -10,7 +10,8 @@ import { omittable, optional, rest, row, type Context, type FunctionRow } from '
 /** Cells hold no longer ones. */
 const MOST_LETTERS = 32_767
 /** What people in the West have long had: the first 256 letters of their computers. */
-const LETTERS = new TextDecoder('windows-1252').decode(Uint8Array.from({ length: 256 }, (_, code) => code))
+const LATER_LETTERS = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ'
+const LETTERS = Array.from({ length: 256 }, (_, code) => LATER_LETTERS[code - 128] ?? String.fromCharCode(code))
 
 const natural = within(whole, 0, Infinity, VALUE)
 const place = within(whole, 1, Infinity, VALUE)
@@ -201,7 +202,8 @@ export const TEXTS = {
   ),
 
   CHAR: row([within(whole, 1, 255, VALUE)], ([code]) => LETTERS[code]!),
-  CODE: ofText(value => (value === '' ? VALUE : LETTERS.indexOf(value[0]!) < 0 ? 63 : LETTERS.indexOf(value[0]!))),
+  /** Others are a question mark. */
+  CODE: ofText(value => (value === '' ? VALUE : LETTERS.includes(value[0]!) ? LETTERS.indexOf(value[0]!) : 63)),
   UNICHAR: row([within(whole, 1, 0x10ffff, VALUE)], ([code]) => String.fromCodePoint(code)),
   UNICODE: ofText(value => value.codePointAt(0) ?? VALUE),
 
