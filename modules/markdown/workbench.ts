@@ -5,6 +5,7 @@ import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
 import type { StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { failureText } from '../../page/strings'
+import { showMessage } from '../../page/ui'
 import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument, WordCopy } from '../../main/hosts/markdown/channels'
@@ -205,7 +206,13 @@ export class Workbench {
   readonly #commands: Record<MarkdownCommand, () => Promise<unknown>> = {
     save: () => this.#takeChanges().then(() => this.work.save()),
     'save-as': () => this.work.saveAs(),
-    'export-docx': () => output('exportWord', async task => this.#options.api.exportDocx(await this.#wordCopy(task))),
+    'export-docx': () =>
+      output('exportWord', async task => {
+        const { leftOut, ...copy } = await this.#wordCopy(task)
+        const result = await this.#options.api.exportDocx(copy)
+        if ('path' in result) this.#tellLeftOut(leftOut)
+        return result
+      }),
     'export-pdf': () => output('exportPdf', task => this.#printTo(pages => this.#options.api.exportPdf(pages), task)),
     print: () => output('print', task => this.#printTo(pages => this.#options.api.print(pages), task)),
   }
@@ -221,7 +228,14 @@ export class Workbench {
     const pages = await this.#pages()
     signal.throwIfAborted()
     tell(1, 1)
-    return send(pages)
+    const result = await send(pages)
+    if ('path' in result) this.#tellLeftOut(result.leftOut)
+    return result
+  }
+
+  /** Whoever sends the file on believes that all of it is there. */
+  #tellLeftOut(sources: readonly string[] = []): void {
+    if (sources.length > 0) showMessage(this.#options.texts()('picturesLeftOut', { names: sources.join(', ') }))
   }
 
   async #pages(): Promise<PrintableDocument> {
@@ -231,18 +245,22 @@ export class Workbench {
     return { html: await printablePages(suggestedName, await this.#preview.allHtml()), suggestedName }
   }
 
-  async #wordCopy({ signal, tell }: LongTask): Promise<WordCopy> {
+  async #wordCopy({ signal, tell }: LongTask): Promise<WordCopy & { leftOut: string[] }> {
     tell(0, 0)
     const { convertToDocx } = await import('./docx/convert')
-    const bytes = await convertToDocx(this.view.state.doc.toString(), source => this.#options.api.readPicture(source))
+    const { bytes, leftOut } = await convertToDocx(this.view.state.doc.toString(), source => this.#options.api.readPicture(source))
     signal.throwIfAborted()
     tell(1, 1)
-    return { bytes, suggestedName: this.#exportName() }
+    return { bytes, suggestedName: this.#exportName(), leftOut }
   }
 
   async #answerWordCopy(): Promise<WordCopy | null> {
     let copy: WordCopy | null = null
-    const make = async (task: LongTask): Promise<void> => void (copy = await this.#wordCopy(task))
+    const make = async (task: LongTask): Promise<void> => {
+      const { leftOut, ...made } = await this.#wordCopy(task)
+      this.#tellLeftOut(leftOut)
+      copy = made
+    }
     if (this.#isOpen) await output('exportWord', make, { asksNothing: true })
     return copy
   }

@@ -97,6 +97,23 @@ test('a note keeps its pictures wherever it goes', async () => {
   expect(program.output()).toBe('')
 })
 
+test('an export tells which pictures it lacks', async () => {
+  writeFileSync(join(folder, 'wall.md'), 'The wall:\n\n![](img/wall%201.png)')
+  const page = await open('wall.md')
+  for (const [item, name] of [
+    ['Export as Word…', 'wall.docx'],
+    ['Export as PDF…', 'wall.pdf'],
+  ] as const) {
+    await program.choose('File', item)
+    await saveTo(name)
+    await page
+      .getByRole('dialog')
+      .getByText(/missing in the new document: img\/wall 1\.png$/)
+      .waitFor()
+    await program.press('Enter')
+  }
+})
+
 test('boxes and links of the preview work, and the keys still reach the text', async () => {
   const lines = ['[Go](#the-end)', '- [ ] one\n- [x] two', ...Array.from({ length: 200 }, () => 'Some words.'), '## The end']
   writeFileSync(join(folder, 'tasks.md'), lines.join('\n\n'))

@@ -28,7 +28,8 @@ export type MarkdownSaveResult =
   /** `imageRewrites`: in another folder the pictures have other names. The file has them already, the page's text does not. */
   { ok: true; path: string; imageRewrites?: ImageRewrite[] } | { ok: true; canceled: true } | { ok: false; error: string }
 
-export type ExportResult = { ok: true; path: string } | { ok: true; canceled: true } | { ok: false; error: string }
+/** `leftOut` are the sources of pictures that are not in it, since they were not found. */
+export type ExportResult = { ok: true; path: string; leftOut?: string[] } | { ok: true; canceled: true } | { ok: false; error: string }
 
 /** The text as a Word document. */
 export interface WordCopy {

@@ -356,7 +356,7 @@ test('exports go where the user wants them, and the docs editor opens conversion
   const pages = { html: `<img src="md-asset://x${at('a.svg')}?1"><img src="md-asset://x/etc/x.png">`, suggestedName: '' }
   expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, canceled: true })
   expect(runtime.printed).toEqual([])
-  expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf') })
+  expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf'), leftOut: ['x.png'] })
   expect(runtime.printed).toEqual(['<img src="data:image/svg+xml;base64,PHN2Zy8+"><img src="data:;base64,">'])
   expect(titles().slice(1)).toEqual(['notes.md'])
   await runtime.ask(page, DOCUMENT.requests.showMade)

@@ -1,9 +1,9 @@
 // From the text of the page to the bytes of a Word document.
 
 import type { ReadImage } from '../../../main/hosts/markdown/channels'
-import type { DocxRequest, PictureBytes } from './docx.worker'
+import type { ConvertedDocument, DocxRequest, PictureBytes } from './docx.worker'
 
-export async function convertToDocx(text: string, readImage: (source: string) => Promise<ReadImage | null>): Promise<Uint8Array> {
+export async function convertToDocx(text: string, readImage: (source: string) => Promise<ReadImage | null>): Promise<ConvertedDocument> {
   const worker = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
   const ask = (request: DocxRequest): Promise<unknown> =>
     new Promise((resolve, reject) => {
@@ -17,7 +17,7 @@ export async function convertToDocx(text: string, readImage: (source: string) =>
       const image = await readImage(source)
       if (image) pictures.set(source, { bytes: new Uint8Array(image.bytes), mime: image.mime })
     }
-    return (await ask({ kind: 'convert', text, pictures })) as Uint8Array
+    return (await ask({ kind: 'convert', text, pictures })) as ConvertedDocument
   } finally {
     worker.terminate()
   }

@@ -17,6 +17,7 @@ import {
   formulaRun,
   inlineRuns,
   isSeen,
+  markRepeats,
   noteId,
   type Format,
   type Inline,
@@ -66,7 +67,9 @@ export function convertText(markdown: MarkdownIt, text: string, pictures: Pictur
   const notesAt = tokens.findIndex(({ type }) => type === 'footnote_block_open')
   const places = headingsIn(tokens)
   const writer = new BlockWriter(markdown, pictures, places)
-  writer.write(notesAt < 0 ? tokens : tokens.slice(0, notesAt))
+  const body = notesAt < 0 ? tokens : tokens.slice(0, notesAt)
+  markRepeats(body)
+  writer.write(body)
   const stories = notesAt < 0 ? {} : notesIn(tokens.slice(notesAt), writer)
   return {
     blocks: writer.blocks,
@@ -287,13 +290,13 @@ function taskRuns([box, first, ...others]: readonly DocRun[]): DocRun[] {
   return [{ ...box!, text: `${box!.text}\t` }, ...(first ? [{ ...first, text: first.text.trimStart() }] : []), ...others]
 }
 
-/** One for each reference to it. */
 function notesIn(tokens: readonly Token[], writer: BlockWriter): NonNullable<DocxSaveOptions['stories']> {
   const notes: Record<`footnote:${string}`, FinalBlock[]> = {}
   let start = 0
   tokens.forEach((token, index) => {
     if (token.type === 'footnote_open') start = index
-    else if (token.type === 'footnote_anchor') notes[`footnote:${noteId(token)}`] = writer.note(tokens.slice(start, index))
+    // One leads back to each reference.
+    else if (token.type === 'footnote_anchor') notes[`footnote:${noteId(token)}`] ??= writer.note(tokens.slice(start, index))
   })
   return notes
 }

@@ -22,10 +22,11 @@ function outline(block: DocBlock): string {
   if (block.type === 'table') return (block.table?.rows ?? []).map(row => row.map(wordsOfCell).join(' | ')).join('\n')
   if (!('runs' in block)) return block.type
   const mark = block.list && `${'  '.repeat(block.list.ilvl)}${block.list.kind === 'bullet' ? '-' : '1.'} `
-  const runs = block.runs.map(({ text, bold, link, math, noteRef, image: shown }) => {
+  const runs = block.runs.map(({ text, bold, link, math, noteRef, refInstr, image: shown }) => {
     if (math) return 'formula'
     if (shown) return 'picture'
     if (noteRef) return `note ${noteRef.id}`
+    if (refInstr) return `as ${text}`
     return link ? `[${text}]` : bold && block.type !== 'heading' ? `**${text}**` : text
   })
   return (mark ?? '#'.repeat(block.level ?? 0)) + runs.join('')
@@ -49,6 +50,7 @@ test('a text keeps its structure in Word', async () => {
       ['A | b\nc\nd | \ne', ''],
     ],
     ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],
+    ['a[^x] b[^y] c[^x]\n\n[^x]: One.\n[^y]: Two.', ['anote 1 bnote 2 cas 1']],
     ['```\na\n  b\n```', ['a\n  b']],
     ['<h2 id="x">A</h2>\n<ul><li>b<ol><li>c</li></ol></li>\n<li><a href="#x">d</a></li></ul>\n\ne', ['##A', '- b', '  1. c', '- [d]', 'e']],
     ['[a](#the-lease-1) [b](#none)\n\n## The *lease*!\n\n## The lease', ['[a] b', '##The lease!', '##The lease']],
@@ -77,11 +79,13 @@ test('paragraphs run in the direction of their script', async () => {
 })
 
 test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
-  const { stories } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)')
+  const { stories } = await converted(
+    'a[^x] b[^x] c^[d ![](a.png)]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)',
+  )
   const ids = Array.from(JSON.stringify([...stories.values()]).matchAll(/<wp:docPr id=\\"(\d+)/g), ([, id]) => id)
   expect(new Set(ids).size).toBe(2)
   const first = [' The [first] note.', '- f picture']
-  expect(Array.from(stories.values(), blocks => blocks.map(outline))).toEqual([first, first, [' d'], [' e']])
+  expect(Array.from(stories.values(), blocks => blocks.map(outline))).toEqual([first, [' d picture'], [' e']])
   const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')
   expect(new Set(blocks.flatMap(block => ('list' in block && block.list ? [block.list.numId] : []))).size).toBe(2)
 })

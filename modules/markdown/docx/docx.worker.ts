@@ -3,6 +3,7 @@
 import { buildBlankDocx, parseDocx, saveDocx, type SaveImage } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
 import { createMarkdown } from '../../../main/hosts/markdown/language'
+import { decoded } from '../decoded'
 import { convertText, picturesOf } from './docx-blocks'
 
 export type DocxRequest = { kind: 'pictures'; text: string } | { kind: 'convert'; text: string; pictures: Map<string, PictureBytes> }
@@ -12,20 +13,35 @@ export interface PictureBytes {
   mime: string
 }
 
+/** The preview does not show them either. */
+const FROM_WEB = /^(?:[a-z][a-z\d+.-]*:|\/\/)/i
+
 const markdown = createMarkdown()
 
 self.onmessage = async ({ data }: MessageEvent<DocxRequest>) => {
   self.postMessage(data.kind === 'pictures' ? picturesOf(markdown, data.text) : await convert(data.text, data.pictures))
 }
 
-async function convert(text: string, files: ReadonlyMap<string, PictureBytes>): Promise<Uint8Array> {
+export interface ConvertedDocument {
+  bytes: Uint8Array
+  /** The sources of pictures that are not in it, since they could not be read. */
+  leftOut: string[]
+}
+
+async function convert(text: string, files: ReadonlyMap<string, PictureBytes>): Promise<ConvertedDocument> {
   const pictures = new Map<string, SaveImage>()
   for (const [source, file] of files) {
     const image = await saveImage(file)
     if (image) pictures.set(source, image)
   }
   const { blocks, options } = convertText(markdown, text, pictures)
-  return saveDocx(await parseDocx(await buildBlankDocx()), blocks, options)
+  const bytes = await saveDocx(await parseDocx(await buildBlankDocx()), blocks, options)
+  return {
+    bytes,
+    leftOut: picturesOf(markdown, text)
+      .filter(source => !pictures.has(source) && !FROM_WEB.test(source))
+      .map(decoded),
+  }
 }
 
 /** Nothing for a damaged picture: its text stands for it. */

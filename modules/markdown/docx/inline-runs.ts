@@ -41,7 +41,8 @@ const FORMATS: Readonly<Record<string, Format>> = {
   code: CODE_FORMAT,
   kbd: CODE_FORMAT,
 }
-const MOST_NOTES = 100_000
+/** Headings have lower ones. */
+const FIRST_NOTE_MARK = 1_000_000
 const TAG = /^<(\/?)([a-z][a-z\d]*)/i
 const OUTSIDE = /^(?:https?|mailto):/i
 
@@ -69,7 +70,7 @@ export function inlineRuns(tokens: readonly Token[], places: Places, base: Forma
     else if (type === 'hardbreak') runs.push({ text: '\n', ...format() })
     else if (type === 'image') runs.push({ picture: String(token.attrGet('src')), text: content })
     else if (type === 'formula') runs.push(formulaRun(content, token.markup === '$$'))
-    else if (type === 'footnote_ref') runs.push({ text: '', noteRef: { kind: 'footnote', id: noteId(token) } })
+    else if (type === 'footnote_ref') runs.push(...noteRuns(token))
     else if (type === 'html_inline') readTag(content)
     else if (nesting === 1) begin(tag, tag === 'a' ? linkTo(String(token.attrGet('href')), places) : FORMATS[tag])
     else if (nesting === -1) end(tag)
@@ -93,10 +94,42 @@ export function isSeen(part: Inline): boolean {
   return 'picture' in part || part.text.trim() !== '' || part.math !== undefined || part.noteRef !== undefined
 }
 
-/** Notes are numbered from 1 on; lower numbers are those of the separators. Each reference has a note of its own, with the same words. */
+/** Notes are numbered from 1 on; lower numbers are those of the separators. */
 export function noteId({ meta }: Token): string {
-  const { id, subId = 0 } = meta as { id: number; subId?: number }
-  return String(id + 1 + subId * MOST_NOTES)
+  return String((meta as { id: number }).id + 1)
+}
+
+/** What `markRepeats` has found out. */
+interface NoteReference {
+  isRepeated?: boolean
+  isRepeat?: boolean
+}
+
+/** A note has one reference in a Word document. Where it is cited again, a field gives its number. */
+export function markRepeats(tokens: readonly Token[]): void {
+  const first = new Map<string, Token>()
+  for (const token of tokens.flatMap(({ children }) => children ?? [])) {
+    if (token.type !== 'footnote_ref') continue
+    const known = first.get(noteId(token))
+    if (known) Object.assign(known.meta as NoteReference, { isRepeated: true })
+    else first.set(noteId(token), token)
+    Object.assign(token.meta as NoteReference, { isRepeat: known !== undefined })
+  }
+}
+
+function noteRuns(token: Token): DocRun[] {
+  const { isRepeated, isRepeat } = token.meta as NoteReference
+  const id = noteId(token)
+  const name = `_note${id}`
+  if (isRepeat) return [{ text: id, vertAlign: 'superscript', refField: name, refInstr: ` NOTEREF ${name} \\h ` }]
+  const reference: DocRun = { text: '', noteRef: { kind: 'footnote', id } }
+  if (!isRepeated) return [reference]
+  const mark = FIRST_NOTE_MARK + Number(id)
+  return [
+    { text: '', rangeMarkXml: `<w:bookmarkStart w:id="${mark}" w:name="${name}"/>` },
+    reference,
+    { text: '', rangeMarkXml: `<w:bookmarkEnd w:id="${mark}"/>` },
+  ]
 }
 
 /** As it is written when it cannot be typeset. */

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
   placeholder: 'ابدأ الكتابة…',
   openFailed: 'تعذر فتح المستند: {error}',
+  picturesLeftOut: 'صور لم يُعثر عليها، وهي غير موجودة في المستند الجديد: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
   placeholder: 'Hier schreiben…',
   openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
+  picturesLeftOut: 'Bilder, die nicht gefunden wurden und im neuen Dokument fehlen: {names}',
 }

@@ -18,6 +18,7 @@ export const WORDS = {
   previewStuck: 'This text is too intricate for a preview. You can go on writing.',
   placeholder: 'Start writing…',
   openFailed: 'The document could not be opened: {error}',
+  picturesLeftOut: 'Pictures that were not found, and are missing in the new document: {names}',
 }
 
 export type MarkdownStrings = Record<keyof typeof WORDS, string>

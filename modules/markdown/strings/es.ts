@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
   placeholder: 'Empieza a escribir…',
   openFailed: 'No se pudo abrir el documento: {error}',
+  picturesLeftOut: 'Imágenes que no se encontraron y faltan en el documento nuevo: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
   placeholder: 'Commencez à écrire…',
   openFailed: 'Impossible d’ouvrir le document : {error}',
+  picturesLeftOut: 'Images introuvables, absentes du nouveau document : {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
   placeholder: 'התחילו לכתוב…',
   openFailed: 'לא ניתן לפתוח את המסמך: {error}',
+  picturesLeftOut: 'תמונות שלא נמצאו וחסרות במסמך החדש: {names}',
 }

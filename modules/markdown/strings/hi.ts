@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'यह पाठ पूर्वावलोकन के लिए बहुत जटिल है। आप लिखना जारी रख सकते हैं।',
   placeholder: 'लिखना शुरू करें…',
   openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
+  picturesLeftOut: 'जो चित्र नहीं मिले और नए दस्तावेज़ में नहीं हैं: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
   placeholder: 'Mulai menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
+  picturesLeftOut: 'Gambar yang tidak ditemukan dan tidak ada dalam dokumen baru: {names}',
 }

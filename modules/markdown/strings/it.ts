@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
   placeholder: 'Inizia a scrivere…',
   openFailed: 'Impossibile aprire il documento: {error}',
+  picturesLeftOut: 'Immagini non trovate, che mancano nel nuovo documento: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
   placeholder: 'ここに入力…',
   openFailed: '文書を開けませんでした: {error}',
+  picturesLeftOut: '見つからず、新しい文書に含まれていない画像：{names}',
 }

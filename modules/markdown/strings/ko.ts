@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: '이 텍스트는 너무 복잡하여 미리 볼 수 없습니다. 계속 작성할 수 있습니다.',
   placeholder: '여기에 작성하세요…',
   openFailed: '문서를 열 수 없습니다: {error}',
+  picturesLeftOut: '찾을 수 없어 새 문서에 빠진 그림: {names}',
 }

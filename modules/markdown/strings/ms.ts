@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
   placeholder: 'Mula menulis…',
   openFailed: 'Dokumen tidak dapat dibuka: {error}',
+  picturesLeftOut: 'Gambar yang tidak ditemui dan tiada dalam dokumen baharu: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
   placeholder: 'Begin met schrijven…',
   openFailed: 'Het document kan niet worden geopend: {error}',
+  picturesLeftOut: 'Afbeeldingen die niet zijn gevonden en in het nieuwe document ontbreken: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
   placeholder: 'Zacznij pisać…',
   openFailed: 'Nie można otworzyć dokumentu: {error}',
+  picturesLeftOut: 'Obrazy, których nie znaleziono i których brakuje w nowym dokumencie: {names}',
 }

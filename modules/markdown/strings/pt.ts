@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Este texto é demasiado complexo para a pré-visualização. Pode continuar a escrever.',
   placeholder: 'Comece a escrever…',
   openFailed: 'Não foi possível abrir o documento: {error}',
+  picturesLeftOut: 'Imagens que não foram encontradas e faltam no novo documento: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'Этот текст слишком сложен для просмотра. Вы можете продолжать писать.',
   placeholder: 'Начните писать…',
   openFailed: 'Не удалось открыть документ: {error}',
+  picturesLeftOut: 'Изображения, которые не найдены и отсутствуют в новом документе: {names}',
 }

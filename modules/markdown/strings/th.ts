@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: 'ข้อความนี้ซับซ้อนเกินกว่าจะแสดงตัวอย่างได้ คุณยังเขียนต่อได้',
   placeholder: 'เริ่มเขียน…',
   openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
+  picturesLeftOut: 'รูปภาพที่ไม่พบและไม่มีอยู่ในเอกสารใหม่: {names}',
 }

@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: '此文字過於複雜，無法預覽。您可以繼續撰寫。',
   placeholder: '開始撰寫…',
   openFailed: '無法開啟文件：{error}',
+  picturesLeftOut: '找不到、因此新文件中缺少的圖片：{names}',
 }

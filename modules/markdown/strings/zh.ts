@@ -20,4 +20,5 @@ export const WORDS: MarkdownStrings = {
   previewStuck: '此文本过于复杂，无法预览。您可以继续编写。',
   placeholder: '开始撰写…',
   openFailed: '无法打开文档：{error}',
+  picturesLeftOut: '未找到、因此新文档中缺少的图片：{names}',
 }
