@@ -1,7 +1,7 @@
 // Names for slides and elements that outlive a parse, a save and the program: made from what stands in the file.
 
-import { firstTag, openTag, rawAttr, startTags, tagAt } from '../../office-graphics/markup'
-import type { GroupElement, Slide, SlideElement } from '../model'
+import { findElements, firstTag, openTag, rawAttr, tagAt } from '../../office-graphics/markup'
+import type { ElementAnchor, GroupElement, Slide, SlideElement } from '../model'
 import { creationIdExtXml, creationIdXml } from './creation-id'
 
 const CREATION_ID = /<a16:creationId\s[^<>]*\bid=["']\{?([0-9a-fA-F-]{36})\}?["']/
@@ -26,10 +26,24 @@ export function elementCNvPrId(element: SlideElement): string | null {
 }
 
 /** The child of a group has no XML of its own: its creation id stands in that of the group. */
-export function groupChildDurableId(group: SlideElement, child: SlideElement): string | null {
-  const { originalXml } = group.anchor
-  const own = originalXml && child.nvId ? cNvPrOf(originalXml, child.nvId) : undefined
-  return (own && creationForm(own.content)) ?? elementDurableId(child)
+export function groupChildDurableId({ anchor }: SlideElement, child: SlideElement): string | null {
+  return (child.nvId && creationForms(anchor).get(child.nvId)) || elementDurableId(child)
+}
+
+const known = new WeakMap<ElementAnchor, ReadonlyMap<string, string>>()
+
+/** By the number of their shape. Groups may have thousands of children, which all ask; another text brings another anchor. */
+function creationForms(anchor: ElementAnchor): ReadonlyMap<string, string> {
+  const read = known.get(anchor)
+  if (read) return read
+  const forms = new Map<string, string>()
+  const { originalXml: xml } = anchor
+  for (const { from, contentFrom, contentTo } of findElements(xml, 'p:cNvPr')) {
+    const [id, form] = [rawAttr(xml.slice(from, contentFrom), 'id'), creationForm(xml.slice(contentFrom, contentTo))]
+    if (id && form && !forms.has(id)) forms.set(id, form)
+  }
+  known.set(anchor, forms)
+  return forms
 }
 
 export function matchesElementRef(element: SlideElement, reference: string): boolean {
@@ -70,17 +84,10 @@ interface NonVisual {
 }
 
 /** The first `p:cNvPr` is the element's own; those of a group's children follow it. */
-function cNvPrOf(xml: string, id?: string): NonVisual | undefined {
-  let from = -1
-  let tag: string | undefined
-  if (id === undefined) {
-    tag = firstTag(xml, 'p:cNvPr')
-    from = tagAt(xml, 'p:cNvPr')
-  } else {
-    tag = startTags(xml, 'p:cNvPr').find(candidate => rawAttr(candidate, 'id') === id)
-    from = tag === undefined ? -1 : xml.indexOf(tag)
-  }
+function cNvPrOf(xml: string): NonVisual | undefined {
+  const tag = firstTag(xml, 'p:cNvPr')
   if (tag === undefined) return undefined
+  const from = tagAt(xml, 'p:cNvPr')
   const contentFrom = from + tag.length
   if (tag.endsWith('/>')) return { from, tag, isEmpty: true, content: '', contentTo: contentFrom }
   const contentTo = xml.indexOf('</p:cNvPr>', contentFrom)

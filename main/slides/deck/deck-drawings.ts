@@ -11,7 +11,7 @@ import type { RenderSlide } from '../render/channels'
 import type { SentSlide } from '../host/channels'
 import type { Touched } from './deck-history'
 import { todayForUser } from './today'
-import { inTime, tooLargeSlide } from './too-large'
+import { ifBearable, tooLargeSlide } from './too-large'
 
 interface Drawing {
   version: number
@@ -40,7 +40,7 @@ interface DrawingOptions {
 /** Longer texts take the main process too long: bytes pass through it. */
 const LONG_LETTERS = 1_000_000
 /** A page needs some seconds to paint so much. Slides of real presentations have a hundredth of it. */
-const MOST_LETTERS = 10_000_000
+const MOST_LETTERS = 20_000_000
 /** Metafiles and the like, which do not count. */
 const DATA = /"data:[^"]*"/g
 
@@ -108,7 +108,7 @@ export class DeckDrawings {
         ...(index >= 0 && { slideNo: index + 1 }),
         ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
       }
-      const slide = inTime(metrics, patient => buildRenderSlide(source, deck.size, { ...options, metrics: patient }))
+      const slide = ifBearable(metrics, counted => buildRenderSlide(source, deck.size, { ...options, metrics: counted }))
       const json = JSON.stringify(slide)
       const isSmall = slide && (json.length <= MOST_LETTERS || json.replaceAll(DATA, '').length <= MOST_LETTERS)
       if (isSmall) return { version, widthPx, slide, json, elements }

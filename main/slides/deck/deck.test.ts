@@ -6,6 +6,7 @@ import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { ROOT } from '../../../tools/prepare.mjs'
 import { ZipArchive } from '../../files/zip'
 import { xmlFault } from '../../office-graphics/xml'
+import { HeuristicMetrics } from '../../fonts/text-metrics'
 import { openPptx } from '../../pptx'
 import { PackageArchive } from '../../pptx/model'
 import { shownSlide } from '../host/channels'
@@ -66,6 +67,27 @@ test('a slide with more text than anybody can lay out or paint says so, and cost
   } finally {
     thread.close()
   }
+})
+
+test('shapes cost no more in a group than outside of one, however many there are', async () => {
+  const mark = '<a:ext uri="x"><a16:creationId id="{00000000-0000-4000-8000-000000000000}"/></a:ext>'
+  const shapes = Array.from({ length: 4_000 }, (_, at) =>
+    shapeXml({ id: at + 3, spPr: `${PLACE}<a:prstGeom prst="rect"/>`, text: '<a:p/>' }).replace(
+      /(<p:cNvPr [^>]*)\/>/,
+      `$1><a:extLst>${mark}</a:extLst></p:cNvPr>`,
+    ),
+  ).join('')
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="2" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>${shapes}</p:grpSp>`
+  const deck = await openedAsKept(await pptxBytes({ slides: [shapes, shapes, group] }))
+  const costOf = (id: string): number => {
+    const before = process.cpuUsage()
+    expect(deck.draw(id, 1280, new HeuristicMetrics())!.drawing.length).toBeGreaterThan(1_000_000)
+    const { user, system } = process.cpuUsage(before)
+    return user + system
+  }
+  costOf('s_1')
+  const outside = costOf('s_2')
+  expect(costOf('s_3') / outside).toBeLessThan(5)
 })
 
 test('a slide that holds its thread up costs neither unsaved work nor what waits behind it', async () => {

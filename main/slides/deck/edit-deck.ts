@@ -18,7 +18,7 @@ import type { Touched } from './deck-history'
 import type { Deck } from './deck'
 import { layoutPrompts } from '../texts'
 import { fitTexts } from './fit-texts'
-import { inTime } from './too-large'
+import { ifBearable } from './too-large'
 
 /** The operations of these groups change nothing but the slide that they name. */
 const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
@@ -31,7 +31,7 @@ export function editDeck(deck: Deck, { step, ...request }: EditRequest, metrics:
   deck.change(() => {
     result = runTxn(opened, { ...request, ops: request.ops.map(op => completed(opened, op)), now: new Date() })
     if (!result.applied) return undefined
-    inTime(metrics, patient => fitTexts(opened, result.records ?? [], patient))
+    ifBearable(metrics, counted => fitTexts(opened, result.records ?? [], counted))
     return touchedBy(result.records ?? [])
   }, step)
   return resultOf(result)

@@ -9,7 +9,7 @@ import { buildRenderSlide } from '../render'
 import type { PrintOptions } from '../host/channels'
 import { dataUrl, isDrawnByPages } from './media'
 import { todayForUser } from './today'
-import { inTime, tooLargeSlide } from './too-large'
+import { ifBearable, tooLargeSlide } from './too-large'
 
 /** Wide enough for effects, which are painted dot by dot. */
 const WIDTH_PX = 1280
@@ -46,7 +46,7 @@ export async function slidePages(
     const drawing = { fitWidthPx: WIDTH_PX, media, slideNo: index + 1, today: todayForUser() }
     const metrics = fonts.getFontMetrics()
     const rendered =
-      inTime(metrics, patient => buildRenderSlide(slide, deck.size, { ...drawing, metrics: patient })) ??
+      ifBearable(metrics, counted => buildRenderSlide(slide, deck.size, { ...drawing, metrics: counted })) ??
       tooLargeSlide(deck.size, WIDTH_PX, metrics)
     drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
   }

@@ -1,4 +1,4 @@
-// Slides that take too long to draw: their frame says so.
+// Slides that take too much to draw: their frame says so.
 
 import type { TextMetrics } from '../../fonts/text-metrics'
 import type { ShapeElement, SlideSize } from '../../pptx/model'
@@ -6,30 +6,33 @@ import { buildRenderSlide } from '../render'
 import type { RenderSlide } from '../render/channels'
 import { tSlides } from '../texts'
 
-/** The largest slides of real presentations take a tenth of it. */
-const PATIENCE_MS = 3_000
+/** Some seconds where nothing else runs. The largest slides of real presentations take a hundredth of it. */
+const MOST_WORK = 500_000
+/** Letters that cost as much as being asked about a text. */
+const LETTERS = 100
 
-class TooLate extends Error {}
+class TooMuch extends Error {}
 
 /**
- * Nothing when it takes too long. Every layout measures again and again, so none goes on for long after the time is up; what holds the
- * thread up without measuring is ended by the host.
+ * Nothing when it takes too much. Every layout measures again and again, so that tells its work, which the time does not: a busy machine
+ * needs longer for the same slide. What holds the thread up without measuring is ended by the host.
  */
-export function inTime<Result>(metrics: TextMetrics, layOut: (metrics: TextMetrics) => Result): Result | undefined {
-  const end = performance.now() + PATIENCE_MS
-  const patient = (): TextMetrics => {
-    if (performance.now() > end) throw new TooLate()
+export function ifBearable<Result>(metrics: TextMetrics, layOut: (metrics: TextMetrics) => Result): Result | undefined {
+  let work = 0
+  const counted = (letters = 0): TextMetrics => {
+    work += 1 + letters / LETTERS
+    if (work > MOST_WORK) throw new TooMuch()
     return metrics
   }
   try {
     return layOut({
-      metrics: style => patient().metrics(style),
-      measure: (text, style) => patient().measure(text, style),
+      metrics: style => counted().metrics(style),
+      measure: (text, style) => counted(text.length).measure(text, style),
       displayFamily: (style, text) => metrics.displayFamily?.(style, text) ?? style.fontFamily,
       substituted: style => metrics.substituted?.(style) === true,
     })
   } catch (error) {
-    if (error instanceof TooLate) return undefined
+    if (error instanceof TooMuch) return undefined
     throw error
   }
 }
