@@ -24,7 +24,7 @@ const MODELS: ContentModels = {
   spTree: `nvGrpSpPr grpSpPr ${ELEMENTS} extLst?`,
   grpSp: `nvGrpSpPr grpSpPr ${ELEMENTS} extLst?`,
   sp: 'nvSpPr spPr style? txBody? txXfrm? extLst?',
-  pic: 'nvPicPr blipFill spPr style? extLst?',
+  pic: 'nvPicPr (blipFill|AlternateContent) spPr style? extLst?',
   cxnSp: 'nvCxnSpPr spPr style? extLst?',
   graphicFrame: 'nvGraphicFramePr xfrm graphic extLst?',
   cNvPr: 'hlinkClick? hlinkHover? extLst?',

@@ -34,6 +34,7 @@ export {
   type TableCell,
   type TableFlags,
   type TableStyleDef,
+  type TableStyleLines,
   type TableStylePart,
   type TableStylePartName,
 } from './table'

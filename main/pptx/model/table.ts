@@ -32,11 +32,6 @@ export interface TableCell {
 export type CellBorders = { [side in 'l' | 'r' | 't' | 'b']?: Stroke }
 
 export interface TableStyleDef extends Partial<Record<TableStylePartName, TableStylePart>> {
-  insideH?: Stroke
-  insideV?: Stroke
-  outer?: CellBorders
-  firstRowBottom?: Stroke
-  lastRowTop?: Stroke
   tblBg?: SolidFill
   /** A fill style of the theme, in this colour. */
   tblBgRef?: { idx: number; phClr?: string }
@@ -48,4 +43,9 @@ export interface TableStylePart {
   fill?: SolidFill
   bold?: boolean
   textColor?: string
+  font?: string
+  /** Around the cells of the part and between them; null takes away the lines of other parts. */
+  lines?: TableStyleLines
 }
+
+export type TableStyleLines = { [edge in keyof CellBorders | 'insideH' | 'insideV']?: Stroke | null }

@@ -7,7 +7,7 @@ import { outlineMarkup } from './shapes'
 import { strokeAttributes } from './strokes'
 
 export function pictureMarkup(node: PictureNode, definitions: Definitions): string {
-  const { box, dataUrl, clip = {}, srcRect = { l: 0, t: 0, r: 0, b: 0 }, fill, bgColor, opacity, stroke } = node
+  const { box, dataUrl, clip = {}, srcRect = { l: 0, t: 0, r: 0, b: 0 }, fill, opacity, stroke } = node
   const isCut = Object.keys(clip).length > 0 || Object.values(srcRect).some(side => side > 0)
   const cut = isCut ? definitions.add('clipPath', {}, outlineMarkup(clip, box, {})) : undefined
   // The whole picture is larger than the part of it that fills the box.
@@ -26,7 +26,6 @@ export function pictureMarkup(node: PictureNode, definitions: Definitions): stri
   const gaps = gapsMask(stroke, box, definitions, attributes => outlineMarkup(clip, box, attributes), true)
   return [
     fill && outlineMarkup(clip, box, { fill: fillPaint(fill, box, definitions) }),
-    bgColor && outlineMarkup(clip, box, { fill: bgColor }),
     dataUrl !== undefined && element('g', { 'clip-path': cut }, image),
     stroke && outlineMarkup(clip, box, { fill: 'none', ...strokeAttributes(stroke, box, definitions), mask: gaps }),
   ]

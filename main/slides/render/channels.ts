@@ -77,7 +77,6 @@ export interface PictureNode extends RenderNodeBase, RenderEffects, ImageAdjustm
   descr?: string
   /** Behind the picture. */
   fill?: RenderFill
-  bgColor?: string
 }
 
 /** One of these. */

@@ -129,7 +129,7 @@ test('children of groups are placed in the space of their group', async () => {
   expect(node).not.toHaveProperty('childScaleY')
 })
 
-test('pictures are cut, and metafiles lie on white paper', async () => {
+test('pictures are cut, and known by their first bytes', async () => {
   const picture = (blip: string, spPr = ''): string =>
     `<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/></p:nvPicPr><p:blipFill><a:blip r:embed="rId2">${blip}</a:blip><a:srcRect l="25000"/></p:blipFill><p:spPr>${xfrm(0, 0, 100, 50)}${spPr}</p:spPr></p:pic>`
   const node = async (type: string, blip = '', spPr = '') => {
@@ -142,18 +142,9 @@ test('pictures are cut, and metafiles lie on white paper', async () => {
     srcRect: { l: 0.25 },
     clip: { pathData: 'M 0 25 A 50 25 0 1 0 100 25 A 50 25 0 1 0 0 25 Z' },
   })
-  const change = (to: string): string =>
-    `<a:clrChange><a:clrFrom><a:srgbClr val="FFFFFF"/></a:clrFrom><a:clrTo>${to}</a:clrTo></a:clrChange>`
-  for (const [type, blip, bgColor] of [
-    ['image/png', '', undefined],
-    ['image/x-emf', '', '#FFFFFF'],
-    ['image/x-emf', change('<a:srgbClr val="FF0000"/>'), '#FF0000'],
-    ['image/x-emf', change('<a:srgbClr val="FFFFFF"><a:alpha val="0"/></a:srgbClr>'), undefined],
-  ] as const) {
-    expect((await node(type, blip)).bgColor, type + blip).toBe(bgColor)
-  }
   expect(displayMime('a.svg', new Uint8Array(3))).toBe('image/svg+xml')
   expect(displayMime('a.png', Buffer.from('BM'))).toBe('image/bmp')
+  for (const start of ['II\x2a\0', 'MM\0\x2a']) expect(displayMime('a.png', Buffer.from(start))).toBe('image/tiff')
 })
 
 test('rows grow to their text; merged cells and tables from the right find their places', async () => {

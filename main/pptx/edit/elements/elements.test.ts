@@ -287,6 +287,20 @@ test('a picture is cropped, faded and replaced, and its old file goes', async ()
   expect((await editDeck(added.opened, wrong)).refusal).toMatch(/is not a picture or the format "\.svg" is unsupported\.$/)
 })
 
+test('a picture in two forms, as a Mac writes it, is shown and cropped in both', async () => {
+  const form = (id: string): string => `<p:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill>`
+  const shapes =
+    `<p:pic><p:nvPicPr><p:cNvPr id="3" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><mc:AlternateContent><mc:Choice Requires="ma">${form('rId2')}</mc:Choice>` +
+    `<mc:Fallback>${form('rId3')}</mc:Fallback></mc:AlternateContent><p:spPr>${xfrm([0, 0, 9, 9])}<a:prstGeom prst="rect"/></p:spPr></p:pic>`
+  const rels = ['pdf', 'png'].map(ext => ({ kind: 'image', target: `../media/image1.${ext}` }))
+  const parts = { 'ppt/media/image1.pdf': 'x', 'ppt/media/image1.png': 'x' }
+  const types = { 'ppt/media/image1.pdf': 'application/pdf' }
+  const deck = { slides: [{ shapes, rels }], parts, types }
+  const edited = await editDeck(deck, { op: 'setPictureSrcRect', ...to('e_3', { srcRect: { l: 0.25 } }) })
+  expect(edited.opened.deck.slides[0]!.elements[0]).toMatchObject({ mediaRef: 'ppt/media/image1.png', srcRect: { l: 0.25 } })
+  expect(edited.shapes().split('<a:srcRect l="25000"/>')).toHaveLength(3)
+})
+
 test('a logo on a layout is replaced on all of its slides', async () => {
   const logo =
     '<p:pic><p:nvPicPr><p:cNvPr id="7" name="Logo"/></p:nvPicPr><p:blipFill><a:blip r:embed="rId9"/></p:blipFill><p:spPr/></p:pic>'

@@ -2,7 +2,7 @@
 
 import { sidesOf } from '../../../office-graphics/paints'
 import { present } from '../../../../common'
-import { at, attr, findChild, stated, type XNode } from '../../../office-graphics/xml'
+import { at, attr, findChild, has, stated, type XNode } from '../../../office-graphics/xml'
 import type { ElementAnchor, PictureElement } from '../../model'
 import { parseEffects } from '../paint/effects'
 import { blipAlpha, blipEmbedId, parseFill, pictureAdjustments } from '../paint/fills'
@@ -19,7 +19,8 @@ export function parsePicture(pic: XNode, anchor: ElementAnchor, ctx: ParseContex
   const placeholder = placeholderRef(nonVisual)
   const xfrm = findChild(spPr, 'a:xfrm')
   const transform = (!xfrm && placeholder && resolvePlaceholderTransform(ctx, placeholder)) || parseXfrm(xfrm)
-  const blip = at(pic, 'p:blipFill', 'a:blip')
+  const blipFill = blipFillOf(pic)
+  const blip = at(blipFill, 'a:blip')
   return present<PictureElement>({
     id: uid('pic'),
     type: 'picture',
@@ -28,7 +29,7 @@ export function parsePicture(pic: XNode, anchor: ElementAnchor, ctx: ParseContex
     name: attr(at(nonVisual, 'p:cNvPr'), 'name'),
     descr: attr(at(nonVisual, 'p:cNvPr'), 'descr') || undefined,
     mediaRef: ctx.mediaRels.get(blipEmbedId(blip) ?? '') ?? '',
-    srcRect: cropOf(at(pic, 'p:blipFill', 'a:srcRect')),
+    srcRect: cropOf(at(blipFill, 'a:srcRect')),
     ...presetOf(pic, ctx),
     customGeometry: customGeometryOf(spPr, transform.offset),
     opacity: blipAlpha(blip),
@@ -38,6 +39,13 @@ export function parsePicture(pic: XNode, anchor: ElementAnchor, ctx: ParseContex
     stroke: parseStroke(spPr, ctx) ?? undefined,
     ...parseEffects(spPr, ctx),
   })
+}
+
+/** Decks from a Mac may have two: a PDF for themselves, and a picture for everybody else. */
+function blipFillOf(pic: XNode): XNode {
+  const forms = at(pic, 'mc:AlternateContent')
+  const holder = [pic, at(forms, 'mc:Fallback'), at(forms, 'mc:Choice')].find(one => has(one, 'p:blipFill'))
+  return at(holder ?? {}, 'p:blipFill')
 }
 
 function cropOf(srcRect: XNode): PictureElement['srcRect'] {

@@ -1,8 +1,9 @@
 // The looks of the style gallery's tables. Files name them by fixed ids and mostly bring no definition.
 
+import { present, presentOrNone } from '../../../../common'
 import { rgbHex, shadeLight, tintLight } from '../../../office-graphics/colors'
 import type { SolidFill, Stroke } from '../../../office-graphics/paints'
-import type { CellBorders, TableStyleDef, TableStylePart, Theme } from '../../model'
+import type { CellBorders, TableStyleDef, TableStyleLines, TableStylePart, Theme } from '../../model'
 import { solidStroke } from '../paint/strokes'
 import { channelsOf, resolveSchemeColor } from '../theme/colors'
 
@@ -63,7 +64,17 @@ interface Colors {
   header: string
 }
 
-const LOOKS: Record<keyof typeof STYLE_IDS, (colors: Colors) => TableStyleDef> = {
+interface GalleryLook extends TableStyleDef {
+  insideH?: Stroke
+  insideV?: Stroke
+  outer?: CellBorders
+  /** Around every other row and column. */
+  bandLines?: Stroke
+  firstRowBottom?: Stroke
+  lastRowTop?: Stroke
+}
+
+const LOOKS: Record<keyof typeof STYLE_IDS, (colors: Colors) => GalleryLook> = {
   themed1: ({ light, dark, accent, isPlain }) =>
     isPlain
       ? { wholeTbl: { textColor: dark } }
@@ -98,6 +109,7 @@ const LOOKS: Record<keyof typeof STYLE_IDS, (colors: Colors) => TableStyleDef> =
     wholeTbl: { textColor: dark },
     firstRow: { fill: solid(accent), textColor: light, bold: true },
     outer: frame(accent),
+    bandLines: solidStroke(accent),
     lastRowTop: solidStroke(accent),
   }),
   light3: ({ light, dark, accent }) => ({
@@ -177,9 +189,26 @@ const LOOKS: Record<keyof typeof STYLE_IDS, (colors: Colors) => TableStyleDef> =
 export function builtinStyle(styleId: string, theme: Theme | undefined): TableStyleDef | undefined {
   for (const [family, list] of Object.entries(STYLE_IDS)) {
     const accent = list.trim().split(/\s+/).indexOf(styleId.replace(/[{}]/g, ''))
-    if (accent >= 0) return LOOKS[family as keyof typeof STYLE_IDS](colorsOf(accent, theme))
+    if (accent >= 0) return styleOf(LOOKS[family as keyof typeof STYLE_IDS](colorsOf(accent, theme)), theme)
   }
   return undefined
+}
+
+function styleOf(
+  { insideH, insideV, outer, bandLines: line, firstRowBottom, lastRowTop, ...style }: GalleryLook,
+  theme: Theme | undefined,
+): TableStyleDef {
+  const withLines = (part: TableStylePart | undefined, lines: TableStyleLines): TableStylePart =>
+    present({ ...part, lines: presentOrNone(lines) })
+  const { wholeTbl, band1H, band1V, firstRow, lastRow } = style
+  return {
+    ...style,
+    wholeTbl: withLines(present({ ...wholeTbl, font: theme?.minorFont }), { ...outer, insideH, insideV }),
+    band1H: withLines(band1H, { t: line, b: line }),
+    band1V: withLines(band1V, { l: line, r: line }),
+    firstRow: withLines(firstRow, { b: firstRowBottom }),
+    lastRow: withLines(lastRow, { t: lastRowTop }),
+  }
 }
 
 /** 0 is a plain table. */
@@ -200,7 +229,7 @@ function bands(color: string): Pick<TableStyleDef, 'band1H' | 'band1V'> {
   return { band1H: { fill: solid(color) }, band1V: { fill: solid(color) } }
 }
 
-function grid(color: string): Pick<TableStyleDef, 'insideH' | 'insideV' | 'outer'> {
+function grid(color: string): Pick<GalleryLook, 'insideH' | 'insideV' | 'outer'> {
   return { insideH: solidStroke(color), insideV: solidStroke(color), outer: frame(color) }
 }
 

@@ -4,7 +4,8 @@ import { present, presentOrNone } from '../../../../common'
 import { ElementFinder, readAttr, startTags } from '../../../office-graphics/markup'
 import { at, attr, findChild, has, intAttr, rootOf, type XNode } from '../../../office-graphics/xml'
 import type { SolidFill, Stroke } from '../../../office-graphics/paints'
-import type { CellBorders, TableStyleDef, TableStylePart, TableStylePartName, Theme } from '../../model'
+import { resolveFontRef } from '../../../office-graphics/themes'
+import type { TableStyleDef, TableStyleLines, TableStylePart, TableStylePartName, Theme } from '../../model'
 import { solidStroke } from '../paint/strokes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { builtinStyle } from './builtin-styles'
@@ -20,6 +21,15 @@ const PARTS: readonly TableStylePartName[] = [
   'firstCol',
   'lastCol',
 ]
+
+const EDGES = [
+  ['l', 'a:left'],
+  ['r', 'a:right'],
+  ['t', 'a:top'],
+  ['b', 'a:bottom'],
+  ['insideH', 'a:insideH'],
+  ['insideV', 'a:insideV'],
+] as const
 
 /** Says that a table has no style; older programs write it. */
 const LEGACY_NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307D}'
@@ -48,18 +58,13 @@ function definedStyle(stylesXml: string, styleId: string, theme: Theme | undefin
   return undefined
 }
 
-/** Lines come from the whole table only; the four corner cells have no look of their own. */
+/** The four corner cells have no look of their own. */
 function readStyle(style: XNode, theme: Theme | undefined): TableStyleDef | undefined {
-  const borders = at(style, 'a:wholeTbl', 'a:tcStyle', 'a:tcBdr')
-  const line = (edge: string): Stroke | undefined => readLine(at(borders, edge), theme)
   const background = at(style, 'a:tblBg')
   const reference = findChild(background, 'a:fillRef')
   const idx = (reference && intAttr(reference, 'idx')) ?? 0
   return presentOrNone<TableStyleDef>({
     ...Object.fromEntries(PARTS.map(part => [part, readPart(at(style, `a:${part}`), theme)])),
-    insideH: line('a:insideH'),
-    insideV: line('a:insideV'),
-    outer: presentOrNone<CellBorders>({ l: line('a:left'), r: line('a:right'), t: line('a:top'), b: line('a:bottom') }),
     tblBg: solidFill(at(background, 'a:fill'), theme),
     tblBgRef: idx > 0 ? present({ idx, phClr: resolveColorNodeWithTheme(reference, theme) }) : undefined,
   })
@@ -73,7 +78,17 @@ function readPart(part: XNode, theme: Theme | undefined): TableStylePart | undef
     fill: solidFill(at(cells, 'a:fill'), theme) ?? flat(resolveColorNodeWithTheme(findChild(cells, 'a:fillRef'), theme)),
     bold: (text && attr(text, 'b')) === 'on' || undefined,
     textColor: resolveColorNodeWithTheme(text, theme),
+    font: fontOf(text, theme),
+    lines: presentOrNone<TableStyleLines>(
+      Object.fromEntries(EDGES.map(([edge, tag]) => [edge, readLine(at(cells, 'a:tcBdr', tag), theme)])),
+    ),
   })
+}
+
+function fontOf(text: XNode | undefined, theme: Theme | undefined): string | undefined {
+  const reference = text && attr(at(text, 'a:fontRef'), 'idx')
+  const named = text && attr(at(text, 'a:font', 'a:latin'), 'typeface')
+  return reference === 'major' ? theme?.majorFont : reference === 'minor' ? theme?.minorFont : resolveFontRef(named, theme)
 }
 
 function solidFill(holder: XNode, theme: Theme | undefined): SolidFill | undefined {
@@ -84,10 +99,12 @@ function flat(color: string | undefined): SolidFill | undefined {
   return color ? { type: 'solid', color } : undefined
 }
 
-function readLine(edge: XNode, theme: Theme | undefined): Stroke | undefined {
+/** Null for an edge that is to have none. */
+function readLine(edge: XNode, theme: Theme | undefined): Stroke | null | undefined {
   const line = findChild(edge, 'a:ln')
   if (line) {
-    const color = has(line, 'a:noFill') ? undefined : resolveColorNodeWithTheme(findChild(line, 'a:solidFill'), theme)
+    if (has(line, 'a:noFill')) return null
+    const color = resolveColorNodeWithTheme(findChild(line, 'a:solidFill'), theme)
     return color ? solidStroke(color, intAttr(line, 'w')) : undefined
   }
   const reference = findChild(edge, 'a:lnRef')

@@ -88,6 +88,37 @@ test('a header takes the colour that its style refers to', () => {
   expect(fillsOf(tableOf([[''], ['']], { styleId: '{1}', flags: 'firstRow="1"', tableStyles }))).toEqual([['#4472C4'], [undefined]])
 })
 
+test('bands, header and columns have lines of their own, of which the strongest part wins, and texts the font of the style', () => {
+  const line = (edge: string, color: string): string =>
+    `<a:${edge}><a:ln w="9"><a:${color ? 'solidFill' : 'noFill'}>${color && `<a:srgbClr val="${color}"/>`}</a:${color ? 'solidFill' : 'noFill'}></a:ln></a:${edge}>`
+  const part = (name: string, lines: string, text = ''): string =>
+    `<a:${name}>${text}<a:tcStyle><a:tcBdr>${lines}</a:tcBdr></a:tcStyle></a:${name}>`
+  const style = [
+    part('wholeTbl', line('insideH', '111111') + line('bottom', '111111'), '<a:tcTxStyle><a:fontRef idx="major"/></a:tcTxStyle>'),
+    part('band1H', line('top', '222222') + line('bottom', '222222')),
+    part('firstCol', line('right', '333333') + line('insideH', '')),
+    part('firstRow', line('bottom', '444444')),
+  ].join('')
+  const tableStyles = `<a:tblStyleLst><a:tblStyle styleId="{1}">${style}</a:tblStyle></a:tblStyleLst>`
+  const rows = [0, 1, 2, 3].map(() => ['', ''])
+  const table = tableOf(rows, { styleId: '{1}', flags: 'firstRow="1" firstCol="1" bandRow="1"', tableStyles })
+  const colours = table.rows.map(row =>
+    row.map(({ borders = {} }) =>
+      Object.entries(borders).map(([side, { fill }]) => side + (fill.type === 'solid' ? fill.color.slice(1, 2) : '')),
+    ),
+  )
+  expect(colours).toEqual([
+    [['r3', 'b4'], ['b4']],
+    [['r3'], ['b2']],
+    [['r3'], ['b2']],
+    [['r3', 'b2'], ['b2']],
+  ])
+  expect(table.rows[1]![0]!.text!.paragraphs[0]!.runs[0]!.fontFamily).toBe(parseTheme(THEME)!.majorFont)
+  // The second look of the gallery has lines between its rows.
+  const light = tableOf(rows, { styleId: '{69012ECD-51FC-41F1-AA8D-1B2483CD663E}', flags: 'bandRow="1"' })
+  expect(light.rows.map(([cell]) => 'b' in cell!.borders!)).toEqual([true, true, true, true])
+})
+
 test('cells find their columns whether or not the file lists those that a wide one covers', () => {
   for (const [row, columns] of [
     [

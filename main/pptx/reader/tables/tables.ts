@@ -98,10 +98,10 @@ function lookOf(cell: XNode, ctx: ParseContext, part: TableStylePart, styled: Ce
 }
 
 /** The margins, the anchor and the direction of a cell stand outside of its text body. */
-function cellText(cell: XNode, ctx: ParseContext, { bold, textColor }: TableStylePart): TextBody | undefined {
+function cellText(cell: XNode, ctx: ParseContext, { bold, textColor, font }: TableStylePart): TextBody | undefined {
   const body = findChild(cell, 'a:txBody')
   if (!body) return undefined
-  const style = presentOrNone({ bold, color: textColor })
+  const style = presentOrNone({ bold, color: textColor, latinFont: font })
   const text = parseTextBody(body, ctx, [...(style ? [ofAllLevels(style)] : []), ...(ctx.defaultTextStyle ? [ctx.defaultTextStyle] : [])])
   const tcPr = at(cell, 'a:tcPr')
   return present<TextBody>({

@@ -1,6 +1,6 @@
 // The parts of a shape in the order that the format wants, and edits of a shape that a file writes in several ways.
 
-import { ElementFinder, editChild } from '../../../office-graphics/markup'
+import { ElementFinder, editChild, findElements } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
 
 export const FILL_TAGS = ['a:noFill', 'a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:grpFill']
@@ -45,14 +45,23 @@ type Edit = (xml: string | undefined) => string | undefined
  * shape several times: all of them are edited.
  */
 export function editShapePart(xml: string, name: string | readonly string[], edit: Edit): string {
-  if (!xml.startsWith('<mc:AlternateContent')) return editChild(xml, SHAPE_ORDER, name, edit)
+  const editOne = (shape: string): string => {
+    // Of a picture only what it shows may have alternatives.
+    const [forms] = name === 'p:blipFill' ? findElements(shape, 'mc:AlternateContent') : []
+    if (!forms) return editChild(shape, SHAPE_ORDER, name, edit)
+    return shape.slice(0, forms.from) + editAlternatives(shape.slice(forms.from, forms.to), edit) + shape.slice(forms.to)
+  }
+  return xml.startsWith('<mc:AlternateContent') ? editAlternatives(xml, editOne) : editOne(xml)
+}
+
+function editAlternatives(xml: string, edit: (form: string) => string | undefined): string {
   const finder = new ElementFinder(xml)
-  const shapes = ['mc:Choice', 'mc:Fallback'].flatMap(branch =>
+  const forms = ['mc:Choice', 'mc:Fallback'].flatMap(branch =>
     Array.from(finder.all(branch)).flatMap(({ contentFrom, contentTo }) => [...finder.children(contentFrom, contentTo)]),
   )
   return applySplices(
     xml,
-    shapes.map(({ from, to }) => ({ from, to, insert: editChild(xml.slice(from, to), SHAPE_ORDER, name, edit) })),
+    forms.map(({ from, to }) => ({ from, to, insert: edit(xml.slice(from, to)) ?? '' })),
   )
 }
 

@@ -9,7 +9,7 @@ const SIGNATURES: readonly (readonly [RegExp, string])[] = [
   [/^GIF8/, 'image/gif'],
   [/^BM/, 'image/bmp'],
   [/^RIFF[^]{4}WEBP/, 'image/webp'],
-  [/^(?:II\x2a\0|MM\0\0)/, 'image/tiff'],
+  [/^(?:II\x2a\0|MM\0\x2a)/, 'image/tiff'],
   [/^\x01\0\0\0[^]{36} EMF/, 'image/x-emf'],
   [/^\xd7\xcd\xc6\x9a/, 'image/x-wmf'],
 ]

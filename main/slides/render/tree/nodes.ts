@@ -79,7 +79,7 @@ function buildPassthrough(element: PassthroughElement, box: RenderBox, context: 
     const childOffset = { x: 0, y: 0, cx: reach.x > PREVIEW_ROOM * cx ? reach.x : cx, cy: reach.y > PREVIEW_ROOM * cy ? reach.y : cy }
     return buildGroup({ type: 'group', id, anchor, transform, children: previewShapes, childOffset }, box, context)
   }
-  if (previewPicture) return { ...buildPicture({ ...previewPicture, id }, box, context), bgColor: '#FFFFFF' }
+  if (previewPicture) return buildPicture({ ...previewPicture, id }, box, context)
   return noChip ? undefined : chipNode(id, box, kind)
 }
 

@@ -10,9 +10,6 @@ import type { RenderBox } from '../placing/channels'
 import { pictureClip } from './outlines'
 import type { RenderContext } from './render-context'
 
-const METAFILE = /^data:image\/(?:x-)?(?:emf|wmf|emz|wmz)[;,]/
-const WHITE = '#FFFFFF'
-
 export function buildPicture(element: PictureElement, box: RenderBox, { vp, media }: RenderContext): PictureNode {
   const { mediaRef, opacity, srcRect, softEdge = 0, fill, duotone, lum, clrChange, scene3d } = element
   const dataUrl = mediaRef ? media?.(mediaRef) : undefined
@@ -33,16 +30,9 @@ export function buildPicture(element: PictureElement, box: RenderBox, { vp, medi
     name: element.name,
     descr: element.descr,
     fill: fill && fill.type !== 'none' ? resolveFill(fill, vp, media) : undefined,
-    bgColor: METAFILE.test(dataUrl ?? '') ? metafileDcColor(clrChange?.from, clrChange?.to) : undefined,
     duotone,
     lum,
     clrChange,
     ...resolveEffects(element, vp),
   })
-}
-
-/** Metafiles are drawn on white paper, which a change of white colours too, or takes away. */
-function metafileDcColor(from = '', to = ''): string | undefined {
-  if (!from.toUpperCase().startsWith(WHITE)) return WHITE
-  return to.slice(7, 9) === '00' ? undefined : to
 }
