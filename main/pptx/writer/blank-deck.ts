@@ -4,7 +4,7 @@ import { ZipArchive } from '../../files/zip'
 import { element } from '../../office-graphics/markup'
 import { THEME_CONTENT_TYPE, contentTypesXml, newThemeXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
 import { PART_START, presentationType } from './parts'
-import { BLANK_SLIDE_XML, COLOUR_MAP, PART_NAMESPACES, slidePartXml } from './slides/new-slides'
+import { BLANK_SLIDE_XML, COLOUR_MAP, PART_NAMESPACES, placeholderSpXml, slidePartXml } from './slides/new-slides'
 
 const CONTENT_TYPES = {
   'ppt/presentation.xml': presentationType('presentation.main'),
@@ -46,6 +46,10 @@ const PRESENTATION = element(
 )
 /** Slides take theirs from here, so it follows the theme. */
 const BACKGROUND = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
+/** Other programs find the look of a layout's texts through these. */
+const PLACEHOLDERS =
+  placeholderSpXml({ type: 'title', idx: '', hint: '', x: 838_200, y: 365_125, cx: 10_515_600, cy: 1_325_563 }, 2, { anchor: 'ctr' }) +
+  placeholderSpXml({ type: 'body', idx: '1', hint: '', x: 838_200, y: 1_825_625, cx: 10_515_600, cy: 4_351_338 }, 3)
 const MASTER_END =
   COLOUR_MAP +
   '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
@@ -69,7 +73,7 @@ export function createBlankPptx(): Promise<Uint8Array> {
     ['ppt/slides/_rels/slide1.xml.rels', rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' })],
     ['ppt/slideLayouts/slideLayout1.xml', slidePartXml('p:sldLayout', { attributes: { type: 'blank' }, name: 'Blank' })],
     ['ppt/slideLayouts/_rels/slideLayout1.xml.rels', rels({ kind: 'slideMaster', target: '../slideMasters/slideMaster1.xml' })],
-    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { background: BACKGROUND, end: MASTER_END })],
+    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { background: BACKGROUND, shapes: PLACEHOLDERS, end: MASTER_END })],
     [
       'ppt/slideMasters/_rels/slideMaster1.xml.rels',
       rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' }, { kind: 'theme', target: '../theme/theme1.xml' }),

@@ -66,6 +66,17 @@ test('notes are written and read line by line', async () => {
   expect([setSlideNotes(opened, 0, ''), opened.archive.has('ppt/notesSlides/notesSlide2.xml')]).toEqual([true, false])
 })
 
+test('the master of notes has places for the slide and the notes, also where an earlier save left it empty', async () => {
+  const opened = await deckOf(1)
+  setSlideNotes(opened, 0, 'x')
+  const path = 'ppt/notesMasters/notesMaster1.xml'
+  const placed = (): number => opened.archive.readText(path)!.match(/<p:ph type="(?:sldImg|body)".*?<a:ext cx="[1-9]/g)?.length ?? 0
+  expect(placed()).toBe(2)
+  opened.archive.writeText(path, opened.archive.readText(path)!.replace(/<p:sp>.*<\/p:sp>/, ''))
+  setSlideNotes(opened, 0, 'y')
+  expect([placed(), await deckProblems(await savePptx(opened))]).toEqual([2, []])
+})
+
 test('an edit of notes leaves other paragraphs and line breaks as they are', async () => {
   const opened = await deckOf(1)
   setSlideNotes(opened, 0, 'x')

@@ -7,6 +7,9 @@ import {
   elementsOf,
   findElements,
   firstElement,
+  firstTag,
+  hasTag,
+  intAttr,
   rawAttr,
   startTags,
   withEditedText,
@@ -24,6 +27,7 @@ import {
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
 import { retargeted } from './bundles/part-bundles'
+import { rectangleXml } from './new-elements/placed'
 import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
 import { COLOUR_MAP, slidePartXml } from './slides/new-slides'
@@ -32,6 +36,10 @@ import { BODY_ORDER } from './text/text-body'
 const IMAGE_SP =
   '<p:sp><p:nvSpPr><p:cNvPr id="2" name="Slide Image Placeholder"/><p:cNvSpPr><a:spLocks noGrp="1" noRot="1" noChangeAspect="1"/></p:cNvSpPr>' +
   '<p:nvPr><p:ph type="sldImg"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>'
+
+const NOTES_STYLE =
+  '<p:notesStyle><a:lvl1pPr algn="l"><a:defRPr sz="1200" kern="1200"><a:solidFill><a:schemeClr val="tx1"/></a:solidFill>' +
+  '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/></a:defRPr></a:lvl1pPr></p:notesStyle>'
 
 /** Without empty lines at the end. */
 export function getSlideNotes(archive: PackageArchive, slidePath: string): string {
@@ -46,7 +54,8 @@ export function setSlideNotes({ deck, archive }: OpenedDeck, slideIndex: number,
   if (!slide) return false
   // Whoever has only looked at the notes changes nothing.
   if (text === getSlideNotes(archive, slide.path)) return true
-  const path = notesPathForSlide(archive, slide.path) ?? createNotesSlide(archive, slide.path)
+  const master = ensureNotesMaster(archive)
+  const path = notesPathForSlide(archive, slide.path) ?? createNotesSlide(archive, slide.path, master)
   const xml = archive.readText(path)
   if (xml === null) return false
   const body = bodyOf(xml)
@@ -154,8 +163,7 @@ function bodySpXml(id: number, txBody: string): string {
   )
 }
 
-function createNotesSlide(archive: PackageArchive, slidePath: string): string {
-  const master = ensureNotesMaster(archive)
+function createNotesSlide(archive: PackageArchive, slidePath: string, master: string): string {
   const xml = slidePartXml('p:notes', { shapes: IMAGE_SP + bodySpXml(3, withLines(undefined, [''])) })
   const path = addNumberedPart(archive, 'ppt/notesSlides/notesSlide', '.xml', xml, presentationType('notesSlide'))
   relatePart(archive, path, 'notesMaster', master)
@@ -164,10 +172,17 @@ function createNotesSlide(archive: PackageArchive, slidePath: string): string {
   return path
 }
 
+/** Other programs show the slide and the notes where the master has places for them. */
 function ensureNotesMaster(archive: PackageArchive): string {
   const existing = [...archive.entries.keys()].find(path => /^ppt\/notesMasters\/notesMaster\d+\.xml$/.test(path))
-  if (existing) return existing
-  const xml = slidePartXml('p:notesMaster', { end: COLOUR_MAP })
+  if (existing) {
+    const master = archive.readText(existing)!
+    const [tree] = hasTag(master, 'p:ph') ? [] : findElements(master, 'p:spTree')
+    if (tree)
+      archive.writeText(existing, applySplices(master, [{ from: tree.contentTo, to: tree.contentTo, insert: masterShapes(archive) }]))
+    return existing
+  }
+  const xml = slidePartXml('p:notesMaster', { shapes: masterShapes(archive), end: COLOUR_MAP + NOTES_STYLE })
   const path = addNumberedPart(archive, 'ppt/notesMasters/notesMaster', '.xml', xml, presentationType('notesMaster'))
   // Programs refuse masters that share a theme.
   const theme = [...archive.entries.keys()].find(part => /^ppt\/theme\/theme\d+\.xml$/.test(part))
@@ -177,4 +192,17 @@ function ensureNotesMaster(archive: PackageArchive): string {
   const list = element('p:notesMasterIdLst', {}, element('p:notesMasterId', { 'r:id': id }))
   editPresentation(archive, presentation => editChild(presentation, PRESENTATION_ORDER, 'p:notesMasterIdLst', () => list))
   return path
+}
+
+/** The slide in the upper half of an upright page, the notes in the lower one. */
+function masterShapes(archive: PackageArchive): string {
+  const page = firstTag(archive.readText(PRESENTATION_PATH) ?? '', 'p:notesSz')
+  const [width, height] = [intAttr(page, 'cx') ?? 6_858_000, intAttr(page, 'cy') ?? 9_144_000]
+  const { cx, cy } = archive.readPresentation().size
+  const scale = Math.min((width * 0.8) / cx, (height * 0.35) / cy)
+  const image = { cx: cx * scale, cy: cy * scale }
+  const place = (y: number, size: { cx: number; cy: number }): string =>
+    element('p:spPr', {}, rectangleXml({ x: (width - size.cx) / 2, y, ...size }))
+  const text = place(height * 0.48, { cx: width * 0.8, cy: height * 0.4 })
+  return IMAGE_SP.replace('<p:spPr/>', place(height * 0.1, image)) + bodySpXml(3, withLines(undefined, [''])).replace('<p:spPr/>', text)
 }
