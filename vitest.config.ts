@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { withFonts } from './test/fonts.mjs'
 
@@ -6,6 +7,7 @@ const EVERYWHERE: TestProjectInlineConfiguration['test'] = {
   // Test files of one worker share module state, which is what makes them fast: no test may leave any behind.
   isolate: false,
   env: withFonts('usual'),
+  alias: { '@napi-rs/canvas': join(import.meta.dirname, 'test/fakes/canvas.ts') },
   setupFiles: 'test/ui-language.ts',
 }
 

@@ -27,9 +27,9 @@ const STAND_INS = {
   Cambria: 'Caladea',
 }
 
-/** The environment in which browser and program find these fonts alone, "usual" or "bare". */
+/** The environment in which browser, program and Node's canvas find these fonts alone, "usual" or "bare". */
 export function withFonts(fonts) {
-  return { FONTCONFIG_FILE: settingsOf(fonts), DOVETRAIL_FONTS: FOLDERS[fonts].join(delimiter) }
+  return { FONTCONFIG_FILE: settingsOf(fonts), DOVETRAIL_FONTS: FOLDERS[fonts].join(delimiter), DISABLE_SYSTEM_FONTS_LOAD: '1' }
 }
 
 export function setup() {
