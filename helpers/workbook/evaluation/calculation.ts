@@ -16,6 +16,9 @@ interface Typed extends CellPlace, TypedContent {
 }
 
 export interface Difference {
+  sheet: string
+  row: number
+  column: number
   formula: string
   found: string
   stored: string
@@ -91,7 +94,8 @@ export class Calculation {
       const found = await this.#ask(() => this.#calculator.value(sheet, row, column))
       const lack = (formula.marks & MARKS.kept) === 0 ? undefined : formula.lack!
       if ((formula.marks & MARKS.volatile) !== 0 || (lack === undefined && isSameResult(found, stored))) continue
-      yield { formula: text, found: textOf(found), stored: textOf(stored), ...(lack !== undefined && { lack }) }
+      const place = { sheet: this.#calculator.sheets[sheet]!.name, row, column }
+      yield { ...place, formula: text, found: textOf(found), stored: textOf(stored), ...(lack !== undefined && { lack }) }
     }
   }
 

@@ -8,6 +8,7 @@ import { usualMoney, valueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
 import { readArea, readCells } from '../sheet'
+import { readOtherSheets } from './other-sheets'
 import { readTables, type OpenWorkbook } from '../workbook'
 
 const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
@@ -18,6 +19,8 @@ export async function openCalculator(
   checkTime?: () => void,
 ): Promise<Calculator> {
   const name = basename(path)
+  const others = await readOtherSheets(workbook)
+  const firstOther = workbook.sheets.length
   const calculator = new Calculator({
     writing: valueWriting(locale, shortDateFormat, workbook.date1904),
     workbook: {
@@ -26,12 +29,15 @@ export async function openCalculator(
       name,
       money: usualMoney(normalizeLang(locale), region).replace('0', '#,##0'),
     },
-    names: readNames(workbook),
+    names: [...readNames(workbook), ...others.flatMap(({ names }, at) => names.map(own => ({ ...own, sheet: firstOther + at })))],
+    otherSheets: others.map(other => other.name),
     tables: await readAllTables(workbook),
     now: () => localTime(workbook.date1904),
     allowsCircles: flagAttribute(child(workbook.part, 'calcPr'), 'iterate'),
     checkTime,
   })
+  for (const [at, { cells }] of others.entries())
+    for (const { row, column, value } of cells) calculator.setValue({ sheet: firstOther + at, row, column }, toScalar(value))
   for (const [sheet, place] of workbook.sheets.entries()) {
     const { xml } = await workbook.worksheet(place)
     if (xml.includes('<f')) await loadSheet(calculator, workbook, sheet)

@@ -132,8 +132,9 @@ function readFormula(
   return context.dynamicMetadata.has(rawAttr(cellTag, 'cm') ?? '') ? { formula, spillRef: arrayRef } : { formula, arrayRef }
 }
 
+/** A line ends with one character, as everywhere in XML: headings of tables have such ends, and formulas name them. */
 function formulaOf(text: string): string {
-  return withoutFutureFunctionMarkers(decodeXmlEntities(text))
+  return withoutFutureFunctionMarkers(decodeXmlEntities(text.replace(/\r\n?/g, '\n')))
 }
 
 function sharedFormula(sheet: Worksheet, group = '', at: number, row: number, column: number): string | undefined {

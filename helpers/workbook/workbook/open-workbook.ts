@@ -251,12 +251,16 @@ export class OpenWorkbook {
     return place
   }
 
-  #otherWorkbooks(): Promise<string[]> {
+  /** The parts that tell of other workbooks, in the order by which formulas number them. */
+  get linkParts(): (string | undefined)[] {
     const references = children(child(this.part, 'externalReferences'), 'externalReference')
+    return references.map(({ attributes }) => this.#relationships.find(({ id }) => id === attributes[':id'])?.target)
+  }
+
+  #otherWorkbooks(): Promise<string[]> {
     return Promise.all(
-      references.map(async ({ attributes }) => {
-        const part = this.#relationships.find(({ id }) => id === attributes[':id'])
-        const links = part ? await this.pack.relationships(part.target) : []
+      this.linkParts.map(async path => {
+        const links = path === undefined ? [] : await this.pack.relationships(path)
         return links.find(({ external }) => external)?.target ?? ''
       }),
     )

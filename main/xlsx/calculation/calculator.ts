@@ -23,6 +23,8 @@ export interface CalculatorOptions {
   workbook: WorkbookFacts
   names: readonly DefinedName[]
   tables: readonly Table[]
+  /** Of other workbooks, such as "[1]Rates", behind the own ones. */
+  otherSheets: readonly string[]
   now: () => number
   /** The workbook allows formulas that need themselves. They go on from the result that they had. */
   allowsCircles?: boolean
@@ -75,7 +77,7 @@ export class Calculator implements Cells {
     this.#options = options
     this.#writingOfFile = options.writing
     this.workbook = options.workbook
-    this.sheets = options.workbook.sheets.map(name => new Sheet(name))
+    this.sheets = [...options.workbook.sheets, ...options.otherSheets].map(name => new Sheet(name))
     this.#results = new Results(this.sheets)
     this.#sheetNumbers = new Map(this.sheets.map(({ name }, at) => [name.toLowerCase(), at]))
     // The first cell stands for any: what has no "$" is told from there.

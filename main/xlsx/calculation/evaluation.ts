@@ -256,7 +256,8 @@ function joined(parts: readonly Value[]): Value {
     if (part instanceof Fail) return part
     if (part instanceof Area) areas.push(part)
     else if (part instanceof Areas) areas.push(...part.areas)
-    else return VALUE
+    // No program reads `(4,3)`. Whoever stored it had commas before decimals.
+    else throw new Unknown('a list without braces')
   }
   return new Areas(areas)
 }

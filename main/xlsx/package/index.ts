@@ -14,7 +14,7 @@ export { countsFrom1904, parseSheetElements, resolveWorksheetPath } from './shee
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 
 export { areaAround, overlaps, partsOutside } from './references/areas'
-export { columnToLetters, lettersToColumn, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
+export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
 export {
   parseFormula,
   shiftFormulaText,
