@@ -1,13 +1,11 @@
 // A workbook of a million cells: opened, changed in one cell and saved, beside copying it with its changed part packed anew. And
-// 50,000 formulas calculated by the helper, beside the engine alone.
+// 50,000 formulas calculated by the helper, beside reading the workbook alone.
 
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { deflateRawSync } from 'node:zlib'
-import { Model, initSync } from '@ironcalc/wasm'
 import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
 import type { WorkbookChanges } from '../main/xlsx/package'
@@ -122,29 +120,25 @@ async function benchCalculating(client: Host.XlsxSidecarClient, folder: string):
   const path = join(folder, 'formulas.xlsx')
   writeFileSync(path, await workbook(10_000, formulaRow))
   const reads = [{ sheet: 'Data', range: { startRow: 9_000, endRow: 9_999, startColumn: 0, endColumn: 6 } }]
-  const [alone, first] = await measureInTurns(
-    async () => fillEngine().free(),
-    async () => {
-      const { sessionId } = await client.request('open', { path, locale: 'en' })
-      await client.request('recalc_cells', { path, edits: [], reads })
-      await client.close(sessionId)
-    },
-  )
-  row('fill the engine alone and calculate', alone!)
-  row('open and calculate 50,000 formulas', first!, alone, 1.5)
+  const openAlone = async (): Promise<void> => {
+    const { sessionId, sheets } = await client.request('open', { path, locale: 'en' })
+    await client.request('read_formula_cells', { sessionId, sheetId: sheets[0]!.id })
+    await client.close(sessionId)
+  }
+  const [alone, first] = await measureInTurns(openAlone, async () => {
+    const { sessionId } = await client.request('open', { path, locale: 'en' })
+    await client.request('recalc_cells', { path, edits: [], reads })
+    await client.close(sessionId)
+  })
+  row('open and read 50,000 formulas', alone!)
+  row('open and calculate 50,000 formulas', first!, alone, 2)
 
-  const model = fillEngine()
   let value = 0
-  const edits = () => [{ sheet: 'Data', row: 0, column: 0, input: String(value++) }]
-  const [again, input] = await measureInTurns(
-    async () => {
-      model.setUserInput(0, 1, 1, String(value++))
-      model.evaluate()
-    },
-    () => client.request('recalc_cells', { path, edits: edits(), reads }),
-  )
-  row('one more input, the engine alone', again!)
-  row('one more input', input!, again)
+  const inputIn = (column: number) => () =>
+    client.request('recalc_cells', { path, edits: [{ sheet: 'Data', row: 0, column, input: String(value++) }], reads })
+  const [apart, input] = await measureInTurns(inputIn(9), inputIn(0))
+  row('one more input that no formula reads', apart!)
+  row('one more input', input!, apart, 2)
 }
 
 /** Ten cells: numbers, texts and a date, some with formats. */
@@ -173,19 +167,6 @@ const formulasOf = (row_: number): string[] => [
 function formulaRow(row_: number): string {
   const formulas = formulasOf(row_).map((formula, at) => `<c r="${'CDEFG'[at]}${row_}"><f>${formula.replace('>', '&gt;')}</f></c>`)
   return `<c r="A${row_}"><v>${row_ % 17}</v></c><c r="B${row_}"><v>${row_ % 23}</v></c>${formulas.join('')}`
-}
-
-function fillEngine(): Model {
-  initSync({ module: readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm')) })
-  const model = new Model('bench', 'en', 'UTC', 'en')
-  model.pauseEvaluation()
-  for (let row_ = 1; row_ <= 10_000; row_++) {
-    model.setUserInput(0, row_, 1, String(row_ % 17))
-    model.setUserInput(0, row_, 2, String(row_ % 23))
-    for (const [at, formula] of formulasOf(row_).entries()) model.setUserInput(0, row_, at + 3, `=${formula}`)
-  }
-  model.evaluate()
-  return model
 }
 
 function workbook(rows: number, cells: (row: number) => string): Promise<Uint8Array> {

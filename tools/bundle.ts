@@ -11,7 +11,6 @@ import { ROOT } from './prepare.mjs'
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
 export const EXTERNAL = [
   '@embedpdf/pdfium',
-  '@ironcalc/wasm',
   '@napi-rs/keyring',
   '@tesseract.js-data/eng',
   '@tesseract.js-data/por',

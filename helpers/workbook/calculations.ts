@@ -1,14 +1,10 @@
 // Who calculates which workbook. One thread does for all, as long as it is quick: a formula that never ends holds up only its own workbook.
 
-import { errorCode } from '../../common'
 import type { SidecarRequests } from '../../main/xlsx/contract'
-import type { UntriedFormulas } from './calculation'
-import { HarmfulEdits } from './harmful-edits'
-import { findHarmful } from './harmful-formulas'
 import { Thread } from './threads'
 
-/** The engine calls itself once for each cell of a chain. */
-const LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
+/** Functions that users write may call themselves a thousand times. */
+const LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 64 }
 
 /** Each may take a few gigabytes. */
 const MOST_THREADS = 4
@@ -22,7 +18,7 @@ type Request = SidecarRequests['recalc_cells']
 interface Calculator {
   /** For which it was last asked. */
   workbook: Opened
-  /** That of the engine. Opened again, a workbook is another one: its file may have changed. */
+  /** That of the thread. Opened again, a workbook is another one: its file may have changed. */
   calculated?: Opened
   thread?: Thread
   waiting: number
@@ -31,11 +27,6 @@ interface Calculator {
 
 export class Calculations {
   #calculators: readonly Calculator[] = []
-  #engine: WebAssembly.Module | undefined
-  /** New formulas that break the engine down, by the path of their workbook. */
-  readonly #harmful = new Map<string, HarmfulEdits>()
-  /** Those that its file has. */
-  readonly #untried = new Map<string, UntriedFormulas>()
 
   /** `opened`: how the workbook was opened, if it still is. */
   calculate(request: Request, signal: AbortSignal, opened?: Opened): Promise<Uint8Array> {
@@ -57,7 +48,6 @@ export class Calculations {
 
   /** The thread is fast by now, and often the next workbook is opened right away. */
   leave(workbook: Opened): void {
-    this.#harmful.delete(workbook.path)
     const left = this.#calculators.find(({ calculated }) => calculated === workbook)
     if (!left) return
     if (left.waiting > 0) return endThread(left)
@@ -82,48 +72,16 @@ export class Calculations {
 
   async #calculate(calculator: Calculator, workbook: Opened, request: Request, signal: AbortSignal): Promise<Uint8Array> {
     signal.throwIfAborted()
-    const { path } = request
-    this.#engine ??= (await import('./calculation')).compileEngine()
-    calculator.thread ??= new Thread('calculation', LIMITS, this.#engine)
+    calculator.thread ??= new Thread('calculation', LIMITS)
     const isOther = calculator.calculated !== workbook
     calculator.calculated = workbook
-    const harmful = this.#harmful.get(path) ?? new HarmfulEdits()
-    this.#harmful.set(path, harmful)
-    const edits = harmful.without(request.edits)
-    const untried = this.#untried.get(path)
     try {
-      const results = await calculator.thread.run('recalc_cells', { ...workbook, ...request, edits, isOther, untried }, signal)
-      harmful.allWentWell(edits)
-      return results
+      return await calculator.thread.run('recalc_cells', { ...workbook, ...request, isOther }, signal)
     } catch (error) {
-      // An engine that broke down stays broken.
+      // What was stopped goes on there, and what took all its memory has none left.
       endThread(calculator)
-      if (errorCode(error) !== 'too-large') throw error
-      if (
-        !harmful.blame(edits) &&
-        !(await this.#leaveOutHarmful({ ...workbook, ...request, edits: harmful.without(request.edits) }, signal))
-      )
-        throw error
-      return this.#calculate(calculator, workbook, request, signal)
+      throw error
     }
-  }
-
-  /** False when it is none of the file's own formulas. */
-  async #leaveOutHarmful(request: Opened & Request, signal: AbortSignal): Promise<boolean> {
-    const found = await findHarmful(this.#untried.get(request.path), async untried => {
-      const thread = new Thread('calculation', LIMITS, this.#engine)
-      try {
-        const count = await thread.run('try_formulas', { ...request, reads: [], untried }, AbortSignal.any([signal]))
-        return Number(Buffer.from(count).toString())
-      } catch (error) {
-        if (errorCode(error) !== 'too-large') throw error
-        return undefined
-      } finally {
-        thread.close()
-      }
-    })
-    if (found) this.#untried.set(request.path, found)
-    return found !== undefined
   }
 }
 

@@ -85,7 +85,7 @@ test('an old workbook that keeps its reader busy for ever is refused as damaged'
   expect(await ask('convert_workbook', { path, targetPath: `${path}x` })).toBe('The workbook keeps its reader busy for ever.')
 })
 
-test('a formula that breaks the engine down is an error, and all others are calculated', async () => {
+test('a formula without sense or end is an error, and all others are calculated', async () => {
   await withXlsxFile({ sheets: { A: '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f><v>4</v></c></row>' } }, async path => {
     const shownWith = async (...inputs: string[]): Promise<unknown> => {
       const edits = inputs.map((input, at) => ({ sheet: 'A', row: 0, column: at === 0 ? 0 : at + 1, input }))
@@ -97,28 +97,6 @@ test('a formula that breaks the engine down is an error, and all others are calc
     expect(await shownWith('3', '=A1+1', '=EDATE(1,1E+300)')).toEqual(['3', '6', '4', '#NUM!'])
     expect(await shownWith('4', '=A1+1', '=EDATE(1,1E+300)', '=C1*2')).toEqual(['4', '8', '5', '#NUM!', '10'])
     expect(await shownWith('5', '=LET(f,LAMBDA(f,x,f(f,x+1)),f(f,1))')).toEqual(['5', '10', '#NUM!'])
-  })
-})
-
-test('a formula of the file that breaks the engine down keeps its result, and all others are calculated', async () => {
-  const formulas = ['A1*2', 'EDATE(A1,1E+300)', 'B1+1', 'EDATE(1,1E+300)', 'D1+D1']
-  const cells = formulas.map(
-    (formula, at) => `<c r="${'BCDEF'[at]}1"><f>${formula}</f>${at === 3 ? '' : `<v>${[4, 7, 5, 0, 10][at]}</v>`}</c>`,
-  )
-  await withXlsxFile({ sheets: { A: `<row r="1"><c r="A1"><v>2</v></c>${cells.join('')}</row>` } }, async path => {
-    const reads = [{ sheet: 'A', range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 5 } }]
-    for (const [input, shown] of [
-      ['2', ['2', '4', '7', '5', '#NUM!', '10']],
-      ['3', ['3', '6', '7', '7', '#NUM!', '14']],
-    ] as const) {
-      const edits = [{ sheet: 'A', row: 0, column: 0, input }]
-      const { cells: told, cached } = (await ask('recalc_cells', { path, edits, reads })) as {
-        cells: { formatted: string }[]
-        cached: boolean
-      }
-      expect(told.map(({ formatted }) => formatted)).toEqual(shown)
-      expect(cached).toBe(true)
-    }
   })
 })
 

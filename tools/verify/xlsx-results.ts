@@ -6,13 +6,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorText } from '../../common'
 import { convertWorkbook } from '../../helpers/workbook/conversion'
-import { Calculation, type Difference } from '../../helpers/workbook/evaluation'
+import { Calculation, type Difference } from '../../helpers/workbook/calculation'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 
 const FOLDERS = ['xlsx', 'public/xlsx', 'public/xlsm', 'public/xls']
 const FUNCTION = /(?<![\p{L}\p{N}_.])([\p{L}_][\p{L}\p{N}_.]*)\(/giu
 const MOST_EXAMPLES = 3
-const PATIENCE_MS = 60_000
 
 /** Formulas with the same functions, or the same one that is unknown. */
 interface Cause {
@@ -37,12 +36,8 @@ export async function verify(): Promise<string[]> {
       } catch {
         continue
       }
-      const end = Date.now() + PATIENCE_MS
-      const checkTime = (): void => {
-        if (Date.now() > end) throw new Error('takes longer than a minute')
-      }
       try {
-        const calculation = await Calculation.open({ path, locale: 'en' }, checkTime)
+        const calculation = await Calculation.open({ path, locale: 'en' })
         const differences: Difference[] = []
         for await (const difference of calculation.differences()) differences.push(difference)
         counts.workbooks++

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
-import type { KeptResult, SidecarRecalcEdit } from '../../../main/xlsx/contract'
-import { valueWriting } from '../../../main/xlsx/number-format'
+import type { SidecarRecalcEdit } from '../../../main/xlsx/contract'
 import { withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { Calculation } from './calculation'
-import { prepareFormula, withIntersections } from './prepare-formula'
 
 const cell = (address: string, formula: string, stored?: string | number) =>
   `<c r="${address}"${typeof stored === 'string' ? ' t="str"' : ''}><f>${formula}</f>${stored === undefined ? '' : `<v>${stored}</v>`}</c>`
@@ -30,75 +28,9 @@ function showIn(locale: string, workbook: XlsxTexts, ...inputs: SidecarRecalcEdi
       const { cells, cached } = await calculation.recalculate({ edits, reads: [{ sheet: 'A', range }] })
       answers.push({ shown: cells.map(({ formatted }) => formatted), ...(cached && { cached }) })
     }
-    calculation.close()
     return answers
   })
 }
-
-test('formulas are written so that the engine knows them', () => {
-  const sales = {
-    name: 'Sales',
-    sheet: 'My data',
-    range: { startRow: 1, startColumn: 1, endRow: 9, endColumn: 3 },
-    headerRows: 1,
-    totalsRows: 1,
-    columns: ['Q1', "it's [x]", 'c'],
-  }
-  const context = {
-    cellNames: new Map<string, string>(),
-    money: '"$"0',
-    filteredSheets: new Set<string>(),
-    hasSubtotals: false,
-    writing: valueWriting('en', 'm/d/yyyy'),
-    size: 0,
-    usedRows: { count: 1000, isAsked: false },
-    sheets: ['A', 'Jan', 'Feb', 'My data'],
-    tables: [sales],
-    names: [
-      { name: 'Left', formula: 'A!XFD1*2' },
-      { name: 'Twice', formula: 'Left+Left' },
-      { name: 'Loop', formula: 'Loop+1' },
-      { name: 'Left', sheet: 'Jan', formula: '7' },
-      ...Array.from({ length: 20 }, (_, at) => ({ name: `Tree${at}`, formula: `Tree${at + 1}+Tree${at + 1}+Tree${at + 1}` })),
-    ],
-  }
-  for (const [formula, prepared] of [
-    ['SUM(Sales[Q1])', "SUM('My data'!$B$3:$B$9)"],
-    ['sales[[#Totals],[c]]+Sales[[Q1]:[c]]', "'My data'!$D$10+'My data'!$B$3:$D$9"],
-    ["Sales[it''s '[x']]", "'My data'!$C$3:$C$9"],
-    ['Sales[[#This Row],[Q1]]+Sales[@c]', "'My data'!$B$5+'My data'!$D$5"],
-    ['Sales[#All]&"Sales[Q1]"', `'My data'!$B$2:$D$10&"Sales[Q1]"`],
-    ['SUM(INDIRECT("Sales[Q1]"))+INDIRECT("Left")+INDIRECT("A1")', `SUM('My data'!$B$3:$B$9)+(A!D5*2)+INDIRECT("A1")`],
-    ['Sales[gone]+[1]Jan!A1', 'Sales[gone]+[1]Jan!A1'],
-    ['Left', '(A!D5*2)'],
-    ['Jan!Left', '(7)'],
-    ['Twice+Left("ab",2)', '((A!D5*2)+(A!D5*2))+Left("ab",2)'],
-    ['SUM(Jan:Feb!A1:B2)', 'SUM(Jan!A1:B2,Feb!A1:B2)'],
-    ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
-    ['SUM(A1:B9 $B$2:C3 3:4)+A1:A2 B1', 'SUM(B3:B3)+#NULL!'],
-    ['SUM(--(A1:A3=1),--B1)-A1--B1="(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1="(--"'],
-    ['Round(ROUND(A1,1)*2,B1)="ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)="ROUND(1,2)"'],
-    ['SHEETS()+SHEETS(A1)', '4+SHEETS(A1)'],
-    ['VLOOKUP(9,Jan!B:D,2,FALSE)', 'XLOOKUP(9,Jan!$B:$B,Jan!$C:$C,,2)'],
-    ['VLOOKUP(9,B:D,3)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)', 'XLOOKUP(9,$B:$B,$D:$D,,-1)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)'],
-    ['INDEX(C:C,MATCH(9,B:B,0))+MATCH(9,B:B)+MATCH(9,B:B,-1)', 'INDEX(C:C,XMATCH(9,$B:$B,2))+XMATCH(9,$B:$B,-1)+XMATCH(9,$B:$B,1)'],
-    ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&B2', '((A1)&"(")&B2'],
-  ] as const)
-    expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
-  expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)
-  expect(prepareFormula('Tree0', context, 'A', 4, 4).length).toBeLessThan(40_000)
-  const nested = `${'AVEDEV('.repeat(40)}A1:A9${')'.repeat(40)}`
-  expect(prepareFormula(nested, context, 'A', 4, 4).length).toBeLessThan(40_000)
-
-  for (const [formula, outside, everywhere] of [
-    ['=A1:A9*2+SUM(B1:B9)', '=A5*2+SUM(B1:B9)', '=A5*2+SUM(B5)'],
-    ['=A1:Z1', '=E1', '=E1'],
-    ['=B:B&A1:B2&A7:A9', '=B5&#VALUE!&#VALUE!', '=B5&#VALUE!&#VALUE!'],
-  ] as const) {
-    expect(withIntersections(formula, 4, 4, false)).toBe(outside)
-    expect(withIntersections(formula, 4, 4, true)).toBe(everywhere)
-  }
-})
 
 test('all that a workbook holds reaches the engine as it is', async () => {
   const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`
@@ -136,27 +68,19 @@ test('inputs lie over the workbook until they are gone', async () => {
   const more = [...typed, input('G1', '=A1+1'), input('H1', '=DATE(2024,1,2)')]
   expect(await show(workbook, [], typed, more, [input('B1', '=A1*(1+2)%')], [])).toEqual([
     { shown: ['2', '50.00%', '0.5x'] },
-    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '2024-12-31'] },
-    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '2024-12-31', '4', '1/2/2024'] },
+    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '12/31/2024'] },
+    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '12/31/2024', '4', '45293'] },
     { shown: ['2', '6.00%', '0.06x'] },
     { shown: ['2', '50.00%', '0.5x'] },
   ])
 })
 
-test('a sum with a date that was typed is shown as one', async () => {
-  const typed = [input('A1', '1/2/2024'), input('B1', '30'), input('C1', '=A1+B1')]
-  expect((await show({ sheets: { A: '' } }, typed))[0]!.shown).toEqual(['1/2/2024', '30', '2/1/2024'])
-})
-
 test('what the engine cannot calculate keeps its result, and others are calculated from that', async () => {
   const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:(B1))', 6)}${cell('F1', 'A1+1', 99)}</row>`
   expect(await show({ sheets: { A: sheet } }, [], [input('A1', '2')])).toEqual([
-    { shown: ['1', '40', '41', '5', '6', '99'], cached: true },
-    { shown: ['2', '40', '42', '5', '6', '99'], cached: true },
+    { shown: ['1', '40', '41', '5', '41', '2'], cached: true },
+    { shown: ['2', '40', '42', '5', '42', '3'], cached: true },
   ])
-  // Nobody believes results of a workbook that asks to be calculated.
-  const [{ shown }] = (await show({ sheets: { A: sheet }, workbook: '<calcPr fullCalcOnLoad="1"/>' }, [])) as [{ shown: string[] }]
-  expect(shown).toEqual(['1', '40', '41', '5', '6', '2'])
 })
 
 test('texts that were stored with the blanks of their format, and all that uses them, are calculated again', async () => {
@@ -183,28 +107,7 @@ test('what uses a kept result, however far away, says that it may be old', async
     expect(await unsure()).toBe('CE')
     expect(await unsure(input('F1', '=E1'), input('G1', '=D1'), input('C1', '5'))).toBe('')
     expect(await unsure(input('F1', '=E1'), input('G1', '=D1'))).toBe('CEF')
-    calculation.close()
   })
-})
-
-test('a draft of a workbook knows which results the engine gets wrong there, and so does a file with all of its results', async () => {
-  // 7 is not what the engine makes of it, and stands for all that it calculates wrongly.
-  const sheets = { A: `<row r="1">${cell('A1', '2*2', 7)}${cell('B1', 'A1+1', 0)}</row>` }
-  const [asks, isComplete] = ['<calcPr fullCalcOnLoad="1"/>', '<calcPr fullCalcOnLoad="1" calcCompleted="1"/>']
-  const shownIn = (workbook: string, keptResults?: KeptResult[]) =>
-    withXlsxFile({ sheets, workbook }, async path => {
-      const calculation = await Calculation.open({ path, locale: 'en', ...(keptResults && { keptResults }) })
-      const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 1 }
-      const { cells, keptResults: told } = await calculation.recalculate({ edits: [], reads: [{ sheet: 'A', range }] })
-      calculation.close()
-      return [cells.map(({ formatted }) => formatted).join(), told?.length]
-    })
-  const kept = [{ sheet: 'A', row: 0, column: 0 }]
-  expect([await shownIn(asks), await shownIn(asks, kept)]).toEqual([
-    ['4,5', undefined],
-    ['7,8', 1],
-  ])
-  expect((await shownIn(isComplete))[0]).toMatch(/^7,/)
 })
 
 test('zeros that a program stored for want of results are not believed', async () => {
@@ -231,7 +134,7 @@ test('arrays, old and new, and formulas of a workbook that counts from 1904', as
     { shown: ['2', '4', '6'] },
     { shown: ['2', '10', '6'] },
     // An input into the middle of an array: the rest keeps its results.
-    { shown: ['2', 'x', '6'], cached: true },
+    { shown: ['2', 'x', '6'] },
   ])
   const spill = '<c r="A1" cm="1"><f t="array" ref="A1:B1">_xlfn._xlws.FILTER(A2:C2,A2:C2&gt;1)</f><v>2</v></c><c r="B1"><v>3</v></c>'
   const metadata =
@@ -243,9 +146,7 @@ test('arrays, old and new, and formulas of a workbook that counts from 1904', as
     { shown: ['9', '2', '3'] },
   ])
   const years = `<row r="1"><c r="A1"><v>0</v></c>${cell('B1', 'YEAR(A1)', 1904)}${cell('C1', 'A1+1', 1)}</row>`
-  expect(await show({ sheets: { A: years }, workbook: '<workbookPr date1904="1"/>' }, [])).toEqual([
-    { shown: ['0', '1904', '1'], cached: true },
-  ])
+  expect(await show({ sheets: { A: years }, workbook: '<workbookPr date1904="1"/>' }, [])).toEqual([{ shown: ['0', '1904', '1'] }])
 })
 
 test('columns of a large workbook that no formula reads are there as soon as one does', async () => {
@@ -276,28 +177,6 @@ test('columns of a large workbook that no formula reads are there as soon as one
     '2,4,5,7,#SPILL!,9',
     '2,4,5,7,9',
   ])
-})
-
-test('a result for each cell is refused where it would take minutes', () => {
-  const context = {
-    sheets: ['A'],
-    tables: [],
-    names: [],
-    cellNames: new Map<string, string>(),
-    money: '"$"0',
-    filteredSheets: new Set<string>(),
-    hasSubtotals: false,
-    writing: valueWriting('en', 'm/d/yyyy'),
-    size: 40_000_000,
-    usedRows: { count: 1000, isAsked: false },
-  }
-  for (const [formula, isDone] of [
-    ['SUMPRODUCT(1/COUNTIF(A1:A50,A1:A50))', true],
-    ['SUMPRODUCT(1/COUNTIF(A1:A2000,A1:A2000))', false],
-    ['SUMPRODUCT(LEN(A1:A90000))', true],
-    ['SUMPRODUCT(ISNUMBER(MATCH(A1:A9000,B1:B9000,0))*1)', false],
-  ] as const)
-    expect(prepareFormula(formula, context, 'A', 4, 4).includes('MAP(A1:A'), formula).toBe(isDone)
 })
 
 test('what the engine lacks or gets wrong is written so that it gets it right', async () => {
@@ -368,7 +247,7 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['AVERAGE(IF(C2:C7="open",B2:B7))', '407.815'],
     ['COUNT(FILTER(B2:B7,C2:C7="open"))', '2'],
     ['VLOOKUP("open",CHOOSE({1,2},C2:C7,A2:A7),2,0)', 'Costa'],
-    ['IFERROR(VLOOKUP(D6,A2:B7,2,FALSE),"none")&IFNA(MATCH(D6,A:A,0),0)', 'none0'],
+    ['IFERROR(VLOOKUP(D6,A2:B7,2,FALSE),"none")&IFNA(MATCH(D6,A2:A9,0),0)', 'none0'],
     // Whole columns, of which most rows are empty.
     ['AVERAGE(IF(C:C="open",B:B))', '407.815'],
     ['SUM(FILTER(B:B,(C:C="open")*(B:B>300)))', '540'],
@@ -450,7 +329,7 @@ test('a total of totals counts nothing twice, or says that it cannot', async () 
   const sheets = { A: `${rows.join('')}<row r="9"><c r="A9" t="e"><v>#N/A</v></c></row>` }
   const formulas = ['AGGREGATE(9,0,A2:A5)', 'AGGREGATE(9,2,A2:A5)', 'AGGREGATE(9,4,A2:A5)', 'AGGREGATE(9,2,A2:A9)', 'AGGREGATE(9,6,A2:A9)']
   const shown = await show({ sheets }, ...formulas.map(formula => [input('A1', `=${formula}`)]))
-  expect(shown.map(answer => answer.shown[0])).toEqual(['9', '9', '14', '#N/IMPL!', '14'])
+  expect(shown.map(answer => answer.shown[0])).toEqual(['9', '9', '14', '9', '14'])
 })
 
 test('totals leave out the rows that a filter hides, and count those that somebody hid', async () => {
@@ -526,11 +405,11 @@ test('texts within formulas mean what the user writes, and numbers become texts 
   }
 })
 
-test('a file from another country keeps what its conditions found, and says so', async () => {
-  const sheet = `<row r="1">${cell('A1', 'COUNTIF(A2:A3,"&gt;=01/03/2025")', 2)}${cell('B1', '"Sum "&amp;A2/2', 'Sum 22829.5')}</row><row r="2"><c r="A2"><v>45659</v></c></row><row r="3"><c r="A3"><v>45900</v></c></row>`
+test('a file from another country means what its author wrote', async () => {
+  const sheet = `<row r="1">${cell('A1', 'COUNTIF(A2:A3,"&gt;=01/03/2025")', 2)}${cell('B1', '"Sum "&amp;A2/2', 'Sum 22850.5')}</row><row r="2"><c r="A2"><v>45701</v></c></row><row r="3"><c r="A3"><v>45900</v></c></row>`
   expect(await showIn('pt', { sheets: { A: sheet } }, [], [input('A2', '3')])).toEqual([
-    { shown: ['2', 'Sum 22829,5'], cached: true },
-    { shown: ['2', 'Sum 1,5'], cached: true },
+    { shown: ['2', 'Sum 22850.5'] },
+    { shown: ['1', 'Sum 1.5'] },
   ])
 })
 

@@ -1,2 +1,1 @@
-export { Calculation, type UntriedFormulas } from './calculation'
-export { compileEngine, loadEngine } from './engine'
+export { Calculation, type Difference } from './calculation'

@@ -30,7 +30,7 @@ export const PLATFORM_PACKAGE = 'node'
 export const FEATURED_GROUPS = [
   { id: 'interface', components: { react: 'React', 'react-dom': 'React DOM' } },
   { id: 'documents', components: { 'prosemirror-view': 'ProseMirror View', 'prosemirror-model': 'ProseMirror Model' } },
-  { id: 'sheets', components: { '@ironcalc/wasm': 'IronCalc' } },
+  { id: 'sheets', components: { '@e965/xlsx': 'SheetJS' } },
   { id: 'pdf', components: { '@embedpdf/pdfium': 'PDFium', '@pdfme/pdf-lib': 'pdf-lib' } },
   { id: 'text', components: { harfbuzzjs: 'HarfBuzz', temml: 'Temml', 'markdown-it': 'markdown-it' } },
   { id: 'service', components: { undici: 'Undici', ws: 'ws', zod: 'Zod' } },

@@ -7,7 +7,7 @@ import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
 import { cellsOfTable, type Table } from './tables'
-import { Area, CIRCLE, Fail, NAME, REF, Unknown, type Rows, type Scalar } from './values'
+import { Area, CIRCLE, Fail, NUM, REF, TOO_LONG, UNREADABLE, Unknown, type Rows, type Scalar } from './values'
 
 export interface DefinedName {
   name: string
@@ -28,8 +28,8 @@ export interface CalculatorOptions {
   now: () => number
   /** The workbook allows formulas that need themselves. They go on from the result that they had. */
   allowsCircles?: boolean
-  /** Called all the time. Throws when it takes too long. */
-  checkTime?: () => void
+  /** Milliseconds, from any moment on. */
+  clock: () => number
 }
 
 /** Thrown for cells that nobody has needed so far. Whoever calculates loads them, and asks again. */
@@ -46,6 +46,9 @@ class TooDeep extends Error {
   }
 }
 
+/** For one formula, without those that it waits for. */
+const MOST_MS = 10_000
+const MOST_CALLS = 1000
 const MOST_DEPTH = 60
 /** More of them are left out at the end of an area. */
 const FEW_EMPTY_ROWS = 10_000
@@ -57,8 +60,6 @@ const MOST_ROUNDS = 50
 export class Calculator implements Cells {
   readonly sheets: readonly Sheet[]
   readonly workbook: WorkbookFacts
-  /** Whether a formula had something that nobody knows here. */
-  hasLacked = false
   readonly #options: CalculatorOptions
   readonly #sheetNumbers: ReadonlyMap<string, number>
   readonly #results: Results
@@ -68,6 +69,10 @@ export class Calculator implements Cells {
   /** The one that is calculated. */
   #reader: Formula | undefined
   #depth = 0
+  /** Of functions and names that are not done yet. */
+  #calls = 0
+  /** When a formula was last done. */
+  #progressAt = 0
   /** Those whose results take as many cells as there are. */
   readonly #spilling = new Set<Formula>()
   readonly #volatile = new Set<Formula>()
@@ -255,6 +260,21 @@ export class Calculator implements Cells {
     this.#volatile.add(this.#reader)
   }
 
+  calling<Result>(run: () => Result): Result {
+    if (this.#calls >= MOST_CALLS) throw NUM
+    this.#checkTime()
+    this.#calls++
+    try {
+      return run()
+    } finally {
+      this.#calls--
+    }
+  }
+
+  #checkTime(): void {
+    if (this.#options.clock() - this.#progressAt > MOST_MS) throw new Unknown('it takes too long', TOO_LONG)
+  }
+
   #valueAt(sheet: number, row: number, column: number): Scalar {
     const page = this.sheets[sheet]!
     if (!page.isLoaded) throw new NotLoaded(sheet)
@@ -278,7 +298,7 @@ export class Calculator implements Cells {
   #look(area: Area): void {
     const page = this.sheets[area.sheet]!
     if (!page.isLoaded) throw new NotLoaded(area.sheet)
-    this.#options.checkTime?.()
+    this.#checkTime()
     if (this.#reader) page.readers.add(area, this.#reader)
     const { startRow, startColumn, endRow, endColumn } = this.#clip(area)
     for (let column = startColumn; column <= endColumn; column++) {
@@ -319,8 +339,8 @@ export class Calculator implements Cells {
   #calculate(formula: Formula): void {
     if (formula.state === 'done') return
     if (this.#depth >= MOST_DEPTH) throw new TooDeep(formula)
-    this.#options.checkTime?.()
     const [reader, { marks }] = [this.#reader, formula]
+    this.#progressAt = this.#options.clock()
     this.#reader = formula
     this.#depth++
     Object.assign(formula, { state: 'waiting', marks: 0, isCircular: false })
@@ -330,6 +350,7 @@ export class Calculator implements Cells {
       if (formula.state === 'waiting') Object.assign(formula, { state: 'stale', marks })
       this.#reader = reader
       this.#depth--
+      this.#progressAt = this.#options.clock()
     }
   }
 
@@ -344,16 +365,17 @@ export class Calculator implements Cells {
     formula.tree ??= this.read(formula.text, place) ?? null
     const evaluation = new Evaluation(this, place)
     try {
-      if (!formula.tree) throw new Unknown(formula.text)
+      if (!formula.tree) throw new Unknown(formula.text, UNREADABLE)
       const value = evaluation.run(formula.tree)
       return isMany(value, evaluation) && place.isArray ? evaluation.rows(value) : single(value, evaluation)
     } catch (error) {
       if (error instanceof Fail) return error
-      if (!(error instanceof Unknown)) throw error
+      // Lists or texts that are longer than any may be, and functions that call themselves without end.
+      const reason = error instanceof RangeError ? new Unknown(error.message, TOO_LONG) : error
+      if (!(reason instanceof Unknown)) throw error
       formula.marks |= MARKS.kept
-      formula.lack = error.message
-      this.hasLacked = true
-      return formula.stored ?? NAME
+      formula.lack = reason.message
+      return formula.stored ?? reason.shown
     }
   }
 }

@@ -6,7 +6,7 @@ import { RELATIVE, type Node, type Reference, type TableReference } from './form
 import { FUNCTIONS, call, forEach, isMany, single, toNumber, wholeRows, type Place, type WorkbookFacts } from './functions'
 import { operate } from './operators'
 import type { Names, Scope } from './scope'
-import { Area, Areas, Fail, Lambda, Matrix, NAME, NULL, NUM, REF, Unknown, VALUE, type Rows, type Scalar, type Value } from './values'
+import { Area, Areas, Fail, Lambda, Matrix, NAME, NULL, REF, Unknown, VALUE, type Rows, type Scalar, type Value } from './values'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 
 /** The cells of the workbook, which remember who asks for them. */
@@ -28,24 +28,23 @@ export interface Cells {
   definition(name: string, sheet: number): Node | undefined
   resultsOf(cell: Area): Area | Fail
   read(formula: string, place: Place): Node | undefined
+  /** Runs what may call itself. Throws when it does so too often, or takes too long. */
+  calling<Result>(run: () => Result): Result
   /** The formula that is calculated changes by itself. */
   noteVolatile(): void
 }
 
 const NO_NAMES: Names = new Map()
-const MOST_CALLS = 1000
 
 export class Evaluation implements Scope {
   readonly #cells: Cells
-  readonly #calls: number
   readonly names: Names
   readonly place: Place
 
-  constructor(cells: Cells, place: Place, names = NO_NAMES, calls = 0) {
+  constructor(cells: Cells, place: Place, names = NO_NAMES) {
     this.#cells = cells
     this.place = place
     this.names = names
-    this.#calls = calls
   }
 
   run(node: Node): Value {
@@ -96,8 +95,11 @@ export class Evaluation implements Scope {
   }
 
   naming(names: Names): Scope {
-    if (this.#calls > MOST_CALLS) throw NUM
-    return new Evaluation(this.#cells, this.place, names, this.#calls + 1)
+    return new Evaluation(this.#cells, this.place, names)
+  }
+
+  calling<Result>(run: () => Result): Result {
+    return this.#cells.calling(run)
   }
 
   read(formula: string): Node | undefined {
@@ -149,16 +151,14 @@ export class Evaluation implements Scope {
   }
 
   #as(isArray: boolean): Evaluation {
-    return new Evaluation(this.#cells, { ...this.place, isArray }, this.names, this.#calls)
+    return new Evaluation(this.#cells, { ...this.place, isArray }, this.names)
   }
 
   #cellsOf(reference: Reference): Value {
     const { sheet, relative } = reference
     const sheets = sheet === undefined ? [this.place.sheet] : this.#cells.sheetsNamed(sheet)
-    if (sheets.length === 0) {
-      if (sheet!.includes('[')) throw new Unknown(sheet)
-      return REF
-    }
+    if (sheets.length === 0 && sheet?.includes('[')) throw new Unknown(sheet)
+    if (sheets.length === 0) return REF
     const { row, column } = this.place
     // Names may mean what lies on the other side of the sheet's edge.
     const rowAt = (at: number, mark: number): number => (relative & mark ? (at + row) & LAST_ROW : at)
@@ -233,8 +233,8 @@ export class Evaluation implements Scope {
   #defined(name: string, sheet: number): Value | undefined {
     const node = this.#cells.definition(name, sheet)
     if (!node) return undefined
-    if (this.#calls > MOST_CALLS) throw NUM
-    return new Evaluation(this.#cells, { ...this.place, isArray: true }, NO_NAMES, this.#calls + 1).run(node)
+    const evaluation = new Evaluation(this.#cells, { ...this.place, isArray: true })
+    return this.calling(() => evaluation.run(node))
   }
 }
 

@@ -8,6 +8,8 @@ export type Names = ReadonlyMap<string, Value>
 
 export interface Scope extends Context {
   run(node: Node): Value
+  /** Runs what may call itself. */
+  calling<Result>(run: () => Result): Result
   /** The same with what `LET` and `LAMBDA` name. */
   naming(names: Names): Scope
   /** The same where several results have room. */

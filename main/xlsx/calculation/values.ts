@@ -25,12 +25,23 @@ export const NULL = Fail.of('#NULL!')
 export const SPILL = Fail.of('#SPILL!')
 export const CALC = Fail.of('#CALC!')
 export const CIRCLE = Fail.of('#CIRC!')
+/** No program reads it, or it would take without end. */
+export const UNREADABLE = Fail.of('#ERROR!')
+export const TOO_LONG = Fail.of('#N/IMPL!')
 
 /**
  * Thrown for what nobody here knows: functions of macros, cells of workbooks that are not there, facts about other programs. The formula
  * keeps the result that its file has.
  */
-export class Unknown extends Error {}
+export class Unknown extends Error {
+  /** `shown`: where there is no such result. */
+  constructor(
+    what: string,
+    readonly shown = NAME,
+  ) {
+    super(what)
+  }
+}
 
 /** What one cell holds. An empty cell is `null`. */
 export type Scalar = number | string | boolean | null | Fail

@@ -41,7 +41,8 @@ export const LAMBDAS: Record<string, Form> = {
     if (names.includes(undefined)) return VALUE
     return new Lambda(names.length, values => {
       if (values.length > names.length) return VALUE
-      return scope.naming(new Map([...scope.names, ...names.map((name, at) => [name!, values[at] ?? null] as const)])).run(given.at(-1)!)
+      const inner = scope.naming(new Map([...scope.names, ...names.map((name, at) => [name!, values[at] ?? null] as const)]))
+      return scope.calling(() => inner.run(given.at(-1)!))
     })
   },
   MAP: calling((values, call, scope) =>

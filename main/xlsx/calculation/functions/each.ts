@@ -1,6 +1,6 @@
 // Functions and signs that want one value, and are given several: they have a result for each.
 
-import { Area, Matrix, NA, type Rows, type Scalar, type Value } from '../values'
+import { Area, CALC, Matrix, NA, type Rows, type Scalar, type Value } from '../values'
 
 interface Surroundings {
   place: { isArray: boolean }
@@ -15,6 +15,7 @@ interface List {
 }
 
 const EMPTY: readonly Scalar[] = [null]
+const MOST_RESULTS = 2 ** 24
 /** So many are always written out. */
 const FEW_ROWS = 10_000
 
@@ -37,6 +38,7 @@ export function forEach(
     wholeHeight = Math.max(wholeHeight, list?.height ?? 0)
     width = Math.max(width, list?.rows[0]?.length ?? 0)
   }
+  if (height * width > MOST_RESULTS) throw CALC
   const given = [...values]
   const resultsIn = (row: number): Scalar[] => {
     const cells = Array<Scalar>(width)

@@ -16,7 +16,6 @@ const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
 export async function openCalculator(
   workbook: OpenWorkbook,
   { path, locale, region, shortDateFormat }: SidecarRequests['open'],
-  checkTime?: () => void,
 ): Promise<Calculator> {
   const name = basename(path)
   const others = await readOtherSheets(workbook)
@@ -27,14 +26,14 @@ export async function openCalculator(
       sheets: workbook.sheets.map(sheet => sheet.name),
       folder: dirname(path) + sep,
       name,
-      money: usualMoney(normalizeLang(locale), region).replace('0', '#,##0'),
+      money: usualMoney(normalizeLang(locale), region),
     },
     names: [...readNames(workbook), ...others.flatMap(({ names }, at) => names.map(own => ({ ...own, sheet: firstOther + at })))],
     otherSheets: others.map(other => other.name),
     tables: await readAllTables(workbook),
     now: () => localTime(workbook.date1904),
     allowsCircles: flagAttribute(child(workbook.part, 'calcPr'), 'iterate'),
-    checkTime,
+    clock: () => performance.now(),
   })
   for (const [at, { cells }] of others.entries())
     for (const { row, column, value } of cells) calculator.setValue({ sheet: firstOther + at, row, column }, toScalar(value))

@@ -1,1 +1,0 @@
-export { Calculation, type Difference } from './calculation'
