@@ -1,6 +1,6 @@
 // Functions and signs that want one value, and are given several: they have a result for each.
 
-import { Area, CALC, Matrix, NA, type Rows, type Scalar, type Value } from '../values'
+import { Area, CALC, Fail, Matrix, NA, type Rows, type Scalar, type Value } from '../values'
 
 interface Surroundings {
   place: { isArray: boolean }
@@ -61,7 +61,9 @@ export function valueIn(rows: Rows, row: number, column: number): Scalar {
 /** With the rows below, unless these are many and hold nothing that counts. */
 export function wholeRows({ rows, below }: Matrix): Rows {
   if (!below || (below.count > FEW_ROWS && below.cells.every(cell => !cell))) return rows
-  return [...rows, ...Array.from({ length: below.count }, () => below.cells)]
+  // One error says as much as a million.
+  const count = below.count > FEW_ROWS && below.cells.some(cell => cell instanceof Fail) ? 1 : below.count
+  return [...rows, ...Array.from({ length: count }, () => below.cells)]
 }
 
 function listOf(value: Value, context: Surroundings): List {

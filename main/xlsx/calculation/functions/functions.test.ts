@@ -24,6 +24,8 @@ function show(
     workbook: { sheets: ['Invoices'], folder: '/', name: 'a.xlsx', money: '"$"0' },
     names: [],
     tables: [],
+    otherSheets: [],
+    clock: () => 0,
     now: () => 45_000.5,
   })
   for (const [row, cells] of INVOICES.entries())

@@ -11,17 +11,19 @@ export class Table {
   readonly width: number
   readonly #value: Exclude<Value, Fail>
   readonly #context: Context
+  #rows: Rows | undefined
 
   constructor(value: Exclude<Value, Fail>, context: Context) {
     this.#value = value
     this.#context = context
     const isArea = value instanceof Area
     this.height = isArea ? value.endRow - value.startRow + 1 : value instanceof Matrix ? value.height : context.rows(value).length
-    this.width = value instanceof Area ? value.endColumn - value.startColumn + 1 : (context.rows(value)[0]?.length ?? 0)
+    const [first] = value instanceof Matrix ? value.rows : isArea ? [] : context.rows(value)
+    this.width = isArea ? value.endColumn - value.startColumn + 1 : (first?.length ?? 0)
   }
 
   get rows(): Rows {
-    return this.#context.rows(this.#value)
+    return (this.#rows ??= this.#context.rows(this.#value))
   }
 
   column(at: number): Line {

@@ -214,11 +214,12 @@ const sumOfProducts = row(
     const all = [first, ...more]
     if (all.some(one => !one.hasSizeOf(first))) return VALUE
     const products: number[] = []
-    const last = Math.min(...all.map(one => one.rows.length))
-    for (const [at, found] of first.rows.entries())
+    const lists = all.map(one => one.rows)
+    const last = Math.min(...lists.map(rows => rows.length))
+    for (const [at, found] of lists[0]!.entries())
       for (let column = 0; column < found.length; column++) {
         let result = 1
-        for (const { rows } of all) {
+        for (const rows of lists) {
           const cell = rows[at]?.[column]
           if (cell instanceof Fail) return cell
           result *= typeof cell === 'number' ? cell : 0
