@@ -39,14 +39,11 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     [
       '1.234;"2,5";501.964.843\n1;1.234;12',
       `<row r="1">${text('A1', '1.234')}<c r="B1"><v>2.5</v></c>${text('C1', '501.964.843')}</row>` +
-        '<row r="2"><c r="A2"><v>1</v></c><c r="B2"><v>1234</v></c><c r="C2"><v>12</v></c></row>',
+        '<row r="2"><c r="A2"><v>1</v></c><c r="B2" s="1"><v>1234</v></c><c r="C2"><v>12</v></c></row>',
     ],
     ['1.234;2.5;12.345,6.7', `<row r="1"><c r="A1"><v>1.234</v></c><c r="B1"><v>2.5</v></c>${text('C1', '12.345,6.7')}</row>`],
-    // Points and commas in this order are those of English amounts; a comma alone may be either.
-    [
-      '"1,250.00",-12.50,"1,250"',
-      `<row r="1"><c r="A1" s="1"><v>1250.00</v></c><c r="B1" s="1"><v>-12.50</v></c>${text('C1', '1,250')}</row>`,
-    ],
+    // Points and commas in this order are those of English amounts.
+    ['"1,250.00",-12.50', '<row r="1"><c r="A1" s="1"><v>1250.00</v></c><c r="B1" s="1"><v>-12.50</v></c></row>'],
     ['"1,5",2', `<row r="1">${text('A1', '1,5')}<c r="B1"><v>2</v></c></row>`],
     ['1234567890123456,123456789012345', `<row r="1">${text('A1', '1234567890123456')}<c r="B1"><v>123456789012345</v></c></row>`],
     [
@@ -104,6 +101,44 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   await expect(csvToXlsxBuffer('\n,,\n')).rejects.toMatchObject({ code: 'no-rows' })
 })
 
+test('amounts are read as their column writes them, or as the user does, with their currency', async () => {
+  const cells = async (csv: string, locale: string): Promise<string[]> => {
+    const zip = ZipArchive.open(await csvToXlsxBuffer(csv, undefined, undefined, locale))
+    const codes = new Map([
+      ['3', '#,##0'],
+      ['4', '#,##0.00'],
+      ...Array.from(
+        (await zip.text('xl/styles.xml'))!.matchAll(/numFmtId="(\d+)" formatCode="([^"]*)"/g),
+        ([, id, code]) => [id!, code!] as const,
+      ),
+    ])
+    const styles = Array.from((await zip.text('xl/styles.xml'))!.split('<cellXfs')[1]!.matchAll(/<xf numFmtId="(\d+)"/g), ([, id]) =>
+      codes.get(id!),
+    )
+    return Array.from(
+      (await zip.text('xl/worksheets/sheet1.xml'))!.matchAll(/<c r="\w+"(?: s="(\d+)")?( t=)?.*?<\/c>/g),
+      ([cell, style, isText]) =>
+        isText
+          ? `'${cell.replaceAll(/<.*?>/g, '')}`
+          : [cell.replaceAll(/<.*?>/g, ''), style && styles[Number(style)]].filter(Boolean).join(' '),
+    )
+  }
+  const euros = '#,##0.00&quot; €&quot;'
+  for (const [csv, locale, expected] of [
+    ['Valor\n1.234\n12.500\n980', 'pt', ["'Valor", '1234 #,##0', '12500 #,##0', '980']],
+    ['Value\n1.234\n12.500\n980', 'en', ["'Value", '1.234', '12.500', '980']],
+    ['Valor\n1.234\n12.5', 'pt', ["'Valor", '1.234', '12.5']],
+    ['"1,234.50"\n"2,000"\n12', 'pt', ['1234.50 #,##0.00', '2000 #,##0', '12']],
+    ['"2,000"\n12', 'en', ['2000 #,##0', '12']],
+    ['"2,000"\n12', 'fr', ['2.000', '12']],
+    ['4.700,98;x\n1.000,00 €;y', 'en', ['4700.98 #,##0.00', "'x", `1000.00 ${euros}`, "'y"]],
+    ['-$5.50,€ 1,EUR 2.25,$ 3 €', 'en', ['-5.50 &quot;$&quot;0.00', '1 &quot;€ &quot;0', '2.25 &quot;EUR &quot;0.00', "'$ 3 €"]],
+    // The numbers of taxpayers.
+    ['501.964.843\n123.456.789', 'pt', ["'501.964.843", "'123.456.789"]],
+  ] as const)
+    expect(await cells(csv, locale), `${csv} in ${locale}`).toEqual(expected)
+})
+
 test('only what was changed differs in the file', () => {
   const nothing: CsvChanges = { ops: [], cells: [], fills: [], formulas: [] }
   const cell = (row: number, column: number, isText = true) => ({ row, column, isText })
@@ -153,6 +188,10 @@ test('only what was changed differs in the file', () => {
     ],
   ] as const)
     expect(update(file, sheet, changes as Partial<CsvChanges>)).toBe(expected)
+
+  // A column of whole amounts goes on being read as one.
+  const changes = { ...nothing, cells: [cell(1, 0, false)] }
+  expect(Buffer.from(updateCsv(latin('1.234\n12.500\n'), '1234\n13500.5', changes, undefined, 'pt')).toString()).toBe('1.234\n"13.500,5"\n')
 
   const withMark = Buffer.from('\uFEFFé\n')
   expect(Buffer.from(updateCsv(withMark, 'ж', { ...nothing, cells: [cell(0, 0)] })).toString()).toBe('\uFEFFж\n')

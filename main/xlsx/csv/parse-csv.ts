@@ -14,11 +14,6 @@ const SEPARATOR_LINE = /^"?sep=([^"\r\n])"?(?:\r\n|\r|\n|$)/i
 const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const SAMPLE_LENGTH = 65_536
 const SAMPLE_LINES = 20
-const WHOLE_NUMBER_DIGITS = 15
-const NUMBER_WITH_COMMA = /^-?(?:0|[1-9]\d*|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/
-const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
-/** As banks write it in English, also in files of other countries. No other way of writing numbers has both signs in this order. */
-const ENGLISH_AMOUNT = /^-?[1-9]\d{0,2}(?:,\d{3})+\.\d+$/
 /** So many rows show how a file writes its numbers and dates. */
 export const SAMPLE_ROWS = 1_000
 
@@ -86,44 +81,4 @@ export function fieldText(field: string): string {
   if (!field.startsWith('"')) return field
   const [quoted, text] = /^"((?:[^"]+|"")*)"?/.exec(field)!
   return text!.replaceAll('""', '"') + field.slice(quoted.length)
-}
-
-/**
- * Written as a program writes numbers: "007", "+1" and "1.234,50" are texts, and so are the long numbers of accounts and cases, which
- * would lose digits.
- */
-export function isNumericCell(field: string): boolean {
-  const match = /^-?(0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/.exec(field)
-  return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
-}
-
-/** The columns of these first rows that write numbers as in most of Europe: "1.234,50". */
-export function columnsWithDecimalCommas(sample: readonly (readonly string[])[], delimiter: string): ReadonlySet<number> {
-  const columns = new Set<number>()
-  if (delimiter === ',') return columns
-  for (const fields of sample) for (const [column, field] of fields.entries()) if (NUMBER_WITH_COMMA.test(field)) columns.add(column)
-  return columns
-}
-
-/** "1.234,50", in a column that writes numbers so. */
-export function isGrouped(field: string): boolean {
-  return field.includes('.') && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
-}
-
-/** "1,234.50". */
-export function isEnglishAmount(field: string): boolean {
-  return ENGLISH_AMOUNT.test(field)
-}
-
-/**
- * As a program writes numbers; undefined for a text. `withCommas` are the columns with decimal commas. Where there are some, points in
- * the others part neither thousands nor decimals: there stand tax numbers, telephones and articles.
- */
-export function numberIn(field: string, column: number, withCommas: ReadonlySet<number>): string | undefined {
-  const isEuropean = withCommas.has(column)
-  if (!isEuropean && withCommas.size > 0 && field.includes('.')) return undefined
-  const isWritten = isEuropean && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
-  const plain = isEnglishAmount(field) ? field.replaceAll(',', '') : field
-  const number = isWritten ? field.replaceAll('.', '').replace(',', '.') : plain
-  return isNumericCell(number) ? number : undefined
 }

@@ -4,18 +4,8 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import {
-  SAMPLE_ROWS,
-  fieldText,
-  columnsWithDecimalCommas,
-  isEnglishAmount,
-  isGrouped,
-  isNumericCell,
-  parseCsv,
-  partCsv,
-  splitCsv,
-  type CsvRow,
-} from './parse-csv'
+import { isNumericCell, numberColumnsOf, numberIn } from './numbers'
+import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -32,21 +22,21 @@ interface Row {
   lineEnd?: string
 }
 
-/** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. */
-export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string): Uint8Array {
+/** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. `locale`: as when it was opened. */
+export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string, locale = 'en'): Uint8Array {
   const { text, ...writing } = decodeCsvBuffer(file, preferredCharset)
   const { delimiter, separatorLine, content } = partCsv(text)
   const stored = splitCsv(content, delimiter)
   const values = parseCsv(sheet, ',')
-  const write = fieldWriter(stored, delimiter)
+  const write = fieldWriter(stored, delimiter, locale, changes)
 
   const rows = moveCells(stored, changes)
   const width = rows.find(row => row !== undefined)?.fields.length ?? 0
   const rowAt = (row: number): Row => (rows[row] ??= { fields: Array<undefined>(width).fill(undefined) })
-  for (const { row, column, isText } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', isText)
+  for (const { row, column, isText } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, isText)
   for (const { startRow, endRow, startColumn, endColumn } of changes.fills) {
     for (let row = startRow; row <= endRow; row++) {
-      for (let column = startColumn; column <= endColumn; column++) rowAt(row).fields[column] = write(values[row]?.[column] ?? '')
+      for (let column = startColumn; column <= endColumn; column++) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column)
     }
   }
 
@@ -56,7 +46,9 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   })
   const usualEnd = stored[0]?.lineEnd || '\r\n'
   const lastEnd = stored.at(-1)?.lineEnd === '' ? '' : usualEnd
-  const texts = Array.from(rows, (_, row) => Array.from(rowAt(row).fields, (field, column) => field ?? write(values[row]?.[column] ?? '')))
+  const texts = Array.from(rows, (_, row) =>
+    Array.from(rowAt(row).fields, (field, column) => field ?? write(values[row]?.[column] ?? '', column)),
+  )
   // Rows that were emptied at the end are no rows any more.
   const changed = new Set(changes.cells.map(({ row }) => row))
   while (texts.length > 1 && changed.has(texts.length - 1) && texts.at(-1)!.every(text => text === '')) texts.pop()
@@ -81,21 +73,28 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
   return result
 }
 
-/** In the file's own way. */
-function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
+/** In the way of the file's own columns, wherever they are by now. */
+function fieldWriter(
+  stored: readonly CsvRow[],
+  delimiter: string,
+  locale: string,
+  { ops }: CsvChanges,
+): (value: string, column: number, isText?: boolean) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
-  const withCommas = columnsWithDecimalCommas(sample, delimiter)
-  const isEuropean = withCommas.size > 0
-  const isParted = sample.some(fields =>
-    fields.some((field, column) => (isEuropean ? withCommas.has(column) && isGrouped(field) : isEnglishAmount(field))),
+  const numbers = numberColumnsOf(sample, delimiter, locale)
+  const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
+  const isParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
+  const own = Array.from({ length: width }, (_, column): boolean | undefined =>
+    numbers.points.has(column) ? true : numbers.commas.has(column) ? false : undefined,
   )
-  const [point, comma] = isEuropean ? [',', '.'] : ['.', ',']
-  const numberText = (value: string): string => {
+  const isEuropean = moved(own, toSheetShifts(ops.filter(isShifting)).column)
+  const numberText = (value: string, column: number): string => {
+    const [point, comma] = (isEuropean[column] ?? numbers.hasDecimalCommas) ? [',', '.'] : ['.', ',']
     const [whole = '', ...decimals] = value.split('.')
     return [isParted && decimals.length > 0 ? whole.replaceAll(/(?<=\d)(?=(?:\d{3})+$)/g, comma) : whole, ...decimals].join(point)
   }
-  return (value, isText = false) => {
-    const text = !isText && isNumericCell(value) ? numberText(value) : value
+  return (value, column, isText = false) => {
+    const text = !isText && isNumericCell(value) ? numberText(value, column) : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
 }

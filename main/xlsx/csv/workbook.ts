@@ -7,7 +7,8 @@ import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellTe
 import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
 import { valueWriting } from '../number-format'
 import { monthWritingsOf, serialOfMonth, type MonthWriting } from './months'
-import { SAMPLE_ROWS, columnsWithDecimalCommas, isEnglishAmount, isGrouped, numberIn, parseCsv, partCsv } from './parse-csv'
+import { numberColumnsOf, numberIn, type FieldNumber, type NumberColumns } from './numbers'
+import { SAMPLE_ROWS, parseCsv, partCsv } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
@@ -16,7 +17,8 @@ const MOST_WIDTH = 40
 const FIGURE_WIDTH = 1.07
 /** In texts with many capitals. */
 const LETTER_WIDTH = 1.15
-const AMOUNT = /\.\d\d$/
+const CENTS = /\.\d\d$/
+const PLAIN_NUMBERS: NumberColumns = { points: new Set(), commas: new Set(), hasDecimalCommas: false }
 
 export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
@@ -27,7 +29,7 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
   const rows = parseCsv(csv, ',')
   const sample = rows.slice(0, SAMPLE_ROWS)
   return xlsxBufferFromRows(rows, sheetName, {
-    withCommas: new Set(),
+    numbers: PLAIN_NUMBERS,
     dates: dateWritingsOf(sample, undefined),
     columns: columnsXml(sample),
   })
@@ -50,41 +52,42 @@ export async function csvToXlsxBuffer(
   if (rows.length > LAST_ROW + 1 || rows.some(fields => fields.length > LAST_COLUMN + 1)) onCut()
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
-  const withCommas = columnsWithDecimalCommas(sample, delimiter)
-  const dates = dateWritingsOf(sample, withCommas.size > 0 ? 'dmy' : dayAndMonthOf(shortDate))
-  const areGrouped = sample.some(fields =>
-    fields.some((field, column) => (withCommas.has(column) ? isGrouped(field) : isEnglishAmount(field))),
-  )
-  const amountFormat = areGrouped ? '#,##0.00' : '0.00'
+  const numbers = numberColumnsOf(sample, delimiter, locale)
+  const dates = dateWritingsOf(sample, numbers.hasDecimalCommas ? 'dmy' : dayAndMonthOf(shortDate))
+  const areParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
   const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
-  return xlsxBufferFromRows(rows, sheetName, { withCommas, dates, months, amountFormat, columns: columnsXml(sample) })
+  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, areParted, columns: columnsXml(sample) })
 }
 
 /** How the user's own file writes what it holds. */
 interface FileWriting {
-  /** Columns with decimal commas. */
-  withCommas: ReadonlySet<number>
+  numbers: NumberColumns
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
   months?: readonly (MonthWriting | undefined)[]
-  /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
-  amountFormat?: string
+  /** Thousands in large amounts. */
+  areParted?: boolean
   columns: string
 }
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], months = [], columns = '', withCommas = new Set<number>() } = writing ?? {}
+  const { dates = [], months = [], columns = '', numbers = PLAIN_NUMBERS, areParted } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
     numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
   const dateStyles = dates.map(one => styleOf(one && dateFormatOf(one)))
   const monthStyles = months.map(one => styleOf(one?.code))
-  const amountStyle = styleOf(writing?.amountFormat)
+  const numberStyles = new Map<string | undefined, string>()
+  const numberStyle = (found: FieldNumber): string => {
+    const format = areParted === undefined ? undefined : formatOf(found, areParted)
+    if (!numberStyles.has(format)) numberStyles.set(format, styleOf(format))
+    return numberStyles.get(format)!
+  }
   const cellXml = (address: string, field: string, column: number): string => {
-    const number = numberIn(field, column, withCommas)
-    if (number !== undefined) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
+    const found = numberIn(field, column, numbers)
+    if (found) return `<c r="${address}"${numberStyle(found)}><v>${found.number}</v></c>`
     const serial = dates[column] && serialOf(field, dates[column])
     if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
     const month = months[column] && serialOfMonth(field, months[column])
@@ -94,6 +97,15 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const content = buildSheetContent(rows, cellXml, columns)
   for (const [path, text] of newWorkbookParts([{ name, content }], writing && styles.serialize())) zip.set(path, text)
   return zip.write()
+}
+
+/** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". */
+function formatOf({ number, isParted, money }: FieldNumber, areParted: boolean): string | undefined {
+  const cents = CENTS.test(number) ? '.00' : ''
+  if (cents === '' && !isParted && !money) return undefined
+  const digits = (areParted ? '#,##0' : '0') + cents
+  const sign = (text: string): string => text && `"${text}"`
+  return money ? sign(money[0]) + digits + sign(money[1]) : digits
 }
 
 /** A text needs no width where nothing stands behind it, but numbers and dates do. */

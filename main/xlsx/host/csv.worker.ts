@@ -18,7 +18,13 @@ const jobs = {
     return { workbook: await csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale, onCut), warnings }
   },
   sheetCsvToXlsxBuffer,
-  updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
+  updateCsv(
+    file: Uint8Array,
+    sheet: string,
+    { editTexts, sheetId, ...changes }: RequestedCsvChanges,
+    charset: string | undefined,
+    locale: string,
+  ) {
     const { edits, valueRows } = unpackEdits(editTexts)
     const cells = edits
       .filter(edit => edit.sheetId === sheetId && edit.writeValue)
@@ -26,7 +32,7 @@ const jobs = {
     for (const { sheetId: id, row, column, values } of valueRows) {
       if (id === sheetId) cells.push(...values.map((value, at) => ({ row, column: column + at, isText: typeof value === 'string' })))
     }
-    return updateCsv(file, sheet, { ...changes, cells }, charset)
+    return updateCsv(file, sheet, { ...changes, cells }, charset, locale)
   },
   /** The first text that an edit has entered and the file lacks. */
   missingText(file: Uint8Array, editTexts: readonly string[], sheetId: string, charset: string | undefined): string | undefined {

@@ -30,7 +30,7 @@ export interface ReadValue {
 const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
 const DAY_AND_MONTH = 'd-mmm'
 /** They mean money everywhere. */
-const SIGNS_OF_MONEY = ['R$', 'NT$', 'US$', '€', '$', '£', '¥', '₹', '₩', '₽', '₪', '฿']
+export const SIGNS_OF_MONEY = ['R$', 'NT$', 'US$', '€', '$', '£', '¥', '₹', '₩', '₽', '₪', '฿']
 /** Letters do so only where money is written with them: elsewhere "RM12" is an exhibit. */
 const LETTERS_OF_MONEY: Record<string, string> = { id: 'Rp', ms: 'RM', pl: 'zł', ja: '円', zh: '元', 'zh-TW': '元', ko: '원' }
 /** More digits are no number: an account, a card, a case. */

@@ -41,7 +41,7 @@ export async function csvBytes(
     fills: bulkConstantFills.filter(isItsOwn),
     formulas: formulas.map(({ row, column }) => ({ row, column })),
   }
-  return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()))
+  return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()), getUiLang())
 }
 
 export async function readBackCsv({ request, workbook }: TextSaving, made: ReadonlyBytes, old: Uint8Array | undefined): Promise<void> {
