@@ -70,6 +70,22 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
   }
 })
 
+test('what is left of a text is read as it would be typed, and the search goes on while its bar closes', async () => {
+  const fields = ['1,000.50 €', "'tis 5 €", '=5 €', '3-4-2025 €', 'x']
+  const rows = fields.map((text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${text}</t></is></c></row>`)
+  const editor = await openSheetsEditor(desk, desk.file('euros.xlsx', await buildXlsx({ sheets: { A: rows.join('') } })))
+  const search = new CellSearch(editor, () => RULES)
+  search.find({ text: ' €', matchCase: false, wholeWords: false, inAllSheets: false })
+  const found = [search.go(1), search.go(1)]
+  search.close()
+  await Promise.all(found)
+  expect(editor.snapshot.selection.active).toEqual({ row: 2, column: 0 })
+  await search.replaceAll('', { signal: new AbortController().signal, tell: () => undefined })
+  const shown = fields.map((_, row) => editor.book.cell(editor.sheet, { row, column: 0 }))
+  expect(shown.map(({ value }) => value)).toEqual([1000.5, "'tis 5", '=5', 45_720, null])
+  expect(shown[3]!.style.numberFormat).toBe('m/d/yyyy')
+})
+
 test.each([
   ['a name', '<c r="A1" t="inlineStr"><is><t>Fees</t></is></c>'],
   ['a month', '<c r="A1" s="1"><v>45717</v></c>'],

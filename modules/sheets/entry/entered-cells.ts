@@ -9,7 +9,7 @@ import { resultFormat } from '../formula/result-format'
 import type { CellEdit } from '../model/edits/cells'
 import { cellArea, type Selection } from '../model/selection'
 import type { Place } from '../model/steps'
-import { TEXT_FORMAT, readTyped, type TypingRules } from './typed-value'
+import { readTyped, type TypedValue, type TypingRules } from './typed-value'
 
 interface Entered {
   text: string
@@ -27,7 +27,12 @@ export function enteredCells(
   const sheet = book.sheet(sheetId)
   const merged = book.feature(sheet, 'merges')
   const typed = readTyped(text, rules)
-  const asText = readTyped(text, rules, TEXT_FORMAT)
+  const readings = new Map<string | undefined, TypedValue>()
+  const readingFor = (code: string | undefined): TypedValue => {
+    const reading = readings.get(code) ?? readTyped(text, rules, code)
+    readings.set(code, reading)
+    return reading
+  }
   const rich = typed.formula === undefined && typeof typed.value === 'string' ? runs : undefined
   /** The same formula in several columns takes different cells. */
   const formats = new Map<number, string | undefined>()
@@ -51,13 +56,7 @@ export function enteredCells(
         ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
         ...(style.fontColor === book.usualStyle.fontColor && linkLook),
       }
-      const content = contentFor(
-        style.numberFormat === TEXT_FORMAT ? asText : typed,
-        selection.active,
-        place,
-        book.workbook.steps.length,
-        rich,
-      )
+      const content = contentFor(readingFor(style.numberFormat), selection.active, place, book.workbook.steps.length, rich)
       return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
     })
 }
@@ -75,7 +74,7 @@ function formatOfResult(book: Book, sheetId: string, formula: string, across: nu
 
 /** A formula that goes into many cells counts from each of them. */
 function contentFor(
-  { value, formula }: ReturnType<typeof readTyped>,
+  { value, formula }: TypedValue,
   from: Place,
   to: Place,
   steps: number,

@@ -16,6 +16,9 @@ export interface TypedValue {
 
 const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!']
 
+/** Of a cell's number. */
+const MAX_DIGITS = 15
+
 /** The number format of cells that are for texts. */
 export const TEXT_FORMAT = '@'
 
@@ -34,5 +37,13 @@ export function readTyped(text: string, rules: TypingRules, code?: string): Type
   if (word === '=TRUE' || word === '=FALSE') return { value: word === '=TRUE' }
   const error = ERRORS.find(one => [one, errorNames()[one]].includes(trimmed.toUpperCase()))
   if (error) return { value: error }
-  return readValue(trimmed, rules) ?? { value: text }
+  const read = readValue(trimmed, rules)
+  // "7.25" in a cell for percentages means that many of them. Less than one is a share: ".0725".
+  const isPercentage = read?.kind === 'number' && read.numberFormat === undefined && Math.abs(read.value) >= 1 && showsPercentage(code)
+  if (isPercentage) return { value: Number((read.value / 100).toPrecision(MAX_DIGITS)) }
+  return read ?? { value: text }
+}
+
+function showsPercentage(code = ''): boolean {
+  return code.replaceAll(/"[^"]*"|\\./g, '').includes('%')
 }

@@ -132,6 +132,9 @@ test('typed values are read in the writing of the language', () => {
   // In a cell for texts.
   for (const text of ['007', '05/03/2025', '12%', 'TRUE', ' 1 ']) expect(readTyped(text, english, '@')).toEqual({ value: text })
   expect(readTyped("'007", english, '@')).toEqual({ value: '007' })
+  const inPercentCell = ['7.25', '5', '-3', '1', '0.0725', '7.25%', 'x'].map(text => readTyped(text, english, '0.00%').value)
+  expect(inPercentCell).toEqual([0.0725, 0.05, -0.03, 0.01, 0.0725, 0.0725, 'x'])
+  expect(readTyped('7', english, '0" %"').value).toBe(7)
   const tooLong = `=${'A1+'.repeat(3_000)}1`
   expect(readTyped(tooLong, english)).toEqual({ value: tooLong })
 })

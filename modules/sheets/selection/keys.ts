@@ -13,8 +13,8 @@ const ARROWS: Record<string, Direction> = { ArrowUp: 'up', ArrowDown: 'down', Ar
 export class SelectionKeys {
   readonly #editor: SheetsEditor
   readonly #grid: Grid
-  /** The column in which a row of Tabs began: Enter goes back there. */
-  #tabStart: number | undefined
+  /** The column in which a row of Tabs began, and where the last one has led to: from there Enter goes back to it. */
+  #tabs: { start: number; to: Selection } | undefined
   /** While the cells are looked for to which the last key leads. */
   settled: Promise<void> | undefined
 
@@ -57,16 +57,18 @@ export class SelectionKeys {
 
   /** Where an entry leads that ends with Enter. */
   afterEnter(selection: Selection, isBackward: boolean): Selection {
-    const start = this.#tabStart
-    this.#tabStart = undefined
+    const start = this.#tabs?.to === selection ? this.#tabs.start : undefined
+    this.#tabs = undefined
     const next = walk(selection, isBackward ? 'up' : 'down', this.ground)
     const isAlone = next.ranges.length === 1 && lastRange(next).startRow === next.active.row
     return start === undefined || isBackward || !isAlone ? next : selectOnly({ row: next.active.row, column: start }, this.ground)
   }
 
   afterTab(selection: Selection, isBackward: boolean): Selection {
-    this.#tabStart ??= selection.active.column
-    return walk(selection, isBackward ? 'left' : 'right', this.ground)
+    const start = this.#tabs?.to === selection ? this.#tabs.start : selection.active.column
+    const to = walk(selection, isBackward ? 'left' : 'right', this.ground)
+    this.#tabs = { start, to }
+    return to
   }
 
   /** The arrows end an entry that was begun by typing. */
@@ -111,7 +113,6 @@ export class SelectionKeys {
 
   #go(to: (from: Place) => Place, isExtending: boolean): void {
     const { selection } = this.#editor.snapshot
-    this.#tabStart = undefined
     if (!isExtending) return this.#editor.select(selectOnly(to(selection.active), this.ground))
     const corner = to(freeCorner(selection, this.ground))
     this.#editor.select(extendTo(selection, corner, this.ground), { isRevealed: false })

@@ -36,13 +36,18 @@ export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) 
     }
   }, [desk, search])
 
+  // Whoever closes the bar and writes on means the cell that was found.
+  const go = (step: 1 | -1): void => {
+    const found = search.go(step)
+    desk.place?.keys.settle(found)
+  }
   return (
     <SharedFindBar
       initialText=""
       matches={search.found()}
       onQuery={useCallback(next => setQuery(next), [])}
-      onNext={() => search.go(1)}
-      onPrevious={() => search.go(-1)}
+      onNext={() => go(1)}
+      onPrevious={() => go(-1)}
       onReplace={replacement => search.replace(replacement)}
       onReplaceAll={(replacement, task) => search.replaceAll(replacement, task)}
       onClose={onClose}

@@ -58,8 +58,9 @@ export class CellSearch implements Observed<SearchState> {
   #places: ReadonlySet<string> = new Set()
   #run = 0
   #isSearching = false
-  /** Where to go once the search is done: Enter comes sooner. */
-  #wanted: 1 | -1 | undefined
+  /** How many matches further to go once the search is done: Enter comes sooner. */
+  #wanted = 0
+  #waiting: (() => void)[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
@@ -82,8 +83,10 @@ export class CellSearch implements Observed<SearchState> {
     return this.#store.subscribe(listener)
   }
 
+  /** Who has asked for a match still gets there. */
   close(): void {
     this.#endWatch()
+    if (this.#wanted !== 0) return
     clearTimeout(this.#timer)
     this.#run++
   }
@@ -108,10 +111,15 @@ export class CellSearch implements Observed<SearchState> {
     return this.#places.has(keyOf({ sheetId, ...place }))
   }
 
-  /** The next one after the active cell, or before it. */
-  go(step: 1 | -1): void {
-    if (this.#isSearching) this.#wanted = step
-    else this.#step(step)
+  /** The next one after the active cell, or before it. Resolves when it is selected. */
+  go(step: 1 | -1): Promise<void> {
+    if (!this.#isSearching) {
+      this.#step(step)
+      return Promise.resolve()
+    }
+    this.#wanted += step
+    if (this.#timer !== undefined) this.#searchNow()
+    return new Promise(done => this.#waiting.push(done))
   }
 
   #step(step: 1 | -1): void {
@@ -178,13 +186,17 @@ export class CellSearch implements Observed<SearchState> {
     const editsIn = (sheetId: string, cells: readonly FoundCell[]): CellEdit[] => {
       const sheet = book.sheet(sheetId)
       return cells.flatMap(({ row, column, cell }) => {
-        const old = sourceText(cell, { row, column }, book, sheet, rules)
+        // A text may become a number, as amounts do without their currency.
+        const isText = typeof cell.value === 'string' && !cell.formula
+        const old = isText ? String(cell.value) : sourceText(cell, { row, column }, book, sheet, rules)
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
-        const { value, formula } = readTyped(text, rules, cell.style.numberFormat)
+        const { numberFormat: code } = cell.style
+        const { value, formula, numberFormat } = readTyped(isText && /^['=]/.test(text) ? `'${text}` : text, rules, code)
         if (formula !== undefined) return { row, column, content: { value: null, formula: { text: formula, steps } } }
         const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
-        return { row, column, content: { value, ...(rich && { rich }) } }
+        const style = numberFormat !== undefined && code === undefined ? { numberFormat } : undefined
+        return { row, column, content: { value, ...(rich && { rich }) }, ...(style && { style }) }
       })
     }
     const edits = found.map(([sheetId, cells]) => [sheetId, editsIn(sheetId, cells)] as const).filter(([, { length }]) => length > 0)
@@ -195,8 +207,14 @@ export class CellSearch implements Observed<SearchState> {
   #searchSoon(): void {
     clearTimeout(this.#timer)
     this.#isSearching = true
-    const run = ++this.#run
-    this.#timer = setTimeout(() => void this.#search(run), PATIENCE_MS)
+    this.#run++
+    this.#timer = setTimeout(() => this.#searchNow(), PATIENCE_MS)
+  }
+
+  #searchNow(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    void this.#search(this.#run)
   }
 
   async #search(run: number): Promise<void> {
@@ -222,8 +240,9 @@ export class CellSearch implements Observed<SearchState> {
     this.#store.change({ matches })
     this.#isSearching = false
     const wanted = this.#wanted
-    this.#wanted = undefined
-    if (wanted) this.#step(wanted)
+    this.#wanted = 0
+    for (let left = Math.abs(wanted); left > 0; left--) this.#step(wanted > 0 ? 1 : -1)
+    for (const done of this.#waiting.splice(0)) done()
   }
 
   async *#cellsIn(sheet: Sheet, pattern: RegExp): AsyncGenerator<FoundCell> {
