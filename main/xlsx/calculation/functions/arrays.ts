@@ -28,7 +28,7 @@ function transposed(found: Rows): Rows {
   return (found[0] ?? []).map((_, column) => found.map(line => line[column] ?? null))
 }
 
-function generated(height: number, width: number, make: (row: number, column: number) => Scalar): Value {
+export function generated(height: number, width: number, make: (row: number, column: number) => Scalar): Value {
   if (height * width > MOST_CELLS) return NUM
   return matrix(Array.from({ length: height }, (_, at) => Array.from({ length: width }, (__, column) => make(at, column))))
 }
@@ -122,10 +122,12 @@ function inOneLine(found: Rows, leftOut: number, isByColumn: boolean): Scalar[] 
     .filter(cell => !(cell === null && leftOut % 2 === 1) && !(cell instanceof Fail && leftOut >= 2))
 }
 
+/** In lines of so many. */
 function wrapped(found: Rows, count: number, filling: Scalar): Rows {
   const line = found.flat()
-  return Array.from({ length: Math.ceil(line.length / count) }, (_, at) =>
-    Array.from({ length: count }, (__, place) => (at * count + place < line.length ? line[at * count + place]! : filling)),
+  const width = Math.min(count, line.length)
+  return Array.from({ length: Math.ceil(line.length / width) }, (_, at) =>
+    Array.from({ length: width }, (__, place) => (at * width + place < line.length ? line[at * width + place]! : filling)),
   )
 }
 

@@ -78,9 +78,12 @@ export function days360(from: Day, to: Day, isEuropean: boolean): number {
 export function yearsBetween(first: number, second: number, basis: number, context: Pick<Context, 'writing'>): number {
   const [from, to] = first <= second ? [first, second] : [second, first]
   const [start, end] = [dayOf(from, context), dayOf(to, context)]
-  if (basis === 0 || basis === 4) {
-    const isBothEndOfFebruary = [start, end].every(({ year, month, day }) => month === 2 && day === lengthOfMonth(year, 2))
-    return days360(start, basis === 0 && isBothEndOfFebruary ? { ...end, day: 30 } : end, basis === 4) / 360
+  if (basis === 4) return days360(start, end, true) / 360
+  if (basis === 0) {
+    // The end of February counts as the 30th, but after it a 31st stays one.
+    const [isFromFebruary, isToFebruary] = [start, end].map(({ year, month, day }) => month === 2 && day === lengthOfMonth(year, 2))
+    if (!isFromFebruary) return days360(start, end, false) / 360
+    return ((end.year - start.year) * 360 + (end.month - 2) * 30 + (isToFebruary ? 30 : end.day) - 30) / 360
   }
   return (to - from) / (basis === 1 ? usualYear(start, end) : basis === 2 ? 360 : 365)
 }

@@ -1,6 +1,6 @@
 // Distributions: how likely a value is, what lies below it, and below which value a part lies.
 
-import { DIV0, NUM, type Scalar } from '../values'
+import { DIV0, NUM } from '../values'
 import { number, truth, whole, within } from './kinds'
 import { combinations } from './numbers'
 import { optional, row } from './row'
@@ -17,7 +17,6 @@ import {
   normalBelow,
   normalDensity,
 } from './special-numbers'
-import { sum } from './summaries'
 
 const above0 = within(number, Number.MIN_VALUE)
 const natural = within(whole, 0)
@@ -33,17 +32,6 @@ function reached(wanted: number, low: number, below: (value: number) => number):
   return between(low, high, value => below(value) - wanted)
 }
 
-/** The first count at which so much lies below. */
-function firstReaching(wanted: number, most: number, at: (count: number) => number): Scalar {
-  let total = 0
-  for (let count = 0; count <= most; count++) if ((total += at(count)) >= wanted * (1 - 1e-15)) return count
-  return most
-}
-
-function summed(from: number, to: number, at: (count: number) => number): number {
-  return sum(Array.from({ length: Math.max(0, to - from + 1) }, (_, index) => at(from + index)))
-}
-
 /** How many of the trials succeed. */
 function binomial(count: number, trials: number, chance: number): number {
   if (count < 0 || count > trials) return 0
@@ -52,6 +40,22 @@ function binomial(count: number, trials: number, chance: number): number {
   if (ways < Number.MAX_SAFE_INTEGER) return ways * chance ** count * (1 - chance) ** (trials - count)
   const logWays = logGamma(trials + 1) - logGamma(count + 1) - logGamma(trials - count + 1)
   return Math.exp(logWays + count * Math.log(chance) + (trials - count) * Math.log1p(-chance))
+}
+
+/** Up to so many of them. */
+function binomialBelow(count: number, trials: number, chance: number): number {
+  return count < 0 ? 0 : count >= trials ? 1 : betaPart(1 - chance, trials - count, count + 1)
+}
+
+/** The first count up to which so much lies. */
+function binomialAt(wanted: number, trials: number, chance: number): number {
+  let [low, high] = [0, trials]
+  while (low < high) {
+    const middle = Math.floor((low + high) / 2)
+    if (binomialBelow(middle, trials, chance) >= wanted * (1 - 1e-15)) high = middle
+    else low = middle + 1
+  }
+  return low
 }
 
 const poisson = (count: number, average: number): number =>
@@ -64,6 +68,17 @@ function hypergeometric(count: number, drawn: number, good: number, all: number)
   const ways = [combinations(good, count), combinations(all - good, drawn - count), combinations(all, drawn)] as const
   if (ways.every(one => one < Number.MAX_SAFE_INTEGER)) return (ways[0] * ways[1]) / ways[2]
   return Math.exp(logWays(good, count) + logWays(all - good, drawn - count) - logWays(all, drawn))
+}
+
+/** Up to so many. Counts are added up away from the most likely one, until nothing more comes. */
+function hypergeometricBelow(count: number, drawn: number, good: number, all: number): number {
+  const isBelow = count < ((drawn + 1) * (good + 1)) / (all + 2)
+  let total = 0
+  for (let one = isBelow ? count : count + 1; ; one += isBelow ? -1 : 1) {
+    const part = hypergeometric(one, drawn, good, all)
+    total += part
+    if (part <= total * 1e-17) return isBelow ? total : 1 - total
+  }
 }
 
 const chiAbove = (value: number, freedom: number): number => gammaParts(freedom / 2, value / 2).above
@@ -125,14 +140,10 @@ const betaInverse = row([innerPart, above0, above0, optional(number, 0), optiona
   to <= from ? NUM : from + (to - from) * between(0, 1, value => betaPart(value, a, b) - wanted),
 )
 
-const binomialRow = row([natural, natural, part, truth], ([count, trials, chance, isBelow]) => {
-  if (count > trials) return NUM
-  if (!isBelow) return binomial(count, trials, chance)
-  return count === trials ? 1 : betaPart(1 - chance, trials - count, count + 1)
-})
-const binomialInverse = row([natural, part, part], ([trials, chance, wanted]) =>
-  firstReaching(wanted, trials, count => binomial(count, trials, chance)),
+const binomialRow = row([natural, natural, part, truth], ([count, trials, chance, isBelow]) =>
+  count > trials ? NUM : isBelow ? binomialBelow(count, trials, chance) : binomial(count, trials, chance),
 )
+const binomialInverse = row([natural, part, part], ([trials, chance, wanted]) => binomialAt(wanted, trials, chance))
 const exponential = row([within(number, 0), above0, truth], ([value, rate, isBelow]) =>
   isBelow ? -Math.expm1(-rate * value) : rate * Math.exp(-rate * value),
 )
@@ -233,10 +244,8 @@ export const DISTRIBUTIONS = {
   BINOMDIST: binomialRow,
   'BINOM.INV': binomialInverse,
   CRITBINOM: binomialInverse,
-  'BINOM.DIST.RANGE': row([natural, part, natural, optional(natural)], ([trials, chance, from, to]) =>
-    from > trials || (to !== undefined && (to < from || to > trials))
-      ? NUM
-      : summed(from, to ?? from, count => binomial(count, trials, chance)),
+  'BINOM.DIST.RANGE': row([natural, part, natural, optional(natural)], ([trials, chance, from, to = from]) =>
+    from > trials || to < from || to > trials ? NUM : binomialBelow(to, trials, chance) - binomialBelow(from - 1, trials, chance),
   ),
   'NEGBINOM.DIST': row([natural, fromOne, part, truth], ([failures, successes, chance, isBelow]) =>
     isBelow
@@ -249,7 +258,7 @@ export const DISTRIBUTIONS = {
   ),
   'HYPGEOM.DIST': row([natural, natural, natural, natural, truth], ([count, drawn, good, all, isBelow]) => {
     if (count > Math.min(drawn, good) || drawn > all || good > all) return NUM
-    return isBelow ? summed(0, count, one => hypergeometric(one, drawn, good, all)) : hypergeometric(count, drawn, good, all)
+    return isBelow ? hypergeometricBelow(count, drawn, good, all) : hypergeometric(count, drawn, good, all)
   }),
   HYPGEOMDIST: row([natural, natural, natural, natural], ([count, drawn, good, all]) =>
     count > Math.min(drawn, good) || drawn > all || good > all ? NUM : hypergeometric(count, drawn, good, all),

@@ -279,3 +279,16 @@ test('numbers are written in other systems and units', () => {
     BITXOR(5,3) → 6
   `)
 })
+
+test('numbers beyond all measure are answered at once', () => {
+  check(`
+    BINOM.INV(1000000000,0.5,0.5) → 500000000
+    HYPGEOM.DIST(400000000,500000000,500000000,1000000000,TRUE) → 1
+    VDB(1000,1,1E9,0,1E9) → #NUM!
+    CUMIPMT(0.01,1E9,1000,1,1E9,0) → #NUM!
+    EDATE(45000,1E300) → #NUM!
+    SUBSTITUTE(REPT("a",32000),"a",REPT("b",32000)) → #VALUE!
+    SEQUENCE(1E9,1E9) → #NUM!
+    WRAPROWS({1,2,3},1E9) → 1
+  `)
+})

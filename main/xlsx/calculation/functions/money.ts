@@ -8,6 +8,9 @@ import { optional, rest, row, type FunctionRow } from './row'
 import { rootNear } from './solve'
 import { sum } from './summaries'
 
+/** Each is calculated where one stands on the other. */
+const MOST_PERIODS = 100_000
+
 interface Loan {
   /** Of one period. */
   rate: number
@@ -78,12 +81,15 @@ function partOfPayment(part: (interest: number, payment: number) => number): Fun
 
 /** CUMIPMT and CUMPRINC. */
 function partOfPayments(part: (interest: number, payment: number) => number): FunctionRow {
-  return row([number, number, number, whole, whole, truth01()], ([rate, periods, present, first, last, isAtBeginning]) => {
-    if (rate <= 0 || periods <= 0 || present <= 0 || first < 1 || last < first || last > periods) return NUM
-    const loan = { rate, periods, present, future: 0, isAtBeginning }
-    const payment = paymentOf(loan)
-    return sum(Array.from({ length: last - first + 1 }, (_, at) => part(interestOf(first + at, loan), payment)))
-  })
+  return row(
+    [number, number, number, whole, within(whole, 1, MOST_PERIODS), truth01()],
+    ([rate, periods, present, first, last, isAtBeginning]) => {
+      if (rate <= 0 || periods <= 0 || present <= 0 || first < 1 || last < first || last > periods) return NUM
+      const loan = { rate, periods, present, future: 0, isAtBeginning }
+      const payment = paymentOf(loan)
+      return sum(Array.from({ length: last - first + 1 }, (_, at) => part(interestOf(first + at, loan), payment)))
+    },
+  )
 }
 
 export function presentValue(rate: number, flows: readonly number[]): number {
@@ -154,11 +160,11 @@ export const MONEY = {
     [number, number, number, amount, atBeginning],
     ([rate, periods, payment, present, isAtBeginning]) => -balance({ rate, periods, payment, present, future: 0, isAtBeginning }),
   ),
-  PV: row(
-    [number, number, number, amount, atBeginning],
-    ([rate, periods, payment, future, isAtBeginning]) =>
-      -balance({ rate, periods, payment, present: 0, future, isAtBeginning }) / (1 + rate) ** periods,
-  ),
+  /** Back through time, so that large rates and many periods leave nothing instead of too much. */
+  PV: row([number, number, number, amount, atBeginning], ([rate, periods, payment, future, isAtBeginning]) => {
+    const { ofOne, ofPayments } = growthOf({ rate, periods: -periods, isAtBeginning })
+    return payment * ofPayments - future * ofOne
+  }),
   NPER: row([number, number, number, amount, atBeginning], ([rate, payment, present, future, isAtBeginning]) =>
     periodsOf(rate, payment, present, future, isAtBeginning),
   ),
@@ -225,7 +231,7 @@ export const MONEY = {
     period < 1 || period > life || factor === 0 ? NUM : declining(cost, salvage, life, period, factor),
   ),
   VDB: row(
-    [positive, positive, positive, positive, positive, optional(positive, 2), optional(truth, false)],
+    [positive, positive, positive, positive, within(number, 0, MOST_PERIODS), optional(positive, 2), optional(truth, false)],
     ([cost, salvage, life, start, end, factor, isNeverEven]) =>
       end < start || end > life ? NUM : variablyDeclining(cost, salvage, life, start, end, factor, !isNeverEven),
   ),
@@ -248,6 +254,7 @@ export const MONEY = {
       let value = cost - part
       for (let at = 0; at < period; at++) {
         const next = Math.round(value * rate)
+        if (next === 0) return 0
         if (value - next < salvage) return period - at <= 1 ? Math.round(value / 2) : 0
         part = next
         value -= part

@@ -1,6 +1,7 @@
 // Functions of single numbers: rounding, powers, angles, whole numbers.
 
-import { DIV0, Matrix, NUM, VALUE, type Scalar, type Value } from '../values'
+import { DIV0, NUM, VALUE, type Scalar, type Value } from '../values'
+import { generated } from './arrays'
 import { number, numbers, rows, text, whole, within } from './kinds'
 import { fifteenDigits } from './order'
 import { omittable, optional, rest, row, type FunctionRow } from './row'
@@ -211,7 +212,7 @@ export const NUMBERS = {
     ([height, width, least, most, isWhole]): Value => {
       if (least > most) return VALUE
       const one = (): Scalar => (isWhole ? random(least, most) : least + Math.random() * (most - least))
-      return new Matrix(Array.from({ length: height }, () => Array.from({ length: width }, one)))
+      return generated(height, width, one)
     },
     { isVolatile: true },
   ),

@@ -2,7 +2,7 @@
 
 import { between } from './solve'
 
-const MOST_TERMS = 10_000
+const MOST_TERMS = 200_000
 const ENOUGH = 1e-16
 /** So that no fraction is divided by nothing. */
 const TINY = 1e-300

@@ -43,13 +43,19 @@ function placeIn(at: number, value: string, from: number): Scalar {
 
 function substitute(value: string, old: string, other: string, which: number | undefined): string {
   if (old === '') return value
-  if (which === undefined) return value.replaceAll(old, () => other)
-  let at = -1
-  for (let count = 0; count < which; count++) {
-    at = value.indexOf(old, at < 0 ? 0 : at + old.length)
-    if (at < 0) return value
+  const pieces = value.split(old)
+  if (which === undefined) return joined(pieces, [other])
+  return which >= pieces.length ? value : joined([pieces.slice(0, which).join(old), pieces.slice(which).join(old)], [other])
+}
+
+/** With one sign after the other between them. */
+function joined(texts: readonly string[], signs: readonly string[]): string {
+  let result = ''
+  for (const [at, one] of texts.entries()) {
+    result += (at === 0 ? '' : (signs[(at - 1) % signs.length] ?? '')) + one
+    if (result.length > MOST_LETTERS) throw VALUE
   }
-  return value.slice(0, at) + other + value.slice(at + old.length)
+  return result
 }
 
 /** A text that says a number or a date is shown as that, unless the code is for texts. */
@@ -75,7 +81,7 @@ function numberValue(value: string, decimal: string, group: string): Scalar {
   return /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i.test(digits) ? Number(digits) / 100 ** percents : VALUE
 }
 
-function joinedTexts(lists: readonly (readonly Scalar[])[], { writing }: Context): string[] {
+function textsOf(lists: readonly (readonly Scalar[])[], { writing }: Context): string[] {
   return lists.flat().map(cell => toText(cell, writing))
 }
 
@@ -149,7 +155,7 @@ export const TEXTS = {
   FINDB: found,
   SEARCH: searched,
   SEARCHB: searched,
-  SUBSTITUTE: row([text, text, text, optional(place)], ([value, old, other, which]) => bounded(substitute(value, old, other, which))),
+  SUBSTITUTE: row([text, text, text, optional(place)], ([value, old, other, which]) => substitute(value, old, other, which)),
   UPPER: ofText(value => value.toUpperCase()),
   LOWER: ofText(value => value.toLowerCase()),
   PROPER: ofText(value => value.toLowerCase().replaceAll(/(?<![\p{L}\p{M}])\p{L}/gu, letter => letter.toUpperCase())),
@@ -158,12 +164,11 @@ export const TEXTS = {
   REPT: row([text, natural], ([value, count]) => (value.length * count > MOST_LETTERS ? VALUE : value.repeat(count))),
   EXACT: row([text, text], ([a, b]) => a === b),
   T: row([firstOne], ([value]) => (typeof value === 'string' || value instanceof Fail ? value : '')),
-  CONCATENATE: row([rest(text)], ([texts]) => bounded(texts.join(''))),
-  CONCAT: row([rest(cells)], ([lists], context) => bounded(joinedTexts(lists, context).join(''))),
+  CONCATENATE: row([rest(text)], ([texts]) => joined(texts, [])),
+  CONCAT: row([rest(cells)], ([lists], context) => joined(textsOf(lists, context), [])),
   TEXTJOIN: row([cells, truth, rest(cells)], ([signs, isWithoutEmpty, lists], context) => {
-    const between = joinedTexts([signs], context)
-    const texts = joinedTexts(lists, context).filter(one => one !== '' || !isWithoutEmpty)
-    return bounded(texts.reduce((all, one, at) => (at === 0 ? one : all + (between[(at - 1) % between.length] ?? '') + one), ''))
+    const texts = textsOf(lists, context).filter(one => one !== '' || !isWithoutEmpty)
+    return joined(texts, textsOf([signs], context))
   }),
   TEXTBEFORE: beside((value, { from }) => value.slice(0, from)),
   TEXTAFTER: beside((value, { to }) => value.slice(to)),
@@ -171,7 +176,7 @@ export const TEXTS = {
     [text, omittable(cells, []), omittable(cells, []), omittable(truth, false), omittable(truth, false), omittable(anything, NA)],
     ([value, columnSigns, rowSigns, isWithoutEmpty, isAnyCase, filling], context): Value => {
       const pieces = (whole: string, signs: readonly Scalar[]): string[] => {
-        const found = split(whole, joinedTexts([signs], context), isAnyCase)
+        const found = split(whole, textsOf([signs], context), isAnyCase)
         return isWithoutEmpty ? found.filter(piece => piece !== '') : found
       }
       const lines = pieces(value, rowSigns).map(line => pieces(line, columnSigns))
