@@ -109,10 +109,12 @@ test('a workbook is refused where its records break off, hide others, or are of 
   const zeros = [0] as const
   const hidingOthers = [SETUP, ...Array<number>(4_200).fill(0)] as const
   const shortFormula = [FORMULA, ...Array<number>(8).fill(0)] as const
-  const otherSheet = [[0x0a], [0x809, 0x600, 0x10, 0, 0, 0, 0, 0, 0]] as const
+  const emptySheet = [[0x0a], [0x809, 0x600, 0x10, 0, 0, 0, 0, 0, 0]] as const
+  const otherSheet = [...emptySheet, [0x203, 0, 0, 0, 0, 0, 0, 0]] as const
   for (const records of [[zeros], [hidingOthers], [shortFormula], otherSheet]) {
     await expect(convert(records)).rejects.toMatchObject({ code: 'damaged' })
   }
+  expect((await convert(emptySheet)).sheet).toContain('<v>1</v>')
 })
 
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {

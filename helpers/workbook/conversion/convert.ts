@@ -10,7 +10,7 @@ import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../
 import { readOldWorkbook } from '../../../main/xlsx/old-workbooks'
 import { formatSheetQualifier, parseA1Area } from '../../../main/xlsx/package'
 import { WorkbookError } from '../package'
-import { findLosses, isTorn } from './old-losses'
+import { findLosses, hasPassword, isTorn } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
 import { keepResultsOfLinks, withMarkedLinks } from './other-workbooks'
 import { writeParts } from './write-parts'
@@ -42,7 +42,7 @@ function readOld(bytes: Buffer): OldParts {
     // The first is of the format's last version, and some programs wrote both.
     const stream = file ? (file.stream('Workbook') ?? file.stream('Book')) : bytes
     if (!stream) throw new Error('there is no workbook')
-    if (isTorn(stream)) throw new Error('a piece is missing')
+    if (isTorn(stream)) throw new Error(hasPassword(stream) ? 'it has a password' : 'a piece is missing')
     const workbook = readOldWorkbook(file ? writeCompoundFile({ Workbook: withMarkedLinks(stream) }) : stream, {
       type: 'buffer',
       cellFormula: true,

@@ -19,6 +19,8 @@ const END = 0x0a
 /** Tells where the sheet begins. */
 const LISTED_SHEET = 0x85
 const FORMULA = 0x06
+/** Formulas, numbers, texts and truth values, one or many in a record. */
+const CELLS = new Set([FORMULA, 0x203, 0x27e, 0xbd, 0xfd, 0x204, 0x205])
 /** What stands before the formula itself. */
 const LEAST_FORMULA_BYTES = 22
 /** Whatever is longer goes on in a second record. */
@@ -37,12 +39,34 @@ export function isTorn(stream: Buffer): boolean {
     if (type === LISTED_SHEET) listed.add(stream.readUInt32LE(at + 4))
     else if (type === END) depth--
     else if (type === BOF) {
-      if (depth === 0 && !listed.has(at)) return true
+      if (depth === 0 && !listed.has(at) && hasCells(stream, at)) return true
       depth++
     }
     const isWrong = (type === 0 && length === 0) || (type === FORMULA && length < LEAST_FORMULA_BYTES) || length > MOST_RECORD_BYTES
     if (depth > 0 && isWrong) return true
     at += 4 + length
+  }
+  return false
+}
+
+/** Of the part that begins there: some files end with an empty sheet that they do not list. */
+function hasCells(stream: Buffer, from: number): boolean {
+  for (let at = from; at + 4 <= stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
+    const type = stream.readUInt16LE(at)
+    if (type === END) return false
+    if (CELLS.has(type)) return true
+  }
+  return true
+}
+
+/** Tells how all that follows is encrypted. */
+const PASSWORD = 0x2f
+
+export function hasPassword(stream: Buffer): boolean {
+  for (let at = 0; at + 4 <= stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
+    const type = stream.readUInt16LE(at)
+    if (type === PASSWORD) return true
+    if (type === END) return false
   }
   return false
 }

@@ -37,9 +37,9 @@ export function resolveColor(element: Element | undefined, palette: Palette): Re
   const slot = indexOf(theme)
   const tint = Math.min(1, Math.max(-1, numberAttribute(element, 'tint') ?? 0))
   const index = indexOf(indexed) ?? -1
-  const hex =
-    rgb === undefined ? (slot === undefined ? (palette.indexed?.[index] ?? INDEXED[index]) : themeHex(slot, palette)) : rgb.slice(-6)
-  const base = hexRgb(hex)
+  const hex = rgb ?? (slot === undefined ? (palette.indexed?.[index] ?? INDEXED[index]) : themeHex(slot, palette))
+  // Some begin with their opacity.
+  const base = hexRgb(hex?.slice(-6))
   if (!base) return undefined
   const color = tintedColor(`#${rgbHex(base)}`, tint)
   return rgb === undefined && slot !== undefined ? { color, theme: slot, ...(tint !== 0 && { tint }) } : { color }

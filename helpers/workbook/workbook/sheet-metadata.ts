@@ -51,7 +51,8 @@ export function readSheetMetadata(sheet: Worksheet, palette: Palette, styleCount
   }
   return {
     ...(frame?.name === 'chartsheet' && { hasNoCells: true }),
-    rowCount: (sheet.rows.at(-1)?.row ?? 0) + 1,
+    // Some programs write an empty one at the very end of the sheet.
+    rowCount: (sheet.rows.findLast(({ element }) => element.contentTo > element.contentFrom)?.row ?? 0) + 1,
     columnCount: countColumns(sheet),
     columnWidths: children(child(frame, 'cols'), 'col').flatMap(column => readColumns(column, styleCount) ?? []),
     defaultRowHeight: height('defaultRowHeight'),

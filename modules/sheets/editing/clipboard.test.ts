@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
-import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../test/fakes/xlsx'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx, readXlsxPart } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { LAST_ROW } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
-import { cellSelection } from '../model/selection'
+import { areaOf, cellSelection } from '../model/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
 import { insertSelected } from './rows-columns'
 
@@ -85,6 +85,18 @@ test('what the sheet or a cell has no room for is refused, and not cut', async (
   expect(editor.snapshot.workbook).toBe(workbook)
   expect([paste(LAST_ROW, 'a'), paste(0, 'x'.repeat(32_767))]).toEqual([undefined, undefined])
   expect([insertSelected(editor, 'rows'), insertSelected(editor, 'columns')]).toEqual(['no-room', undefined])
+})
+
+test('rows can be inserted although another program has written a last row without contents', async () => {
+  const rows = '<row r="2"><c r="A2"><v>1</v></c></row><row r="1048575"><c r="A1048575" s="1"/></row><row r="1048576" ht="12.8"></row>'
+  const styles = '<cellXfs count="2"><xf/><xf numFmtId="10"/></cellXfs>'
+  const path = desk.file('last-row.xlsx', await buildXlsx({ sheets: { A: rows }, styles }))
+  const editor = await openSheetsEditor(desk, path)
+  const area = areaOf({ row: 1, column: 0 }, { row: 2, column: LAST_COLUMN })
+  editor.select({ active: { row: 1, column: 0 }, ranges: [area] })
+  expect(insertSelected(editor)).toBeUndefined()
+  await saveSheetsEditor(editor)
+  expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).toMatch(/<row r="4"[^>]*><c r="A4"><v>1<\/v>/)
 })
 
 test('parts of the same rows, or of the same columns, are copied as one table', async () => {

@@ -159,11 +159,18 @@ function without([from, to]: [number, number], isLeftOut: (place: number) => boo
   return spans
 }
 
-/** Cells that hold something must not fall off the sheet. */
+/** Cells that hold something must not fall off the sheet, but formats may. Of those that are still to come a save tells. */
 function pushesOut({ book, sheet }: SheetsEditor, lines: Lines, spans: readonly [number, number][]): boolean {
   const count = spans.reduce((sum, [from, to]) => sum + to - from + 1, 0)
   const { endRow, endColumn } = book.usedArea(sheet)
-  return lines === 'rows' ? endRow + count > LAST_ROW : endColumn + count > LAST_COLUMN
+  const [startRow, startColumn] = lines === 'rows' ? [LAST_ROW + 1 - count, 0] : [0, LAST_COLUMN + 1 - count]
+  for (let row = Math.max(0, startRow); row <= endRow; row++) {
+    for (let column = Math.max(0, startColumn); column <= endColumn; column++) {
+      const { value, formula } = book.cell(sheet, { row, column })
+      if (value !== null || formula) return true
+    }
+  }
+  return false
 }
 
 function joined(spans: readonly [number, number][]): [number, number][] {
