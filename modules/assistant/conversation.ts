@@ -8,6 +8,7 @@ import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
 import type { Texts } from '../../page/strings'
 import {
+  READ_TEXT,
   readTextTool,
   runTool,
   shortTold,
@@ -17,7 +18,7 @@ import {
   type TextSource,
   type RunningAnswer,
 } from './document-tools'
-import { History, type Attachment, type ChatMessage, type ToolUse } from './history'
+import { History, withRoom, type Attachment, type ChatMessage, type ToolUse } from './history'
 import { instructions, startOf } from './instructions'
 import { streamAnswer } from './pieces'
 import { programTools } from './program-tools'
@@ -200,7 +201,7 @@ export class Conversation {
       const before = answer.text
       if (round === MOST_ROUNDS) messages.push({ role: 'user', text: TELL_REST })
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
-      const { text, reasoning, calls: wanted, end } = await this.#stream({ system, messages, tools: offered }, answer)
+      const { text, reasoning, calls: wanted, end } = await this.#stream({ system, messages: withRoom(messages), tools: offered }, answer)
       // Some models go on calling them.
       const calls = offered.length > 0 ? wanted : []
       if (this.stopped.aborted) break
@@ -221,6 +222,7 @@ export class Conversation {
       messages.push({ role: 'assistant', text, toolCalls: calls, ...(reasoning && { reasoning }) })
       const results = await this.#runTools(tools, calls, answer)
       messages.push({ role: 'tool', results })
+      if (calls.some(({ name }) => name !== READ_TEXT)) this.#sources.get(document.name)?.forget?.()
       answer.tools = [...(answer.tools ?? []), ...usesOf(calls, results)]
       // Should the document be closed meanwhile, what was done must not look like a question without an answer.
       if (round === 1) void this.#remember({ ...answer, text: this.#asKept({ ...answer, state: 'stopped' }) })

@@ -1,7 +1,8 @@
 // What the model gets of the open document and of attached files, and how it reads on where a text is too long to give whole.
 
 import type { ReactNode } from 'react'
-import { errorText } from '../../common'
+import { errorText, ownEntry } from '../../common'
+import { findPattern } from '../shared'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 
 /** What an editor lets the assistant know and do. */
@@ -61,6 +62,8 @@ export interface AssistantTool extends AgentToolDef {
 /** A long text is given in slices. */
 export interface TextSource {
   read(offset: number, maxChars: number): Promise<{ text: string; totalChars: number }>
+  /** The text may have changed. */
+  forget?: () => void
 }
 
 /** What is read of an attachment at once; hosts give no more. */
@@ -73,36 +76,78 @@ export function shortTold(text: string): string {
   return text.length > MOST_TOLD_CHARS ? text.slice(0, MOST_TOLD_CHARS) + CUT : text
 }
 
+/** A long document takes seconds to be read, so its text is kept until something may have changed it. */
 export function sourceOf(readText: () => string | Promise<string>): TextSource {
+  let known: Promise<string> | undefined
   return {
     async read(offset, maxChars) {
-      const text = await readText()
+      known ??= Promise.resolve(readText())
+      const text = await known
       return { text: text.slice(offset, offset + maxChars), totalChars: text.length }
+    },
+    forget() {
+      known = undefined
     },
   }
 }
 
+/** It changes nothing. */
+export const READ_TEXT = 'read_text'
+
 export function readTextTool(label: string, sources: ReadonlyMap<string, TextSource>): AssistantTool {
   return {
-    name: 'read_text',
+    name: READ_TEXT,
     label,
-    description: 'Reads the open document or an attached file from a position on. Use it where the text you were given ends early.',
+    description:
+      'Reads the open document or an attached file from a position on, or finds words in it. Use it where the text you were given ends early. ' +
+      'What was read longest ago in an answer is shortened, so write down in "notes" what you need of the piece before.',
     inputSchema: {
       type: 'object',
       properties: {
         name: { type: 'string', description: 'The name of the document or the attached file' },
         from: { type: 'integer', description: 'The position of the first character, counted from 0' },
+        find: { type: 'string', description: 'Words to look for, instead of reading on: tells where they stand' },
+        notes: { type: 'string', description: 'For yourself: what matters of the pieces so far, with pages or clauses' },
       },
-      required: ['name', 'from'],
+      required: ['name'],
     },
-    async run({ name, from }) {
+    async run({ name, from, find }) {
       const source = sources.get(String(name))
       if (!source) throw new Error(`There is no text "${String(name)}". There are: ${[...sources.keys()].join(', ')}`)
+      if (typeof find === 'string' && find.trim()) return toldMatches(source, find.trim())
       const offset = Math.max(0, Math.floor(Number(from) || 0))
       const { text, totalChars } = await source.read(offset, SLICE_CHARS)
       return `Characters ${offset} to ${offset + text.length} of ${totalChars}:\n${text}`
     },
   }
+}
+
+const MOST_MATCHES = 40
+const AROUND = 120
+/** How the pages of PDF files are told. */
+const PAGE = '[Page '
+
+/** Each with its position, its page and the words around it. */
+async function toldMatches(source: TextSource, words: string): Promise<string> {
+  let text = ''
+  for (let total = Infinity; text.length < total;) {
+    const piece = await source.read(text.length, SLICE_CHARS)
+    if (!piece.text) break
+    text += piece.text
+    total = piece.totalChars
+  }
+  const { source: pattern, flags } = findPattern({ text: words, matchCase: false, wholeWords: false })
+  // They may go on in the next line.
+  const places = Array.from(text.matchAll(new RegExp(pattern.replaceAll(/\s+/g, String.raw`\s+`), flags)), ({ index }) => index)
+  if (places.length === 0) return `"${words}" does not stand in it`
+  const lines = places.slice(0, MOST_MATCHES).map(at => {
+    const start = text.lastIndexOf(PAGE, at)
+    const page = start < 0 ? 0 : Number.parseInt(text.slice(start + PAGE.length))
+    const around = text.slice(Math.max(0, at - AROUND), at + words.length + AROUND).replaceAll(/\s+/g, ' ')
+    return `- ${at}${page ? `, page ${page}` : ''}: …${around}…`
+  })
+  const rest = places.length > MOST_MATCHES ? `, of which these are the first ${MOST_MATCHES}` : ''
+  return `It stands there ${places.length} times${rest}. Positions:\n${lines.join('\n')}`
 }
 
 /** The result goes to the model; the failure of a tool is a result as well. */
@@ -117,7 +162,7 @@ export async function runTool(
   if (call.inputError) return { output: `The arguments cannot be read: ${call.inputError}`, isError: true }
   const tool = tools.find(({ name }) => name === call.name)
   if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }
-  const input = readArguments(tool, Object(call.input) as Record<string, unknown>)
+  const input = readArgument(tool.inputSchema as Schema, Object(call.input)) as Record<string, unknown>
   const refusal = missingArguments(tool, input) ?? wrongArguments(tool, input)
   if (refusal) return { output: refusal, isError: true }
   try {
@@ -127,44 +172,60 @@ export async function runTool(
   }
 }
 
+/** More than the first ones say nothing new. */
+const MOST_FAULTS = 5
+
 interface Schema {
+  type?: string
+  enum?: readonly unknown[]
   required?: readonly string[]
-  properties?: Readonly<Record<string, { type?: string; enum?: readonly unknown[] }>>
+  properties?: Readonly<Record<string, Schema>>
+  items?: Schema
 }
 
 const KINDS: Readonly<Record<string, { words: string; fits: (value: unknown) => boolean }>> = {
   array: { words: 'a list', fits: Array.isArray },
   object: { words: 'an object', fits: value => typeof value === 'object' && !Array.isArray(value) },
   integer: { words: 'a number', fits: Number.isFinite },
+  number: { words: 'a plain number, such as 1250.5', fits: Number.isFinite },
   boolean: { words: 'true or false', fits: value => typeof value === 'boolean' },
   string: { words: 'a text', fits: value => typeof value !== 'object' },
 }
 
-/** Models write lists, objects and numbers as texts too. */
-function readArguments({ inputSchema }: AssistantTool, input: Record<string, unknown>): Record<string, unknown> {
-  const { properties = {} } = inputSchema as Schema
-  const read = (argument: string, value: unknown): unknown => {
-    const { type = 'string' } = properties[argument] ?? {}
-    if (typeof value !== 'string' || type === 'string') return value
+/** "1.000" is a thousand for some, and one for others. */
+const UNCLEAR_NUMBER = /^\s*[-+]?\d{1,3}(?:[.,]\d{3})+\s*$/
+
+/** Models write lists, objects and numbers as texts too, also within each other. */
+function readArgument({ type, properties = {}, items }: Schema, value: unknown): unknown {
+  if (typeof value === 'string' && type !== undefined && type !== 'string' && !UNCLEAR_NUMBER.test(value)) {
     try {
-      return JSON.parse(value)
+      return readArgument({ properties, ...(items && { items }) }, JSON.parse(value))
     } catch {
       return value
     }
   }
-  return Object.fromEntries(Object.entries(input).map(([argument, value]) => [argument, read(argument, value)]))
+  if (Array.isArray(value)) return items ? value.map(one => readArgument(items, one)) : value
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, readArgument(ownEntry(properties, name) ?? {}, one)]))
 }
 
 function wrongArguments({ name, inputSchema }: AssistantTool, input: Record<string, unknown>): string | undefined {
-  const { properties = {} } = inputSchema as Schema
-  const wrong = Object.entries(input).flatMap(([argument, value]) => {
-    const { type = '', enum: choices } = properties[argument] ?? {}
-    const kind = KINDS[type]
-    if (value === undefined || value === null) return []
-    if (choices && !choices.includes(value)) return `${quoted(argument)} has to be one of ${choices.join(', ')}`
-    return kind && !kind.fits(value) ? `${quoted(argument)} has to be ${kind.words}` : []
+  const wrong = faultsIn(inputSchema as Schema, input, '')
+  return wrong.length > 0 ? `Nothing was done by "${name}": ${wrong.slice(0, MOST_FAULTS).join(', ')}.` : undefined
+}
+
+/** `name` is that of the argument, or of the place in it: "payments[0].amount". */
+function faultsIn({ type = '', enum: choices, properties = {}, items }: Schema, value: unknown, name: string): string[] {
+  const kind = KINDS[type]
+  if (value === undefined || value === null) return []
+  if (choices && !choices.includes(value)) return [`${quoted(name)} has to be one of ${choices.join(', ')}`]
+  if (kind && !kind.fits(value)) return [`${quoted(name)} has to be ${kind.words}`]
+  if (Array.isArray(value)) return items ? value.flatMap((one, at) => faultsIn(items, one, `${name}[${at}]`)) : []
+  if (typeof value !== 'object') return []
+  return Object.entries(value).flatMap(([inner, one]) => {
+    const schema = ownEntry(properties, inner)
+    return schema ? faultsIn(schema, one, name ? `${name}.${inner}` : inner) : []
   })
-  return wrong.length > 0 ? `Nothing was done by "${name}": ${wrong.join(', ')}.` : undefined
 }
 
 /** Models forget arguments, or give them other names. */

@@ -153,6 +153,22 @@ function argumentsOf(json: string): object {
   return { shortened: shortened(json) }
 }
 
+/** What tools have answered for this answer so far, with the pieces that were read longest ago cut down to their start. */
+export function withRoom(messages: readonly AgentMessage[]): AgentMessage[] {
+  let room = MOST_CHARS
+  return messages
+    .toReversed()
+    .map((message): AgentMessage => {
+      if (message.role !== 'tool') return message
+      const results = message.results.toReversed().map(result => {
+        room -= result.output.length
+        return room < 0 ? { ...result, output: shortened(result.output) } : result
+      })
+      return { ...message, results: results.toReversed() }
+    })
+    .toReversed()
+}
+
 function shortened(text: string): string {
   return text.length > CALL_CHARS ? `${text.slice(0, CALL_CHARS)}… (the rest is no longer there; call again if you need it)` : text
 }

@@ -33,12 +33,13 @@ export function interestTool(api: AssistantApi): Omit<AssistantTool, 'label'> {
         },
         annex: {
           type: 'object',
-          description: 'When the user wants the table as a document: its title, and its six headings in the language of the case',
+          description: 'When the user wants the table as a document, in the language of the case',
           properties: {
             title: { type: 'string' },
-            headings: { type: 'array', items: { type: 'string' }, description: 'From, to, days, amount, rate, interest' },
+            headings: { type: 'array', items: { type: 'string' }, description: 'All six: from, to, days, amount, rate, interest' },
+            language: { type: 'string', description: 'Of title and headings, such as "pt": dates and amounts are written so, too' },
           },
-          required: ['title', 'headings'],
+          required: ['title', 'headings', 'language'],
         },
       },
       required: ['amount', 'from', 'to'],
@@ -51,7 +52,12 @@ export function interestTool(api: AssistantApi): Omit<AssistantTool, 'label'> {
       if (!title) return JSON.stringify(interest)
       const headings = Array.isArray(annex.headings) ? annex.headings.map(String) : []
       if (headings.length !== COLUMNS) throw new Error(`The table has ${COLUMNS} columns, each with a heading`)
-      const saved = await handOver(api, { type: 'docx', title, text: tableOf(title, headings, owed, interest), isTracked: false })
+      const saved = await handOver(api, {
+        type: 'docx',
+        title,
+        text: tableOf(title, headings, localeOf(textOf(annex.language)), owed, interest),
+        isTracked: false,
+      })
       return `${JSON.stringify(interest)}\nThe annex: ${saved}`
     },
   }
@@ -78,8 +84,16 @@ async function referenceRates(api: AssistantApi, points: number): Promise<Intere
   return rates.map(({ from, percent }) => ({ from: textOf(from), percent: Number(percent) + points }))
 }
 
-function tableOf(title: string, headings: readonly string[], owed: InterestCase, { rows, sum, total }: Interest): string {
-  const locale = textLocale(getUiLang())
+/** The user's own where the model names none that there is. */
+function localeOf(language: string): string {
+  try {
+    return Intl.NumberFormat.supportedLocalesOf(language)[0] ?? textLocale(getUiLang())
+  } catch {
+    return textLocale(getUiLang())
+  }
+}
+
+function tableOf(title: string, headings: readonly string[], locale: string, owed: InterestCase, { rows, sum, total }: Interest): string {
   const money = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
   const rate = new Intl.NumberFormat(locale, { maximumFractionDigits: 4 })
   const day = new Intl.DateTimeFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' })

@@ -37,6 +37,7 @@ test('what cannot be calculated says why', () => {
     [{ to: '2025-12-01' }, 'ends before it begins'],
     [{ to: '2026-02-30' }, '"2026-02-30" is no date'],
     [{ amount: 0 }, 'above 0'],
+    [{ payments: [{ date: '2026-01-01', amount: Number('1.000,00') }] }, 'plain numbers'],
   ] as const)
     expect(() => interestOf({ ...given, ...change }), reason).toThrow(reason)
 })

@@ -44,6 +44,8 @@ export function interestOf({ amount, from, to, rates, daysOfRate, payments = [],
   const [first, last] = [dayOf(from), dayOf(to)]
   if (last < first) throw new Error('The delay ends before it begins')
   if (!(amount > 0)) throw new Error('The amount must be above 0')
+  const numbers = [...rates.map(({ percent }) => percent), ...payments.map(payment => payment.amount), mostPercent ?? 0]
+  if (!numbers.every(Number.isFinite)) throw new Error('Rates and payments are plain numbers, such as 1250.5')
   const known = rates.map(rate => ({ day: dayOf(rate.from), percent: rate.percent })).toSorted((a, b) => a.day - b.day)
   if (!known[0] || known[0].day > first) throw new Error(`No rate is known for ${from}`)
   const paid = payments.map(payment => ({ day: dayOf(payment.date) + 1, amount: payment.amount }))

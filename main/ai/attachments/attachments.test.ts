@@ -44,7 +44,7 @@ test('the extension decides how a file is read, and every failure is an answer',
     [attach('older.csv', Buffer.from('premi\xe8re;1 \x80', 'latin1')), { ok: true, kind: 'text', text: 'première;1 €' }],
     [attach('fees.xls', oldWorkbook()), { ok: true, kind: 'text', text: '# Fees\nDue | 2026-02-03 | 23%' }],
     [attach('letter.doc', doc('Свидетель\r')), { ok: true, kind: 'text', text: 'Свидетель\n' }],
-    [attach('lease.pdf', pdf(['BT /F 12 Tf 10 100 Td (Rent) Tj ET'])), { ok: true, kind: 'text', text: 'Rent' }],
+    [attach('lease.pdf', pdf(['BT /F 12 Tf 10 100 Td (Rent) Tj ET'])), { ok: true, kind: 'text', text: '[Page 1]\nRent' }],
     ['/nowhere/old.odt', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .odt' }],
     ['/nowhere.d/README', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .unknown' }],
     ['/nowhere/notes.txt', { ok: false, kind: 'text', code: 'ENOENT', error: expect.stringContaining('ENOENT') }],
@@ -119,9 +119,9 @@ test('a small workbook cannot unfold into an endless text', async () => {
 
 test('pages of a PDF keep their places, empty ones too, and lines end where they end on the page', async () => {
   const page = (text: string) => `BT /F 12 Tf 10 100 Td (${text}) Tj 0 -20 Td (more) Tj ET`
-  expect(await pdfToText(pdf([page('First'), '', page('Third')]))).toBe('First\nmore\n\n\n\nThird\nmore')
+  expect(await pdfToText(pdf([page('First'), '', page('Third')]))).toBe('[Page 1]\nFirst\nmore\n\n[Page 2]\n\n\n[Page 3]\nThird\nmore')
   const divided = 'BT /F 12 Tf 10 100 Td (pays the land-) Tj 0 -14 Td (lord each month) Tj ET'
-  expect(await pdfToText(pdf([divided]))).toBe('pays the land-\nlord each month')
+  expect(await pdfToText(pdf([divided]))).toBe('[Page 1]\npays the land-\nlord each month')
   await expect(pdfToText(new TextEncoder().encode('%PDF-1.7 nothing'))).rejects.toThrow()
 })
 
@@ -133,7 +133,7 @@ test('a PDF tells what is filled into its form', async () => {
   const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(Tenant)/V(Ana Reis)/F 4/Rect[90 500 180 520]/AP<</N 7 0 R>>>>'
   const page = { content: text(20, 504, 'Tenant:'), entries: '/Annots[6 0 R]' }
   const bytes = pdfBytes([page], { objects: [field, look], catalog: '/AcroForm<</Fields[6 0 R]>>' })
-  expect(await pdfToText(bytes)).toBe('Tenant:\nAna Reis')
+  expect(await pdfToText(bytes)).toBe('[Page 1]\nTenant:\nAna Reis')
 })
 
 test('a binary presentation gives the texts of its last save, slide by slide', () => {

@@ -18,7 +18,8 @@ export async function pdfToText(bytes: Uint8Array): Promise<string> {
   try {
     return withPdfDocument(pdfium, bytes, doc => {
       const pages = Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => pageText(pdfium, doc, index))
-      return pages.join('\n\n')
+      // As open files are told, so that a page can be named.
+      return pages.some(Boolean) ? pages.map((text, index) => `[Page ${index + 1}]\n${text}`).join('\n\n') : ''
     })
   } catch (cause) {
     if (cause instanceof PdfLoadError && cause.code === 'password-required')

@@ -1,8 +1,11 @@
 // What stands beside the text of a document: its notes, what others have said to it, and what is still to be decided.
 
-import type { DocRun, ParsedDocx } from '../model'
-import { documentText } from './docx-to-text'
+import type { DocBlock, DocRun, ParsedDocx } from '../model'
+import { clauseNumbers, documentText } from './docx-to-text'
 import { parseDocx } from './parse-docx'
+
+/** Of the words that name a place. */
+const MOST_QUOTED = 60
 
 /** The text with marks of its structure, and all of that below it. */
 export async function annotatedText(bytes: Uint8Array): Promise<string> {
@@ -22,21 +25,55 @@ function section(title: string, lines: readonly string[]): string {
   return lines.length > 0 ? [`${title}:`, ...lines.map(line => `- ${line}`)].join('\n') : ''
 }
 
-function commentsIn({ comments }: ParsedDocx): string[] {
+function commentsIn(document: ParsedDocx): string[] {
+  const { blocks, comments } = document
+  const placeOf = placesIn(document)
   return comments
     .filter(({ parentId }) => parentId === undefined)
     .map(comment => {
       const said = [comment, ...comments.filter(({ parentId }) => parentId === comment.id)]
-      return `${said.map(({ author, text }) => `${author}: ${text}`).join(' — ')}${comment.done ? ' (done)' : ''}`
+      const isAbout = ({ commentIds }: DocRun): boolean => commentIds?.includes(comment.id) === true
+      const block = blocks.find(one => runsOf(one).some(isAbout))
+      const words = block
+        ? runsOf(block)
+            .filter(isAbout)
+            .map(({ text }) => text)
+            .join('')
+        : ''
+      const about = block ? `${placeOf(block)}, on "${shortened(words)}": ` : ''
+      return `${about}${said.map(({ author, text }) => `${author}: ${text}`).join(' — ')}${comment.done ? ' (done)' : ''}`
     })
 }
 
+/** By its number, or the start of its words. */
+function placesIn(document: ParsedDocx): (block: DocBlock) => string {
+  const numbers = clauseNumbers(document)
+  return block => {
+    const number = numbers.get(block)
+    const words = runsOf(block)
+      .filter(({ del, noteRef }) => !del && !noteRef)
+      .map(({ text }) => text)
+      .join('')
+    return number && number !== '-' ? `clause ${number.replace(/\.$/, '')}` : `the paragraph "${shortened(words)}"`
+  }
+}
+
+function runsOf(block: DocBlock): readonly DocRun[] {
+  return 'runs' in block ? ((block.runs ?? []) as readonly DocRun[]) : []
+}
+
+function shortened(text: string): string {
+  const words = text.trim()
+  return words.length > MOST_QUOTED ? `${words.slice(0, MOST_QUOTED)}…` : words
+}
+
 /** Words of one author that stand together are one change. */
-function changesIn({ blocks }: ParsedDocx): string[] {
-  return blocks.flatMap(block => {
+function changesIn(document: ParsedDocx): string[] {
+  const placeOf = placesIn(document)
+  return document.blocks.flatMap(block => {
     const changes: { by: string; kind: 'added' | 'deleted'; text: string }[] = []
     let isOpen = false
-    for (const run of 'runs' in block ? (block.runs as readonly DocRun[]) : []) {
+    for (const run of runsOf(block)) {
       const info = run.del ?? run.ins
       const last = changes.at(-1)
       const kind = run.del ? 'deleted' : 'added'
@@ -45,6 +82,6 @@ function changesIn({ blocks }: ParsedDocx): string[] {
       else if (by && run.text) changes.push({ by, kind, text: run.text })
       isOpen = by !== undefined
     }
-    return changes.map(({ by, kind, text }) => `${by}: ${kind} "${text}"`)
+    return changes.map(({ by, kind, text }) => `${by}, ${placeOf(block)}: ${kind} "${text}"`)
   })
 }

@@ -89,7 +89,7 @@ test('a reader who does not see the pages is told of notes, changes and comments
   const w = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
   const bytes = await docxBytes(
     paragraph(
-      `${text('EUR ')}<w:del ${by}><w:r><w:delText>100</w:delText></w:r></w:del><w:ins ${by}>${text('120')}</w:ins><w:r><w:footnoteReference w:id="1"/></w:r>`,
+      `<w:commentRangeStart w:id="0"/>${text('EUR ')}<w:commentRangeEnd w:id="0"/><w:del ${by}><w:r><w:delText>100</w:delText></w:r></w:del><w:ins ${by}>${text('120')}</w:ins><w:r><w:footnoteReference w:id="1"/></w:r>`,
     ),
     {
       'word/footnotes.xml': `<w:footnotes ${w}><w:footnote w:id="1">${paragraph(text('A month'))}</w:footnote></w:footnotes>`,
@@ -99,6 +99,7 @@ test('a reader who does not see the pages is told of notes, changes and comments
   )
   expect(await annotatedText(bytes)).toBe(
     'EUR 120\n\nNotes:\n- A month\n\nTracked changes, which the text has as if they were accepted:\n' +
-      '- Ana, 2026-03-02: deleted "100"\n- Ana, 2026-03-02: added "120"\n\nComments:\n- Rui: Too high?',
+      '- Ana, 2026-03-02, the paragraph "EUR 120": deleted "100"\n- Ana, 2026-03-02, the paragraph "EUR 120": added "120"\n\n' +
+      'Comments:\n- the paragraph "EUR 120", on "EUR": Rui: Too high?',
   )
 })

@@ -36,15 +36,25 @@ export async function docxToText(bytes: Uint8Array): Promise<string> {
   return documentText(await parseDocx(bytes))
 }
 
-export function documentText({ blocks, styles, numbering }: ParsedDocx): string {
-  const shown = blocks.filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
-  const listed = shown.filter(block => 'list' in block && block.list !== undefined)
+export function documentText(document: ParsedDocx): string {
+  const numbers = clauseNumbers(document)
+  return shownBlocks(document)
+    .flatMap(block => linesOf(block, document.styles, numbers.get(block)))
+    .join('\n')
+}
+
+/** As `documentText` has them. */
+export function clauseNumbers(document: ParsedDocx): Map<DocBlock, string> {
+  const listed = shownBlocks(document).filter(block => 'list' in block && block.list !== undefined)
   const markers = computeListMarkers(
     listed.map(block => (block as ParagraphBlock).list!),
-    numbering,
+    document.numbering,
   )
-  const numbers = new Map(listed.map((block, index) => [block, numberOf(block as ParagraphBlock, markers[index])]))
-  return shown.flatMap(block => linesOf(block, styles, numbers.get(block))).join('\n')
+  return new Map(listed.map((block, index) => [block, numberOf(block as ParagraphBlock, markers[index])]))
+}
+
+function shownBlocks({ blocks }: ParsedDocx): DocBlock[] {
+  return blocks.filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
 }
 
 /** Clauses are cited by their numbers; all bullets are alike. */
