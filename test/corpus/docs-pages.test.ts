@@ -197,6 +197,94 @@ test('a page ends where the document breaks it, also inside formatted text', asy
   expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
+test('nothing of the next page stands below the last line of a page', async () => {
+  const body =
+    CLAUSE.repeat(2) +
+    Array.from({ length: 8 }, (_, page) => `<w:p><w:r><w:br w:type="page"/><w:t>Page ${page + 2}</w:t></w:r></w:p>${CLAUSE}`).join('')
+  const text = Buffer.from(await docxBytes(body)).toString('base64')
+  const found = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { canvas, view, paged } = (await globalThis.showDocument(file)).editor
+      await paged.whole()
+      const misplaced: string[] = []
+      for (let at = 0; at < canvas.scrollHeight; at += 300) {
+        canvas.scrollTop = at
+        await new Promise(requestAnimationFrame)
+        await new Promise(requestAnimationFrame)
+        const [{ top: first }, { top: second }] = Array.from(document.querySelectorAll('[data-part="papers"] > *'), paper =>
+          paper.getBoundingClientRect(),
+        ) as [DOMRect, DOMRect]
+        for (const paragraph of view.dom.querySelectorAll('p')) {
+          const words = /^Page \d+/.exec(paragraph.textContent)?.[0]
+          const range = document.createRange()
+          range.selectNodeContents(paragraph.lastChild ?? paragraph)
+          const { top, height } = range.getBoundingClientRect()
+          const fromTop = (top - first + 100 * (second - first)) % (second - first)
+          // Below a margin of an inch.
+          if (words && height > 0 && Math.abs(fromTop - 96) > 8) misplaced.push(words)
+        }
+      }
+      return misplaced
+    }, text),
+  )
+  expect(found).toEqual([])
+})
+
+test('tabs reach to their stops in sections with any margins, and to the end of the line without a new one', async () => {
+  const section = (left: number, type = 'nextPage'): string =>
+    `<w:sectPr><w:type w:val="${type}"/><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:left="${left}" w:right="1440" w:top="1440" w:bottom="1440"/></w:sectPr>`
+  const tabs = '<w:tabs><w:tab w:val="left" w:pos="2000"/></w:tabs>'
+  const line = (end = ''): string => `<w:p><w:pPr>${tabs}${end}</w:pPr><w:r><w:t>a</w:t><w:tab/><w:t>b</w:t></w:r></w:p>`
+  const toEnd = '<w:p><w:r><w:t>a</w:t><w:ptab w:relativeTo="margin" w:alignment="right" w:leader="none"/><w:t>far</w:t></w:r></w:p>'
+  const text = Buffer.from(
+    await docxBytes(line(section(2880)) + line(section(800, 'continuous')) + line() + toEnd + section(1440)),
+  ).toString('base64')
+  const [stops, heights] = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { view } = (await globalThis.showAllPages(file)).editor
+      const paragraphs = [...view.dom.querySelectorAll('p')]
+      return [
+        paragraphs
+          .slice(0, 3)
+          .map(one => Math.round(one.querySelector('.tab')!.getBoundingClientRect().right - one.getBoundingClientRect().left)),
+        paragraphs.slice(2).map(one => one.getBoundingClientRect().height),
+      ]
+    }, text),
+  )
+  expect(stops).toEqual([133, 133, 133])
+  expect(heights![1]).toBe(heights![0])
+})
+
+test('Page Down and Page Up reach the ends, also over contents of several pages', async () => {
+  const line = '<w:p><w:pPr><w:pStyle w:val="TOC1"/></w:pPr><w:r><w:t>Rent</w:t><w:tab/><w:t>9</w:t></w:r></w:p>'
+  const text = Buffer.from(await docxBytes(CLAUSE + line.repeat(200) + CLAUSE.repeat(60))).toString('base64')
+  await inDocsPage(async page => {
+    await page.evaluate(async file => {
+      const { editor } = await globalThis.showDocument(file)
+      await editor.paged.whole()
+      editor.view.focus()
+    }, text)
+    const turned = async (key: string): Promise<number[]> => {
+      const places: number[] = []
+      while (places.length < 60 && (places.length < 2 || places.at(-1) !== places.at(-2))) {
+        await page.keyboard.press(key)
+        places.push(await page.evaluate(() => Math.round(document.querySelector('.docs-canvas')!.scrollTop)))
+      }
+      return places
+    }
+    const most = await page.evaluate(() => {
+      const canvas = document.querySelector('.docs-canvas')!
+      return Math.round(canvas.scrollHeight - canvas.clientHeight)
+    })
+    const down = await turned('PageDown')
+    expect(down).toEqual(down.toSorted((a, b) => a - b))
+    expect(down.at(-1)).toBe(most)
+    const up = await turned('PageUp')
+    expect(up).toEqual(up.toSorted((a, b) => b - a))
+    expect(up.at(-1)).toBe(0)
+  })
+})
+
 test('text that goes on in another section on the same page fills its pages as if there were one', async () => {
   const line = (pPr = ''): string => `<w:p><w:pPr>${pPr}</w:pPr><w:r><w:t>a</w:t></w:r></w:p>`
   const startsOf = (end: string): Promise<string[]> =>

@@ -35,6 +35,8 @@ export interface NumberingLevel {
   lvlText: string
   start: number
   customFormat?: string
+  /** Of numbers in words. */
+  language?: string
   isLegal?: true
   restartsBelow?: number
   suff?: 'space' | 'nothing' | 'tab'

@@ -103,3 +103,18 @@ test('a reader who does not see the pages is told of notes, changes and comments
       'Comments:\n- the paragraph "EUR 120", on "EUR": Rui: Too high?',
   )
 })
+
+test('clauses count whatever else they hold, also in tables', async () => {
+  const numbering =
+    '<w:numbering><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>'
+  const clause = (content: string): string => paragraph(content, '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
+  const field = `<w:fldSimple w:instr="MERGEFIELD x">${text('ACME')}</w:fldSimple>`
+  const body =
+    clause(text('Parties')) +
+    clause(text('Paid by ') + field) +
+    table(cell(clause(text('Rent')))) +
+    clause(rectangle) +
+    clause(text('Term'))
+  const read = await docxToText(await docxBytes(body, { 'word/numbering.xml': numbering }))
+  expect(read.split('\n').map(line => line.trim())).toEqual(['1. Parties', '2. Paid by ACME', '3. Rent', '4.', '5. Term'])
+})

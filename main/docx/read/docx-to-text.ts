@@ -5,6 +5,7 @@ import { withoutElements } from '../../office-graphics/markup'
 import { computeListMarkers } from '../../office-graphics/lists'
 import { collectTopNodes } from '../../office-graphics/xml'
 import type {
+  CellParagraph,
   DocBlock,
   DocRun,
   DocTextbox,
@@ -39,26 +40,41 @@ export async function docxToText(bytes: Uint8Array): Promise<string> {
 export function documentText(document: ParsedDocx): string {
   const numbers = clauseNumbers(document)
   return shownBlocks(document)
-    .flatMap(block => linesOf(block, document.styles, numbers.get(block)))
+    .flatMap(block => linesOf(block, document.styles, numbers))
     .join('\n')
 }
 
+type Item = ParagraphBlock | CellParagraph
+type Numbers = ReadonlyMap<DocBlock | CellParagraph, string>
+
 /** As `documentText` has them. */
-export function clauseNumbers(document: ParsedDocx): Map<DocBlock, string> {
-  const listed = shownBlocks(document).filter(block => 'list' in block && block.list !== undefined)
+export function clauseNumbers(document: ParsedDocx): Numbers {
+  const listed = shownBlocks(document).flatMap(itemsIn)
   const markers = computeListMarkers(
-    listed.map(block => (block as ParagraphBlock).list!),
+    listed.map(item => item.list!),
     document.numbering,
   )
-  return new Map(listed.map((block, index) => [block, numberOf(block as ParagraphBlock, markers[index])]))
+  return new Map(listed.map((item, index) => [item, numberOf(item, markers[index])]))
 }
 
 function shownBlocks({ blocks }: ParsedDocx): DocBlock[] {
   return blocks.filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
 }
 
+/** Those in tables count as well. */
+function itemsIn(block: DocBlock): Item[] {
+  if (block.type === 'table') return block.table ? itemsOfTable(block.table) : []
+  return 'list' in block && block.list ? [block] : []
+}
+
+function itemsOfTable({ rows }: TableModel): Item[] {
+  return rows
+    .flat()
+    .flatMap(({ richParas = [], nestedTables = [] }) => [...richParas.filter(({ list }) => list), ...nestedTables.flatMap(itemsOfTable)])
+}
+
 /** Clauses are cited by their numbers; all bullets are alike. */
-function numberOf({ list }: ParagraphBlock, marker = ''): string {
+function numberOf({ list }: Item, marker = ''): string {
   return list!.kind === 'ordered' && marker.trim() ? marker.trim() : '-'
 }
 
@@ -70,7 +86,8 @@ function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
     .replaceAll(SOFT_HYPHEN, '')
 }
 
-function linesOf(block: DocBlock, styles: StyleMap, number?: string): string[] {
+function linesOf(block: DocBlock, styles: StyleMap, numbers: Numbers): string[] {
+  const number = numbers.get(block)
   switch (block.type) {
     case 'heading':
       return withDrawings(
@@ -82,7 +99,7 @@ function linesOf(block: DocBlock, styles: StyleMap, number?: string): string[] {
     case 'paragraph':
       return withDrawings(block, runText(block))
     case 'table':
-      return block.table ? tableLines(block.table) : []
+      return block.table ? tableLines(block.table, numbers) : []
     default:
       return carriedLines(block, styles)
   }
@@ -100,16 +117,19 @@ function drawingLines({ textboxes = [], chartDisplay, diagramDisplay }: DrawingD
 }
 
 /** One line for each row, then the rows of the tables inside it. */
-function tableLines({ rows, rowRevisions }: TableModel): string[] {
+function tableLines({ rows, rowRevisions }: TableModel, numbers: Numbers): string[] {
   return rows.flatMap((row, index) => {
     if (rowRevisions?.[index]?.kind === 'del') return []
     const cells = row.filter(cell => cell.cellRevision?.kind !== 'del')
-    return [cells.map(cellText).join(' | '), ...cells.flatMap(cell => (cell.nestedTables ?? []).flatMap(tableLines))]
+    const inside = cells.flatMap(({ nestedTables = [] }) => nestedTables.flatMap(table => tableLines(table, numbers)))
+    return [cells.map(cell => cellText(cell, numbers)).join(' | '), ...inside]
   })
 }
 
-function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel): string {
-  const paragraphs = richParas.filter(paragraph => paragraph.blockRevision?.kind !== 'del').map(runText)
+function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel, numbers: Numbers): string {
+  const paragraphs = richParas
+    .filter(paragraph => paragraph.blockRevision?.kind !== 'del')
+    .map(paragraph => [numbers.get(paragraph), runText(paragraph)].filter(Boolean).join(' '))
   return [...paragraphs, ...anchoredBoxes.flatMap(boxLines)].join(' ')
 }
 

@@ -2,6 +2,7 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { customEnumItems } from '../../office-graphics/lists'
+import { firstElement, firstTag, readAttr } from '../../office-graphics/markup'
 import { attrsOf, childrenOf, findChild, findChildren, integerOf, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { present, type ListKind, type NumberingDefinition, type NumberingLevel } from '../model'
 import { boolProp, filled, intValOf, onOffOf, positive, valOf } from './formats/property-values'
@@ -27,6 +28,7 @@ export async function parseNumbering(zip: ZipArchive): Promise<Numbering> {
   const root = xml === undefined ? undefined : xmlParser.parse(xml).find(node => 'w:numbering' in node)
   if (!root) return numbering
 
+  const language = /"(?:cardinal|ordinal)Text"/.test(xml!) ? await languageOf(zip) : undefined
   const abstracts = new Map<string, AbstractDefinition>()
   for (const node of findChildren(root, 'w:abstractNum')) {
     const id = attrsOf(node)['w:abstractNumId']
@@ -37,10 +39,17 @@ export async function parseNumbering(zip: ZipArchive): Promise<Numbering> {
   for (const node of findChildren(root, 'w:num')) {
     const definition = readInstance(node, abstracts)
     if (!definition) continue
+    if (language) for (const [ilvl, level] of definition.levels) definition.levels.set(ilvl, { ...level, language })
     numbering.defs.set(definition.numId, definition)
     numbering.formats.set(definition.numId, definition.levels.get(0)?.numFmt === 'bullet' ? 'bullet' : 'ordered')
   }
   return numbering
+}
+
+/** The document's own. */
+async function languageOf(zip: ZipArchive): Promise<string | undefined> {
+  const defaults = firstElement((await zip.text('word/styles.xml')) ?? '', 'w:docDefaults')
+  return readAttr(firstTag(defaults ?? '', 'w:lang'), 'w:val')
 }
 
 function parseNumberingLevel(level: XNode): NumberingLevel {

@@ -21,6 +21,8 @@ export interface NumberingLevel {
   /** Restarts below an item of this many levels or fewer; with 0 never. Usually below any shallower item. */
   restartsBelow?: number
   font?: string
+  /** Of numbers in words. */
+  language?: string
 }
 
 export interface NumberingDef {
@@ -100,7 +102,7 @@ export function computeListMarkerInfos(
       const named = definition.levels.get(Number(digit) - 1)
       const number = counters[Number(digit) - 1] ?? named?.start ?? 1
       if (level.isLegal) return formatNumber(number, named?.numFmt === 'decimalZero' ? 'decimalZero' : 'decimal')
-      return formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat)
+      return formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat, named?.language)
     })
     return text || level.numFmt === 'none' ? { text } : undefined
   })

@@ -99,6 +99,17 @@ test('number formats', () => {
     ['none', { 1: '' }],
   ] as const)
     for (const [value, text] of Object.entries(values)) expect(formatNumber(Number(value), numFmt), `${numFmt} ${value}`).toBe(text)
+  const inWords = (numFmt: string, language: string, ...values: number[]): string[] =>
+    values.map(value => formatNumber(value, numFmt, undefined, language))
+  for (const [numFmt, language, expected] of [
+    ['cardinalText', 'en-GB', ['One', 'Twelve', 'Twenty', 'Forty-two', 'One hundred one', '1000']],
+    ['ordinalText', 'en-US', ['First', 'Twelfth', 'Twentieth', 'Forty-second', 'One hundred first', '1000']],
+    ['cardinalText', 'pt-PT', ['Um', 'Doze', 'Vinte', 'Quarenta e dois', 'Cento e um', '1000']],
+    ['ordinalText', 'pt-BR', ['Primeiro', 'Décimo segundo', 'Vigésimo', 'Quadragésimo segundo', 'Centésimo primeiro', '1000']],
+    ['cardinalText', 'fi-FI', ['1', '12', '20', '42', '101', '1000']],
+  ] as const) {
+    expect(inWords(numFmt, language, 1, 12, 20, 42, 101, 1000)).toEqual(expected)
+  }
   expect([0, 1, 3, 4].map(value => formatNumber(value, 'custom', 'A, B, C, ...'))).toEqual(['0', 'A', 'C', 'A'])
   expect(formatNumber(2, 'custom', 'A')).toBe('2')
   expect(['一, 二, …, ', 'A,,B', 'A', ''].map(customEnumItems)).toEqual([['一', '二'], undefined, undefined, undefined])

@@ -1,5 +1,7 @@
 // A counter's value in the number formats of lists.
 
+import { numberInWords } from './number-words'
+
 const ROMAN = [
   [1000, 'M'],
   [900, 'CM'],
@@ -26,7 +28,8 @@ const MAX_LETTERS = 100
 /** An enumeration is read anew for every item of a list. */
 const MAX_ENUMERATION_CHARS = 1000
 
-export function formatNumber(value: number, numFmt: string, customFormat?: string): string {
+/** `language` is that of the text, for numbers in words. */
+export function formatNumber(value: number, numFmt: string, customFormat?: string, language = 'en'): string {
   switch (numFmt) {
     case 'custom': {
       const items = customFormat === undefined ? undefined : customEnumItems(customFormat)
@@ -53,6 +56,9 @@ export function formatNumber(value: number, numFmt: string, customFormat?: strin
     // In English, whatever the language of the text.
     case 'ordinal':
       return `${value}${ORDINAL_ENDS[ORDINALS.select(value)] ?? 'th'}`
+    case 'cardinalText':
+    case 'ordinalText':
+      return numberInWords(value, numFmt === 'ordinalText', language) ?? String(value)
     case 'numberInDash':
       return `- ${value} -`
     case 'decimalEnclosedCircle':

@@ -33,7 +33,9 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
   // Where no page is known to end, the next few blocks are more than fits on one.
   const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
   const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : Math.min(rest, doc.childCount) - 1
-  const nearStarts = starts.slice(Math.max(1, from), to)
+  // Of a block that goes on on the next page all is shown, so there is the gap, too.
+  const lastGap = end && end.depth > 0 ? to : to - 1
+  const nearStarts = starts.slice(Math.max(1, from), lastGap + 1)
   const decorations: Decoration[] = []
   let at = 0
   for (let index = 0; index <= last; index++) {
@@ -53,12 +55,12 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
     }
     at += block.nodeSize
   }
-  for (let page = from; page < to; page++) {
+  for (let page = from; page <= lastGap; page++) {
     // The first near page has nothing above it in the text: what of a long paragraph stands there is hidden.
     const isFirstText = page === from && doc.resolve(starts[page]!.at).parent.isTextblock
     if (page > 0 && !isFirstText) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
-  if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
+  if (hasColumns) for (let page = Math.max(1, from); page <= lastGap; page++) decorations.push(...movedRest(doc, starts, page))
   for (const { at, number, text } of notesBetween(doc, nearText.from, nearText.to)) {
     if (number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
   }

@@ -103,7 +103,7 @@ export class PageFrames {
       const element = this.#headerElement(key, box, { page: '1', pages: '1' })
       const height = measured(this.#probe, width, element, () => {
         this.finish(this.#probe, 1)
-        return isEmpty(element) ? 0 : element.getBoundingClientRect().height
+        return element.getBoundingClientRect().height
       })
       heights.set(width, height)
       return height
@@ -210,11 +210,6 @@ function topOnPage({ posV, posYPx = 0, posVRel, heightPx = 0 }: HfImage, box: Pa
   const room = box.height - top - bottom - heightPx
   const onPage = top + (posV === 'bottom' ? room : posV === 'center' ? room / 2 : posYPx)
   return isFooter ? `calc(100% - ${box.height - box.footer - onPage}px)` : `${onPage - box.header}px`
-}
-
-/** Empty lines alone do not push the text. */
-function isEmpty(element: HTMLElement): boolean {
-  return !element.textContent!.trim() && !element.querySelector('img, svg, table, .text-box, .placeholder, [data-number]')
 }
 
 function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {

@@ -64,6 +64,14 @@ export class Sight {
     return top < seen.bottom && bottom > seen.top
   }
 
+  /** How far down on the screen the cursor stands; the middle of what is seen, when it is elsewhere. */
+  cursorHeight(): number {
+    const { top, bottom } = this.#view.coordsAtPos(this.#view.state.selection.head)
+    const seen = this.#canvas.getBoundingClientRect()
+    const height = (top + bottom) / 2
+    return height > seen.top && height < seen.bottom ? height : (seen.top + seen.bottom) / 2
+  }
+
   /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
   showCursor(): void {
     const canvas = this.#canvas

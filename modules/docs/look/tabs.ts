@@ -67,15 +67,16 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
     paragraph.getBoundingClientRect()
   const style = getComputedStyle(paragraph)
   const isRightToLeft = style.direction === 'rtl'
+  const [marginLeft, marginRight] = marginsOf(style)
   const indent = isRightToLeft
-    ? parseFloat(style.marginRight) + parseFloat(style.borderRightWidth) + parseFloat(style.paddingRight)
-    : parseFloat(style.marginLeft) + parseFloat(style.borderLeftWidth) + parseFloat(style.paddingLeft)
+    ? marginRight + parseFloat(style.borderRightWidth) + parseFloat(style.paddingRight)
+    : marginLeft + parseFloat(style.borderLeftWidth) + parseFloat(style.paddingLeft)
   const at = isRightToLeft
-    ? (line.right - box.right) / scale + parseFloat(style.marginRight)
+    ? (line.right - box.right) / scale + marginRight
     : /^(?:center|right)$/.test(style.textAlign)
       ? (box.left - lineStart(paragraph, element)) / scale + indent
-      : (box.left - line.left) / scale + parseFloat(style.marginLeft)
-  const stop = stopAfter(at, stopsOf(paragraph), indent, defaultTab)
+      : (box.left - line.left) / scale + marginLeft
+  const stop = stopAfter(at, stopsOf(paragraph, scale), indent, defaultTab)
   element.dataset.leader = stop.leader
   if (stop.align === 'left') return Math.max(2, stop.at - at)
   const range = document.createRange()
@@ -111,19 +112,26 @@ function lineStart(paragraph: HTMLElement, tab: HTMLElement): number {
   return Math.min(left, ...[...before.getClientRects()].filter(rect => rect.top < bottom && rect.bottom >= bottom).map(rect => rect.left))
 }
 
-function stopsOf(paragraph: HTMLElement): Stop[] {
+function stopsOf(paragraph: HTMLElement, scale: number): Stop[] {
   const stops = (paragraph.dataset.tabs ?? '').split(' ').flatMap((text): Stop[] => {
     const [pos, align = 'left', leader = ''] = text.split(',')
     if (!pos) return []
-    const at = pos.endsWith('%') ? (widthBetweenMargins(paragraph) * parseFloat(pos)) / 100 : pixels(Number(pos))
+    const at = pos.endsWith('%') ? (widthBetweenMargins(paragraph, scale) * parseFloat(pos)) / 100 : pixels(Number(pos))
     return [{ at, align, leader }]
   })
   return stops.toSorted((a, b) => a.at - b.at)
 }
 
-function widthBetweenMargins(paragraph: HTMLElement): number {
-  const { marginLeft, marginRight } = getComputedStyle(paragraph)
-  return paragraph.offsetWidth + parseFloat(marginLeft) + parseFloat(marginRight)
+/** A hair less than the line has: what ends there must not go to the next one. */
+function widthBetweenMargins(paragraph: HTMLElement, scale: number): number {
+  const [left, right] = marginsOf(getComputedStyle(paragraph))
+  return paragraph.getBoundingClientRect().width / scale + left + right - 0.1
+}
+
+/** Its own ones, without what moves the text of a section with other margins. */
+function marginsOf(style: CSSStyleDeclaration): [left: number, right: number] {
+  const shift = (side: string): number => parseFloat(style.getPropertyValue(`--shift-${side}`)) || 0
+  return [parseFloat(style.marginLeft) - shift('left'), parseFloat(style.marginRight) - shift('right')]
 }
 
 /** A hanging indent is a stop of its own. */

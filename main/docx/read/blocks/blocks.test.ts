@@ -72,7 +72,12 @@ test('each element of the body becomes a block of its kind', async () => {
       paragraph(
         `<w:del><w:r><w:delText>see:</w:delText></w:r>${field('HYPERLINK "u"', '<w:r><w:delText>here</w:delText></w:r>')}</w:del>`,
       ).replaceAll('instrText', 'delInstrText'),
-      { runs: [{ text: 'see:here', del: { author: '' } }] },
+      {
+        runs: [
+          { text: 'see:', del: { author: '' } },
+          { text: 'here', del: { author: '' }, link: { href: 'u' } },
+        ],
+      },
     ],
     [paragraph(`${text('x')}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), { type: 'paragraph', runs: [{ text: 'x' }, { text: 'a' }] }],
     [

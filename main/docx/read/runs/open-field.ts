@@ -1,6 +1,6 @@
 // A complex field while its runs are read: marks in runs of their own say where it begins, where its result does, and where it ends.
 
-import { findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import { childrenOf, textOf, type XNode } from '../../../office-graphics/xml'
 import type { ReadField } from './run-fields'
 
 /** The outermost one. */
@@ -27,8 +27,16 @@ export function passFieldMark(field: OpenField, type: string | undefined): boole
   return field.separated.length === 0
 }
 
+/** Also of a deleted field. */
+export function instructionIn(run: XNode): string {
+  return childrenOf(run)
+    .filter(child => 'w:instrText' in child || 'w:delInstrText' in child)
+    .map(textOf)
+    .join('')
+}
+
 export function addInstruction(field: OpenField, run: XNode): void {
-  if (!field.separated[0]) field.instruction += findChildren(run, 'w:instrText').map(textOf).join('')
+  if (!field.separated[0]) field.instruction += instructionIn(run)
 }
 
 /** What is read now is seen: outside of fields, and in their results. */

@@ -1,10 +1,11 @@
 // What becomes of the fields of a paragraph. Those that the system knows are text. Any other is one piece of the text, or, where it holds
 // more than words, goes on in another paragraph or was changed in part, two marks with all that it shows between them.
 
-import { attrsOf, childrenOf, collectNodes, findChild, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, collectNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { RevisionInfo } from '../../model'
 import { RECORDS_OF } from '../../parts/paragraph-mark'
 import { revisionInfoOf } from '../formats/revision-marks'
+import { instructionIn } from './open-field'
 import { isKnownField } from './run-fields'
 import { piecesOf } from './run-pieces'
 
@@ -173,13 +174,6 @@ function endField(field: OpenField, siblings: readonly XNode[], at: number, { op
     (!field.isChanged || isChangedAsWhole(siblings.slice(field.at, at + 1)))
   if (isPiece) pieces.set(field.begin, siblings[at]!)
   else for (const mark of field.marks ?? []) marks.add(mark)
-}
-
-function instructionIn(run: XNode): string {
-  return childrenOf(run)
-    .filter(child => 'w:instrText' in child || 'w:delInstrText' in child)
-    .map(textOf)
-    .join('')
 }
 
 function isChangedAsWhole(field: readonly XNode[]): boolean {

@@ -323,6 +323,7 @@ test('what stands between the words of a file comes back when one of them is cha
     field('MERGEFIELD Client'),
     shape,
     marks(shape + end),
+    change('del', field('REF clause \\h').replaceAll('instrText', 'delInstrText').replaceAll('w:t', 'w:delText')),
     marks(change('del', '<w:r><w:delText xml:space="preserve">6</w:delText></w:r>') + end),
     // It goes on in the next paragraph, or comes from the one before.
     marks(''),

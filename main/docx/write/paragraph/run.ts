@@ -39,11 +39,17 @@ function resultFieldXml(run: DocRun, instruction: string, result: string, inHype
 
 /** One or more `w:r`, or what stands in a run's place. */
 export function runFragmentXml(run: DocRun, inHyperlink = false): string {
+  const xml = liveFragmentXml(run, inHyperlink)
+  const isField = (run.refField ?? run.instrField ?? run.fieldXml ?? run.xeTerm) !== undefined
+  return isField ? fieldAsChanged(xml, run.del !== undefined) : xml
+}
+
+function liveFragmentXml(run: DocRun, inHyperlink: boolean): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
   const pageField = PAGE_FIELDS[text]
   if (pageField) return resultFieldXml(run, run.instrField === undefined ? pageField : ` ${run.instrField} `, '1', inHyperlink)
-  if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
+  if (run.fieldXml !== undefined) return run.fieldXml
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
   if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.rawRPr ?? ''}${run.image.xml}</w:r>`
@@ -58,7 +64,7 @@ export function runFragmentXml(run: DocRun, inHyperlink = false): string {
 }
 
 /** Deleted text has names of its own. */
-function keptFieldXml(xml: string, isDeleted: boolean): string {
+function fieldAsChanged(xml: string, isDeleted: boolean): string {
   return xml.replace(/(<\/?w:)(?:(t|delText)|instrText|delInstrText)(?=[\s/>])/g, (_, start: string, text: string | undefined) => {
     const name = text ? (isDeleted ? 'delText' : 't') : isDeleted ? 'delInstrText' : 'instrText'
     return start + name

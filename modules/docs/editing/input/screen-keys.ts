@@ -15,12 +15,13 @@ export function screenKeys(): (view: EditorView, paged: PagedView, event: Keyboa
     if (!/^Page(?:Up|Down)$/.test(key) || ctrlKey || metaKey || altKey) return false
     const { doc, selection, tr } = view.state
     const direction = key === 'PageDown' ? 1 : -1
-    const line = view.coordsAtPos(selection.head)
-    const left = last?.selection.eq(selection) ? last.left : line.left
+    const left = last?.selection.eq(selection) ? last.left : view.coordsAtPos(selection.head).left
+    // Of what is selected as one, such as contents of several pages, the end may be far away, and there the browser knows no letters.
+    const top = paged.sight.cursorHeight()
     const missing = paged.sight.turnScreen(direction)
     if (storyAt(selection.$head)) return true
     // At the start or the end of the document the cursor goes on alone.
-    const place = placeNear(view, { left, top: (line.top + line.bottom) / 2 + missing })
+    const place = placeNear(view, { left, top: top + missing })
     const next = place ? Selection.near(doc.resolve(place.pos)) : selection
     view.dispatch(tr.setSelection(shiftKey ? TextSelection.between(selection.$anchor, next.$head) : next))
     last = { selection: view.state.selection, left }

@@ -11,6 +11,7 @@ import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { Sections } from '../../layout/sections'
+import { changesOf } from '../review/changes'
 import { entriesOf, reachOf } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { insertSectionBreak, sectionEnds } from '../sections'
@@ -192,6 +193,35 @@ test('text that was copied from within a cell on can be put in and taken back', 
   file.run(select(TextSelection.create(doc, 5)), tracked(paste, 'Ana'))
   expect(settlement(file.state, true).doc.textContent).toContain('The 70the rent is duein advance.')
   expect(outline(settlement(file.state, false).doc)).toEqual(outline(doc))
+})
+
+test('changes in contents and equations are listed, and nothing is left of what was decided', async () => {
+  const by = 'w:author="Rui" w:date="2026-05-01T10:00:00Z"'
+  const line = (content: string, mark = ''): string => `<w:p><w:pPr><w:pStyle w:val="TOC1"/><w:rPr>${mark}</w:rPr></w:pPr>${content}</w:p>`
+  const ins = (content: string): string => `<w:ins ${by}>${content}</w:ins>`
+  const del = (text: string): string => `<w:del ${by}><w:r><w:delText>${text}</w:delText></w:r></w:del>`
+  const run = (text: string): string => `<w:r><w:t>${text}</w:t></w:r>`
+  const body =
+    line(run('Rent') + del('3') + ins(run('4'))) +
+    line(del('Old'), `<w:del ${by}/>`) +
+    line(ins(run('New')), `<w:ins ${by}/>`) +
+    `<w:p>${run('x')}${ins('<m:oMath><m:r><m:t>a=b</m:t></m:r></m:oMath>')}</w:p>`
+  for (const [isAccepted, texts] of [
+    [true, ['Rent4', 'New', 'xa=b']],
+    [false, ['Rent3', 'Old', 'x']],
+  ] as const) {
+    const file = await openFile(await docxBytes(body))
+    expect(changesOf(file.state.doc)).toHaveLength(4)
+    file.run(settleChanges(isAccepted, true))
+    const { xml } = await file.reopened()
+    expect(xml).not.toMatch(/<w:(?:ins|del)[ >]/)
+    expect(
+      xml
+        .split('</w:p>')
+        .map(one => one.replace(/<[^>]+>/g, ''))
+        .filter(Boolean),
+    ).toEqual(texts)
+  }
 })
 
 test('a copy of what somebody else has inserted is a change of its own', async () => {
