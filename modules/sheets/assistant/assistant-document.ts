@@ -15,7 +15,9 @@ import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
-import type { Sheet } from '../model/workbook'
+import type { FormulaFault } from '../formula/tokens'
+import { readFormula } from '../formula/written-formula'
+import type { Sheet, Workbook } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
 import { contains } from '../model/selection'
 import type { Desk } from '../desk/desk'
@@ -31,6 +33,19 @@ const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" 
 const STYLE =
   '{bold?, italic?, underline?, fontSize?, fontColor?: "#rrggbb", fillColor?: "#rrggbb", horizontalAlignment?: "left"|"center"|"right", ' +
   'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd"}'
+
+/** For the model. */
+const FAULTS: Record<FormulaFault, string> = {
+  'text-open': 'a text has no closing quotation mark',
+  'bracket-open': 'a closing bracket is missing',
+  'bracket-extra': 'there is a closing bracket too many',
+  'value-missing': 'a value is missing',
+  'operator-missing': 'an operator or a comma is missing',
+  'arguments-few': 'the function needs more arguments',
+  'arguments-many': 'the function takes fewer arguments',
+  'sheet-unknown': 'there is no such sheet',
+  unknown: 'this sign cannot stand there (decimals have a point, arguments commas between them)',
+}
 
 export function assistantDocument(desk: Desk): AssistantDocument {
   const { editor, session } = desk
@@ -108,6 +123,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         )
         const width = Math.max(0, ...written.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
+        for (const field of written.flat()) refuseFault(editor.book.workbook, field)
         const { sheetId, area } = findCells(desk, cells)
         const { startRow, startColumn } = area
         const [height, columns] = [area.endRow - startRow + 1, area.endColumn - startColumn + 1]
@@ -158,6 +174,14 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
     },
   ]
+}
+
+function refuseFault(workbook: Workbook, field: string): void {
+  if (!/^=./s.test(field)) return
+  const { formula, fault } = readFormula(field, workbook)
+  if (!fault) return
+  const where = formula.slice(fault.at, fault.at + 20)
+  throw new Error(`${field} is no formula: ${FAULTS[fault.fault]}${where && ` at "${where}"`}. Nothing was written`)
 }
 
 function reference(book: Book, { sheetId, area }: SheetCells): string {
@@ -226,11 +250,21 @@ async function changeCells(
   stopped: AbortSignal,
   change: () => Promise<Refusal | undefined | void>,
 ): Promise<void> {
-  const { source } = editor.book.sheet(sheetId)
+  const { source, cells: before } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
   while (entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted) await nextChange(entry)
   if (stopped.aborted) throw new Error('The user has stopped the answer')
   if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
+  const sheet = editor.book.sheet(sheetId)
+  const written = [...sheet.cells.changesSince(before)].flatMap(({ row, column }) => {
+    const place = { row: sheet.rows.placeOf(row) ?? -1, column: sheet.columns.placeOf(column) ?? -1 }
+    return contains(area, place) ? toA1Address(place.row, place.column) : []
+  })
+  if (written.length > 0) {
+    throw new Error(
+      `The user has just written into ${written.join(', ')} himself, so nothing was changed. Read these cells, and leave out his`,
+    )
+  }
   const place = entry.hasKeys ? editor.snapshot : undefined
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId)
   editor.select(selectionOf([area]), { isRevealed: !place })

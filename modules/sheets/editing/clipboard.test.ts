@@ -65,6 +65,15 @@ test('nothing is pasted over locked cells beside those that are selected', async
   expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
 })
 
+test('what only looks like a formula is pasted as a text, and a bracket that lacks comes by itself', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('formulas.xlsx', await buildXlsx({ sheets: { A: '' } })))
+  editor.select(cellSelection({ row: 0, column: 2 }))
+  pasteForeign(editor, { html: '', text: '=A1*0,12\t=SUM(A1:A2\t=Costs!A1' }, valueWriting('en', 'dd/mm/yyyy'))
+  const pasted = [2, 3, 4].map(column => editor.book.cell(editor.sheet, { row: 0, column }))
+  expect(pasted.map(({ value, formula }) => formula?.text ?? value)).toEqual(['=A1*0,12', 'SUM(A1:A2)', '=Costs!A1'])
+  editor.close()
+})
+
 test('what is pasted into cells for texts stays as it was written', async () => {
   const editor = await openSheetsEditor(desk, desk.file('texts.xlsx', await buildXlsx({ sheets: { A: '' } })))
   const style = { numberFormat: '@' }

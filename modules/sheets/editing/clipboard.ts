@@ -9,6 +9,7 @@ import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { transposedFormula } from '../formula/references'
+import { readFormula } from '../formula/written-formula'
 import { readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -227,7 +228,9 @@ export function pasteForeign(
       const place = { row: startRow + down, column: startColumn + across }
       const carried = cell.carried === undefined ? exactCell(cell, rules) : readCarriedCell(cell.carried, rules.date1904)
       const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
-      const { value, formula, numberFormat } = carried ? carriedContent(carried, start, what) : readTyped(cell.text, rules, code)
+      const { value, formula, numberFormat } = carried
+        ? carriedContent(carried, start, what)
+        : readPasted(cell.text, rules, editor.book.workbook, code)
       // As when they are typed: else the lines would run into one.
       const hasLines = typeof value === 'string' && value.includes('\n')
       const style = { ...(isStyled && cell.style), ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
@@ -244,6 +247,14 @@ export function pasteForeign(
   const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
   if (!refusal) editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: start, ranges: [pasted] } })
   return refusal
+}
+
+/** What only looks like a formula is a text: a file with it could not be calculated anywhere. */
+function readPasted(text: string, rules: TypingRules, workbook: Workbook, code?: string): TypedValue {
+  const typed = readTyped(text, rules, code)
+  if (typed.formula === undefined) return typed
+  const { formula, fault } = readFormula(`=${typed.formula}`, workbook)
+  return fault ? { value: text } : { ...typed, formula: formula.slice(1) }
 }
 
 /** Some programs tell the number without its format. */

@@ -10,8 +10,8 @@ import type { Place } from '../model/steps'
 import { Store, type Observed } from '../../shared'
 import { marksOf, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
-import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
-import { sheetFault } from '../formula/written-formula'
+import { takesReference, type FormulaFault } from '../formula/tokens'
+import { readFormula } from '../formula/written-formula'
 import { areaOf, type Selection } from '../model/selection'
 import { enteredCells } from './entered-cells'
 import { MIRRORED, setText } from './entry-view'
@@ -156,8 +156,8 @@ export class CellEntry implements Observed<EntryState> {
     const { decimal } = rules.separators
     const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
     const written = isUnchanged || isForTexts ? text : withEqualsSign(text, rules)
-    const formula = written.startsWith('=') && written.length > 1 ? finished(englishWriting(written, decimal)) : undefined
-    const fault = formula === undefined ? undefined : (faultOf(formula) ?? sheetFault(formula, this.#editor.book.workbook))
+    const isFormula = written.startsWith('=') && written.length > 1
+    const { formula, fault } = isFormula ? readFormula(englishWriting(written, decimal), this.#editor.book.workbook) : {}
     if (fault) {
       this.store.change({ fault })
       this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })

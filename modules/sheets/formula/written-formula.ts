@@ -13,7 +13,7 @@ import type { Book } from '../book/book'
 import { contains } from '../model/selection'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { formulaTokens, type FormulaFault } from './tokens'
+import { faultOf, finished, formulaTokens, type FormulaFault } from './tokens'
 
 const SPILLED = /("(?:[^"]|"")*")|\bANCHORARRAY\(([^()]+)\)/g
 
@@ -45,6 +45,13 @@ export function formulaAsWritten(formula: string, book: Book, sheet: Sheet, plac
     /("(?:[^"]|"")*")|(?<=[\p{L}\p{N}_.])\[\]/gu,
     (_, text: string | undefined) => text ?? '',
   )
+}
+
+/** A formula that is entered, typed or not: with the brackets that it lacks, or with what keeps it from being one. */
+export function readFormula(text: string, workbook: Workbook): { formula: string; fault?: { fault: FormulaFault; at: number } } {
+  const formula = finished(text)
+  const fault = faultOf(formula) ?? sheetFault(formula, workbook)
+  return { formula, ...(fault && { fault }) }
 }
 
 /** Cells of a sheet that is not there, or of another file by its name: other programs would take the whole workbook for a damaged one. */
