@@ -1,6 +1,7 @@
-// The helper calculates functions of every kind as an office program of others does.
+// The helper calculates functions of every kind as an office program of others does: a list of formulas, and others with random numbers.
 
 import type { Office } from '../readers/office'
+import { Random } from '../readers/random'
 import { differentResults, formulaCell } from '../readers/calculated'
 
 /** Numbers, their multiples, regions, payments and their days: columns A, B, C, E and F. */
@@ -52,14 +53,54 @@ const FORMULAS = String.raw`
   .trim()
   .split(/\s*\|\s*/)
 
-export function verify(office: Office): Promise<string[]> {
-  return differentResults({ sheets: { A: rows() } }, 'A', 7, FORMULAS, office)
+/** A word in small letters stands for a number of its kind. */
+const PATTERNS = String.raw`
+  NORM.INV(part,any,size) | NORM.S.DIST(any,TRUE) | T.DIST(any,freedom,TRUE) | T.INV(part,freedom) | T.INV.2T(part,freedom) |
+  CHISQ.DIST(size,freedom,TRUE) | CHISQ.INV(part,freedom) | CHISQ.INV.RT(part,freedom) | F.DIST(size,freedom,freedom,TRUE) |
+  F.INV(part,freedom,freedom) | GAMMA.DIST(size,size,size,TRUE) | GAMMA.DIST(size,size,size,FALSE) | GAMMA.INV(part,size,size) |
+  BETA.DIST(part,size,size,TRUE) | BETA.INV(part,size,size) | BINOM.DIST(few,many,part,TRUE) | BINOM.DIST(few,many,part,FALSE) |
+  BINOM.INV(many,part,part) | POISSON.DIST(few,size,TRUE) | HYPGEOM.DIST(few,many,many,1000,TRUE) | NEGBINOM.DIST(few,many,part,FALSE) |
+  LOGNORM.DIST(size,any,size,TRUE) | GAMMA(any) | GAMMALN(size) | ERF(any) | ERFC(any) | BESSELJ(size,few) | BESSELI(size,few) |
+  RATE(many,-200-size,size*900) | PMT(part/12,many,amount,amount,0) | PMT(part/12,many,amount,amount,1) | IPMT(part/12,few,many,amount,amount,1) |
+  PPMT(part/12,few,many,amount) | CUMIPMT(part/12,many,size*1000,few,few+9,0) | CUMPRINC(part/12,many,size*1000,few,few+9,1) |
+  NPER(part/100,-size*200,size*99) | DB(size*1000,size,10,few,few) | VDB(size*1000,size,10,part*4,5+part*5,1+part) |
+  MIRR({-1000,300,400,600},part,part) | XNPV(part,E1:E5,F1:F5) | EFFECT(part,few) | NOMINAL(part,few) |
+  PRICE(day,50000+many,part/9,part/9,100,coupons,basis) | YIELD(day,50000+many,part/9,80+size,100,coupons,basis) |
+  COUPDAYBS(day,day+2000,coupons,basis) | COUPDAYSNC(day,day+2000,coupons,basis) | COUPNUM(day,day+2000,coupons,basis) |
+  COUPPCD(day,day+2000,coupons,basis) | DISC(day,day+900,90+part,100,basis) | YEARFRAC(day,day,basis) | DAYS360(day,day+999) |
+  NETWORKDAYS(day,day) | WORKDAY(day,few*9) | WORKDAY(day,-few*9) | EDATE(day,few) | EOMONTH(day,-few) | ISOWEEKNUM(day) | WEEKNUM(day,2) |
+  DATEDIF(day,day+9999,"ym") | DATEDIF(day,day+9999,"yd") | DATEDIF(day,day+9999,"m") | ROUND(amount,2) | ROUND(any*100,-1) | MOD(amount,few)
+`
+  .trim()
+  .split(/\s*\|\s*/)
+const TIMES = 40
+
+const between = (random: Random, from: number, to: number): number => from + random.below(to - from + 1)
+const NUMBERS: Record<string, (random: Random) => number> = {
+  part: random => between(random, 1, 999) / 1000,
+  any: random => between(random, -4999, 4999) / 1000 + 0.0005,
+  size: random => between(random, 100, 20_000) / 1000,
+  amount: random => between(random, -999_999, 999_999) / 100,
+  few: random => between(random, 1, 8),
+  many: random => between(random, 20, 360),
+  freedom: random => random.pick([1, 2, 3, 5, 10, 30, 100]),
+  day: random => between(random, 40_000, 48_000),
+  coupons: random => random.pick([1, 2, 4]),
+  basis: random => between(random, 0, 4),
 }
 
-function rows(): string {
+export function verify(office: Office): Promise<string[]> {
+  const random = new Random(3)
+  const others = Array.from({ length: TIMES }, () => PATTERNS).flat()
+  const written = others.map(pattern => pattern.replaceAll(/(?<!")\b[a-z]+\b/g, word => String(NUMBERS[word]!(random))))
+  const formulas = [...FORMULAS, ...new Set(written)]
+  return differentResults({ sheets: { A: rows(formulas) } }, 'A', 7, formulas, office)
+}
+
+function rows(formulas: readonly string[]): string {
   const number = (column: string, row: number, value: number | undefined): string =>
     value === undefined ? '' : `<c r="${column}${row}"><v>${value}</v></c>`
-  const texts = FORMULAS.map((formula, at) => {
+  const texts = formulas.map((formula, at) => {
     const row = at + 1
     const region = REGIONS[at]
     const text = region ? `<c r="C${row}" t="inlineStr"><is><t>${region}</t></is></c>` : ''

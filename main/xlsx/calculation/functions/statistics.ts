@@ -4,7 +4,7 @@ import { DIV0, Fail, Matrix, NA, NUM, type Scalar } from '../values'
 import { fisherAbove, studentAbove } from './distributions'
 import { number, numbers, numbersOfAll, truth, whole, within } from './kinds'
 import { fifteenDigits, isSameNumber } from './order'
-import { optional, row, type FunctionRow } from './row'
+import { optional, rest, row, type FunctionRow } from './row'
 import { gammaParts, normalBelow } from './special-numbers'
 import {
   ascending,
@@ -224,8 +224,8 @@ export const STATISTICS = {
   'PERCENTRANK.EXC': percentRank(true),
   MODE: ofNumbers(mode),
   'MODE.SNGL': ofNumbers(mode),
-  'MODE.MULT': row([numbers], ([all]) => {
-    const found = modes(all)
+  'MODE.MULT': row([numbers, rest(numbers)], ([first, more]) => {
+    const found = modes([first, ...more].flat())
     return found.length === 0 ? NA : new Matrix(found.map(one => [one]))
   }),
   FREQUENCY: row([numbers, numbers], ([all, borders]) => frequency(all, borders), { takesArrays: true }),
