@@ -52,6 +52,35 @@ test('a question is kept, and reaches the disk with the first answer', () => {
   expect(heard(chat)).toEqual(['0 Again.'])
 })
 
+test('while a password changes, what was said is opened by the one that the file has, whichever that is after a crash', () => {
+  for (const next of ['b', null]) {
+    const path = `/${next}.docx`
+    const chat = store.resolveChatForFile(path)
+    store.documentProtected(path, 'a')
+    say(chat, 'Both sign.')
+    const open = (password: string | null): string[] => {
+      const later = new ProjectStore(folder)
+      if (password !== null) later.documentProtected(path, password)
+      return heard(chat, later)
+    }
+    const before = readFileSync(chatPath(chat))
+    store.documentWillBeProtected(path, next)
+    const between = readFileSync(chatPath(chat))
+    for (const password of ['a', next]) {
+      writeFileSync(chatPath(chat), between)
+      expect(open(password), `${password} before ${next}`).toEqual(['0 Both sign.'])
+    }
+    writeFileSync(chatPath(chat), between)
+    if (next !== null) expect(open('c')).toEqual([])
+
+    // The file could not be replaced.
+    writeFileSync(chatPath(chat), between)
+    store.documentProtected(path, 'a')
+    expect(readFileSync(chatPath(chat)).length).toBe(before.length)
+    expect([open('a'), open(null)]).toEqual([['0 Both sign.'], []])
+  }
+})
+
 test('what was said about a document with a password is opened by that alone, from its first save with it until it has none', () => {
   const chats = (): string[] => readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.jsonl'))
   const stored = (): string =>

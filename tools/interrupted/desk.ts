@@ -16,6 +16,7 @@ import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/r
 import { startShell } from '../../test/fakes/shell'
 
 export interface Desk {
+  readonly folder: string
   readonly runtime: FakeRuntime
   readonly shell: Shell
   readonly projects: ProjectStore
@@ -30,6 +31,7 @@ export async function openDesk(folder: string): Promise<Desk> {
   const runtime = fakeRuntime(folder)
   runtime.dialogs.message = async (_, options) => {
     runtime.shown.message.push(options)
+    if (options.leadsAway?.button === 0) await options.leadsAway.run()
     return 0
   }
   const projects = new ProjectStore(runtime.program.folders.userData)
@@ -47,6 +49,7 @@ export async function openDesk(folder: string): Promise<Desk> {
   )
   answerHomeRequests(shell)
   return {
+    folder,
     runtime,
     shell,
     projects,

@@ -4,7 +4,7 @@ import { basename } from 'node:path'
 import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { WritableFiles, type DraftStart, type OpenFile } from '../shared'
+import type { DraftStart, OpenFile } from '../shared'
 import type { AiDocContent, MenuState } from './channels'
 
 export type DocsStage =
@@ -41,7 +41,7 @@ export interface DocsView {
   /** Documents that the user has chosen for this page. */
   readonly picked: Set<string>
   /** PDFs whose places the user has chosen in earlier exports. */
-  readonly exports: WritableFiles
+  readonly exports: Set<string>
   menuState: MenuState
 }
 
@@ -79,7 +79,7 @@ export function createDocsView(page: View, file: OpenFile, { path, title = '', s
     ...(source !== undefined && { model: { path: source, title } }),
     ...(versions && { versions }),
     picked: new Set(),
-    exports: new WritableFiles(),
+    exports: new Set(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
   }
 }

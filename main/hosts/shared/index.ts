@@ -25,7 +25,6 @@ export { OpenFile, OpenFiles, type FileSave } from './open-file'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {
   NO_FILE,
-  WritableFiles,
   readBackOfficeFile,
   readBackText,
   readFileStatus,

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { read } from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { editorOperations } from '../../../bridge/operations'
 import { SHEETS } from '../../../main/xlsx/host/channels'
@@ -17,12 +18,12 @@ afterAll(async () => {
   vi.unstubAllGlobals()
 })
 
-test('a text file has the results of the last change, also those that nobody has looked at', async () => {
-  const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"><c r="B3"><f>A1*2</f><v>2</v></c></row>'
-  const { page } = await desk.openTab(desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: rows } })))
+async function open(path: string) {
+  const tab = await desk.openTab(path)
+  tab.restore = 'restore'
   const link: Parameters<typeof editorOperations>[0] = {
-    ask: (channel, ...args) => desk.runtime.ask(page, channel, ...args),
-    tell: (channel, ...args) => desk.runtime.tell(page, channel, ...args),
+    ask: (channel, ...args) => desk.runtime.ask(tab.page, channel, ...args),
+    tell: (channel, ...args) => desk.runtime.tell(tab.page, channel, ...args),
     listen: () => () => undefined,
     answer: () => () => undefined,
     pathOf: async () => '',
@@ -33,7 +34,15 @@ test('a text file has the results of the last change, also those that nobody has
   const end = session.start()
   await expect.poll(() => session.editor).toBeDefined()
   const editor = session.editor!
-  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 0, content: { value: 21 } }]))
+  const enter = (value: number): void =>
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 0, content: { value } }]))
+  return { session, editor, enter, showError, end }
+}
+
+test('a text file has the results of the last change, also those that nobody has looked at', async () => {
+  const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"><c r="B3"><f>A1*2</f><v>2</v></c></row>'
+  const { session, enter, showError, end } = await open(desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: rows } })))
+  enter(21)
   // The formula does not go along.
   const isMeant = 1
   desk.runtime.answers.message.push(isMeant)
@@ -41,5 +50,21 @@ test('a text file has the results of the last change, also those that nobody has
   await session.exportText()
   expect(showError).not.toHaveBeenCalled()
   expect(readFileSync(desk.path('fees.csv'), 'utf8').replace('\ufeff', '')).toBe('21\n\n,42\n')
+  end()
+})
+
+test('what was undone after a save is undone after a crash, too', async () => {
+  const path = desk.file('sum.xlsx', await buildXlsx({ sheets: { Sum: '<row r="1"><c r="A1"><v>1</v></c></row>' } }))
+  const before = await open(path)
+  before.enter(21)
+  expect(await before.session.work.save()).toBe(true)
+  before.editor.undo()
+  await expect.poll(() => desk.kept('sheets-autosave').filter(name => !name.endsWith('.tmp'))).toHaveLength(1)
+  before.end()
+  await desk.restart()
+  const { session, end } = await open(path)
+  expect(session.work.state).toMatchObject({ isRestored: true, isUnsaved: true })
+  expect(await session.work.save()).toBe(true)
+  expect(read(readFileSync(path)).Sheets['Sum']!['A1'].v).toBe(1)
   end()
 })

@@ -42,6 +42,17 @@ export const NOTE_WRITERS: readonly Writer[] = [
     find: findNotes,
   },
   {
+    name: 'unsaved work in a new note',
+    async begin(desk) {
+      const { keep } = await openNote(desk)
+      return async () => {
+        await keep(NEW)
+        return false
+      }
+    },
+    find: findNotes,
+  },
+  {
     name: 'unsaved work in a note',
     async begin(desk) {
       const { keep } = await openNote(desk, 'case/notes.md', 'saved')

@@ -6,6 +6,13 @@ import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { type Desk, documentsOf } from '../desk'
 import { NEW, OLD, succeeds, type Writer } from './writer'
 
+export const MARKED: PdfSaveRequest['markups'][number] = {
+  type: 'highlight',
+  pageIndex: 0,
+  quads: [[60, 710, 90, 710, 60, 700, 90, 700]],
+  color: [1, 1, 0],
+}
+
 export const PDF_WRITERS: readonly Writer[] = [
   {
     name: 'a PDF',
@@ -62,7 +69,7 @@ async function openPdf(desk: Desk, name: string) {
   const marked: PdfSaveRequest = {
     path: desk.path(name),
     formValues: [],
-    markups: [{ type: 'highlight', pageIndex: 0, quads: [[60, 710, 90, 710, 60, 700, 90, 700]], color: [1, 1, 0] }],
+    markups: [MARKED],
   }
   const keep = (changes: string) => {
     desk.runtime.tell(page, PDF.messages.reportUnsaved, true)

@@ -42,6 +42,14 @@ export const WORD_WRITERS: readonly Writer[] = [
     find: findDocs,
   },
   {
+    name: 'unsaved work in a new Word document',
+    async begin(desk) {
+      const page = await desk.open('docs')
+      return async () => succeeds(desk.runtime.ask(page, DOCS.requests.writeRecovery, null, await documentWith(NEW)))
+    },
+    find: findDocs,
+  },
+  {
     name: 'a new Word document',
     async begin(desk) {
       const page = await desk.open('docs')

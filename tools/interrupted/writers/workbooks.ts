@@ -75,11 +75,11 @@ async function findTables(desk: Desk): Promise<unknown> {
   const found = Object.keys(await documentsOf(desk)).map(async name => {
     const page = await desk.open('sheets', desk.path(name))
     page.answers.set(SHEETS.questions.restoreWork, () => 'restore')
-    const { sessionId, sheets } = (await desk.runtime.ask(page, SHEETS.requests.openWorkbook)) as WorkbookFile
+    const { sessionId, sheets, restoredFromRecovery } = (await desk.runtime.ask(page, SHEETS.requests.openWorkbook)) as WorkbookFile
     const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }
     const request = { sessionId, sheetId: sheets[0]!.id, range }
     const { cells } = (await desk.runtime.ask(page, SHEETS.requests.readRange, request)) as WorkbookRangeResult
-    return [name, cells[0]?.value]
+    return [name, cells[0]?.value, restoredFromRecovery]
   })
   return Promise.all(found)
 }

@@ -38,7 +38,7 @@ export async function printToPdf(
 
 export async function chooseExport({ shell }: DocsContext, view: DocsView, name: string): Promise<string | null> {
   const path = await choosePdfPlace(shell, view.page, name)
-  if (path !== undefined) view.exports.grant(path)
+  if (path !== undefined) view.exports.add(path)
   return path ?? null
 }
 
@@ -68,7 +68,7 @@ async function writePdf(context: DocsContext, view: DocsView, { name, path, make
   try {
     const saved = await savePdf(context.shell, view.page, name.replace(/\.docx$/i, ''), makePdf, path)
     if (!saved) return { ok: false }
-    view.exports.grant(saved)
+    view.exports.add(saved)
     return { ok: true, path: saved }
   } catch (error) {
     return failed(error)
@@ -78,7 +78,7 @@ async function writePdf(context: DocsContext, view: DocsView, { name, path, make
 /** Automated runs name a folder into which every page may export without a dialog. */
 function canPdfWrite(view: DocsView, path: string): boolean {
   const testFolder = process.env.DOVETRAIL_TEST_EXPORT_DIR
-  return view.exports.find(path) !== undefined || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
+  return view.exports.has(path) || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
 }
 
 async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: PrintablePages, { signal }: LongTask): Promise<Uint8Array> {
