@@ -5,15 +5,16 @@ import { UnsoundFileError, errorCode } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
-import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
+import { editContent, hasContentEdits, verifyContent, withoutPages, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
 import { drawFilled, fillForm, keepValues, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
-import { nameResources, openDocument, plainDocument } from './open-document'
+import { openDocument, plainDocument } from './open-document'
 import type { PdfVerifyFailure } from './page-content'
 import { readBack } from './read-back'
 import { forgetWordsOf } from './structure-words'
+import { writeChangedPages } from './write-changed-pages'
 import { writeDocument } from './write-document'
 
 export interface AppliedRequest extends PdfSkips {
@@ -51,18 +52,19 @@ interface Work {
 
 async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: Work): Promise<AppliedRequest> {
   const { formValues, staticFormFills, metadata } = request
-  const content = hasContentEdits(request) ? editContent(tools, bytes, request) : undefined
+  let content = hasContentEdits(request) ? editContent(tools, bytes, request) : undefined
   const doc = await openDocument(tools.pdfium, content?.bytes ?? bytes)
   if (content) {
-    if (nameResources(doc)) throw new UnsoundFileError('incomplete', 'drawings have lost the fonts of their page')
+    const unwritten = writeChangedPages(doc, content.changes, content.sheets && (await openDocument(tools.pdfium, content.sheets)))
+    if (unwritten.length > 0) content = withoutPages(content, unwritten, request)
     labelOpenTypeFonts(doc)
     forgetAnnotations(doc, content.deletedAnnotations)
     const refs = doc.getPages().map(({ ref }) => ref)
-    forgetWordsOf(
-      doc,
-      (page, number) =>
-        number !== undefined && content.changed.some(({ pageIndex, numbers }) => refs[pageIndex] === page && numbers.includes(number)),
-    )
+    const changed = content.changes.map(({ pageIndex, marks }) => ({
+      page: refs[pageIndex],
+      numbers: new Set(marks.flatMap(({ fate, number }) => (fate === 'gone' ? number : []))),
+    }))
+    forgetWordsOf(doc, (page, number) => number !== undefined && changed.some(one => one.page === page && one.numbers.has(number)))
   }
   if (formValues.length > 0) {
     fillForm(doc, formValues)

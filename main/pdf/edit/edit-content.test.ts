@@ -6,6 +6,7 @@ import { bitmapToRgba, drawPage, readUtf8, topObjects, withAlloc, withPdfDocumen
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
+import { readPageText } from './page-texts'
 import { rectOf } from './saved-annotations'
 
 const tools = await testPdfTools()
@@ -43,6 +44,42 @@ test('a changed text takes the place of the old one, and what else is on the pag
     const { bytes, ...skips } = await apply(LEASE, { textEdits: [textEdit] })
     const lines = linesOfPdf(pdfium, bytes)
     expect([lines.toSorted(), skips]).toEqual([[...line.split('|'), 'inadvance', 'Annex'].filter(Boolean).toSorted(), {}])
+  }
+})
+
+test('a page looks and reads as if the changed word had always stood there', async () => {
+  const flat = '0.5 g 300 600 m 300 600 l 400 600 l 400 640 l 300 640 l f 0 g'
+  const pages: Record<string, (word: string) => string> = {
+    'the words after it go on where it ends': word =>
+      `BT /F1 10 Tf 60 700 Td (The ) Tj (${word}) Tj ( pays) Tj [-300 (100) 200 (EUR)] TJ ET`,
+    'lines count from those before them': word =>
+      `BT /F1 10 Tf 12 TL 60 700 Td (The) Tj T* (${word}) Tj T* (pays) Tj 20 -15 TD (100) Tj (EUR) ' 2 1 (and more) " ET`,
+    'letters are enlarged, narrow, apart and raised': word =>
+      `q 2 0 0 2 10 20 cm BT /F1 1 Tf 5 0 0 6 30 300 Tm 80 Tz 0.1 Tc 0.2 Tw (The ) Tj 0.3 Ts (${word}) Tj 0 Ts ( pays) Tj ET Q`,
+    'text runs upwards': word => `BT /F1 10 Tf 0 1 -1 0 300 300 Tm (The ) Tj (${word}) Tj ( pays) Tj ET`,
+    'its line is cut to its cell': word => `q 60 695 40 20 re W n BT /F1 10 Tf 60 700 Td (${word}) Tj ET Q`,
+    'colours of rare kinds': word => `/Ink cs 0.5 scn BT /F1 10 Tf 60 700 Td (The) Tj 0 -12 Td (${word}) Tj 0 -12 Td (pays) Tj ET ${flat}`,
+    'drawings lean on the transparency of the page': word => `BT /F1 10 Tf 60 700 Td (${word}) Tj ET /Mark Do ${flat}`,
+    'more is given back than was kept': word => `Q 0.9 0 0 0.9 0 0 cm BT /F1 10 Tf 60 700 Td (${word}) Tj ET q 1 0 0 rg`,
+  }
+  const made = (content: string): Uint8Array =>
+    pdfBytes([`BT /F1 10 Tf 60 100 Td (abdenu) Tj ET ${content}`], {
+      objects: [
+        '[/Separation/Gold/DeviceRGB<</FunctionType 2/Domain[0 1]/C0[1 1 1]/C1[0.8 0.6 0]/N 1>>]',
+        '<</BM/Multiply>>',
+        pdfStream('/Below gs 1 1 0 rg 60 690 200 20 re f', '/Subtype/Form/BBox[0 0 600 800]'),
+      ],
+      resources: '/ColorSpace<</Ink 6 0 R>>/ExtGState<</Below 7 0 R>>/XObject<</Mark 8 0 R>>',
+    })
+  const seen = (bytes: Uint8Array): unknown => [
+    linesOfPdf(pdfium, bytes),
+    inDocument(bytes, document => Buffer.from(drawWholePage(document, 0, 2)).toString('base64')),
+  ]
+  for (const [name, page] of Object.entries(pages)) {
+    const place = inDocument(made(page('band')), document => placeOf(document, 'band'))
+    const { bytes, ...skips } = await apply(made(page('band')), { textEdits: [edit('band', 'dune', { rect: place })] })
+    expect([skips, seen(bytes)], name).toEqual([{}, seen(made(page('dune')))])
+    expect(Buffer.from(bytes).toString('latin1'), name).not.toContain('(band)')
   }
 })
 
@@ -375,6 +412,13 @@ test('what was written over is not told by the words that stand for it in a tagg
     ])
   }
 })
+
+function placeOf(document: OpenDocument, word: string): PdfRect {
+  const { text: all, boxes } = readPageText(document, 0)
+  const at = all.lastIndexOf(word)
+  const edges = (edge: number): number[] => Array.from(word, (_, letter) => boxes[4 * (at + letter) + edge]!)
+  return [Math.min(...edges(0)), Math.min(...edges(1)), Math.max(...edges(2)), Math.max(...edges(3))]
+}
 
 function pixelsOf(bytes: Uint8Array, pageIndex: number) {
   return inDocument(bytes, ({ doc }) => {

@@ -1,8 +1,18 @@
 // Everything that changes what pages draw, in one go: PDFium opens the document once and writes it once.
 
 import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
-import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
-import type { ChangedPieces, OpenDocument, PdfVerifyFailure } from './page-content'
+import type {
+  ChangedPage,
+  ChangedPageRequest,
+  PdfEditSkip,
+  PdfImageEdit,
+  PdfSaveRequest,
+  PdfSkips,
+  PdfTextEdit,
+  PdfTextEditSkip,
+  PdfTextInsert,
+} from './channels'
+import { ChangedPages, type OpenDocument, type PageChanges, type PdfVerifyFailure } from './page-content'
 import { drawWholePage, editImages, isSamePlace, verifyImages } from './page-pictures'
 import { insertTexts, readPageText, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
 import { deleteAnnotations, recolorAnnotations } from './saved-annotations'
@@ -21,7 +31,10 @@ export interface EditedContent {
   images: readonly PdfImageEdit[]
   /** The numbers of their objects. */
   deletedAnnotations: readonly number[]
-  changed: readonly ChangedPieces[]
+  /** What is not in the bytes yet. */
+  changes: readonly PageChanges[]
+  /** A copy of the document that has what is new on sheets of its own. */
+  sheets?: Uint8Array
   skips: PdfSkips
 }
 
@@ -33,15 +46,37 @@ export function hasContentEdits(request: PdfSaveRequest): boolean {
 
 /** What cannot be changed is left as it is, and the answer says why. */
 export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
-  return withPdfDocument(pdfium, bytes, doc => {
-    const { isChanged, ...edited } = editDocument({ pdfium, doc }, fonts, request)
-    return { bytes: isChanged ? savePdfDocument(pdfium, doc) : bytes, ...edited }
+  const marked = withPdfDocument(pdfium, bytes, doc => {
+    const { deletedAnnotations, recolored } = editAnnotations({ pdfium, doc }, request)
+    return { bytes: deletedAnnotations.length + recolored > 0 ? savePdfDocument(pdfium, doc) : bytes, deletedAnnotations }
   })
+  return withPdfDocument(pdfium, marked.bytes, doc =>
+    withChangedPages({ pdfium, doc }, (document, changed) => {
+      const edited = editDrawings(document, fonts, request)
+      const changes = changed.take()
+      const hasNew = changes.some(({ added }) => added.length > 0)
+      return { ...marked, ...edited, changes, ...(hasNew && { sheets: savePdfDocument(pdfium, doc) }) }
+    }),
+  )
+}
+
+function withChangedPages<Result>(document: OpenDocument, use: (document: OpenDocument, changed: ChangedPages) => Result): Result {
+  const changed = new ChangedPages(document.pdfium, document.doc)
+  try {
+    return use({ ...document, changed }, changed)
+  } finally {
+    changed.close()
+  }
 }
 
 /** The page as a save would write it. The document is changed by that, and to be closed. */
-export function drawChangedPage(document: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
-  const { skips, texts } = editDocument(document, fonts, request)
+export function drawChangedPage(opened: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
+  return withChangedPages(opened, document => drawChanged(document, fonts, request))
+}
+
+function drawChanged(document: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
+  editAnnotations(document, request)
+  const { skips, texts } = editDrawings(document, fonts, request)
   // These would fail the save.
   const unread = texts.flatMap(edit => {
     const [failure] = verifyTexts(document, [writtenText(edit)])
@@ -56,33 +91,75 @@ export function drawChangedPage(document: OpenDocument, fonts: PageFonts, reques
   }
 }
 
+/** Pages that could not be written are as they were, and the answer says so. */
+export function withoutPages(
+  content: EditedContent,
+  unwritten: readonly { pageIndex: number; reason: string }[],
+  request: PdfSaveRequest,
+): EditedContent {
+  const reasonOf = ({ pageIndex }: { pageIndex: number }): string | undefined =>
+    unwritten.find(page => page.pageIndex === pageIndex)?.reason
+  const isWritten = (item: { pageIndex: number }): boolean => reasonOf(item) === undefined
+  const { skippedTextEdits = [], skippedTextInserts = [], skippedImageEdits = [] } = content.skips
+  const texts = content.texts.flatMap(({ pageIndex, oldText }) => {
+    const reason = reasonOf({ pageIndex })
+    return reason === undefined ? [] : { pageIndex, oldText, reason }
+  })
+  const skipsOf = (edits: readonly { pageIndex: number }[] = [], known: readonly PdfEditSkip[]): PdfEditSkip[] => [
+    ...known.filter(isWritten),
+    ...edits.flatMap(({ pageIndex }, editIndex) => {
+      const reason = reasonOf({ pageIndex })
+      return reason === undefined ? [] : { pageIndex, editIndex, reason }
+    }),
+  ]
+  return {
+    ...content,
+    texts: content.texts.filter(isWritten),
+    inserts: content.inserts.filter(isWritten),
+    images: content.images.filter(isWritten),
+    changes: content.changes.filter(isWritten),
+    skips: skipsFrom(
+      [...skippedTextEdits, ...texts],
+      skipsOf(request.textInserts, skippedTextInserts),
+      skipsOf(request.imageEdits, skippedImageEdits),
+    ),
+  }
+}
+
+function skipsFrom(
+  skippedTextEdits: readonly PdfTextEditSkip[],
+  skippedTextInserts: readonly PdfEditSkip[],
+  skippedImageEdits: readonly PdfEditSkip[],
+): PdfSkips {
+  return {
+    ...(skippedTextEdits.length > 0 && { skippedTextEdits: [...skippedTextEdits] }),
+    ...(skippedTextInserts.length > 0 && { skippedTextInserts: [...skippedTextInserts] }),
+    ...(skippedImageEdits.length > 0 && { skippedImageEdits: [...skippedImageEdits] }),
+  }
+}
+
 type ContentEdits = Pick<PdfSaveRequest, (typeof EDITS)[number]>
 
-function editDocument(
+function editAnnotations(document: OpenDocument, edits: ContentEdits): { deletedAnnotations: number[]; recolored: number } {
+  const { annotDeletes = [], annotColors = [] } = edits
+  return { deletedAnnotations: deleteAnnotations(document, annotDeletes), recolored: recolorAnnotations(document, annotColors) }
+}
+
+function editDrawings(
   document: OpenDocument,
   fonts: PageFonts,
-  edits: ContentEdits,
-): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
-  const { annotDeletes = [], annotColors = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
-  const deletedAnnotations = deleteAnnotations(document, annotDeletes)
-  const recolored = recolorAnnotations(document, annotColors)
+  { textEdits = [], textInserts = [], imageEdits = [] }: ContentEdits,
+): Pick<EditedContent, 'texts' | 'inserts' | 'images' | 'skips'> {
   const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText) }))
   const texts = replaceTexts(document, fonts, newTexts)
   const newInserts = textInserts.map(insert => ({ ...insert, text: withoutControls(insert.text) }))
   const inserts = insertTexts(document, fonts, newInserts)
   const images = editImages(document, imageEdits)
   return {
-    isChanged: deletedAnnotations.length + recolored + texts.applied.length + inserts.applied.length + images.applied.length > 0,
     texts: texts.applied,
     inserts: inserts.applied,
     images: images.applied,
-    deletedAnnotations,
-    changed: [...texts.changed, ...images.changed],
-    skips: {
-      ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
-      ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),
-      ...(images.skipped.length > 0 && { skippedImageEdits: images.skipped }),
-    },
+    skips: skipsFrom(texts.skipped, inserts.skipped, images.skipped),
   }
 }
 

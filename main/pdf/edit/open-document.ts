@@ -137,13 +137,21 @@ function inherited(page: PDFDict, name: PDFName): PDFObject | undefined {
   return undefined
 }
 
+/** PDFium takes out of a page's list what that page does not use, also where others have the same list. */
+function ownList(resources: PDFDict): PDFDict {
+  const own = resources.clone()
+  for (const name of own.keys()) {
+    const entries = own.lookup(name)
+    if (entries instanceof PDFDict) own.set(name, entries.clone())
+  }
+  return own
+}
+
 /**
- * Old drawings use the fonts and pictures of the page on which they stand, and a page that PDFium writes anew keeps only its own. Answers
- * whether there were any.
+ * Old drawings use the fonts and pictures of the page on which they stand, and a page that PDFium writes anew keeps only its own.
  */
-export function nameResources(doc: PDFDocument): boolean {
+function nameResources(doc: PDFDocument): void {
   const seen = new Set<PDFObject>()
-  let hasNamed = false
   const visit = (resources: PDFObject | undefined): void => {
     const drawings = resources instanceof PDFDict ? resources.lookup(PDFName.of('XObject')) : undefined
     if (!(drawings instanceof PDFDict) || seen.has(drawings)) return
@@ -152,12 +160,10 @@ export function nameResources(doc: PDFDocument): boolean {
       const drawing = drawings.lookup(name)
       if (!(drawing instanceof PDFRawStream) || drawing.dict.lookup(PDFName.of('Subtype')) !== PDFName.of('Form')) continue
       if (!drawing.dict.has(RESOURCES)) {
-        drawing.dict.set(RESOURCES, (resources as PDFDict).clone())
-        hasNamed = true
+        drawing.dict.set(RESOURCES, ownList(resources as PDFDict))
       }
       visit(drawing.dict.lookup(RESOURCES))
     }
   }
   for (const { node } of doc.getPages()) visit(node.Resources())
-  return hasNamed
 }

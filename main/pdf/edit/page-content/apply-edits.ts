@@ -1,9 +1,8 @@
 import type { PdfEditSkip, PdfRefusal } from '../channels'
 import { refusalOf } from './edit-error'
 import { visitPages, type EditedPage, type OpenDocument } from './edited-pages'
-import { writePageContent } from './write-content'
 
-/** One by one, and each page is written once. What fails is passed over, and the answer says why. */
+/** One by one. What fails is passed over, and the answer says why. */
 export function applyEdits<Edit extends { pageIndex: number }>(
   document: OpenDocument,
   edits: readonly Edit[],
@@ -17,7 +16,6 @@ export function applyEdits<Edit extends { pageIndex: number }>(
   visitPages(document, numbered, {
     missing: item => skip(item, { reason: 'page does not exist' }),
     visit(page, onPage) {
-      const before = applied.length
       for (const item of onPage) {
         try {
           apply(page, item.edit)
@@ -26,7 +24,6 @@ export function applyEdits<Edit extends { pageIndex: number }>(
           skip(item, refusalOf(error))
         }
       }
-      if (applied.length > before) writePageContent(page)
     },
   })
   return { applied, skipped }

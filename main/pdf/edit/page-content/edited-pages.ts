@@ -4,11 +4,14 @@ import { groupedBy } from '../../../../common'
 import type { Rect } from '../../layout/measures'
 import type { Pdfium } from '../../pdfium'
 import type { PdfRect } from '../channels'
+import type { ChangedPages } from './changed-pages'
 
 /** A document that is open, and what is there to edit it with. */
 export interface OpenDocument {
   readonly pdfium: Pdfium
   readonly doc: number
+  /** Of a document that is being changed: its pages stay open, since their changes are in no file yet. */
+  readonly changed?: ChangedPages
 }
 
 export interface EditedPage extends OpenDocument {
@@ -32,15 +35,16 @@ interface Visits<Item> {
 
 /** Opens each page that an item names, in the order in which they are named first. */
 export function visitPages<Item extends { pageIndex: number }>(
-  { pdfium, doc }: OpenDocument,
+  document: OpenDocument,
   items: readonly Item[],
   { visit, missing, unreadable }: Visits<Item>,
 ): void {
+  const { pdfium, doc, changed } = document
   const count = pdfium.FPDF_GetPageCount(doc)
   const isThere = ({ pageIndex }: Item): boolean => Number.isInteger(pageIndex) && pageIndex >= 0 && pageIndex < count
   for (const item of items) if (!isThere(item)) missing?.(item)
   for (const [pageIndex, onPage] of groupedBy(items.filter(isThere), item => item.pageIndex)) {
-    const page = pdfium.FPDF_LoadPage(doc, pageIndex)
+    const page = changed ? changed.open(pageIndex) : pdfium.FPDF_LoadPage(doc, pageIndex)
     if (page === 0) {
       const reason = `could not load page ${pageIndex + 1}`
       if (!unreadable) throw new Error(reason)
@@ -48,17 +52,18 @@ export function visitPages<Item extends { pageIndex: number }>(
       continue
     }
     try {
-      visit({ pdfium, doc, page, pageIndex }, onPage)
+      visit({ ...document, page, pageIndex }, onPage)
     } finally {
-      pdfium.FPDF_ClosePage(page)
+      if (!changed) pdfium.FPDF_ClosePage(page)
     }
   }
 }
 
-export function removeObjects({ pdfium, page }: EditedPage, objects: readonly number[]): void {
+export function removeObjects({ pdfium, page, changed }: EditedPage, objects: readonly number[]): void {
   for (const object of objects) {
     if (!pdfium.FPDFPage_RemoveObject(page, object)) throw new Error('FPDFPage_RemoveObject failed')
-    pdfium.FPDFPageObj_Destroy(object)
+    if (changed) changed.keepRemoved(object)
+    else pdfium.FPDFPageObj_Destroy(object)
   }
 }
 

@@ -1,6 +1,7 @@
 export { applyEdits } from './apply-edits'
 export { EditError, refusalOf } from './edit-error'
-export { forgetWords, type ChangedPieces } from './forget-words'
+export { WORDS, forgetWords } from './forget-words'
+export { ChangedPages, type AddedObject, type PageChanges } from './changed-pages'
 export {
   rectOf,
   removeObjects,
@@ -10,4 +11,3 @@ export {
   type OpenDocument,
   type PdfVerifyFailure,
 } from './edited-pages'
-export { writePageContent } from './write-content'

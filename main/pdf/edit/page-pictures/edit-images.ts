@@ -10,7 +10,6 @@ import {
   rectOf,
   removeObjects,
   transformObject,
-  type ChangedPieces,
   type EditedPage,
   type OpenDocument,
 } from '../page-content'
@@ -30,15 +29,13 @@ const TURNS = [
 interface EditedImages {
   applied: PdfImageEdit[]
   skipped: PdfEditSkip[]
-  changed: ChangedPieces[]
 }
 
 export function editImages(document: OpenDocument, edits: readonly PdfImageEdit[]): EditedImages {
-  const changed: ChangedPieces[] = []
-  return { ...applyEdits(document, edits, (page, edit) => applyEdit(page, edit, changed)), changed }
+  return applyEdits(document, edits, applyEdit)
 }
 
-function applyEdit(page: EditedPage, edit: PdfImageEdit, changed: ChangedPieces[]): void {
+function applyEdit(page: EditedPage, edit: PdfImageEdit): void {
   const { pdfium } = page
   if (edit.kind === 'insertImage') {
     const image = createImage(page, edit.image)
@@ -48,7 +45,7 @@ function applyEdit(page: EditedPage, edit: PdfImageEdit, changed: ChangedPieces[
   }
   const found = matchImage(page, edit.oldRect)
   if (!found) throw new Error('the image could not be located on the page')
-  if (edit.kind !== 'transformImage') changed.push(forgetWords(page, [found]))
+  if (edit.kind !== 'transformImage') forgetWords(page, found.obj)
   if (edit.kind === 'deleteImage') {
     removeObjects(page, [found.obj])
     return
@@ -56,6 +53,7 @@ function applyEdit(page: EditedPage, edit: PdfImageEdit, changed: ChangedPieces[
   const obj = edit.kind === 'replaceImage' ? replacePicture(page, found, edit.image) : found.obj
   if (edit.layer) {
     if (!pdfium.FPDFPage_RemoveObject(page.page, obj)) throw new Error('FPDFPage_RemoveObject failed')
+    page.changed?.redraw(obj)
     insertAt(page, obj, edit.layer)
   }
   turnAndFit(page, obj, found.bounds, rectOf(edit.rect), edit.quarterTurns)
@@ -121,8 +119,10 @@ function hasSamePicture({ pdfium }: EditedPage, one: number, other: number): boo
 function insertAt(edited: EditedPage, obj: number, layer: PdfImageLayer | undefined): void {
   const { pdfium, page } = edited
   const text = layer === 'belowText' ? firstTextIndex(edited) : -1
-  if (text < 0) pdfium.FPDFPage_InsertObject(page, obj)
-  else if (!pdfium.FPDFPage_InsertObjectAtIndex(page, obj, text)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
+  if (text < 0) {
+    pdfium.FPDFPage_InsertObject(page, obj)
+    edited.changed?.putAbove(obj)
+  } else if (!pdfium.FPDFPage_InsertObjectAtIndex(page, obj, text)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
 }
 
 /** A picture is one unit wide and high. `degrees` are anticlockwise. */

@@ -34,7 +34,10 @@ function insertText(page: EditedPage, fonts: PageFonts, insert: PdfTextInsert): 
     const matrix = { a, b, c, d, e: origin[0] + a * along - c * drop, f: origin[1] + b * along - d * drop }
     return createText(page, font, line, { size: fontSize, color: [...color, 255] }, matrix)
   })
-  for (const line of lines) page.pdfium.FPDFPage_InsertObject(page.page, line)
+  for (const line of lines) {
+    page.pdfium.FPDFPage_InsertObject(page.page, line)
+    page.changed?.putAbove(line)
+  }
 }
 
 function textInsertAxes(degrees = 0): (typeof AXES)[number] {

@@ -145,7 +145,9 @@ function replaceObjects(page: EditedPage, matches: readonly PageTextObject[], ad
   }
   for (const { object, by, color } of moves) {
     transformObject(page, object.obj, 1, 0, 0, 1, ...by)
-    if (color) pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
+    if (!color) continue
+    pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
+    page.changed?.redraw(object.obj)
   }
   removeObjects(
     page,

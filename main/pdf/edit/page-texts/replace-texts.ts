@@ -2,16 +2,7 @@
 
 import { withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
-import {
-  forgetWords,
-  refusalOf,
-  removeObjects,
-  transformObject,
-  visitPages,
-  writePageContent,
-  type ChangedPieces,
-  type OpenDocument,
-} from '../page-content'
+import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -25,13 +16,11 @@ import type { PageTextObject } from './text-objects'
 interface ReplacedTexts {
   applied: PdfTextEdit[]
   skipped: PdfTextEditSkip[]
-  changed: ChangedPieces[]
 }
 
 export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: readonly PdfTextEdit[]): ReplacedTexts {
   const applied: PdfTextEdit[] = []
   const skipped: PdfTextEditSkip[] = []
-  const changed: ChangedPieces[] = []
   const skip = ({ pageIndex, oldText }: PdfTextEdit, refusal: PdfRefusal): [] => {
     skipped.push({ pageIndex, oldText, ...refusal })
     return []
@@ -39,24 +28,21 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
   visitPages(document, edits, {
     missing: edit => skip(edit, { reason: 'page does not exist' }),
     visit(page, onPage) {
-      const before = applied.length
       withPageTexts(page, texts => {
         // The last of the page's objects first, so that none of the others moves before its turn.
         const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
         for (const { edit, match } of planned) {
           try {
-            if (!edit.translate) changed.push(forgetWords(page, match.matches))
             applyEdit(texts, fonts, edit, match)
             applied.push(edit)
           } catch (error) {
             skip(edit, refusalOf(error))
           }
         }
-        if (applied.length > before) writePageContent(page)
       })
     },
   })
-  return { applied, skipped, changed }
+  return { applied, skipped }
 }
 
 interface PlannedEdit {
@@ -111,6 +97,7 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
   const { matches, newText, whole } = match
   if (canReuseFont(texts, edit, match)) {
     const { obj } = matches[0]!
+    forgetWords(texts.page, obj)
     if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(obj, words))) throw new Error('FPDFText_SetText failed')
     return [obj]
   }

@@ -1,3 +1,4 @@
+export { ObjectCopier } from './object-copier'
 export { arrangePages, placeOf } from './arrange-pages'
 export {
   extractPages,
