@@ -1,6 +1,16 @@
 // A workbook with what has been typed into it, calculated.
 
-import { Fail, MARKS, NotLoaded, type Calculator, type CellPlace, type Formula, type Scalar } from '../../../main/xlsx/calculation'
+import {
+  FORMS,
+  FUNCTIONS,
+  Fail,
+  MARKS,
+  NotLoaded,
+  type Calculator,
+  type CellPlace,
+  type Formula,
+  type Scalar,
+} from '../../../main/xlsx/calculation'
 import type { CellArea, CellRange, SidecarRecalcResult, SidecarRequests } from '../../../main/xlsx/contract'
 import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
 import { readCells, rowsBetween } from '../sheet'
@@ -25,6 +35,9 @@ export interface Difference {
   /** What nobody knows here: the stored result stays. */
   lack?: string
 }
+
+const CALLED = /([\p{L}_][\p{L}\p{N}_.]*)\(/gu
+const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 
 type Answered = SidecarRecalcResult['cells'][number]
 
@@ -70,14 +83,15 @@ export class Calculation {
         }
       }
     }
-    const keptResults = this.#hasToldKept ? [] : this.#keptResults()
+    const keptResults = this.#hasToldKept ? [] : await this.#keptResults()
     this.#hasToldKept = true
     return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
   }
 
   /** Formulas whose results are others than the file has, or that nobody knows here. */
-  async *differences(): AsyncGenerator<Difference> {
+  async *differences(isMeant: (formula: Formula) => boolean = () => true): AsyncGenerator<Difference> {
     for (const formula of this.#calculator.formulas()) {
+      if (!isMeant(formula)) continue
       const { sheet, row, column, text, stored } = formula
       if (stored === undefined) continue
       const found = await this.#ask(() => this.#calculator.value(sheet, row, column))
@@ -103,16 +117,23 @@ export class Calculation {
     if ((await this.#countDifferent()) >= different) this.#calculator.readFileAs(own)
   }
 
+  /** Of the formulas in which something is written out. */
   async #countDifferent(): Promise<number> {
     let count = 0
-    for await (const { lack } of this.differences()) if (lack === undefined) count++
+    for await (const { lack } of this.differences(({ text }) => text.includes('"'))) if (lack === undefined) count++
     return count
   }
 
-  #keptResults(): NonNullable<SidecarRecalcResult['keptResults']> {
-    return [...this.#calculator.formulas()]
-      .filter(({ marks }) => (marks & MARKS.kept) !== 0)
-      .map(({ sheet, row, column }) => ({ sheet: this.#calculator.sheets[sheet]!.name, row, column }))
+  /** Only formulas that name something unknown are calculated to find them. */
+  async #keptResults(): Promise<NonNullable<SidecarRecalcResult['keptResults']>> {
+    const kept: NonNullable<SidecarRecalcResult['keptResults']> = []
+    for (const formula of this.#calculator.formulas()) {
+      if (!namesUnknown(formula.text)) continue
+      const { sheet, row, column } = formula
+      await this.#ask(() => this.#calculator.value(sheet, row, column))
+      if ((formula.marks & MARKS.kept) !== 0) kept.push({ sheet: this.#calculator.sheets[sheet]!.name, row, column })
+    }
+    return kept
   }
 
   /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
@@ -193,6 +214,16 @@ export class Calculation {
     if (sheet === undefined) throw new Error(`The workbook has no sheet "${name}".`)
     return sheet
   }
+}
+
+/** Functions of macros and of other programs, facts about these, and cells of other workbooks. */
+function namesUnknown(formula: string): boolean {
+  if (OTHER_WORKBOOK.test(formula)) return true
+  for (const [, name] of formula.matchAll(CALLED)) {
+    const upper = name!.toUpperCase()
+    if ((!FUNCTIONS.has(upper) && !FORMS.has(upper)) || upper === 'CELL') return true
+  }
+  return false
 }
 
 function keyOf(sheet: number, row: number, column: number): string {

@@ -18,6 +18,7 @@ import { SheetGrid, mediaTypeOf, readDrawing, readEmbeddedObjects } from '../dra
 import {
   WorkbookError,
   WorkbookPackage,
+  allText,
   child,
   children,
   damaged,
@@ -60,6 +61,11 @@ export interface SheetPlace {
 /** Texts of worksheets that stay loaded, in characters. The one in use stays whatever its size. */
 const KEPT_TEXT = 200_000_000
 const WORKBOOK_PATH = 'xl/workbook.xml'
+
+/** Earlier versions stored them as results. */
+const OWN_ERRORS = ['#ERROR!', '#N/IMPL!', '#CIRC!']
+/** Yesterday's results of these are wrong today. */
+const CHANGING_CALLS = ['TODAY(', 'NOW(', 'RAND(', 'RANDBETWEEN(', 'RANDARRAY(']
 
 const USUAL_TEXTS = 'xl/sharedStrings.xml'
 
@@ -121,7 +127,7 @@ export class OpenWorkbook {
     const sheets: WorksheetMetadata[] = []
     const visuals: VisualObject[] = []
     let hidesRules = false
-    let lacksResults = false
+    let lacksResults = names.some(name => changesByItself(allText(name)))
     const { texts } = await this.cellContext()
     let lacksTexts = texts.isDamaged
     for (const place of this.sheets) {
@@ -131,7 +137,7 @@ export class OpenWorkbook {
       const { frame, xml } = await this.worksheet(place)
       hidesRules ||= hasHiddenRules(frame)
       // Some programs store formulas alone. An empty result would be there.
-      lacksResults ||= xml.includes('</f></c>')
+      lacksResults ||= xml.includes('</f></c>') || OWN_ERRORS.some(error => xml.includes(`>${error}</v>`)) || changesByItself(xml)
       lacksTexts ||= refersBeyond(xml, texts.count)
     }
     for (const { id, mediaPath, fillMediaPath } of visuals) {
@@ -293,6 +299,10 @@ export class OpenWorkbook {
       ],
     }
   }
+}
+
+function changesByItself(formulas: string): boolean {
+  return CHANGING_CALLS.some(call => formulas.includes(call))
 }
 
 async function workbookPath(pack: WorkbookPackage): Promise<string> {

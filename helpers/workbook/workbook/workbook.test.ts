@@ -331,10 +331,12 @@ test('names and the open tab count modules of old macros, which are no sheets', 
   })
 })
 
-test('a workbook whose formulas have no results asks to be calculated', async () => {
+test('a workbook whose formulas have no results, or those of another day, asks to be calculated', async () => {
   for (const [cell, asks] of [
     ['<c r="A1"><f>1+1</f></c>', true],
     ['<c r="A1" t="str"><f>""</f><v></v></c>', undefined],
+    ['<c r="A1"><f>B1-TODAY()</f><v>50</v></c>', true],
+    ['<c r="A1" t="e"><f>1+1</f><v>#ERROR!</v></c>', true],
   ] as const)
     expect((await describe({ sheets: { A: `<row r="1">${cell}</row>` } })).asksForCalculation).toBe(asks)
 })

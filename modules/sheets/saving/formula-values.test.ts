@@ -36,6 +36,22 @@ test('results are stored as they are, without what their format shows around the
   reopened.close()
 })
 
+test('errors that only this program has are not stored as results', async () => {
+  const path = desk.file('circle.xlsx', await buildXlsx({ sheets: { A: '<row r="1"><c r="A1"><v>1</v></c></row>' } }))
+  const editor = await openSheetsEditor(desk, path)
+  editor.edit(workbook => {
+    const content = { value: null, formula: { text: 'A2+1', steps: 0 } }
+    return editCells(workbook, editor.sheet.id, [{ row: 1, column: 0, content }])
+  })
+  await saveSheetsEditor(editor)
+  editor.close()
+  const reopened = await openSheetsEditor(desk, path)
+  const { sessionId, sheets, record } = reopened.file
+  expect(await readFormulaCells(reopened.api, { sessionId, sheetId: sheets[0]!.id })).toMatchObject([{ formula: 'A2+1', value: null }])
+  expect(record.asksForCalculation).toBe(true)
+  reopened.close()
+})
+
 test('formulas of many values and their results come back as they are, and go with what they are made of', async () => {
   const names = ['Silva', 'Costa', 'Silva', 'Ng']
   const rows = names.map(

@@ -25,6 +25,8 @@ const MAX_FORMULAS = 50_000
 /** Of formulas with several. */
 const MAX_RESULTS = 100_000
 const PATIENCE_MS = 5_000
+/** What this program could not calculate, others may. */
+const OWN_ERRORS: readonly unknown[] = ['#ERROR!', '#N/IMPL!', '#CIRC!']
 
 export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patienceMs = PATIENCE_MS): Promise<SavedResults> {
   const { calculation } = editor
@@ -43,7 +45,8 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patie
     places.flatMap(place => {
       const { row, column, stored } = place
       const value = editor.book.results.at(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
-      if (value === undefined) return []
+      if (OWN_ERRORS.includes(value)) areSettled = false
+      if (value === undefined || OWN_ERRORS.includes(value)) return []
       const area = areSettled ? filledArea(editor, sheet, place) : undefined
       const results = area && resultsIn(editor, sheet, area)
       if (area && !results) areSettled = false

@@ -77,10 +77,13 @@ function readRows({ columns }: Sheet, { startRow, startColumn, endRow, endColumn
 }
 
 function readLine({ columns }: Sheet, { startRow, startColumn, endRow, endColumn }: Area): readonly Scalar[] {
-  const line: Scalar[] = []
   if (startColumn === endColumn) {
-    const { values = [] } = columns[startColumn] ?? {}
-    for (let row = startRow, end = Math.min(endRow, values.length - 1); row <= end; row++) line.push(values[row] ?? null)
-  } else for (let column = startColumn; column <= endColumn; column++) line.push(columns[column]?.values[startRow] ?? null)
+    // Copied at once: thousands of running totals would each make a list bit by bit.
+    const line = columns[startColumn]?.values.slice(startRow, endRow + 1) ?? []
+    for (let at = 0; at < line.length; at++) line[at] ??= null
+    return line as Scalar[]
+  }
+  const line: Scalar[] = []
+  for (let column = startColumn; column <= endColumn; column++) line.push(columns[column]?.values[startRow] ?? null)
   return line
 }
