@@ -191,7 +191,7 @@ export class OpenWorkbook {
   }
 
   async readSheet({ sheetId }: SidecarRequests['read_sheet']): Promise<WorkbookSheetResult> {
-    return readWholeSheet(await this.worksheet(this.#place(sheetId)), await this.#featuresOf(sheetId), this.stylesheet.styles.length)
+    return readWholeSheet(await this.worksheet(this.#place(sheetId)), await this.#featuresOf(sheetId), this.stylesheet.styles)
   }
 
   async readFormulaCells({ sheetId }: SidecarRequests['read_formula_cells']): Promise<WorkbookFormulaCellsResult> {

@@ -366,6 +366,25 @@ test('pictures in cells are found by way of metadata, values and relationships',
   expect(await opened.readMedia({ sessionId: ID, visualId: image!.id })).toEqual({ mediaType: 'image/png', base64: btoa('PNG') })
 })
 
+test('rows that say no height have room for their letters', async () => {
+  const cell = (row: number, style: number, content = '<v>1</v>', more = ''): string =>
+    `<row r="${row}"${more}><c r="A${row}" s="${style}">${content}</c></row>`
+  const rows = [cell(1, 1), cell(2, 0), cell(3, 1, '', ' ht="15"'), cell(4, 1), cell(5, 1), '<row r="6"><c r="A6" s="1"/></row>'].join('')
+  const styles = '<fonts><font><sz val="11"/></font><font><sz val="28"/></font></fonts><cellXfs><xf/><xf fontId="1"/></cellXfs>'
+  const fixed = `<sheetFormatPr defaultRowHeight="15" customHeight="1"/><sheetData>${rows}</sheetData>`
+  const opened = await openTexts({ sheets: { A: rows, B: fixed }, styles })
+  const heights = async (sheetId: string): Promise<unknown[]> => {
+    const sheet = workbookSheetResultSchema.parse(await opened.readSheet({ sessionId: ID, sheetId }))
+    return sheet.rows.map(({ startRow, endRow, height }) => [startRow, endRow, height])
+  }
+  expect(await heights('1')).toEqual([
+    [0, 0, 36],
+    [2, 2, 15],
+    [3, 4, 36],
+  ])
+  expect(await heights('2')).toEqual([[2, 2, 15]])
+})
+
 test('a sheet tells of all its rows and rules at once', async () => {
   const high = 'ht="30" customHeight="1"'
   const opened = await openTexts({
