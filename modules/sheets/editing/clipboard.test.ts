@@ -108,6 +108,23 @@ test('rows can be inserted although another program has written a last row witho
   expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).toMatch(/<row r="4"[^>]*><c r="A4"><v>1<\/v>/)
 })
 
+test('others get what is seen of the copied cells; here, hidden columns come along', async () => {
+  const cells =
+    '<cols><col min="2" max="2" hidden="1"/></cols><sheetData><row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><f>B1+1</f><v>3</v></c></row>' +
+    '<row r="2" hidden="1"><c r="A2"><v>4</v></c></row><row r="3"><c r="A3"><v>5</v></c></row></sheetData><mergeCells><mergeCell ref="A3:C3"/></mergeCells>'
+  const editor = await openSheetsEditor(desk, desk.file('hidden.xlsx', await buildXlsx({ sheets: { A: cells } })))
+  editor.select({ active: { row: 0, column: 0 }, ranges: [areaOf({ row: 0, column: 0 }, { row: 2, column: 2 })] })
+  const { copied, html } = (await copyCells(editor, false))!
+  expect(copied.text).toBe('1\t3\n5\t')
+  expect(html.match(/<col width/g)).toHaveLength(2)
+  expect(html).toMatch(/<td colspan="2"[^>]*>5<\/td><\/tr><\/table>/)
+  // It would count from other cells there.
+  expect(html).not.toContain('formula')
+  editor.select(cellSelection({ row: 4, column: 0 }))
+  await pasteCopied(editor, copied)
+  expect(editor.book.cell(editor.sheet, { row: 4, column: 1 }).value).toBe(2)
+})
+
 test('parts of the same rows, or of the same columns, are copied as one table', async () => {
   const row = (at: number): string =>
     `<row r="${at}">${['A', 'B', 'C'].map((letter, column) => `<c r="${letter}${at}">${letter === 'C' ? `<f>A${at}+2</f>` : ''}<v>${at * 10 + column}</v></c>`).join('')}</row>`

@@ -95,20 +95,27 @@ export async function copyCells(
       const look = at(row, column)
       return look ? styleWithLook(style ?? book.usualStyle, look, book.usualStyle) : style
     }, cell?.style)
-  const shown = cells.map((row, down) =>
-    row.map((cell, at): ShownCell => {
-      const style = styleOf(cell, places[down]!, across[at]!)
+  // Others get what is seen. Here, hidden rows and columns come along.
+  const lines = sheetLines(book, sheet, USUAL_WIDTH)
+  const seen = {
+    rows: places.filter(row => lines.rows.sizeOf(row) > 0),
+    columns: across.filter(column => lines.columns.sizeOf(column) > 0),
+  }
+  const isAllSeen = isWhole && seen.rows.length === places.length && seen.columns.length === across.length
+  const shown = seen.rows.map(row =>
+    seen.columns.map((column): ShownCell => {
+      const cell = cells[rowAt.get(row)!]![columnAt.get(column)!]
+      const style = styleOf(cell, row, column)
       if (!cell) return { style, text: '' }
-      const formula = isWhole ? cell.formula?.text : undefined
+      const formula = isAllSeen ? cell.formula?.text : undefined
       const text = formatValue(cell.value, cell.style.numberFormat, format).trim()
       return { value: cell.value, style, text, carried: carriedCell(cell, formula, area, book.file.record.date1904 ?? false) }
     }),
   )
-  const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
+  const written = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
   const merges = isWhole ? book.feature(sheet, 'merges').filter(one => containsArea(area, one)) : []
-  const text = lines.join('\n')
-  const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
-  const widthsPx = across.map(column => columns.sizeOf(column))
+  const text = written.join('\n')
+  const widthsPx = seen.columns.map(column => lines.columns.sizeOf(column))
   return {
     copied: {
       sheetId: sheet.id,
@@ -123,7 +130,7 @@ export async function copyCells(
       ...(!isWhole && { rows: places, columns: across }),
       steps,
     },
-    html: writeHtmlTable(shown, widthsPx, area, merges),
+    html: writeHtmlTable(shown, widthsPx, seen, merges),
   }
 }
 

@@ -14,24 +14,41 @@ export interface ShownCell {
   carried?: CarriedCell | undefined
 }
 
+/** Where the cells stand on their sheet: some rows and columns between them may be left out. */
+interface Places {
+  rows: readonly number[]
+  columns: readonly number[]
+}
+
 export function writeHtmlTable(
   rows: readonly (readonly ShownCell[])[],
   widthsPx: readonly number[],
-  { startRow, startColumn }: CellArea,
+  places: Places,
   merges: readonly CellArea[],
 ): string {
   const columns = widthsPx.map(width => `<col width="${Math.round(width)}">`).join('')
   const lines = rows.map((cells, down) => {
-    const written = cells.map((cell, across) => cellHtml(cell, { row: startRow + down, column: startColumn + across }, merges))
+    const written = cells.map((cell, across) =>
+      cellHtml(cell, { row: places.rows[down]!, column: places.columns[across]! }, places, merges),
+    )
     return `<tr>${written.join('')}</tr>`
   })
   return `<table style="border-collapse:collapse"><colgroup>${columns}</colgroup>${lines.join('')}</table>`
 }
 
-function cellHtml({ value, style, text, carried }: ShownCell, place: Place, merges: readonly CellArea[]): string {
+function cellHtml(
+  { value, style, text, carried }: ShownCell,
+  place: Place,
+  { rows, columns }: Places,
+  merges: readonly CellArea[],
+): string {
   const merged = merges.find(area => contains(area, place))
-  if (merged && (merged.startRow !== place.row || merged.startColumn !== place.column)) return ''
-  const [down, across] = merged ? [merged.endRow - merged.startRow + 1, merged.endColumn - merged.startColumn + 1] : [1, 1]
+  const [ofRow, ofColumn] = [
+    merged ? rows.filter(row => row >= merged.startRow && row <= merged.endRow) : [place.row],
+    merged ? columns.filter(column => column >= merged.startColumn && column <= merged.endColumn) : [place.column],
+  ]
+  if (ofRow[0] !== place.row || ofColumn[0] !== place.column) return ''
+  const [down, across] = [ofRow.length, ofColumn.length]
   const css = style ? cssOf(value, style) : ''
   const attributes = [
     down > 1 && ` rowspan="${down}"`,
