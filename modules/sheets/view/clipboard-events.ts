@@ -7,6 +7,7 @@ import { refusalOf, type Refusal } from '../editing/guard'
 import { mayChange } from '../features/change'
 import { changeDrawing, selectedDrawing } from '../features/drawings/add-drawing'
 import { copyChart } from '../features/drawings/charts/copied-chart'
+import { growTableOver } from '../features/tables/grow-table'
 import { pasteCharts, pastePicture } from '../features/drawings/insert'
 import { boxOfAnchor } from '../features/drawings/place'
 import type { Drawing } from '../model/features/drawings'
@@ -137,9 +138,15 @@ async function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat)
   if (refusal) return tell(refusal)
   const { copied } = clipboard.snapshot
   const { workbook, sheetId } = editor.snapshot
-  // The same digits may have been copied from a letter since.
-  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) tell(await pasteCopied(editor, copied, what))
-  else tell(pasteForeign(editor, content, rules(), what))
+  // A table that takes in what comes below it does so in the same step.
+  const whole = {}
+  await editor.editAsPart(whole, async () => {
+    // The same digits may have been copied from a letter since.
+    if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) tell(await pasteCopied(editor, copied, what))
+    else tell(pasteForeign(editor, content, rules(), what))
+    if (editor.snapshot.workbook !== workbook) await growTableOver(editor, lastRange(editor.snapshot.selection))
+  })
+  editor.join(whole)
   // What was cut can only be moved.
   if (copied?.isCut || editor.snapshot.workbook === workbook) return
   clipboard.change({ pasted: { content, what, sheetId, area: lastRange(editor.snapshot.selection) } })

@@ -5,6 +5,7 @@ import { clearContents } from '../editing/contents'
 import { fillArea, fillBesideNeighbour } from '../editing/fill'
 import { refusalOf } from '../editing/guard'
 import { moveCells } from '../editing/move-cells'
+import { growTableOver } from '../features/tables/grow-table'
 import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
@@ -78,7 +79,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     fill: (from, to, isTurned) => {
       const refusal = refusalOf(editor, [to])
       if (refusal) desk.refuse(refusal)
-      else void fillArea(editor, from, to, isTurned)
+      else void fillArea(editor, from, to, isTurned).then(() => growTableOver(editor, to))
     },
     fillDown: () => void fillBesideNeighbour(editor),
     moveCells: (from, to, how) => {

@@ -2,13 +2,16 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
-import { toRef } from '../../../../main/xlsx/package'
+import { parseA1Area, toRef } from '../../../../main/xlsx/package'
 import { readLast } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
+import { copyCells, pasteCopied } from '../../editing/clipboard'
+import { fillArea } from '../../editing/fill'
 import { editCells } from '../../model/edits/cells'
+import { lastRange } from '../../model/selection'
 import { definedNames } from '../../formula/defined-names'
 import { addTable } from './add-table'
-import { growTable } from './grow-table'
+import { growTable, growTableOver } from './grow-table'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -77,4 +80,37 @@ test('a table takes in what is entered below it, with the formulas, sums and rul
   expect(saved.book.feature(saved.sheet, 'validation').flatMap(({ ranges }) => ranges.map(toRef))).toEqual(['B2:B6'])
   expect(definedNames(saved.book).map(({ formula }) => formula)).toEqual(['Fees!$A$2:$A$6'])
   saved.close()
+})
+
+test('rows that are pasted below a table or filled over its end belong to it, however many, and quick entries too', async () => {
+  const path = desk.file('pasted.xlsx', await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>` } }))
+  const open = async (): Promise<SheetsEditor> => {
+    const editor = await openSheetsEditor(desk, path)
+    await addTable(editor, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+    return editor
+  }
+  const select = (editor: SheetsEditor, area: string): void => {
+    const range = parseA1Area(area)!
+    editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
+  }
+  const pasted = await open()
+  select(pasted, 'A2:C3')
+  const { copied } = (await copyCells(pasted, false))!
+  select(pasted, 'A4')
+  await pasteCopied(pasted, copied)
+  await growTableOver(pasted, lastRange(pasted.snapshot.selection))
+  expect(areaOfTable(pasted)).toBe('A1:C5')
+  expect(await formulasOf(pasted)).toEqual(['SUM(B$2:B$5)', 'B2*100', 'SUM(B2:B2)', 'B3*100', 'B4*100', 'B5*100'])
+
+  const filled = await open()
+  await fillArea(filled, parseA1Area('B3')!, parseA1Area('B3:B6')!, false)
+  await growTableOver(filled, parseA1Area('B3:B6')!)
+  expect(areaOfTable(filled)).toBe('A1:C6')
+  expect(await formulasOf(filled)).toContain('B6*100')
+
+  // Nobody waits between the keys.
+  const typed = await open()
+  await Promise.all([3, 4, 5].flatMap(row => [enter(typed, row, 0, `Client ${row}`), enter(typed, row, 1, row)]))
+  expect(areaOfTable(typed)).toBe('A1:C6')
+  expect(await formulasOf(typed)).toContain('B6*100')
 })

@@ -1,7 +1,7 @@
-// A table takes in what is entered directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
+// A table takes in what is entered, pasted or filled directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
 // columns of it, such as a sum, a chart or a list of choices, reads the new row too.
 
-import type { CellArea } from '../../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { readEntered, type EnteredCell } from '../../book/read-cells'
@@ -14,49 +14,92 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
-import { contains } from '../../model/selection'
+import { areaOf, contains } from '../../model/selection'
 import type { SheetTable } from '../../model/features/tables'
 
 /** What people write before the sum of a list. */
 const TOTAL = /^(?:sub-?)?(?:tota(?:l|ls|le|al)|sum|soma|suma|summe|somme|gesamt)\s*:?$/i
 
-/** A step of its own, so that it can be taken back alone. */
-export async function growTable(editor: SheetsEditor, { row, column, content }: CellEdit): Promise<void> {
-  const { book } = editor
+/** One after the other: people enter the next row before the table has taken in the last one. */
+const growing = new WeakMap<SheetsEditor, Promise<void>>()
+
+/** After an entry. A step of its own, so that it can be taken back alone. */
+export function growTable(editor: SheetsEditor, { row, column, content }: CellEdit): Promise<void> {
+  const { book, sheet } = editor
+  if (!content || content.value === null || content.formula || TOTAL.test(String(content.value).trim())) return Promise.resolve()
+  const table = book
+    .feature(sheet, 'tables')
+    .find(({ range }) => column >= range.startColumn && column <= range.endColumn && row > range.endRow)
+  // What comes into the other cells later belongs to the same row.
+  const isFirst = table && !columnsOf(table.range).some(one => one !== column && isFilled(book.cell(sheet, { row, column: one })))
+  return isFirst ? growInTurn(editor, areaOf({ row, column }, { row, column }), false) : Promise.resolve()
+}
+
+/** After rows were pasted or filled over the end of a table. */
+export function growTableOver(editor: SheetsEditor, filled: CellArea): Promise<void> {
+  return editor.book.feature(editor.sheet, 'tables').length === 0 ? Promise.resolve() : growInTurn(editor, filled, true)
+}
+
+function growInTurn(editor: SheetsEditor, filled: CellArea, isWhole: boolean): Promise<void> {
   const { sheetId } = editor.snapshot
-  if (!content || content.value === null || content.formula || TOTAL.test(String(content.value).trim())) return
-  for (let isFirst = true; ; isFirst = false) {
+  const grown = (growing.get(editor) ?? Promise.resolve()).then(() => grow(editor, sheetId, filled, isWhole))
+  growing.set(
+    editor,
+    grown.catch(() => undefined),
+  )
+  return grown
+}
+
+/** `isWhole`: the rows have come as they are, with looks of their own. */
+async function grow(editor: SheetsEditor, sheetId: string, filled: CellArea, isWhole: boolean): Promise<void> {
+  const { book } = editor
+  for (;;) {
     const { workbook } = book
-    const sheet = book.sheet(sheetId)
-    const table = tableAbove(book, sheet, { row, column })
+    const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+    const table = sheet && tableAbove(book, sheet, filled)
     if (!table) return
-    const rows = await lastRows(book, sheet, table.range)
-    // What comes into the other cells later belongs to the same row.
-    if (isFirst && rows[2]!.size > 1) return
-    const grown = (formula: string, home: Sheet): string => grownFormula(formula, home, sheet, table.range)
+    const count = filled.endRow - table.range.endRow
+    const rows = await lastRows(book, sheet, table.range, count)
+    const [next] = rows.slice(2)
+    if (!next || next.size === 0 || Array.from(next.values(), ({ value }) => String(value ?? '').trim()).some(text => TOTAL.test(text)))
+      return
+    const grown = (formula: string, home: Sheet): string => grownFormula(formula, home, sheet, table.range, count)
     const following = await rewrittenFormulas(editor, (formula, home, place) =>
       home === sheet && contains(table.range, place) ? formula : grown(formula, home),
     )
     await loadSources(book)
     // Who has gone on typing keeps that.
     if (book.workbook !== workbook) continue
-    const edits = newCells(workbook, sheet, table.range, rows)
+    const edits = newCells(workbook, sheet, table.range, rows, isWhole)
     return editor.edit(now => {
-      const filled = withFormulas(editCells(now, sheetId, edits), following)
-      return withRewrittenSources(book, withGrownTable(book, filled, sheet, table), grown)
+      const entered = withFormulas(editCells(now, sheetId, edits), following)
+      return withRewrittenSources(book, withGrownTable(book, entered, sheet, table, count), grown)
     })
   }
 }
 
-/** Undefined also where the next row is somebody else's. */
-function tableAbove(book: Book, sheet: Sheet, { row, column }: Place): SheetTable | undefined {
+function columnsOf({ startColumn, endColumn }: CellArea): number[] {
+  return Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
+}
+
+function isFilled({ value, formula }: { value?: CellScalar; formula?: unknown }): boolean {
+  return (value ?? null) !== null || formula !== undefined
+}
+
+/** Undefined also where the next rows are somebody else's. */
+function tableAbove(book: Book, sheet: Sheet, filled: CellArea): SheetTable | undefined {
   const tables = book.feature(sheet, 'tables')
   const table = tables.find(
     ({ name, range, totalsRowCount = 0 }) =>
-      name !== undefined && totalsRowCount === 0 && range.endRow + 1 === row && column >= range.startColumn && column <= range.endColumn,
+      name !== undefined &&
+      totalsRowCount === 0 &&
+      filled.startRow <= range.endRow + 1 &&
+      filled.endRow > range.endRow &&
+      filled.startColumn >= range.startColumn &&
+      filled.endColumn <= range.endColumn,
   )
   if (!table || book.feature(sheet, 'isProtected')) return undefined
-  const next = { ...table.range, startRow: row, endRow: row }
+  const next = { ...table.range, startRow: table.range.endRow + 1, endRow: filled.endRow }
   const filter = book.feature(sheet, 'filter')
   const others = [
     ...tables.map(({ range }) => range),
@@ -67,46 +110,48 @@ function tableAbove(book: Book, sheet: Sheet, { row, column }: Place): SheetTabl
   return others.some(area => overlaps(area, next)) ? undefined : table
 }
 
-/** The last two of the table and the one below, by their columns. Of the latter only cells that hold something. */
-async function lastRows(book: Book, sheet: Sheet, range: CellArea): Promise<Map<number, EnteredCell>[]> {
-  const rows = [new Map<number, EnteredCell>(), new Map<number, EnteredCell>(), new Map<number, EnteredCell>()]
+/** The last two of the table and those below, by their columns. Of the latter only cells that hold something. */
+async function lastRows(book: Book, sheet: Sheet, range: CellArea, count: number): Promise<Map<number, EnteredCell>[]> {
+  const rows = Array.from({ length: count + 2 }, () => new Map<number, EnteredCell>())
   const first = range.endRow - 1
-  for await (const { row, cells } of readEntered(book, sheet, { ...range, startRow: first, endRow: first + 2 })) {
-    for (const { column, cell } of cells) {
-      if (row < first + 2 || cell.value !== null || cell.formula) rows[row - first]!.set(column, cell)
-    }
+  for await (const { row, cells } of readEntered(book, sheet, { ...range, startRow: first, endRow: range.endRow + count })) {
+    for (const { column, cell } of cells) if (row <= range.endRow || isFilled(cell)) rows[row - first]!.set(column, cell)
   }
   return rows
 }
 
-/** As the row above looks, with the formulas that a column has in its last two rows. */
+/** As the last row looks, with the formulas that a column has in its last two rows. What is there already stays. */
 function newCells(
   workbook: Workbook,
   { id }: Sheet,
   { startRow, endRow }: CellArea,
-  [before, last, next]: readonly Map<number, EnteredCell>[],
+  [before, last, ...next]: readonly Map<number, EnteredCell>[],
+  isWhole: boolean,
 ): CellEdit[] {
   const copied = (cell: EnteredCell, from: Place, to: Place): CellEdit['content'] => copiedContent(workbook, id, cell, from, to)
-  return Array.from(last!, ([column, cell]): CellEdit => {
-    const [above, place] = [
-      { row: endRow, column },
-      { row: endRow + 1, column },
-    ]
-    const { numberFormat } = next!.get(column)?.style ?? {}
-    const style = { ...styleEditOf(cell.style), ...(numberFormat && { numberFormat }) }
+  return Array.from(last!).flatMap(([column, cell]): CellEdit[] => {
+    const above = { row: endRow, column }
     const older = before!.get(column)
     const isSame =
       older?.formula && copied(older, { row: endRow - 1, column }, above)?.formula?.text === copied(cell, above, above)?.formula?.text
-    const isFilled = cell.formula && !next!.has(column) && (isSame || endRow === startRow + 1)
-    return { ...place, ...(Object.keys(style).length > 0 && { style }), ...(isFilled && { content: copied(cell, above, place) }) }
+    const hasFormula = cell.formula && (isSame || endRow === startRow + 1)
+    return next.flatMap((row, at): CellEdit[] => {
+      const found = row.get(column)
+      if (found && isWhole) return []
+      const place = { row: endRow + 1 + at, column }
+      const { numberFormat } = found?.style ?? {}
+      const style = { ...styleEditOf(cell.style), ...(numberFormat && { numberFormat }) }
+      const content = hasFormula && !found ? copied(cell, above, place) : undefined
+      return [{ ...place, ...(Object.keys(style).length > 0 && { style }), ...(content && { content }) }]
+    })
   })
 }
 
-function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: SheetTable): Workbook {
+function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: SheetTable, count: number): Workbook {
   const { range, added } = table
-  const grow = (area: CellArea): CellArea => (coversRows(area, range) ? { ...area, endRow: area.endRow + 1 } : area)
+  const longer = (area: CellArea): CellArea => (coversRows(area, range) ? { ...area, endRow: area.endRow + count } : area)
   const tables = book.feature(sheet, 'tables')
-  const grown: SheetTable = { ...table, range: grow(range), ...(!added && { hasNewRange: true }) }
+  const grown: SheetTable = { ...table, range: longer(range), ...(!added && { hasNewRange: true }) }
   const next = withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(table), grown))
   const rules = book.feature(sheet, 'validation')
   const areCovered = rules.some(({ ranges }) => ranges.some(area => coversRows(area, range)))
@@ -116,7 +161,7 @@ function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: She
     next,
     sheet.id,
     'validation',
-    rules.map(rule => ({ ...rule, ranges: rule.ranges.map(grow) })),
+    rules.map(rule => ({ ...rule, ranges: rule.ranges.map(longer) })),
   )
 }
 
@@ -127,10 +172,10 @@ function coversRows({ startRow, endRow, startColumn, endColumn }: CellArea, tabl
 }
 
 /** Sums of a whole column go on to be that. */
-function grownFormula(formula: string, home: Sheet, sheet: Sheet, table: CellArea): string {
+function grownFormula(formula: string, home: Sheet, sheet: Sheet, table: CellArea, count: number): string {
   const end = String(table.endRow + 1)
   return withReferences(formula, ({ sheetName = home.name, area }, written) => {
     const isColumn = sheetName.toLowerCase() === sheet.name.toLowerCase() && coversRows(area, table) && written.endsWith(end)
-    return isColumn ? `${written.slice(0, -end.length)}${table.endRow + 2}` : written
+    return isColumn ? `${written.slice(0, -end.length)}${table.endRow + 1 + count}` : written
   })
 }
