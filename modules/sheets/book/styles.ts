@@ -97,6 +97,12 @@ export function isDateFormat(code: string | undefined): boolean {
   return code !== undefined && /[dy]|m{3}/i.test(lettersOf(code))
 }
 
+/** How many months lie between two dates that such a format tells apart; 0 where it shows days. */
+export function monthsApart(code: string): number {
+  const letters = lettersOf(code)
+  return /d/i.test(letters) ? 0 : /m/i.test(letters) ? 1 : 12
+}
+
 /** Of the day, or a duration. */
 export function isTimeFormat(code: string): boolean {
   return /[hs]/i.test(lettersOf(code)) && !isDateFormat(code)

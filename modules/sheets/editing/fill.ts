@@ -5,11 +5,13 @@ import { DAYS_TO_1904, getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
 import { readEntered, type EnteredCell } from '../book/read-cells'
-import { isDateFormat, styleEditOf } from '../book/styles'
+import { isDateFormat, monthsApart, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { movedFormula } from '../formula/references'
+import { dataBlock } from '../selection/moves'
 import { editCells, type CellEdit } from '../model/edits/cells'
+import { filteredRange, type SheetTable } from '../model/features/tables'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { isWholeColumns, isWholeRows, lastRange } from '../model/selection'
@@ -29,18 +31,24 @@ export async function fillArea(editor: SheetsEditor, from: CellArea, to: CellAre
   editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: selection.active, ranges: [to] } })
 }
 
-/** As far down as the column beside the selection reaches. */
+/** As far down as the table or the list reaches in which the selection lies, or beside it, whatever cells of it are empty. */
 export async function fillBesideNeighbour(editor: SheetsEditor): Promise<void> {
   const { book, sheet, snapshot } = editor
   const range = lastRange(snapshot.selection)
-  const isFilled = filledCells(book, sheet)
-  const { endRow: lastUsed } = book.usedArea(sheet)
-  let endRow = range.endRow
-  for (const column of [range.startColumn - 1, range.endColumn + 1]) {
-    if (column < 0 || endRow > range.endRow) continue
-    while (endRow < lastUsed && (await isFilled({ row: endRow + 1, column }))) endRow++
-  }
+  const table = book
+    .feature(sheet, 'tables')
+    .find(
+      one => range.startColumn <= one.range.endColumn + 1 && range.endColumn >= one.range.startColumn - 1 && coversRow(one, range.endRow),
+    )
+  const endRow = table
+    ? filteredRange(table).endRow
+    : (await dataBlock(snapshot.selection.active, book.usedArea(sheet), filledCells(book, sheet))).endRow
   if (endRow > range.endRow) await fillArea(editor, range, { ...range, endRow }, false)
+}
+
+function coversRow(table: SheetTable, row: number): boolean {
+  const { startRow, endRow } = filteredRange(table)
+  return row >= startRow && row <= endRow
 }
 
 /** The first row, or column, of the selection is copied over the others; of a single one, the one before it. */
@@ -103,7 +111,8 @@ function continuation({ book }: SheetsEditor, sources: readonly EnteredCell[], h
   const values = sources.map(({ value = null }) => value)
   const isDate = isDateFormat(sources[0]!.style.numberFormat)
   if (how === 'continued') {
-    return continuationOf(values, getUiLang(), isDate ? (book.file.record.date1904 ? DAYS_TO_1904 : 0) : undefined)
+    if (!isDate) return continuationOf(values, getUiLang())
+    return continuationOf(values, getUiLang(), book.file.record.date1904 ? DAYS_TO_1904 : 0, monthsApart(sources[0]!.style.numberFormat!))
   }
   const [first] = values
   return how === 'turned' && values.length === 1 && typeof first === 'number' && !isDate ? distance => first + distance : undefined

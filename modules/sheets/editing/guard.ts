@@ -48,7 +48,7 @@ export function sheetRefusal(editor: SheetsEditor): Refusal | undefined {
 }
 
 /** What is written on the sheet of a chart would keep the whole workbook from being saved. */
-function hasNoCells({ book, sheet }: SheetsEditor): boolean {
+export function hasNoCells({ book, sheet }: SheetsEditor): boolean {
   return book.fileSheet(sheet)?.record.hasNoCells ?? false
 }
 

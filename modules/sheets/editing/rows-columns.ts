@@ -9,9 +9,13 @@ import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
-import { editCells } from '../model/edits/cells'
+import { editCells, type CellEdit } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
 import { isWholeColumns } from '../model/selection'
+import { filteredRange } from '../model/features/tables'
+import { formulaNow } from '../model/steps'
+import type { Workbook } from '../model/workbook'
+import { copiedContent } from './fill'
 import type { Refusal } from './guard'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
@@ -25,7 +29,10 @@ export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans
   return { lines, spans: joined(spans) }
 }
 
-/** As many as are selected, before each selected stretch. They look like the row or column before them. Answers why not. */
+/**
+ * As many as are selected, before each selected stretch. They look like the row or column before them, and have the formulas of their table.
+ * Answers why not.
+ */
 export function insertSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Refusal | undefined {
   const { sheetId } = editor.snapshot
   const spans = spansOf(editor, lines)
@@ -38,10 +45,31 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
           lines === 'rows' ? { row: from + index, column: at, style } : { row: at, column: from + index, style },
         ),
       )
-      return editCells(insertLines(now, sheetId, lines, from, to - from + 1), sheetId, edits)
+      const inserted = insertLines(now, sheetId, lines, from, to - from + 1)
+      const formulas = lines === 'rows' ? tableFormulas(editor, inserted, from, to) : []
+      return editCells(editCells(inserted, sheetId, edits), sheetId, formulas)
     }, workbook),
   )
   return undefined
+}
+
+/** Those that the columns of a table have above and below the new rows, from one to the other. */
+function tableFormulas({ book, sheet }: SheetsEditor, inserted: Workbook, from: number, to: number): CellEdit[] {
+  const count = Math.min(MOST_STYLED, to - from + 1)
+  return book.feature(sheet, 'tables').flatMap(table => {
+    const { startRow, endRow, startColumn, endColumn } = filteredRange(table)
+    if (from <= startRow || from > endRow) return []
+    return Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at).flatMap((column): CellEdit[] => {
+      const [above, below] = [book.cell(sheet, { row: from - 1, column }), book.cell(sheet, { row: from, column })]
+      const isFirst = from === startRow + 1
+      // The row below has moved by now.
+      const [source, place] = isFirst ? [below, { row: to + 1, column }] : [above, { row: from - 1, column }]
+      const copied = (row: number): NonNullable<CellEdit['content']> => copiedContent(inserted, sheet.id, source, place, { row, column })
+      const isSame = isFirst || (below.formula && copied(to + 1).formula?.text === formulaNow(below.formula, inserted.steps, sheet.id))
+      if (!source.formula || !isSame) return []
+      return Array.from({ length: count }, (_row, index) => ({ row: from + index, column, content: copied(from + index) }))
+    })
+  })
 }
 
 /** The formats of the cells along a row or column, but for those that are as everywhere. */

@@ -46,6 +46,16 @@ test('dates go on by days, or by months where they are due on the same day of ea
   }
 })
 
+test('a date that only tells its month or year goes on by these', () => {
+  const next = (monthsApart: number, ...dates: string[]): unknown[] => {
+    const goOn = continuationOf(dates.map(serial), 'en', 0, monthsApart)
+    return [goOn(1), goOn(2), goOn(-1)]
+  }
+  expect(next(1, '2025-01-01')).toEqual(['2025-02-01', '2025-03-01', '2024-12-01'].map(serial))
+  expect(next(12, '2025-01-01')).toEqual(['2026-01-01', '2027-01-01', '2024-01-01'].map(serial))
+  expect(next(1, '2025-01-01', '2025-04-01')).toEqual(['2025-07-01', '2025-10-01', '2024-10-01'].map(serial))
+})
+
 test('months with their year go on into the next year, as they are written', () => {
   for (const [texts, locale, next] of [
     [['Nov 2026'], 'en', ['Dec 2026', 'Jan 2027']],

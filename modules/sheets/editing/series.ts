@@ -10,16 +10,25 @@ const TAIL = /^(.*?)(\d+)$/s
 /** "Jan 2026", "janeiro de 2026". */
 const MONTH_OF_YEAR = /^(\p{L}+)(\.?\s+de\s+|[\s./-]+)(\d{4})$/u
 
-/** `daysBefore`: for dates, how many days lie between 1900 and the first that the workbook counts. */
-export function continuationOf(values: readonly CellScalar[], locale: string, daysBefore?: number): Continuation {
+/**
+ * `daysBefore`: for dates, how many days lie between 1900 and the first that the workbook counts. `monthsApart`: of those that only tell months,
+ * or years.
+ */
+export function continuationOf(values: readonly CellScalar[], locale: string, daysBefore?: number, monthsApart = 0): Continuation {
   const { length } = values
   const repeat: Continuation = distance => values[(((distance - 1) % length) + length) % length] ?? null
   if (values.every(value => typeof value === 'number')) {
     const numbers = values as number[]
     const isDate = daysBefore !== undefined
-    if (length === 1) return isDate ? distance => numbers[0]! + distance : repeat
-    const monthly = isDate ? monthlyFrom(numbers.map(day => day + daysBefore)) : undefined
+    const areMonths = isDate && (length > 1 || monthsApart > 0)
+    const monthly = areMonths
+      ? monthlyFrom(
+          numbers.map(day => day + daysBefore),
+          monthsApart,
+        )
+      : undefined
     if (monthly) return distance => monthly(distance) - daysBefore!
+    if (length === 1) return isDate ? distance => numbers[0]! + distance : repeat
     const step = isEven(numbers) ? numbers[1]! - numbers[0]! : slopeOf(numbers)
     const start = isEven(numbers) ? numbers.at(-1)! : interceptOf(numbers, step) + step * (length - 1)
     return distance => round(distance > 0 ? start + step * distance : numbers[0]! + step * distance)
@@ -51,11 +60,11 @@ export function continuationOf(values: readonly CellScalar[], locale: string, da
 }
 
 /** Days of the same number, or the last ones, some months apart: as rents are due. Undefined for all others. */
-function monthlyFrom(serials: readonly number[]): ((distance: number) => number) | undefined {
+function monthlyFrom(serials: readonly number[], monthsApart: number): ((distance: number) => number) | undefined {
   const dates = serials.map(serial => new Date(timeOfSerial(serial)))
   const months = dates.map(date => date.getUTCFullYear() * 12 + date.getUTCMonth())
   const days = dates.map(date => date.getUTCDate())
-  const step = months[1]! - months[0]!
+  const step = months.length > 1 ? months[1]! - months[0]! : monthsApart
   if (step === 0 || !isEven(months) || !serials.every(Number.isInteger)) return undefined
   const areLast = days.every((day, at) => day === lastDay(months[at]!))
   const wanted = days.every(day => day === days[0]) ? days[0]! : areLast ? 31 : Math.max(...days)

@@ -79,8 +79,10 @@ export class Completion implements Observed<CompletionState> {
     const english = functionsBeginningWith(found.word).filter(name => !local.includes(localFunction(name)))
     const functions = [...local, ...english].map((name): Suggestion => ({ kind: 'function', name }))
     const isWritten = (name: string): boolean => name.toLowerCase() === found.word.toLowerCase()
-    const names = this.#names(found.word).filter(({ name }) => !isWritten(name))
-    this.#store.change({ suggestions: [...names, ...functions], marked: 0 })
+    const names = this.#names(found.word)
+    // A cell that is called like a function, such as "Rate", would become that with Tab.
+    const isName = names.some(({ name }) => isWritten(name))
+    this.#store.change({ suggestions: isName ? [] : [...names, ...functions], marked: 0 })
   }
 
   #names(start: string): Suggestion[] {

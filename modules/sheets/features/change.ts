@@ -1,7 +1,7 @@
 // What panels and dialogs do with a feature of the shown sheet.
 
 import { useStore } from '../../shared'
-import { sheetRefusal } from '../editing/guard'
+import { hasNoCells, sheetRefusal } from '../editing/guard'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
 import type { Desk } from '../desk/desk'
@@ -17,7 +17,9 @@ export function changeFeature<Name extends FeatureName>(
   name: Name,
   change: (now: FeatureValues[Name]) => FeatureValues[Name],
 ): boolean {
-  if (!mayChange(desk)) return false
+  // Whoever gets a protected sheet prints it on his own paper.
+  const isOpen = name === 'page' && !hasNoCells(desk.editor)
+  if (!(isOpen ? desk.entry.commit() : mayChange(desk))) return false
   const { editor } = desk
   const now = editor.book.feature(editor.sheet, name)
   const next = change(now)

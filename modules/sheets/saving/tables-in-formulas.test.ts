@@ -5,8 +5,11 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
+import { LAST_COLUMN } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
+import { fillBesideNeighbour } from '../editing/fill'
+import { insertSelected } from '../editing/rows-columns'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, sheetFault, writingInFile } from '../formula/written-formula'
@@ -159,4 +162,27 @@ test('formulas that were saved as they are written are mended by the next save',
   await saveSheetsEditor(editor)
   const formulas = (await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).match(/<f>.*?<\/f>/g)
   expect(formulas).toEqual(['<f>Fees[[#This Row],[Hours]]*SUM(Fees[My rate])</f>', '<f>WORKDAY.INTL(A2,1)</f>'])
+})
+
+test('a row that is inserted in a table has the formulas of its columns, and the handle fills a column to the end of the table', async () => {
+  const { editor } = await openFees('rows.xlsx')
+  enter(editor, { C2: '=[@Hours]*2', D2: '=A2+1' })
+  const select = (address: string): void => editor.select({ active: placeOf(address), ranges: [parseA1Area(address)!] })
+  select('C2')
+  await fillBesideNeighbour(editor)
+  select('D2')
+  await fillBesideNeighbour(editor)
+  expect([await shown(editor, 'C3'), await shown(editor, 'D3'), await cellAt(editor, 'D4')]).toEqual([
+    ['[@Hours]*2', 6],
+    ['A3+1', 4],
+    undefined,
+  ])
+  for (const [row, address] of [
+    [2, 'C3'],
+    [1, 'C2'],
+  ] as const) {
+    editor.select({ active: { row, column: 0 }, ranges: [{ startRow: row, endRow: row, startColumn: 0, endColumn: LAST_COLUMN }] })
+    insertSelected(editor)
+    expect(await shown(editor, address), address).toEqual(['[@Hours]*2', 0])
+  }
 })

@@ -6,9 +6,10 @@ import { formatValue } from '../../../main/xlsx/number-format'
 import type { Texts } from '../../../page/strings'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { selectedDrawing } from '../features/drawings/add-drawing'
+import { refusalOf } from '../editing/guard'
 import { errorWords } from '../formula/error-words'
 import type { Place } from '../model/steps'
-import { areaText, isOneCell, lastRange } from '../model/selection'
+import { areaOf, areaText, isOneCell, lastRange } from '../model/selection'
 import type { SheetsKey } from '../strings'
 
 const MOST_ROWS_UP = 200
@@ -25,7 +26,7 @@ export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
   const error = errorWords(value)
   const shown = error ? t(error) : formatValue(value, style.numberFormat, format).trim()
   const hasNote = book.feature(sheet, 'notes').some(({ row, column }) => row === active.row && column === active.column)
-  const isLocked = !style.unlocked && book.feature(sheet, 'isProtected')
+  const isLocked = refusalOf(editor, [areaOf(active, active)]) === 'locked'
   const range = lastRange(snapshot.selection)
   return [
     shown || t('cell-empty'),
