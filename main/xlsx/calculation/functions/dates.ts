@@ -3,7 +3,7 @@
 import { readValue } from '../../number-format'
 import { NUM, VALUE, type Scalar } from '../values'
 import { afterMonths, basis, date, dayOf, days360, isBefore, moment, serialOf, weekdayOf, yearsBetween, type Day } from './calendar'
-import { cells, isMany, scalar, text, toNumber, truth, whole } from './kinds'
+import { holdsCells, scalar, text, toNumber, truth, whole } from './kinds'
 import { omittable, optional, row, type Context, type FunctionRow, type Kind } from './row'
 
 const DAY_SECONDS = 86_400
@@ -85,7 +85,7 @@ const USUAL_WEEKEND: ReadonlySet<number> = new Set([0, 6])
 const holidays: Kind<ReadonlySet<number>> = {
   isSingle: false,
   read(value, context) {
-    const all = isMany(value) ? cells.read(value, context) : [scalar.read(value, context)]
+    const all = holdsCells(value) ? context.filled(value) : [scalar.read(value, context)]
     return new Set(all.flatMap(cell => (cell === null || cell === '' ? [] : [Math.floor(toNumber(cell, context.writing))])))
   },
 }

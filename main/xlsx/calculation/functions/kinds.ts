@@ -62,14 +62,11 @@ export const areas: Kind<readonly Area[]> = {
 /** All that is in cells or a list, one after the other. */
 export const cells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => context.rows(value).flat() }
 
-/** The same without empty cells. */
-export const filledCells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => context.filled(value) }
-
 /** Numbers in cells and lists, where texts and truths do not count; and a value of its own, where they do. */
 export const numbers: Kind<readonly number[]> = {
   isSingle: false,
   read(value, context) {
-    if (!isMany(value)) return [number.read(value, context)]
+    if (!holdsCells(value)) return [number.read(value, context)]
     const isLine = value instanceof Area && (value.startRow === value.endRow || value.startColumn === value.endColumn)
     return isLine ? numbersOf(context.line(value)) : numbersIn(context.filled(value))
   },
@@ -79,7 +76,7 @@ export const numbers: Kind<readonly number[]> = {
 export const numbersOfAll: Kind<readonly number[]> = {
   isSingle: false,
   read: (value, context) =>
-    isMany(value)
+    holdsCells(value)
       ? context.filled(value).map(cell => (typeof cell === 'string' ? 0 : toNumber(cell, context.writing)))
       : [number.read(value, context)],
 }
@@ -109,8 +106,8 @@ export function within(kind: Kind<number>, least: number, most = Infinity, error
   }
 }
 
-/** Whether a value is several, however many. */
-export function isMany(value: Value): value is Area | Areas | Matrix {
+/** Cells or a list, be it of one value: other rules count there than for a value of its own. */
+export function holdsCells(value: Value): value is Area | Areas | Matrix {
   return value instanceof Area || value instanceof Matrix || value instanceof Areas
 }
 

@@ -2,15 +2,15 @@
 
 import { columnToLetters } from '../../package'
 import { Area, Areas, Fail, Lambda, Matrix, NA, Unknown, VALUE, type Scalar } from '../values'
-import { anything, area, cells, firstOne, isMany, scalar, text, toNumber, toTruth, truth } from './kinds'
+import { anything, area, firstOne, holdsCells, scalar, text, toNumber, toTruth, truth } from './kinds'
 import { optional, rest, row, single, type Context, type FunctionRow, type Kind } from './row'
 
 /** Truths of cells and lists, where texts do not count; and a value of its own. */
 const truths: Kind<readonly boolean[]> = {
   isSingle: false,
   read(value, context) {
-    if (!isMany(value)) return [truth.read(value, context)]
-    return cells.read(value, context).flatMap(cell => (cell === null || typeof cell === 'string' ? [] : [toTruth(cell, context.writing)]))
+    if (!holdsCells(value)) return [truth.read(value, context)]
+    return context.filled(value).flatMap(cell => (typeof cell === 'string' ? [] : [toTruth(cell, context.writing)]))
   },
 }
 

@@ -92,7 +92,7 @@ function partOfPayments(part: (interest: number, payment: number) => number): Fu
   )
 }
 
-export function presentValue(rate: number, flows: readonly number[]): number {
+function presentValue(rate: number, flows: readonly number[]): number {
   return sum(flows.map((flow, at) => flow / (1 + rate) ** (at + 1)))
 }
 

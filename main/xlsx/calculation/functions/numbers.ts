@@ -53,7 +53,7 @@ export function remainder(value: number, divisor: number): Scalar {
   return Math.abs(left) < Math.abs(value) * 1e-15 ? 0 : left
 }
 
-export function factorial(value: number, step = 1): number {
+function factorial(value: number, step = 1): number {
   let result = 1
   for (let factor = Math.trunc(value); factor > 1 && result < Infinity; factor -= step) result *= factor
   return result
@@ -67,7 +67,7 @@ export function combinations(all: number, chosen: number): number {
   return result < Number.MAX_SAFE_INTEGER ? Math.round(result) : result
 }
 
-export function arrangements(all: number, chosen: number): number {
+function arrangements(all: number, chosen: number): number {
   let result = 1
   for (let at = 0; at < chosen && result < Infinity; at++) result *= all - at
   return result

@@ -4,7 +4,7 @@ import { LAST_COLUMN } from '../../contract'
 import { Area, Fail, VALUE, type Scalar } from '../values'
 import { condition, type Condition } from './conditions'
 import { kept } from './kept'
-import { area, areas, isMany, number, numbers, numbersOfAll, toNumber, whole } from './kinds'
+import { area, areas, holdsCells, number, numbers, numbersOfAll, toNumber, whole } from './kinds'
 import { optional, rest, row, single, type Context, type FunctionRow, type Kind } from './row'
 import { Table, cellTable, table, type Line } from './table'
 import {
@@ -36,7 +36,7 @@ export function ofNumbers(summary: Summary, kind = numbers): FunctionRow {
 const countOfNumbers: Kind<number> = {
   isSingle: false,
   read(value, context) {
-    if (isMany(value)) return countOf(context.filled(value), cell => typeof cell === 'number')
+    if (holdsCells(value)) return countOf(context.filled(value), cell => typeof cell === 'number')
     try {
       return Number(Number.isFinite(toNumber(single(value, context), context.writing)))
     } catch (error) {
@@ -46,7 +46,7 @@ const countOfNumbers: Kind<number> = {
   },
 }
 
-const countOfFilled: Kind<number> = { isSingle: false, read: (value, context) => (isMany(value) ? context.filled(value).length : 1) }
+const countOfFilled: Kind<number> = { isSingle: false, read: (value, context) => (holdsCells(value) ? context.filled(value).length : 1) }
 
 function countOf(all: readonly Scalar[], isCounted: (cell: Scalar) => boolean): number {
   let count = 0
