@@ -1,4 +1,4 @@
-export { Calculator, NotLoaded, type DefinedName } from './calculator'
+export { Calculator, NotLoaded, type CalculatorOptions, type DefinedName } from './calculator'
 export { MARKS, cellArea, type CellPlace, type Formula } from './cells'
 export { FORMS } from './forms'
 export { FUNCTIONS } from './functions'

@@ -77,7 +77,8 @@ export class Results {
       cells.stale--
       cells.marked += isMarked - Number(marks !== 0)
     } else {
-      const all = formula.isCircular ? [[CIRCLE]] : (rows ?? [[value]])
+      // Where it needs itself it stays as large as it was: else it would come and go without end.
+      const all = formula.isCircular ? circlesIn(formula.area) : (rows ?? [[value]])
       for (const [cells] of this.#cellsOf(formula)) {
         cells.stale--
         cells.marked -= Number(marks !== 0)
@@ -147,6 +148,11 @@ export class Results {
       for (let row = startRow; row <= endRow; row++) yield [cells, row, column]
     }
   }
+}
+
+function circlesIn({ startRow, startColumn, endRow, endColumn }: CellArea): Rows {
+  const cells = Array<Scalar>(endColumn - startColumn + 1).fill(CIRCLE)
+  return Array.from({ length: endRow - startRow + 1 }, () => cells)
 }
 
 function isSingle({ startRow, startColumn, endRow, endColumn }: CellArea): boolean {

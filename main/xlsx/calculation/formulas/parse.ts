@@ -147,7 +147,8 @@ function readOnSheet(reading: Reading, sheet: string): Node {
   if (reference) return { ...reference, ...(own !== undefined && { sheet: own }) }
   if (token.kind === 'error') return readError(reading, token.text)
   if (token.kind === 'name' || token.kind === 'cell') {
-    if (takes(reading, '(')) return { kind: 'call', name: `${sheet}!${token.text}`.toUpperCase(), given: readGiven(reading) }
+    if (takes(reading, '('))
+      return { kind: 'call', name: (own === undefined ? token.text : `${own}!${token.text}`).toUpperCase(), given: readGiven(reading) }
     return { ...nameOf(token.text), ...(own !== undefined && { sheet: own }) }
   }
   throw new UnreadableFormula(token.text)

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import { valueWriting } from '../number-format'
+import { parseA1 } from '../package'
+import { Calculator, Fail, type CalculatorOptions, type Scalar } from '.'
+
+/** `B1` on the first sheet, `L!B1` on that. */
+function placeOf({ workbook }: Calculator, address: string): { sheet: number; row: number; column: number } {
+  const [cell = '', sheet = workbook.sheets[0]!] = address.split('!').toReversed()
+  return { sheet: workbook.sheets.indexOf(sheet), ...parseA1(cell)! }
+}
+
+function open(cells: Record<string, Scalar>, options: Partial<CalculatorOptions> = {}): Calculator {
+  const calculator = new Calculator({
+    writing: valueWriting('en'),
+    workbook: { sheets: ['A', 'L'], folder: '/', name: 'a.xlsx', money: '"$"0' },
+    names: [],
+    tables: [],
+    otherSheets: [],
+    now: () => 45_000,
+    clock: () => 0,
+    ...options,
+  })
+  put(calculator, cells)
+  return calculator
+}
+
+/** What begins with "=" is a formula whose results may take any number of cells, "{=" an older one of a single cell. */
+function put(calculator: Calculator, cells: Record<string, Scalar>): void {
+  for (const [address, content] of Object.entries(cells)) {
+    const place = placeOf(calculator, address)
+    calculator.clear(place)
+    const [, brace, text] = /^(\{?)=(.*)$/s.exec(typeof content === 'string' ? content : '') ?? []
+    if (text === undefined) calculator.setValue(place, content)
+    else calculator.addFormula(place, { text, kind: brace ? 'cell' : 'spill' })
+    calculator.renew([place])
+  }
+  calculator.settle()
+}
+
+function show(calculator: Calculator, addresses: string): string {
+  const values = addresses.split(' ').map(address => {
+    const { sheet, row, column } = placeOf(calculator, address)
+    const value = calculator.value(sheet, row, column)
+    return value instanceof Fail ? value.code : String(value ?? '')
+  })
+  return values.join(' ')
+}
+
+test('formulas are read as other programs read them', () => {
+  const calculator = open(
+    { A1: 2, A2: 3, A3: 5, B1: 10, B2: 20, B3: 30, 'L!A1': 7, 'L!B2': 8 },
+    {
+      names: [
+        { name: 'Left', formula: 'A!XFD1' },
+        { name: 'Rate', formula: '5', sheet: 1 },
+        { name: 'Twice', formula: 'LAMBDA(x,x*2)' },
+      ],
+    },
+  )
+  for (const [formula, result] of [
+    ['-A1^2', '4'],
+    ['2^-1*10%', '0.05'],
+    ['A1&A2+1', '24'],
+    ['1=1=TRUE', 'true'],
+    ['SUM(A1:B3 B2:C9)', '50'],
+    ['SUM((A1:A2,B3))', '35'],
+    ['SUM(A:L!A1:B2)', '50'],
+    ['SUM(B3:INDEX(A:A,2))', '58'],
+    ['SUM({1,2;3,4}*A1)', '20'],
+    ['"a""b"&\'L\'!A1', 'a"b7'],
+    ['Left*2', '0'],
+    ['L!Rate+[0]!Twice(4)', '13'],
+    ['LET(x,A1,LAMBDA(y,x+y)(3))', '5'],
+    ['LET(f,LAMBDA(f,n,IF(n<2,1,n*f(f,n-1))),f(f,5))', '120'],
+    ['SUM(BYROW(A1:B3,SUM))', '70'],
+    ['IF(A1:A3>2,"more",A1:A3)', '2'],
+    ['CHOOSE(2,1/0,"b")&IFERROR(1/0,"none")', 'bnone'],
+    ['SUM(OFFSET(A3,0,0,-2,2))', '58'],
+    ['SUM(INDIRECT("L!A1:B"&A1))', '15'],
+    ['A1+', '#ERROR!'],
+    ['nosuch(1)', '#NAME?'],
+    ['nosuch+1', '#NAME?'],
+    [`${'('.repeat(9000)}1`, '#ERROR!'],
+  ] as const) {
+    put(calculator, { D1: `=${formula}` })
+    expect(show(calculator, 'D1'), formula).toBe(result)
+  }
+})
+
+test('results take as many cells as there are, unless something is in their way', () => {
+  const calculator = open({ A1: 1, A2: 2, A3: 3, C1: '=FILTER(A1:A3,A1:A3>1)', D1: '{=SUM(C1:C9)', E1: '{=SUM(C1#)' })
+  const shown: string[] = []
+  const changes: Record<string, Scalar>[] = [{}, { A1: 4 }, { C3: 'x' }, { C3: null }, { A2: 0, A3: 0 }, { C1: 7 }]
+  for (const change of changes) {
+    put(calculator, change)
+    shown.push(show(calculator, 'C1 C2 C3 D1'))
+  }
+  expect(shown).toEqual(['2 3  5', '4 2 3 9', '#SPILL!  x #SPILL!', '4 2 3 9', '4   4', '7   7'])
+})
+
+test('long chains end, and what needs itself says so', () => {
+  const chain = Object.fromEntries(Array.from({ length: 20_000 }, (_, at) => [`A${at + 1}`, `{=A${at + 2}+1`]))
+  const calculator = open({ ...chain, A20001: 1, B1: '{=B2', B2: '{=B3', B3: '{=IF(C1,B1,5)', C1: false })
+  expect(show(calculator, 'A1 B1')).toBe('20001 5')
+  put(calculator, { C1: true, A20001: 2 })
+  expect(show(calculator, 'A1 B1 B3')).toBe('20002 #CIRC! #CIRC!')
+  put(calculator, { C1: false })
+  expect(show(calculator, 'B1 B3')).toBe('5 5')
+})
+
+test('a formula that takes too long is given up, and others go on', () => {
+  let milliseconds = 0
+  const calculator = open({ A1: '{=SUM(MAKEARRAY(50,50,LAMBDA(r,c,r)))', A2: '{=1+1', A3: '=A1+1' }, { clock: () => (milliseconds += 50) })
+  expect(show(calculator, 'A1 A2 A3')).toBe('#N/IMPL! 2 #N/IMPL!')
+})
+
+// Whatever order things are changed in, the results are those of the same cells calculated from nothing.
+test('after any change all results are those of a fresh calculation', () => {
+  let seed = 7
+  const below = (limit: number): number => (seed = (seed * 48_271) % 0x7fff_ffff) % limit
+  const any = (): string => `${'ABCD'[below(4)]}${1 + below(8)}`
+  const contents: (() => Scalar)[] = [
+    () => below(9),
+    () => null,
+    () => `{=${any()}+${any()}`,
+    () => `{=SUM(${any()}:${any()})`,
+    () => `{=IF(${any()}>3,${any()},COUNTIF(A:A,${any()}))`,
+    () => `{=VLOOKUP(${below(9)},A1:B8,2,FALSE)`,
+    () => `=SEQUENCE(${1 + below(3)},${1 + below(2)},${any()})`,
+    () => `=${any()}#`,
+    () => `{=SUM(OFFSET(${any()},${below(3)},0,2,1))`,
+  ]
+  const addresses = ['A', 'B', 'C', 'D'].flatMap(column => Array.from({ length: 12 }, (_, row) => `${column}${row + 1}`)).join(' ')
+  for (let round = 0; round < 60; round++) {
+    const cells: Record<string, Scalar> = {}
+    const calculator = open({})
+    for (let step = 0; step < 25; step++) {
+      const change = { [any()]: contents[below(contents.length)]!() }
+      Object.assign(cells, change)
+      put(calculator, change)
+      const shown = show(calculator, addresses)
+      // Who is asked first in a circle decides about the rest of it.
+      if (shown.includes('#CIRC!') || shown.includes('#SPILL!')) continue
+      expect(shown, JSON.stringify(cells)).toBe(show(open(cells), addresses))
+    }
+  }
+})
