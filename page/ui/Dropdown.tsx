@@ -63,6 +63,7 @@ export function Dropdown(props: DropdownProps) {
   }, [isOpen, active])
 
   const open = (): void => {
+    typed.current = { text: '', at: 0 }
     setActive(Math.max(0, options.indexOf(current!)))
     setOpen(true)
   }
@@ -73,10 +74,12 @@ export function Dropdown(props: DropdownProps) {
   }
   /** Long lists, such as those of fonts, are searched by typing. */
   const findTyped = (letter: string): void => {
+    if (!isOpen) open()
     const { text: before, at } = typed.current
     const text = Date.now() - at < TYPING_MS ? before + letter.toLowerCase() : letter.toLowerCase()
     typed.current = { text, at: Date.now() }
-    const from = text.length === 1 ? active + 1 : active
+    const shown = isOpen ? active : options.indexOf(current!)
+    const from = text.length === 1 ? shown + 1 : shown
     const places = options.map((_, index) => (from + index) % options.length)
     const found = places.find(index => options[index]!.label.toLowerCase().startsWith(text))
     if (found !== undefined) setActive(found)
@@ -95,7 +98,10 @@ export function Dropdown(props: DropdownProps) {
         }
       : { ArrowDown: open, ArrowUp: open, Enter: open, ' ': open }
     const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey
-    const answer = Object.hasOwn(answers, event.key) ? answers[event.key] : isOpen && isLetter ? () => findTyped(event.key) : undefined
+    // Whoever takes the button for a field begins with Ctrl+A, which would select the document.
+    const isForField = isOpen && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a'
+    const typedAnswer = isLetter ? () => findTyped(event.key) : isForField ? () => undefined : undefined
+    const answer = Object.hasOwn(answers, event.key) ? answers[event.key] : typedAnswer
     if (!answer) return
     event.preventDefault()
     // So that Escape closes the list alone and not a dialog around it.

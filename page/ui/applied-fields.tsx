@@ -117,6 +117,7 @@ function AppliedField({ shown = '', apply, stepped, placeholder = '–', onFocus
       placeholder={placeholder}
       value={draft ?? shown}
       aria-invalid={isRefused || undefined}
+      data-applied={draft === undefined ? '' : undefined}
       onChange={event => setDraft(event.target.value)}
       onFocus={event => {
         event.currentTarget.select()

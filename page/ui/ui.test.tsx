@@ -118,6 +118,11 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect([onPick.mock.calls, isOpen()]).toEqual([[['a']], false])
   press(' ', 'a', 'Enter')
   expect(onPick.mock.calls).toEqual([['a'], ['a']])
+  // Letters open the list too. Ctrl+A, with which one begins in a field, is not for the document.
+  press('a')
+  expect(fireEvent.keyDown(button, { key: 'a', ctrlKey: true })).toBe(false)
+  press('Enter')
+  expect(onPick.mock.calls).toEqual([['a'], ['a'], ['a']])
   press('Escape')
   expect(onClose).toHaveBeenCalledTimes(1)
 })

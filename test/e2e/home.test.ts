@@ -57,9 +57,15 @@ test('files and projects are after a restart as they were left', async () => {
   await expect.poll(() => listed(page)).toEqual(['Lease.docx', 'Claim.docx', 'Notes.md'])
 
   await row('Claim.docx').getByRole('button', { name: 'Star' }).click()
-  await pick('Claim.docx', 'Rename')
+  await row('Claim.docx').focus()
+  await program!.press('F2')
   await page.getByRole('textbox', { name: 'Rename' }).fill('Final claim')
-  await page.getByRole('textbox', { name: 'Rename' }).press('Enter')
+  await program!.press('Enter')
+  await row('Final claim.docx').waitFor()
+  // The keyboard is still in the list.
+  await program!.press('ArrowUp', 'F2')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Rename' }).inputValue()).toBe('Lease')
+  await program!.press('Escape')
   await pick('Lease.docx', 'Duplicate')
   await pick('Notes.md', 'Delete files')
   await page.getByRole('button', { name: 'Delete' }).click()

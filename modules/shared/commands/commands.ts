@@ -43,6 +43,8 @@ export interface CommandState {
 
 export type Commands<Name extends string = string> = Readonly<Record<Name, Command>>
 
+const UNDO = /^Control\+(?:Shift\+)?[zy]$/i
+
 export function commandsOf<Name extends string, Key extends string, Now extends object>(
   texts: StringTables<Key>,
   observed: Observed<Now>,
@@ -79,7 +81,15 @@ export function commandsOf<Name extends string, Key extends string, Now extends 
  */
 export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   const chords = chordsOf(event, PLATFORM === 'mac').filter(chord => /^(?:Control|Alt)\+|^(?:Shift\+)?F\d/.test(chord))
-  if (chords.length === 0 || (isOtherTextField(event.target) && chords.some(isTextEditing))) return false
+  if (
+    chords.length === 0 ||
+    (chords.some(isTextEditing) &&
+      isForField(
+        event.target,
+        chords.some(chord => UNDO.test(chord)),
+      ))
+  )
+    return false
   const command = Object.values(commands).find(({ shortcuts }) => shortcuts.some(shortcut => chords.includes(chordOf(shortcut))))
   command?.run()
   return command !== undefined
@@ -87,6 +97,11 @@ export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
 
 /** The menu bar knows no fields: its "Undo" is for the one that has the keys, where there is one. */
 export function runFromMenu(name: string, command: Command): void {
-  if ((name === 'undo' || name === 'redo') && isOtherTextField(document.activeElement)) document.execCommand(name)
+  if ((name === 'undo' || name === 'redo') && isForField(document.activeElement, true)) document.execCommand(name)
   else command.run()
+}
+
+/** A field that acts at once has nothing of its own to take back once it has acted: that is for the document. */
+function isForField(target: EventTarget | null, isUndo: boolean): boolean {
+  return isOtherTextField(target) && !(isUndo && target instanceof HTMLElement && target.dataset['applied'] !== undefined)
 }

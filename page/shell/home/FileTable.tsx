@@ -2,7 +2,7 @@
 // other keys do what people expect of a list of files.
 
 import { ArrowDown } from 'lucide-react'
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n } from '../strings'
 import { Checkbox, MenuButton, MenuChoice, Spinner } from '../../ui'
@@ -35,6 +35,8 @@ export function FileTable(props: FileTableProps) {
   const [drawn, setDrawn] = useState(ROWS_AT_ONCE)
   const showMore = drawn < entries.length ? () => setDrawn(drawn + ROWS_AT_ONCE) : loadMore
   const [focusedPath, setFocusedPath] = useState<string>()
+  const table = useRef<HTMLDivElement>(null)
+  const noteFocus = useKeptFocus(table, [entries, renamingPath])
   const tabStop = entries.find(({ path }) => path === focusedPath)?.path ?? entries[0]?.path
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
@@ -54,12 +56,17 @@ export function FileTable(props: FileTableProps) {
   return (
     <>
       <div
+        ref={table}
         className="file-table"
         role="grid"
         aria-label={label}
         data-selecting={selectedCount > 0 ? '' : undefined}
         onKeyDown={onKeyDown}
-        onFocus={event => setFocusedPath(event.target.closest<HTMLElement>('.file-row')?.dataset.path)}
+        onFocus={event => {
+          const row = event.target.closest<HTMLElement>('.file-row')
+          setFocusedPath(row?.dataset.path)
+          noteFocus(row)
+        }}
       >
         <div className="file-head" role="row">
           <label role="columnheader" className="file-check">
@@ -133,8 +140,34 @@ function LoadingMarker({ onNear }: { onNear: () => void }) {
   )
 }
 
+/** A file that gets another name, or is deleted, takes the keyboard with it: the row at its place gets it back. */
+function useKeptFocus(table: RefObject<HTMLDivElement | null>, changes: readonly unknown[]): (row: HTMLElement | null) => void {
+  const focusedAt = useRef(-1)
+  useEffect(() => {
+    // Whoever presses elsewhere has left the list.
+    const leave = (): void => {
+      focusedAt.current = -1
+    }
+    window.addEventListener('pointerdown', leave, true)
+    return () => window.removeEventListener('pointerdown', leave, true)
+  }, [])
+  useEffect(() => {
+    if (focusedAt.current < 0 || document.activeElement !== document.body) return
+    const rows = rowsOf(table.current!)
+    rows[Math.min(focusedAt.current, rows.length - 1)]?.focus()
+    // oxlint-disable-next-line exhaustive-deps
+  }, changes)
+  return row => {
+    focusedAt.current = row ? rowsOf(table.current!).indexOf(row) : -1
+  }
+}
+
+function rowsOf(table: HTMLElement): HTMLElement[] {
+  return [...table.querySelectorAll<HTMLElement>('.file-row')]
+}
+
 function moveToRow(table: HTMLElement, row: HTMLElement, key: string): boolean {
-  const rows = [...table.querySelectorAll<HTMLElement>('.file-row')]
+  const rows = rowsOf(table)
   const at = rows.indexOf(row)
   const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }[key]
   if (next === undefined) return false
