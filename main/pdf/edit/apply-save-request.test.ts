@@ -58,7 +58,7 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
     ['/GsM gs\n1 0 0.5 rg\n10 10 40 20 re f', '1 0 0.5 RG\n1.2 w\n10 11.6 m 50 11.6 l S', '1 0 0.5 RG\n1.2 w\n10 19.2 m 50 19.2 l S'],
     ['1 0 0.5 RG\n2.4 w\n46.8 10 m 46.8 30 l S'],
   ])
-  expect(entryOf(second![0]!, 'T')).toBe('Ana Reis')
+  expect([entryOf(second![0]!, 'T'), entryOf(second![0]!, 'M')]).toEqual(['Ana Reis', expect.stringMatching(/^D:20260/)])
   // They turn with their page.
   const turned = await apply(PAGES, { markups, rotations: [{ pageIndex: 0, delta: 90 }] })
   expect((await annotationsOf(turned.bytes))[0]!.map(drawingOf)).toEqual(first!.map(drawingOf))

@@ -127,12 +127,13 @@ async function addMarks(
 ): Promise<void> {
   const { markups, drawings = [], noteEdits = [], stamps = [] } = request
   const written: WrittenNotes = new Map()
+  const origin = { author, writtenMs: nowMs }
   const add = (page: PDFPage, drawing: PdfDrawing): void | Promise<void> => {
     if (drawing.kind === 'note') return addNote(doc, page, drawing, written, nowMs)
-    if (drawing.kind === 'image') return addPicture(doc, page, drawing, author)
-    return addDrawing(doc, page, drawing, author)
+    if (drawing.kind === 'image') return addPicture(doc, page, drawing, origin)
+    return addDrawing(doc, page, drawing, origin)
   }
-  for (const markup of markups) if (pages[markup.pageIndex]) addMarkup(doc, pages[markup.pageIndex]!, markup, author)
+  for (const markup of markups) if (pages[markup.pageIndex]) addMarkup(doc, pages[markup.pageIndex]!, markup, origin)
   for (const drawing of drawings) if (pages[drawing.pageIndex]) await add(pages[drawing.pageIndex]!, drawing)
   for (const edit of noteEdits) if (pages[edit.pageIndex]) editNote(doc, pages[edit.pageIndex]!, edit, nowMs)
   for (const stamp of stamps) if (pages[stamp.pageIndex]) await drawStamp(doc, pages[stamp.pageIndex]!, stamp)

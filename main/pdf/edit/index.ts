@@ -14,6 +14,7 @@ export {
   type NamedPdf,
   type PagesInserted,
 } from './pages'
+export { listFieldLimits } from './field-limits'
 export { lostLetters } from './lost-letters'
 export { drawChangedPage, type PdfTools } from './edit-content'
 export type { OpenDocument } from './page-content'

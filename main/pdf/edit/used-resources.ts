@@ -22,7 +22,7 @@ export function dropUnusedResources(doc: PDFDocument): void {
   for (const { node } of pages) {
     const resources = node.Resources()
     if (!resources) continue
-    const own = search.usedBy(resources, [pageContentOf(node)], appearancesOn(node))
+    const { own } = search.usedBy(resources, [pageContentOf(node)], appearancesOn(node))
     if (own === resources) continue
     node.set(RESOURCES, own)
     hasDropped = true
@@ -42,50 +42,59 @@ export function dropUnusedResources(doc: PDFDocument): void {
   }
 }
 
-class Search {
-  readonly #seen = new Set<PDFObject>()
+interface Used {
+  /** The same list where all of it is used, or nobody can tell. */
+  own: PDFDict
+  /** Names that it lacks: readers look for them in the lists around it. */
+  missing: ReadonlySet<PDFName>
+}
 
-  /** The same list where all of it is used, or nobody can tell. `drawings` lie on what is drawn by `contents`. */
-  usedBy(resources: PDFDict, contents: readonly (Uint8Array | undefined)[], drawings: readonly PDFObject[] = []): PDFDict {
+class Search {
+  readonly #known = new Map<PDFObject, ReadonlySet<PDFName>>()
+
+  /** `drawings` lie on what is drawn by `contents`. */
+  usedBy(resources: PDFDict, contents: readonly (Uint8Array | undefined)[], drawings: readonly PDFObject[] = []): Used {
     const used = new Set<PDFName>()
-    const left = [...contents]
+    const missing = new Set<PDFName>()
     const drawn = [...drawings]
     const asked = new Set<PDFObject>()
-    while (left.length > 0 || drawn.length > 0) {
-      const object = drawn.pop()
-      if (object) {
-        if (asked.has(object)) continue
-        asked.add(object)
-        // Old ones draw with what their page has.
-        left.push(...this.#withoutOwn(object))
-        continue
-      }
-      const content = left.pop()
-      if (!content) return resources
-      for (const name of namesIn(content)) {
-        if (used.has(name)) continue
+    const use = (names: Iterable<PDFName>): void => {
+      for (const name of names) {
+        const found = LISTS.flatMap(list => entriesOf(resources, list)?.lookup(name) ?? [])
+        if (found.length === 0) missing.add(name)
+        else if (!used.has(name)) drawn.push(...found.flatMap(drawingsOf))
         used.add(name)
-        for (const list of LISTS) {
-          const found = entriesOf(resources, list)?.lookup(name)
-          if (found) drawn.push(...drawingsOf(found))
-        }
       }
     }
-    return onlyUsed(resources, used)
+    for (const content of contents) {
+      if (!content) return { own: resources, missing }
+      use(namesIn(content))
+    }
+    for (let object = drawn.pop(); object; object = drawn.pop()) {
+      if (asked.has(object)) continue
+      asked.add(object)
+      const asksFor = this.#lookedForAround(object)
+      if (!asksFor) return { own: resources, missing }
+      use(asksFor)
+    }
+    return { own: onlyUsed(resources, used, asked), missing }
   }
 
-  /** What draws it, unless it has a list of its own, which is looked through as well. */
-  #withoutOwn(object: PDFObject): (Uint8Array | undefined)[] {
+  /** Names in a drawing that its own list lacks, or all when it has none, as in old files. Nothing when nobody can tell. */
+  #lookedForAround(object: PDFObject): ReadonlySet<PDFName> | undefined {
+    const known = this.#known.get(object)
+    if (known) return known
     const dict = object instanceof PDFStream ? object.dict : object
-    if (!(dict instanceof PDFDict)) return []
+    if (!(dict instanceof PDFDict)) return new Set()
+    // One may draw itself.
+    this.#known.set(object, new Set())
     const contents = object instanceof PDFStream ? [drawingOfStream(object)] : lettersOf(dict).map(drawingOfStream)
-    const own = dict.lookup(RESOURCES)
-    if (!(own instanceof PDFDict)) return contents
-    if (this.#seen.has(object)) return []
-    this.#seen.add(object)
-    const used = this.usedBy(own, contents)
-    if (used !== own) dict.set(RESOURCES, used)
-    return []
+    if (!contents.every(content => content !== undefined)) return undefined
+    const resources = dict.lookup(RESOURCES)
+    const { own, missing } = this.usedBy(resources instanceof PDFDict ? resources : dict.context.obj({}), contents)
+    if (own !== resources && resources instanceof PDFDict) dict.set(RESOURCES, own)
+    this.#known.set(object, missing)
+    return missing
   }
 }
 
@@ -124,14 +133,16 @@ function lettersOf(font: PDFDict): PDFObject[] {
   return letters ? letters.keys().flatMap(name => letters.lookup(name) ?? []) : []
 }
 
-function onlyUsed(resources: PDFDict, used: ReadonlySet<PDFName>): PDFDict {
+/** What is `drawn` without being named there, such as a mask, is in the file anyway, and its name stays. */
+function onlyUsed(resources: PDFDict, used: ReadonlySet<PDFName>, drawn: ReadonlySet<PDFObject>): PDFDict {
   let own = resources
   for (const list of LISTS) {
     const all = entriesOf(resources, list)
-    if (!all || all.keys().every(name => used.has(name))) continue
+    const isUsed = (name: PDFName): boolean => used.has(name) || drawn.has(all!.lookup(name)!)
+    if (!all || all.keys().every(isUsed)) continue
     if (own === resources) own = resources.clone()
     const kept = all.clone()
-    for (const name of all.keys()) if (!used.has(name)) kept.delete(name)
+    for (const name of all.keys()) if (!isUsed(name)) kept.delete(name)
     own.set(list, kept)
   }
   return own

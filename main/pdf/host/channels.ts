@@ -134,6 +134,8 @@ export const PDF = channelTable('pdf', {
     checkTextEdits: form<(edits: PdfTextEdit[]) => PdfTextEditCheck[]>(),
     /** Those that a save could not write, and why. */
     checkTextInserts: form<(inserts: PdfTextInsert[]) => PdfEditSkip[]>(),
+    /** How many letters the texts of the form may have, by the names of their fields. */
+    listFieldLimits: form<() => Record<string, number>>(),
     /** The families that text can be set in. */
     listEditFonts: form<() => string[]>(),
     listPageImages: form<() => PageImageEntry[]>(),

@@ -15,6 +15,8 @@ export interface PdfParts {
 }
 
 export interface PdfContext extends PdfParts {
+  /** Else as the system knows him; empty when nobody has a name for him. */
+  profileName: PdfParts['profileName']
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>
   readonly files: OpenFiles

@@ -60,6 +60,7 @@ export const ANSWERS_ABOUT_CONTENT = {
   checkTextInserts: checked([edits<PdfTextInsert>()], ({ content }: PdfView, asked: PdfTextInsert[]) =>
     content.call('checkTextInserts', asked),
   ),
+  listFieldLimits: ({ content }: PdfView) => content.call('listFieldLimits'),
   listEditFonts: ({ content }: PdfView) => content.call('listEditFonts'),
   listPageImages: ({ content }: PdfView) => content.call('listPageImages'),
   drawPageImage: checked([image], ({ content }: PdfView, request: PageImageRequest) => content.call('drawPageImage', request)),

@@ -2,7 +2,16 @@
 
 import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
-import { checkTextEdits, drawChangedPage, drawPageImage, insertTexts, listPageImages, type OpenDocument, type PdfTools } from '../edit'
+import {
+  checkTextEdits,
+  drawChangedPage,
+  drawPageImage,
+  insertTexts,
+  listFieldLimits,
+  listPageImages,
+  type OpenDocument,
+  type PdfTools,
+} from '../edit'
 import type { ChangedPageRequest, PageImageRequest, PdfTextEdit, PdfTextInsert } from '../edit/channels'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../installed-pdf-tools'
 import { PdfFile } from '../pdfium'
@@ -24,6 +33,10 @@ const jobs = {
   drawChangedPage: (request: ChangedPageRequest) => inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request)),
   checkTextInserts: (inserts: readonly PdfTextInsert[]) =>
     inDocument((document, pageFonts) => insertTexts(document, pageFonts, inserts).skipped),
+  async listFieldLimits() {
+    const { pdfium, file } = await opened()
+    return listFieldLimits(pdfium, file.read())
+  },
   listEditFonts() {
     // Whoever asks for them is about to edit.
     opened().catch(() => undefined)

@@ -29,6 +29,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   const files = new OpenFiles(shell, 'pdf')
   const context: PdfContext = {
     ...parts,
+    profileName: async () => (await parts.profileName()) || systemName(),
     shell,
     views: new PageRecords(),
     files,
@@ -113,7 +114,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
       if (isNamed) view.isEarlierKept = false
       return isNamed
     }),
-    readUserName: async () => (await context.profileName()) || systemName(),
+    readUserName: async () => context.profileName(),
     exportAs: checked([officeFormat], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], (view, request) =>
       printPdf(shell, view.page, parse(view.path).name, async task => forReading((await applyChanges(context, view, request, task)).bytes)),

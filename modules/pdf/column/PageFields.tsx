@@ -25,8 +25,9 @@ interface PageFieldsProps {
 }
 
 export function PageFields({ desk, index, scale }: PageFieldsProps) {
-  const { reader, pdf } = desk
+  const { api, reader, pdf } = desk
   const [fields, setFields] = useState<readonly FormField[]>([])
+  const [limits, setLimits] = useState<Readonly<Record<string, number>>>({})
   useEffect(() => {
     const ending = new AbortController()
     reader.ask<'readFields'>({ do: 'readFields', page: index }, 1, ending.signal).then(
@@ -35,8 +36,14 @@ export function PageFields({ desk, index, scale }: PageFieldsProps) {
     )
     return () => ending.abort()
   }, [reader, index])
+  const hasShared = fields.some(({ isShared }) => isShared)
+  useEffect(() => {
+    if (hasShared) api.listFieldLimits().then(setLimits, error => console.error('The limits of the fields could not be read.', error))
+  }, [api, hasShared])
   if (pdf.isProtected) return null
-  return fields.map((field, at) => {
+  return fields.map((found, at) => {
+    const limit = found.isShared ? ownEntry(limits, found.name) : undefined
+    const field = limit === undefined ? found : { ...found, maxLength: limit }
     if (field.kind === 'signature')
       return !field.isChecked && <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
     return (!field.isReadOnly || field.total) && <Field key={at} desk={desk} field={field} scale={scale} />

@@ -98,6 +98,7 @@ function readField(pdfium: Pdfium, form: number, annotation: number, type: numbe
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : type === LIST_BOX,
     ...(maxLength !== undefined && { maxLength }),
+    ...(kind === 'text' && maxLength === undefined && !isWhole && { isShared: true }),
     ...((flags & SEVERAL_CHOICES) !== 0 && kind === 'choice' && { chosen }),
     ...(sizePt > 0 && { sizePt }),
     ...(total && { total }),

@@ -103,6 +103,8 @@ export interface FormField {
   hasLines: boolean
   /** Of a text, where the form says so. */
   maxLength?: number
+  /** It is one of several boxes for a text, and how long that may be stands elsewhere in the form. */
+  isShared?: boolean
   /** What a choice offers, or the one that a radio button stands for. */
   options: readonly string[]
   /** Of a choice that takes several, those that the file has. */

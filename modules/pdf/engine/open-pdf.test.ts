@@ -116,6 +116,14 @@ test('links lead to the web and to mail, and nowhere else', () => {
   ])
 })
 
+test('a link that fits its page into the window leads to that page, whatever was followed before', () => {
+  const link = (place: string): string => `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest[8 0 R/${place}]>>`
+  expect(opened([link('XYZ 10 20 0'), link('Fit')], pdf => pdf.readLinks(0).map(found => 'target' in found && found.target))).toEqual([
+    { page: 0, point: [10, 20] },
+    { page: 0 },
+  ])
+})
+
 test('each button of a group has a name of its own, and tells whether it is chosen', () => {
   const button = (state: string, now: string): string =>
     `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/F 4/AS/${now}/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`

@@ -328,8 +328,9 @@ export class OpenPdf {
     const page = place === 0 ? -1 : pdfium.FPDFDest_GetDestPageIndex(this.#doc, place)
     if (!this.#shapes[page]) return undefined
     return withAlloc(pdfium, 24, found => {
-      // Whether there are x, y and zoom, and then their values.
-      pdfium.FPDFDest_GetLocationInPage(place, found, found + 4, found + 8, found + 12, found + 16, found + 20)
+      // Whether there are x, y and zoom, and then their values. For a view that fits the page it writes nothing.
+      const hasPlace = pdfium.FPDFDest_GetLocationInPage(place, found, found + 4, found + 8, found + 12, found + 16, found + 20)
+      if (!hasPlace) return { page }
       const hasY = pdfium.memory.HEAP32[found / 4 + 1] !== 0
       const [x, y] = [pdfium.memory.HEAPF32[found / 4 + 3]!, pdfium.memory.HEAPF32[found / 4 + 4]!]
       return hasY ? { page, point: [x, y] } : { page }

@@ -2,7 +2,7 @@
 
 import type { PDFDocument, PDFPage } from '@pdfme/pdf-lib'
 import type { PdfBox, PdfLine, PdfRect, PdfStroke } from '../channels'
-import { appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers } from './page-annotations'
+import { appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers, type Origin } from './page-annotations'
 
 /** How far the corner points of a quarter's curve lie from its ends, for a radius of 1. */
 const ROUND = 0.5522847
@@ -19,7 +19,7 @@ interface Shape {
 }
 
 /** A drawing without a line of two points leaves nothing. */
-export function addDrawing(doc: PDFDocument, page: PDFPage, drawing: PdfStroke | PdfBox | PdfLine, author?: string): void {
+export function addDrawing(doc: PDFDocument, page: PDFPage, drawing: PdfStroke | PdfBox | PdfLine, origin: Origin): void {
   const { color, width } = drawing
   const { subtype, lines, points, entries } = shapeOf(drawing)
   if (points.length === 0) return
@@ -31,7 +31,8 @@ export function addDrawing(doc: PDFDocument, page: PDFPage, drawing: PdfStroke |
     doc,
     page,
     { Subtype: subtype, Rect: box, C: color, BS: { W: width }, ...entries, AP: { N: drawingOf(doc, [pen, ...lines], box) } },
-    { author, ...('formFieldName' in drawing && { formFieldName: drawing.formFieldName }) },
+    origin,
+    'formFieldName' in drawing ? drawing.formFieldName : undefined,
   )
 }
 

@@ -2,7 +2,7 @@
 
 import type { PDFDocument, PDFPage } from '@pdfme/pdf-lib'
 import type { PdfMarkup } from '../channels'
-import { angleOf, appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers } from './page-annotations'
+import { angleOf, appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers, type Origin } from './page-annotations'
 
 const SUBTYPES = { highlight: 'Highlight', underline: 'Underline', strikeout: 'StrikeOut' } as const
 /** Of a line's height, from its foot. */
@@ -10,13 +10,13 @@ const LINE_AT = { underline: 0.08, strikeout: 0.46 } as const
 /** The words below stay black. */
 const STATES = { ExtGState: { GsM: { Type: 'ExtGState', BM: 'Multiply', ca: 1 } } }
 
-export function addMarkup(doc: PDFDocument, page: PDFPage, { type, quads, color }: PdfMarkup, author?: string): void {
+export function addMarkup(doc: PDFDocument, page: PDFPage, { type, quads, color }: PdfMarkup, origin: Origin): void {
   const box = boundsOf(quads.flat())
   const drawing =
     type === 'highlight'
       ? drawingOf(doc, highlight(quads, color), box, STATES)
       : drawingOf(doc, strokes(quads, color, LINE_AT[type], angleOf(page)), box)
-  appendAnnotation(doc, page, { Subtype: SUBTYPES[type], Rect: box, QuadPoints: quads.flat(), C: color, AP: { N: drawing } }, { author })
+  appendAnnotation(doc, page, { Subtype: SUBTYPES[type], Rect: box, QuadPoints: quads.flat(), C: color, AP: { N: drawing } }, origin)
 }
 
 function highlight(quads: readonly number[][], color: readonly number[]): string[] {

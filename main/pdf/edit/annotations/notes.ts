@@ -1,8 +1,8 @@
 // Notes, which readers show as an icon that opens.
 
-import { PDFDict, PDFName, PDFRef, PDFString, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import { PDFDict, PDFName, PDFRef, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import type { PdfAnnotKind, PdfNote, PdfNoteEdit, PdfSavedNote } from '../channels'
-import { appendAnnotation, boundsOf, drawnNumber, pdfText, readNumbers, readText } from './page-annotations'
+import { appendAnnotation, boundsOf, drawnNumber, pdfDate, pdfText, readNumbers, readText } from './page-annotations'
 
 /** Readers round the places of notes, and each draws its icon in a size of its own. */
 const SAME_PLACE_PT = 2
@@ -22,7 +22,6 @@ export type WrittenNotes = Map<string, PDFRef>
 
 export function addNote(doc: PDFDocument, page: PDFPage, note: PdfNote, written: WrittenNotes, nowMs: number): void {
   const [x, y] = note.at
-  const date = pdfDate(note.createdMs ?? nowMs)
   const parent = parentOf(doc, page, note, written)
   const ref = appendAnnotation(
     doc,
@@ -33,11 +32,9 @@ export function addNote(doc: PDFDocument, page: PDFPage, note: PdfNote, written:
       Name: 'Comment',
       C: note.color,
       Contents: pdfText(note.contents),
-      CreationDate: date,
-      M: date,
       ...(parent && { IRT: parent, RT: 'R' }),
     },
-    { author: note.author },
+    { author: note.author, writtenMs: note.createdMs ?? nowMs },
   )
   if (note.localId !== undefined) written.set(note.localId, ref)
 }
@@ -84,14 +81,4 @@ function findNote(doc: PDFDocument, page: PDFPage, wanted: PdfSavedNote): PDFRef
 function isKind(annotation: PDFDict, kind: PdfSavedNote['subtype'] = 'note'): boolean {
   const subtype = annotation.lookup(PDFName.of('Subtype'))
   return kind === 'other' ? !Object.values(SUBTYPES).some(name => PDFName.of(name) === subtype) : subtype === PDFName.of(SUBTYPES[kind])
-}
-
-/** In local time with its distance from UTC: D:20260131154500+01'00' */
-function pdfDate(timeMs: number): PDFString {
-  const date = new Date(timeMs)
-  const two = (value: number): string => String(Math.floor(Math.abs(value))).padStart(2, '0')
-  const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
-  const east = -date.getTimezoneOffset()
-  const distance = `${east < 0 ? '-' : '+'}${two(east / 60)}'${two(east % 60)}'`
-  return PDFString.of(`D:${date.getFullYear()}${parts.map(two).join('')}${distance}`)
 }

@@ -23,18 +23,28 @@ interface Annotation {
   [entry: string]: unknown
 }
 
-interface Origin {
-  author?: string
-  formFieldName?: string
+/** Whose mark it is, and of when. */
+export interface Origin {
+  author?: string | undefined
+  writtenMs: number
 }
 
 export function appendAnnotation(
   doc: PDFDocument,
   page: PDFPage,
   entries: Annotation,
-  { author = '', formFieldName }: Origin = {},
+  { author = '', writtenMs }: Origin,
+  formFieldName?: string,
 ): PDFRef {
-  const annotation = doc.context.obj({ Type: 'Annot', F: 4, P: page.ref, ...entries } as never) as unknown as PDFDict
+  const date = pdfDate(writtenMs)
+  const annotation = doc.context.obj({
+    Type: 'Annot',
+    F: 4,
+    P: page.ref,
+    CreationDate: date,
+    M: date,
+    ...entries,
+  } as never) as unknown as PDFDict
   if (author.trim()) annotation.set(PDFName.of('T'), pdfText(author.trim()))
   if (formFieldName) annotation.set(FORM_FIELD_KEY, pdfText(formFieldName))
   const ref = doc.context.register(annotation)
@@ -42,6 +52,16 @@ export function appendAnnotation(
   if (known) known.push(ref)
   else page.node.set(PDFName.of('Annots'), doc.context.obj([ref]))
   return ref
+}
+
+/** In local time with its distance from UTC: D:20260131154500+01'00' */
+export function pdfDate(timeMs: number): PDFString {
+  const date = new Date(timeMs)
+  const two = (value: number): string => String(Math.floor(Math.abs(value))).padStart(2, '0')
+  const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
+  const east = -date.getTimezoneOffset()
+  const distance = `${east < 0 ? '-' : '+'}${two(east / 60)}'${two(east % 60)}'`
+  return PDFString.of(`D:${date.getFullYear()}${parts.map(two).join('')}${distance}`)
 }
 
 /** The drawing that an annotation brings, so that every reader shows it alike. */

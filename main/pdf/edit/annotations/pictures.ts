@@ -2,10 +2,10 @@
 
 import { degrees, type PDFDocument, type PDFImage, type PDFPage } from '@pdfme/pdf-lib'
 import type { PdfPicture, PdfStamp } from '../channels'
-import { angleOf, appendAnnotation, drawingOf, drawnNumber, drawnNumbers } from './page-annotations'
+import { angleOf, appendAnnotation, drawingOf, drawnNumber, drawnNumbers, type Origin } from './page-annotations'
 
 /** Upright on a page that is shown turned. */
-export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPicture, author?: string): Promise<void> {
+export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPicture, origin: Origin): Promise<void> {
   const { rect, rotate = angleOf(page), formFieldName } = picture
   const [width, height] = [rect[2] - rect[0], rect[3] - rect[1]]
   const image = await embed(doc, picture.image)
@@ -17,7 +17,7 @@ export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPi
   }
   const lines = [`q ${drawnNumbers(...(upright[rotate] ?? upright[0]!))} cm /Im0 Do Q`]
   const drawing = drawingOf(doc, lines, [0, 0, width, height].map(drawnNumber), { XObject: { Im0: image.ref } })
-  appendAnnotation(doc, page, { Subtype: 'Stamp', Rect: rect.map(drawnNumber), AP: { N: drawing } }, { author, formFieldName })
+  appendAnnotation(doc, page, { Subtype: 'Stamp', Rect: rect.map(drawnNumber), AP: { N: drawing } }, origin, formFieldName)
 }
 
 /** Upright as well. */

@@ -59,8 +59,7 @@ export function readFields(pdfium: Pdfium, doc: number, page: number): PageField
 /** Takes out what was written into fields; their boxes become a part of the page. Changes the document in PDFium's memory. */
 export function emptyFields(pdfium: Pdfium, doc: number, page: number): void {
   eachWidget(pdfium, doc, page, (form, annotation) => {
-    const isHidden = (pdfium.FPDFAnnot_GetFlags(annotation) & UNSEEN) !== 0
-    if (isHidden || !WRITTEN_FIELDS.includes(pdfium.FPDFAnnot_GetFormFieldType(form, annotation))) return
+    if (!WRITTEN_FIELDS.includes(pdfium.FPDFAnnot_GetFormFieldType(form, annotation))) return
     const before = new Set(topObjects(pdfium, page))
     pdfium.EPDFAnnot_Flatten(page, annotation)
     const added = topObjects(pdfium, page).filter(object => !before.has(object))
@@ -77,13 +76,18 @@ function eachWidget(pdfium: Pdfium, doc: number, page: number, use: (form: numbe
   const annotations = Array.from({ length: form === 0 ? 0 : count }, (_, index) => pdfium.FPDFPage_GetAnnot(page, index))
   try {
     for (const annotation of annotations) {
-      if (annotation !== 0 && pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET) use(form, annotation)
+      if (annotation !== 0 && pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isSeen(pdfium, annotation))
+        use(form, annotation)
     }
   } finally {
     for (const annotation of annotations) if (annotation !== 0) pdfium.FPDFPage_CloseAnnot(annotation)
     if (form !== 0) pdfium.PDFiumExt_ExitFormFillEnvironment(form)
     if (formInfo !== 0) pdfium.PDFiumExt_CloseFormFillInfo(formInfo)
   }
+}
+
+function isSeen(pdfium: Pdfium, annotation: number): boolean {
+  return (pdfium.FPDFAnnot_GetFlags(annotation) & UNSEEN) === 0
 }
 
 function readWidget(pdfium: Pdfium, form: number, annotation: number, fields: PageFields): void {

@@ -141,6 +141,9 @@ test('what was written into fields is text of the page, behind the words that sa
   const page = { content: text(50, 700, 'Name') + text(50, 680, 'Date'), entries: '/Annots[6 0 R]' }
   const found = read(page, { objects: [field], catalog: '/AcroForm<</Fields[6 0 R]>>' })
   expect([found.fieldCount, found.chars.map(char => char.text.trim()).join('')]).toEqual([1, 'NameAnaReisDate'])
+  // What nobody sees in the form stays unseen.
+  const hidden = read(page, { objects: [field.replace('/F 4', '/F 2')], catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  expect(hidden.chars.map(char => char.text.trim()).join('')).toBe('NameDate')
 })
 
 test('a page cannot take more memory for its picture than others', () => {
