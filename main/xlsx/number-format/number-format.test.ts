@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatValue, showValue, type FormatSettings } from '.'
+import { formatValue, showValue, textInFormat, type FormatSettings } from '.'
 
 type Row = readonly [code: string | undefined, value: string | number | boolean | null, text: string, settings?: FormatSettings]
 
@@ -105,4 +105,25 @@ test('no code makes trouble', () => {
   for (const code of ['', ';', '"', '\\', '[', '[$', '/', '?/', 'E+', '0E+', '.', ',', '@@', '0/0/0', '#'.repeat(50_000), '[h', '*']) {
     for (const value of [0, -1.5, 1e300, 5e-324, 'text']) expect(formatValue(value, code), code.slice(0, 9)).toBeTypeOf('string')
   }
+})
+
+test('codes within formulas are read as people write them in their languages', () => {
+  for (const [language, code, text] of [
+    ['de', 'TT.MM.', '15.03.'],
+    ['de', 'JJJJ', '2023'],
+    ['fr', 'jj/mm', '15/03'],
+    ['fr', 'jjjj j mmmm aaaa', 'mercredi 15 mars 2023'],
+    ['pt', 'aaaa', '2023'],
+    ['it', 'gg/mm/aaaa', '15/03/2023'],
+    ['nl', 'dd-mm-jjjj uu:mm', '15-03-2023 12:00'],
+    ['pl', 'rrrr-mm-dd', '2023-03-15'],
+    ['ru', 'ДД.ММ.ГГГГ', '15.03.2023'],
+    ['ja', 'aaa', '水'],
+    // Formulas of others.
+    ['en', 'TT.MM.JJJJ', '15.03.2023'],
+    ['de', 'd. mmmm yyyy', '15. März 2023'],
+    ['de', '#.##0,00', '45.000,50'],
+    ['en', '0.00E+00', '4.50E+04'],
+  ] as const)
+    expect(textInFormat(45_000.5, code, false, language), code).toBe(text)
 })

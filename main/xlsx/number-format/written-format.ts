@@ -9,6 +9,24 @@ const POINTS_BETWEEN_THOUSANDS = /#\.##0/
 /** In English it is one between thousands. */
 const COMMA_BEFORE_DECIMALS = /^[^.]*[0#],00?(?![0#?,])/
 const SPACED = /# ##0/
+/** Of days, months, years, hours, minutes and seconds: "jj/mm/aaaa", "TT.MM.JJJJ", "ДД.ММ.ГГГГ". */
+const LETTERS_OF_DATES: Partial<Record<string, string>> = {
+  en: 'dmyhms',
+  pt: 'dmahms',
+  es: 'dmahms',
+  fr: 'jmahms',
+  de: 'tmjhms',
+  it: 'gmahms',
+  nl: 'dmjums',
+  pl: 'dmrgms',
+  ru: 'дмгчмс',
+  // Here "aaa" is the day of the week, and "ggge" the year of an emperor.
+  ja: 'dmyhmsage',
+  zh: 'dmyhmsage',
+  'zh-TW': 'dmyhmsage',
+  ko: 'dmyhmsage',
+}
+const ENGLISH_LETTERS = 'dmyhmsage'
 
 export function textInFormat(value: string | number | boolean, code: string, date1904: boolean, language: string): string {
   if (code === '') return ''
@@ -18,7 +36,7 @@ export function textInFormat(value: string | number | boolean, code: string, dat
   const isSwapped = POINTS_BETWEEN_THOUSANDS.test(letters) || (COMMA_BEFORE_DECIMALS.test(letters) && local.decimal === ',')
   const isSpaced = SPACED.test(letters)
   const inEnglish = (piece: string): string => {
-    const swapped = isSwapped ? piece.replace(/[.,]/g, mark => (mark === '.' ? ',' : '.')) : withEnglishDates(piece, letters)
+    const swapped = isSwapped ? piece.replace(/[.,]/g, mark => (mark === '.' ? ',' : '.')) : withEnglishDates(piece, letters, language)
     return isSpaced ? swapped.replace(SPACED, '#,##0') : swapped
   }
   const english = pieces.map((piece, at) => (at % 2 === 0 ? inEnglish(piece) : piece)).join('')
@@ -28,9 +46,11 @@ export function textInFormat(value: string | number | boolean, code: string, dat
   return /^#+$/.test(text) ? '#VALUE!' : text
 }
 
-/** Years are "aaaa" from Lisbon to Rome and "jjjj" in Berlin and Amsterdam; days are "jj", "gg" and "TT". */
-function withEnglishDates(piece: string, letters: string): string {
-  if (/y/i.test(letters) || !/m/i.test(letters)) return piece
-  if (/a{2}/i.test(letters)) return piece.replace(/[jg]/gi, 'd').replace(/a/gi, 'y')
-  return /j{2}/i.test(letters) ? piece.replace(/t/gi, 'd').replace(/j/gi, 'y') : piece
+/** In the user's language, if that knows all its letters, and else in the first that does. */
+function withEnglishDates(piece: string, letters: string, language: string): string {
+  const used = new Set(letters.replaceAll(/E[+-]/gi, '').toLowerCase().match(/\p{L}/gu))
+  const known = [LETTERS_OF_DATES[normalizeLang(language)], ...Object.values(LETTERS_OF_DATES)].find(
+    own => own !== undefined && [...used].every(letter => own.includes(letter)),
+  )
+  return known ? piece.replaceAll(/\p{L}/gu, letter => ENGLISH_LETTERS[known.indexOf(letter.toLowerCase())] ?? letter) : piece
 }
