@@ -1,7 +1,7 @@
 // What can happen to the file of an open document happens to all kinds of documents, and none of them may lose anything.
 
 import { execFileSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -10,7 +10,7 @@ import { openDesk, type Desk } from '../fakes/desk'
 import type { FakePage } from '../fakes/runtime'
 import { DOCUMENT_KINDS, type OpenDocument } from './document-kinds'
 
-const [YES, NO] = [0, 1]
+const [YES, NO, LATER] = [0, 1, 2]
 
 describe.each(DOCUMENT_KINDS)('$kind', documents => {
   let desk: Desk<FakePage>
@@ -52,10 +52,10 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
   }
 
   /** The next start, which asks what the user wants back. Answers the names in that question, and the pages that it opens. */
-  async function startAgain(): Promise<{ asked: string[]; pages: FakePage[] }> {
+  async function startAgain(answer = YES): Promise<{ asked: string[]; pages: FakePage[] }> {
     await desk.restart()
     desk.runtime.shown.message.splice(0)
-    desk.runtime.answers.message.splice(0, Infinity, YES)
+    desk.runtime.answers.message.splice(0, Infinity, answer)
     await offerLeftWork(desk.shell, await findLeftWork(desk.shell))
     const asked = desk.runtime.shown.message.flatMap(({ detail = '' }) => detail.split('\n\n')[0]!.split('\n'))
     return { asked, pages: [...desk.shell.window!.views()] as FakePage[] }
@@ -144,6 +144,8 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
   test('restored work does not replace what others have saved meanwhile unasked', async () => {
     const document = await open()
     await file(`matter/lease.${documents.extension}`, 'theirs')
+    const earlier = Date.now() / 1000 - 10
+    utimesSync(path, earlier, earlier)
     await keep(document)
     const { asked, pages } = await startAgain()
     expect(asked).toEqual([basename(path)])
@@ -153,15 +155,28 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect([await restored.save('mine'), await wordIn(path)]).toEqual([false, 'theirs'])
   })
 
-  test('unsaved work follows a file whose folder has got another name', async () => {
-    await keep(await open())
-    await desk.restart()
-    const place = join(desk.path('matter (closed)'), basename(path))
-    renameSync(dirname(path), dirname(place))
-    desk.runtime.answers.message.push(YES)
-    const restored = await open(place)
-    expect(restored.shown).toBe('mine')
-    expect([await restored.save('mine'), await wordIn(place)]).toEqual([true, 'mine'])
+  test('unsaved work follows a file that was renamed or moved meanwhile, or whose folder was', async () => {
+    mkdirSync(desk.path('archive/2026'), { recursive: true })
+    for (const [place, isFound] of [
+      [`matter/claim.${documents.extension}`, true],
+      [`matter (closed)/claim.${documents.extension}`, true],
+      // Too far away for the question at the start: who opens it is asked.
+      [`archive/2026/claim.${documents.extension}`, false],
+    ] as const) {
+      await keep(await open())
+      const now = desk.path(place)
+      if (!existsSync(dirname(now))) renameSync(dirname(path), dirname(now))
+      if (!existsSync(now)) renameSync(path, now)
+      const { asked, pages } = await startAgain(isFound ? YES : LATER)
+      if (isFound) expect(asked).toEqual([basename(now)])
+      desk.runtime.answers.message.splice(0, Infinity, YES)
+      const restored = await (isFound ? documents.open(desk.runtime, pages[0]!, now) : open(now))
+      expect(restored.shown, place).toBe('mine')
+      expect([await restored.save('mine'), await wordIn(now)], place).toEqual([true, 'mine'])
+      path = now
+      writeFileSync(path, await documents.file('saved'))
+      await desk.restart()
+    }
   })
 
   // Marks mean nothing without their pages.

@@ -10,6 +10,7 @@ import { readFileStatus } from '../saving'
 import { askToRestore } from './ask-to-restore'
 import { recoveryCopiesOf } from './copies-of-kind'
 import { newDraftName, titleOfDraft } from './draft-names'
+import { findMovedFile } from './moved-file'
 import type { LeftCopy, RecoveryCopies } from './recovery-copies'
 
 /** Where systems connect drives. */
@@ -85,6 +86,11 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
   if (await readFileStatus(path)) {
     if (copies.ownerOf(path) !== undefined || !(await copies.isNewerThan(path))) return []
     return [{ name, file: { path, copies }, restore: place => shell.documents.open(path, place), discard }]
+  }
+  const moved = copy && (await findMovedFile(path, copy.versions))
+  if (moved) {
+    await copies.move(path, moved)
+    return workInFile(shell, moved, copy)
   }
   if (!copy || copy.needsFile || (await isDriveAway(copy))) return []
   const restore = async (place: TabPlace): Promise<unknown> => {
