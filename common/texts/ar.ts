@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'ضبط',
   size: 'الحجم',
   comment: 'تعليق',
+  sendComment: 'إضافة تعليق',
   equation: 'معادلة',
   pageBreak: 'فاصل صفحات',
   pageSetup: 'إعداد الصفحة',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Blocksatz',
   size: 'Größe',
   comment: 'Kommentar',
+  sendComment: 'Kommentieren',
   equation: 'Formel',
   pageBreak: 'Seitenumbruch',
   pageSetup: 'Seite einrichten',

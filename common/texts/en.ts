@@ -65,6 +65,7 @@ export const WORDS = {
   justify: 'Justify',
   size: 'Size',
   comment: 'Comment',
+  sendComment: 'Comment',
   equation: 'Equation',
   pageBreak: 'Page break',
   pageSetup: 'Page setup',

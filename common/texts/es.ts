@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Justificar',
   size: 'Tamaño',
   comment: 'Comentario',
+  sendComment: 'Comentar',
   equation: 'Ecuación',
   pageBreak: 'Salto de página',
   pageSetup: 'Configurar página',

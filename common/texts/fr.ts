@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Justifier',
   size: 'Taille',
   comment: 'Commentaire',
+  sendComment: 'Commenter',
   equation: 'Équation',
   pageBreak: 'Saut de page',
   pageSetup: 'Mise en page',

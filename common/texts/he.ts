@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'יישור לשני הצדדים',
   size: 'גודל',
   comment: 'הערה',
+  sendComment: 'הוספת הערה',
   equation: 'משוואה',
   pageBreak: 'מעבר עמוד',
   pageSetup: 'הגדרת עמוד',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'दोनों ओर संरेखित करें',
   size: 'आकार',
   comment: 'टिप्पणी',
+  sendComment: 'टिप्पणी करें',
   equation: 'समीकरण',
   pageBreak: 'पृष्ठ विराम',
   pageSetup: 'पृष्ठ सेटअप',

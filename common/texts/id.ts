@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Rata kiri kanan',
   size: 'Ukuran',
   comment: 'Komentar',
+  sendComment: 'Komentari',
   equation: 'Persamaan',
   pageBreak: 'Pemisah halaman',
   pageSetup: 'Penyiapan halaman',

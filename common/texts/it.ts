@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Giustifica',
   size: 'Dimensioni',
   comment: 'Commento',
+  sendComment: 'Commenta',
   equation: 'Equazione',
   pageBreak: 'Interruzione di pagina',
   pageSetup: 'Imposta pagina',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: '両端揃え',
   size: 'サイズ',
   comment: 'コメント',
+  sendComment: 'コメントする',
   equation: '数式',
   pageBreak: '改ページ',
   pageSetup: 'ページ設定',

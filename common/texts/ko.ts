@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: '양쪽 맞춤',
   size: '크기',
   comment: '메모',
+  sendComment: '메모 달기',
   equation: '수식',
   pageBreak: '페이지 나누기',
   pageSetup: '페이지 설정',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Jajar kiri kanan',
   size: 'Saiz',
   comment: 'Ulasan',
+  sendComment: 'Beri ulasan',
   equation: 'Persamaan',
   pageBreak: 'Pemisah halaman',
   pageSetup: 'Persediaan halaman',

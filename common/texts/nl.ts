@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Uitvullen',
   size: 'Grootte',
   comment: 'Opmerking',
+  sendComment: 'Opmerking plaatsen',
   equation: 'Vergelijking',
   pageBreak: 'Pagina-einde',
   pageSetup: 'Pagina-instelling',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Wyjustuj',
   size: 'Rozmiar',
   comment: 'Komentarz',
+  sendComment: 'Skomentuj',
   equation: 'Równanie',
   pageBreak: 'Podział strony',
   pageSetup: 'Ustawienia strony',

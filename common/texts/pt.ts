@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'Justificar',
   size: 'Tamanho',
   comment: 'Comentário',
+  sendComment: 'Comentar',
   equation: 'Equação',
   pageBreak: 'Quebra de página',
   pageSetup: 'Configurar página',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'По ширине',
   size: 'Размер',
   comment: 'Комментарий',
+  sendComment: 'Комментировать',
   equation: 'Формула',
   pageBreak: 'Разрыв страницы',
   pageSetup: 'Параметры страницы',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: 'เต็มแนว',
   size: 'ขนาด',
   comment: 'ข้อคิดเห็น',
+  sendComment: 'แสดงความคิดเห็น',
   equation: 'สมการ',
   pageBreak: 'ตัวแบ่งหน้า',
   pageSetup: 'ตั้งค่าหน้ากระดาษ',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: '左右對齊',
   size: '大小',
   comment: '註解',
+  sendComment: '新增註解',
   equation: '方程式',
   pageBreak: '分頁符號',
   pageSetup: '版面設定',

@@ -65,6 +65,7 @@ export const WORDS: SharedWords = {
   justify: '两端对齐',
   size: '大小',
   comment: '批注',
+  sendComment: '添加批注',
   equation: '公式',
   pageBreak: '分页符',
   pageSetup: '页面设置',

@@ -137,6 +137,12 @@ test('a click into a cell means that cell, arrows lead on from it, and its menu 
   await program.press('End')
   await program.type('!')
   await expect.poll(async () => (await texts()).slice(-6).join('|')).toBe('|Claim|Due||May!|paid')
+  await mouse.click(...middle)
+  await mouse.click(...middle, { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Insert' }).click()
+  await page.getByRole('menuitem', { name: 'Row below' }).click()
+  await program.type('New')
+  await expect.poll(async () => (await texts()).slice(-9).join('|')).toBe('|Claim|Due||New|||May!|paid')
   await mouse.click(...middle, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   // Beside the slide, where a press would select nothing.

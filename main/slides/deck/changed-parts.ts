@@ -26,11 +26,20 @@ export class ChangedParts {
       if (bytes.length >= SHARED_FROM_BYTES && this.#told.get(path) !== bytes) archive.entries.set(path, sharedBytes(bytes))
     }
     const now = new Map<string, ReadonlyBytes | string>(archive.entries)
-    for (const slide of deck.slides) if (slideIsDirty(slide)) now.set(slide.path, patchSlideXml(slide))
-    for (const [path, content] of now) if (this.#told.get(path) !== content) changes.set(path, content)
+    for (const slide of deck.slides) {
+      const xml = slideIsDirty(slide) ? patchSlideXml(slide) : undefined
+      if (xml !== undefined && xml !== archive.readText(slide.path)) now.set(slide.path, xml)
+    }
+    for (const [path, content] of now) if (!isSame(this.#told.get(path), content)) changes.set(path, content)
     this.#told = now
     return changes
   }
+}
+
+/** Parts that are written anew may say what they said before. */
+function isSame(told: ReadonlyBytes | string | undefined, content: ReadonlyBytes | string): boolean {
+  if (told === content || told === undefined || typeof told === 'string' || typeof content === 'string') return told === content
+  return told.length === content.length && told.every((byte, at) => byte === content[at])
 }
 
 /** In a package as it was opened. */

@@ -13,6 +13,7 @@ import { shownSlide } from '../host/channels'
 import type { RenderSlide, ShapeNode } from '../render/channels'
 import { Deck } from './deck'
 import { makeFile } from './deck-file'
+import { editDeck } from './edit-deck'
 import { DeckThread } from '.'
 
 let folder: string
@@ -67,6 +68,20 @@ test('a slide with more text than anybody can lay out or paint says so, and cost
   } finally {
     thread.close()
   }
+})
+
+test('what sets a deck as it is already makes no step, and leaves it saved', async () => {
+  const deck = await openedAsKept(await pptxBytes({ slides: [box('One')] }))
+  const edit = (op: object): [number, boolean] => {
+    const { applied } = editDeck(deck, { ops: [{ op: 'setHidden', target: { slide: 0 }, ...op }] }, new HeuristicMetrics())
+    return [deck.state, applied]
+  }
+  expect([edit({ hidden: false }), edit({ hidden: true }), edit({ hidden: true })]).toEqual([
+    [0, true],
+    [1, true],
+    [1, true],
+  ])
+  expect([deck.undo(), deck.describe().canUndo]).toEqual([true, false])
 })
 
 test('shapes cost no more in a group than outside of one, however many there are', async () => {

@@ -68,9 +68,15 @@ export class Deck {
     return this.#history.state
   }
 
-  /** `edit` tells what it has touched; nothing when all stays as it was. Changes of one step are undone together. */
+  /** `edit` tells what it may have touched. No step when all stays as it was. Changes of one step are undone together. */
   change(edit: () => Touched | undefined, step?: string): boolean {
-    return this.#changed(this.#history.run(edit, step))
+    let parts: PartChanges = new Map()
+    const touched = this.#history.run(() => {
+      const edited = edit()
+      if (edited) parts = this.#parts.take(this.opened)
+      return parts.size > 0 ? edited : undefined
+    }, step)
+    return this.#changed(touched, parts)
   }
 
   undo(): boolean {
@@ -113,10 +119,10 @@ export class Deck {
     }
   }
 
-  #changed(touched: Touched | undefined): boolean {
+  #changed(touched: Touched | undefined, parts = this.#parts.take(this.opened)): boolean {
     if (!touched) return false
     this.#drawings.touch(touched)
-    this.tell({ parts: this.#parts.take(this.opened), content: this.describe() })
+    this.tell({ parts, content: this.describe() })
     return true
   }
 

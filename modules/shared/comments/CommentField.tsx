@@ -7,9 +7,9 @@ import { EDITOR_STRINGS } from '../strings'
 import './comment-field.css'
 
 export interface CommentFieldProps {
-  /** Also on its button. */
+  /** Also on the button of an answer. */
   label: string
-  /** Has the keys, and its button from the start. */
+  /** No answer: it has the keys, and its button from the start. */
   isFirst?: boolean
   /** False when it was not taken: then it stays in the field. */
   onSend: (text: string) => boolean | void | Promise<boolean>
@@ -50,7 +50,7 @@ export function CommentField({ label, isFirst = false, onSend, onCancel }: Comme
       {(isFirst || text) && (
         <div className="comment-actions">
           <Button size="small" look="primary" disabled={!text.trim()} data-tip-kbd="Ctrl+Enter" onClick={() => void send()}>
-            {label}
+            {isFirst ? t('sendComment') : label}
           </Button>
           {onCancel && (
             <Button size="small" onClick={onCancel}>

@@ -70,7 +70,8 @@ export class DeckEditor {
   /** Nothing, in a deck without slides. */
   showSlide(slideId: string | undefined, slideIds: readonly string[] = slideId === undefined ? [] : [slideId]): void {
     const isOther = slideId !== this.snapshot.slideId
-    this.store.change({ slideId, slideIds, ...(isOther && { selected: NOTHING }) })
+    // What was refused on the one before is no news here.
+    this.store.change({ slideId, slideIds, ...(isOther && { selected: NOTHING, refusal: undefined }) })
     this.#wantShown()
   }
 

@@ -12,13 +12,18 @@ import { structureOps, type StructureEdit } from './merged-cells'
 
 /** The cell that is written in stays open, if it is still there. */
 export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<void> {
-  await changeTable(desk, () => ops)
+  await changeTable(desk, [() => ops])
 }
 
-/** Each function hears how the table is by then. All are one step to undo. */
-async function changeTable({ editor, text }: SlidesDesk, ...changes: ((table: TableNode) => EditOp[])[]): Promise<void> {
+/** Each function hears how the table is by then. All are one step to undo. `newCell` is where somebody who writes goes on. */
+async function changeTable(
+  { editor, text }: SlidesDesk,
+  changes: readonly ((table: TableNode) => EditOp[])[],
+  newCell?: Partial<Cell>,
+): Promise<void> {
   await text.settle()
-  const { cell } = text.text ?? {}
+  const written = text.text?.cell
+  const cell = written && { ...written, ...newCell }
   text.close()
   const step = editor.newStep()
   for (const change of changes) {
@@ -70,15 +75,17 @@ export function gridCommands(desk: SlidesDesk, table: TableNode): Record<'insert
   const { rows, columns, cell } = linesInUse(desk, table)
   const last = { row: table.gridY.length - 2, col: table.gridX.length - 2 }
   const here = cell && table.cells.find(({ row, col }) => row === cell.row && col === cell.col)
-  const insert = (kind: 'insert-row' | 'insert-col', index: number, before: boolean) => () =>
-    void changeTable(desk, now => structureOps(now, { kind, index, before }))
+  const insert = (kind: 'insert-row' | 'insert-col', index: number, before: boolean) => () => {
+    const at = before ? index : index + 1
+    void changeTable(desk, [now => structureOps(now, { kind, index, before })], kind === 'insert-row' ? { row: at } : { col: at })
+  }
   /** From the last one on, so that the others keep their numbers. */
   const remove =
     (kind: StructureEdit['kind'], { first, last: end }: Lines) =>
     () =>
       void changeTable(
         desk,
-        ...Array.from({ length: end - first + 1 }, (_, at) => (now: TableNode) => structureOps(now, { kind, index: end - at })),
+        Array.from({ length: end - first + 1 }, (_, at) => (now: TableNode) => structureOps(now, { kind, index: end - at })),
       )
   const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row: cell?.row, col: cell?.col })
   return {
