@@ -193,7 +193,8 @@ export class Calculation {
   }
 
   #show(value: Scalar, code: string | undefined): Pick<Answered, 'formatted' | 'number' | 'text'> {
-    const plain = value instanceof Fail ? value.code : value!
+    // Fifteen digits count.
+    const plain = value instanceof Fail ? value.code : typeof value === 'number' ? Number(value.toPrecision(15)) : value!
     const formatted = formatValue(plain, code, { date1904: this.#workbook.date1904, locale: this.#locale })
     return { formatted, ...(typeof plain === 'number' && { number: plain }), ...(typeof plain === 'string' && { text: plain }) }
   }
