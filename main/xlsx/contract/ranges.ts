@@ -232,7 +232,7 @@ export const recalculatedCellFields = {
 
 const workbookRecalcResultSchema = z.strictObject({
   cells: list(z.strictObject({ sheetId: nonEmptyText, ...recalculatedCellFields })),
-  /** With the first answer of a session: the formulas that the engine calculates wrongly. Their stored results stay. */
+  /** With the first answer of a session: the formulas that nobody here knows. Their stored results stay. */
   kept: z.array(z.strictObject({ sheetId: nonEmptyText, row: index, column: index })).optional(),
 })
 export type WorkbookRecalcResult = z.infer<typeof workbookRecalcResultSchema>

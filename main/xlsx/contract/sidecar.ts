@@ -17,7 +17,7 @@ import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 /** Stamped on every line, in both directions. */
 export const PROTOCOL_VERSION = 1
 
-/** A formula that the engine calculates wrongly: its stored result stays. */
+/** A formula that nobody here knows: its stored result stays. */
 export const keptResultSchema = z.strictObject({ sheet: z.string(), row: z.int().min(0), column: z.int().min(0) })
 export type KeptResult = z.infer<typeof keptResultSchema>
 
@@ -32,7 +32,6 @@ export interface SidecarRequests {
     locale: string
     region?: string
     shortDateFormat?: string
-    keptResults?: readonly KeptResult[]
     sessionId?: string
   }
   read_range: WorkbookRangeRequest
@@ -90,7 +89,7 @@ export type SidecarReplyLine =
 const convertResultSchema = z.object({ warnings: z.array(workbookWarningSchema) })
 const sidecarRecalcResultSchema = z.strictObject({
   cells: z.array(z.strictObject({ sheet: z.string(), ...recalculatedCellFields })),
-  /** The stored results were answered where the engine could not compute. */
+  /** Some are the stored results of formulas that nobody here knows. */
   cached: z.boolean().optional(),
   /** With the first answer. */
   keptResults: z.array(keptResultSchema).optional(),

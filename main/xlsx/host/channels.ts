@@ -3,7 +3,6 @@
 
 import { channelTable, form } from '../../../runtime/channel-table'
 import type {
-  KeptResult,
   WorkbookExportCsvRequest,
   WorkbookExportPdfRequest,
   WorkbookFile,
@@ -66,9 +65,9 @@ export const SHEETS = channelTable('sheets', {
     /**
      * The workbook as a save would write it now, opened for reading and calculating only: rows that were inserted have their places in it,
      * and formulas refer to them. Saves go on naming the session of `openWorkbook`, with all edits since then. Close it when it is
-     * outdated. `keptResults` are the formulas that the engine calculates wrongly, as the session has told, where they are in the draft.
+     * outdated.
      */
-    openDraft: form<(request: WorkbookSaveRequest, keptResults?: KeptResult[]) => WorkbookFile | { refused: WorkbookRefusal }>(),
+    openDraft: form<(request: WorkbookSaveRequest) => WorkbookFile | { refused: WorkbookRefusal }>(),
     closeWorkbook: form<(sessionId: string) => void>(),
 
     readRange: form<(request: WorkbookRangeRequest) => WorkbookRangeResult>(),

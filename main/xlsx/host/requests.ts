@@ -4,7 +4,6 @@ import { pasteAfterPress } from '../../hosts/shared'
 import { bytes, flag, list, oneOf, optional, shortText, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
-  keptResultSchema,
   saveEditsChunkSchema,
   workbookExportCsvRequestSchema,
   workbookExportPdfRequestSchema,
@@ -39,9 +38,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
   const { shell, helper } = context
   answerPages(shell.runtime.channels, SHEETS, context.views, {
     openWorkbook: view => openWorkbook(context, view),
-    openDraft: checked([saveRequest, optional(list(checkOf(keptResultSchema)))], (view, request, keptResults) =>
-      openDraft(context, view, request, keptResults),
-    ),
+    openDraft: checked([saveRequest], (view, request) => openDraft(context, view, request)),
     closeWorkbook: checked([text], (view, sessionId) => closeSession(context, view, sessionId)),
 
     readRange: checked([checkOf(workbookRangeRequestSchema)], (view, request) => {

@@ -2,7 +2,7 @@
 // Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
-import type { CellArea, CellScalar, KeptResult, WorkbookRecalcResult, WorkbookRefusal } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar, WorkbookRecalcResult, WorkbookRefusal } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
@@ -78,7 +78,7 @@ export class Calculation {
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
   /** Whose results are those of this workbook, and still kept. */
   #right: { workbook: Workbook; clearings: number; areas: SheetArea[] } | undefined
-  /** Formulas of the file that the engine calculates wrongly. Undefined until the file itself has been calculated. */
+  /** Formulas whose results in the file stay, because nobody here knows better. Undefined until something has been calculated. */
   #kept: KeptCells | undefined
   /** Whether hidden rows make a difference, as far as it is known. */
   #countsShown = true
@@ -267,7 +267,10 @@ export class Calculation {
       ...answers.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
     ]
     const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads, onlyCalculated: true })
-    if (sessionId === this.#file.sessionId) this.#kept ??= kept
+    this.#kept ??= kept.flatMap(({ sheetId, row, column }) => {
+      const sheet = base.sheets.find(({ id }) => idOf(id) === sheetId)
+      return sheet ? { sheetId: sheet.id, row: sheet.rows.idAt(row), column: sheet.columns.idAt(column) } : []
+    })
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, cell]))
     const resultAt: ResultAt = (sheetId, { row, column }) => {
       const cell = found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
@@ -308,16 +311,6 @@ export class Calculation {
         })
       }
     }
-  }
-
-  /** Where they are now. A draft cannot find them out: its results may be old. */
-  async #keptNow(workbook: Workbook): Promise<KeptResult[]> {
-    return (await this.#calculateFile()).flatMap(({ sheetId, row: rowId, column: columnId }) => {
-      const sheet = workbook.sheets.find(({ id }) => id === sheetId)
-      const [row, column] = [sheet?.rows.placeOf(rowId), sheet?.columns.placeOf(columnId)]
-      if (!sheet || row === undefined || column === undefined || sheet.cells.get(rowId, columnId)?.content) return []
-      return { sheet: sheet.name, row, column }
-    })
   }
 
   async #calculateFile(): Promise<KeptCells> {
@@ -362,7 +355,7 @@ export class Calculation {
     // A great change takes a while to be told: it is painted first.
     await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
-      const draft = await api.openDraft(saveRequest(workbook, book.file), await this.#keptNow(workbook))
+      const draft = await api.openDraft(saveRequest(workbook, book.file))
       if ('refused' in draft) {
         refused(workbook, draft.refused)
         return undefined

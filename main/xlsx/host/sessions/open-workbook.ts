@@ -7,7 +7,7 @@ import { extensionOf } from '../../../files'
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { readFailureText, sha256Hex, soundPackage, tFiles, type DiskState } from '../../../hosts/shared'
 import { tm } from '../../../shell'
-import type { KeptResult, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
+import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
 import { RefusedError } from '../../package'
 import { SHEETS, type RecoveryAnswer } from '../channels'
@@ -82,7 +82,6 @@ export async function openDraft(
   context: SheetsContext,
   view: SheetsView,
   asked: WorkbookSaveRequest,
-  keptResults?: readonly KeptResult[],
 ): Promise<WorkbookFile | { refused: WorkbookRefusal }> {
   const request = await packRequest(view, asked)
   const made = await makeWorkbook(context, view, request).catch((error: unknown) => {
@@ -92,7 +91,7 @@ export async function openDraft(
   })
   if ('refused' in made) return made
   const { snapshotPath } = made
-  const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)), keptResults)
+  const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)))
   return describeWorkbook(view, file)
 }
 

@@ -1,7 +1,7 @@
 // Workbooks that the helper has open for the pages, each over a private copy.
 
 import { getUiLang } from '../../../../common'
-import type { KeptResult, WorkbookFile } from '../../contract'
+import type { WorkbookFile } from '../../contract'
 import { shortDatePatternForSystemLocale } from '../../package'
 import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
@@ -20,12 +20,11 @@ export async function openSession(
   view: SheetsView,
   snapshotPath: string,
   digest: string | Promise<string>,
-  keptResults: readonly KeptResult[] = [],
 ): Promise<{ session: WorkbookSession; file: WorkbookFile }> {
   try {
     const { region } = new Intl.Locale(context.shell.runtime.desktop.locale)
     const how = { locale: getUiLang(), shortDateFormat: systemShortDate(context), ...(region !== undefined && { region }) }
-    const opening = context.helper.request('open', { path: snapshotPath, ...how, ...(keptResults.length > 0 && { keptResults }) })
+    const opening = context.helper.request('open', { path: snapshotPath, ...how })
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
     const { warnings = [] } = opened
