@@ -17,6 +17,8 @@ export interface ValueWriting {
   date1904: boolean
   /** For a date without a year. */
   year: number
+  /** For false and true. English ones are understood, too. */
+  truthWords: readonly [string, string]
 }
 
 export interface ReadValue {
@@ -27,6 +29,9 @@ export interface ReadValue {
   numberFormat?: string
 }
 
+/** Where formulas have names in the user's language, these are among them. */
+const TRUTH_WORDS: Partial<Record<string, readonly [string, string]>> = { pt: ['FALSO', 'VERDADEIRO'] }
+const ENGLISH_TRUTHS = ['FALSE', 'TRUE'] as const
 const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
 const DAY_AND_MONTH = 'd-mmm'
 /** They mean money everywhere. */
@@ -54,7 +59,15 @@ const OTHER_DIGIT = /[٠-٩۰-۹०-९๐-๙]/g
 export function valueWriting(locale: string, shortDate = DEFAULT_SHORT_DATE, date1904 = false): ValueWriting {
   const dateOrder = [...new Set(shortDate.toLowerCase().replaceAll(/[^dmy]/g, ''))].join('')
   const separators = numberSeparators(normalizeLang(locale))
-  return { separators, dateOrder, shortDate, locale, date1904, year: new Date().getFullYear() }
+  const truthWords = TRUTH_WORDS[normalizeLang(locale)] ?? ENGLISH_TRUTHS
+  return { separators, dateOrder, shortDate, locale, date1904, year: new Date().getFullYear(), truthWords }
+}
+
+/** Undefined for any other text. */
+export function readTruth(text: string, { truthWords }: ValueWriting): boolean | undefined {
+  const word = text.toUpperCase()
+  const at = [truthWords, ENGLISH_TRUTHS].map(words => words.indexOf(word)).find(found => found >= 0)
+  return at === undefined ? undefined : at === 1
 }
 
 /** Undefined for any other text. */

@@ -1,6 +1,6 @@
 // Conditions beside cells, as COUNTIF and SUMIFS have them: 5, ">=01/03/2025", "<>paid", "Ren*".
 
-import { readValue, type ValueWriting } from '../../number-format'
+import { readTruth, readValue, type ValueWriting } from '../../number-format'
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
 import { Fail, type Scalar } from '../values'
 import { kept } from './kept'
@@ -42,8 +42,8 @@ export function readCondition(given: Scalar, writing: ValueWriting): Condition {
 }
 
 function valueOf(written: string, writing: ValueWriting): Scalar {
-  if (/^(?:true|false)$/i.test(written)) return written.length === 4
-  return /^#[A-Z/0!?]+$/.test(written) ? Fail.of(written) : (readValue(written, writing)?.value ?? written)
+  if (/^#[A-Z/0!?]+$/.test(written)) return Fail.of(written)
+  return readTruth(written, writing) ?? readValue(written, writing)?.value ?? written
 }
 
 /** `written`: a date may also stand there as a text, written alike. */

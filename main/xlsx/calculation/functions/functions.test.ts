@@ -133,6 +133,10 @@ test('numbers and dates within texts are read and written as the user does', () 
     TEXT(45000,"mmmm") → "março"
     FIXED(1234.567,1) → "1.234,6"
     DATEVALUE("15/03/2023") → 45000
+    COUNTIF(D1:D6,"Verdadeiro") → 2
+    COUNTIF(D1:D6,"<>FALSE") → 4
+    D1&"" → "VERDADEIRO"
+    IF("falso",1,2) → 2
   `,
     { locale: 'pt', shortDate: 'dd/mm/yyyy' },
   )

@@ -1,6 +1,6 @@
 // What functions take. Each kind reads a value as people mean it there, or throws the error that the function gives.
 
-import { readValue, type ValueWriting } from '../../number-format'
+import { readTruth, readValue, type ValueWriting } from '../../number-format'
 import { Area, Areas, Fail, Matrix, NUM, VALUE, type Rows, type Scalar, type Value } from '../values'
 import { kept } from './kept'
 import { fifteenDigits } from './order'
@@ -122,17 +122,18 @@ export function toNumber(value: Scalar, writing: ValueWriting): number {
 }
 
 /** Fifteen digits, with the sign that the user has before decimals. */
-export function toText(value: Scalar, { separators }: ValueWriting): string {
+export function toText(value: Scalar, { separators, truthWords }: ValueWriting): string {
   if (value === null) return ''
   if (value instanceof Fail) throw value
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  if (typeof value === 'boolean') return truthWords[Number(value)]!
   return typeof value === 'number' ? digitsOf(value).replace('.', separators.decimal) : value
 }
 
 export function toTruth(value: Scalar, writing: ValueWriting): boolean {
   if (typeof value !== 'string') return toNumber(value, writing) !== 0
-  if (!/^(?:true|false)$/i.test(value)) throw VALUE
-  return value.length === 4
+  const read = readTruth(value, writing)
+  if (read === undefined) throw VALUE
+  return read
 }
 
 /** Very large and small numbers as "1E+21" and "1.5E-07". */
