@@ -7,6 +7,11 @@ import { finishWork } from '../editing/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { inSlideNumbers, withSlideIndexes } from './slide-numbers'
+import { toldRoom, type Unit } from './told-room'
+
+/** Of a great change the model hears nothing but that it is made. */
+const MOST_LOOKED_AT = 20
+const LOOK_AGAIN_MS = 200
 
 export interface DeckChange {
   step: string
@@ -33,6 +38,9 @@ export class DeckAnswer {
   async begin(answer: RunningAnswer): Promise<string> {
     if (this.#step !== undefined) return this.#step
     const { editor, text, view } = this.desk
+    // What the user is writing is his: the answer waits until he has left the text.
+    while (text.focus && isInText() && !answer.stopped.aborted) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+    if (answer.stopped.aborted) throw new Error('The user has stopped the answer')
     await finishWork(this.desk)
     text.close()
     await editor.queue.settle()
@@ -63,7 +71,28 @@ export class DeckAnswer {
     }
     this.touch(created)
     const replaced = records.flatMap(({ after }) => (Object(after) as { count?: number }).count ?? [])
-    return JSON.stringify({ applied, created, ...(replaced.length > 0 && { replacedPlaces: replaced }) })
+    const room = await this.#room()
+    return JSON.stringify({
+      applied,
+      created,
+      ...(replaced.length > 0 && { replacedPlaces: replaced }),
+      ...(room.length > 0 && { mendThese: room }),
+    })
+  }
+
+  /** What does not fit on the slides that were changed. */
+  async #room(): Promise<string[]> {
+    const slides = this.desk.editor.snapshot.deck.slides.filter(({ id }) => this.#touched.has(id))
+    if (slides.length > MOST_LOOKED_AT) return []
+    const told = await Promise.all(slides.map(async ({ id }) => this.roomOn(id, 'EMU')))
+    return told.flatMap((faults, index) => faults.map(fault => `${slides[index]!.id}: ${fault}`))
+  }
+
+  async roomOn(slideId: string, unit: Unit): Promise<string[]> {
+    const { slides, store } = this.desk.editor
+    await slides.read(slideId)
+    const shown = store.snapshot.drawings.get(slideId)
+    return shown ? toldRoom(shown.slide, unit) : []
   }
 
   /** A new slide gives all of them other versions, since it may move their numbers. So what is changed is told apart. */
@@ -81,8 +110,15 @@ export class DeckAnswer {
     const { slides, state: stateAfter } = editor.snapshot.deck
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
-    const deletedCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
+    // A new slide in the place of another is one change.
+    const created = slideIds.filter(id => !this.#before.has(id)).length
+    const deletedCount = Math.max(0, [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length - created)
     if (slideIds.length + deletedCount === 0) return undefined
     return { step, slideIds, deletedCount, stateBefore: this.#stateBefore, stateAfter }
   }
+}
+
+/** The keyboard is on the slide, and not in the conversation. */
+function isInText(): boolean {
+  return document.activeElement?.closest('.slide-canvas') !== null && document.hasFocus()
 }

@@ -128,7 +128,9 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         editor.showSlide(made.slideId)
         const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
         const others = made.warnings.length > 0 ? ` It is not as described: ${made.warnings.join('; ')}. ${HOW_TEXTS_STAND}` : ''
-        return `The slide is there, with the id ${made.slideId}.${missing}${others}`
+        const room = await answer.roomOn(made.slideId, 'px')
+        const unfit = room.length > 0 ? ` Mend this, by making it anew with "replaces": ${room.join('; ')}.` : ''
+        return `The slide is there, with the id ${made.slideId}.${missing}${others}${unfit}`
       },
     },
     {

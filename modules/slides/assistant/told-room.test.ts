@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import type { RenderSlide } from '../../../main/slides/render/channels'
+import { toldRoom } from './told-room'
+
+/** A text of so many lines, each 40 pixels high, in a box. */
+const text = (name: string, y: number, h: number, lines: number) => ({
+  type: 'text',
+  sourceId: name,
+  box: { x: 100, y, w: 600, h, rotationDeg: 0 },
+  text: {
+    lines: Array.from({ length: lines }, (_, at) => ({
+      runs: [{ text: at === 0 ? name : '', x: 0, widthPx: 500 }],
+      top: at * 40,
+      height: 40,
+    })),
+    insets: { l: 5, t: 5, r: 5, b: 5 },
+    anchor: 'top',
+    contentHeight: lines * 40,
+  },
+})
+
+test('a model hears which texts do not fit, and which lie over each other', () => {
+  const told = (...nodes: object[]) => toldRoom({ widthPx: 1280, heightPx: 720, scale: 1, nodes } as unknown as RenderSlide, 'px')
+  expect(told(text('Title', 20, 50, 1), text('Points', 100, 200, 4))).toEqual([])
+  expect(told(text('Title', 20, 50, 2), text('Points', 75, 200, 4), text('End', 690, 50, 1))).toEqual([
+    'The text "Title" (Title) needs a height of 90 px, its box has 50 px',
+    'The text "End" (End) runs off the slide',
+    'The texts "Title" (Title) and "Points" (Points) lie over each other',
+  ])
+})

@@ -1,0 +1,59 @@
+// What a designer sees at once, and a model that gets no picture does not: texts without room, and texts over each other.
+
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { TextLayout } from '../../../main/slides/render/text/channels'
+import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
+import { toEmu, type Rect } from '../deck/places'
+
+interface Written {
+  node: RenderNode
+  words: string
+  /** What its letters cover. */
+  covers: Rect
+  needed: number
+}
+
+const MOST_QUOTED = 30
+/** Letters have room around them. */
+const LEAST_PX = 4
+
+/** In the pixels in which pages are described, or in the units of files. */
+export type Unit = 'px' | 'EMU'
+
+export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
+  const length = (px: number): string => (unit === 'px' ? `${Math.ceil(px)} px` : `${toEmu(px, slide)} EMU`)
+  const written = ownNodes(slide).flatMap(node => (hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text) : []))
+  const nameIn = ({ node, words }: Written): string => `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})`
+  const without = written.flatMap(one => {
+    const { node, needed, covers } = one
+    const isOff = covers.y + covers.h > slide.heightPx + LEAST_PX
+    if (isOff) return `The text ${nameIn(one)} runs off the slide`
+    if (needed <= node.box.h + LEAST_PX) return []
+    return `The text ${nameIn(one)} needs a height of ${length(needed)}, its box has ${length(node.box.h)}`
+  })
+  const over = written.flatMap((one, at) =>
+    written
+      .slice(at + 1)
+      .flatMap(other => (overlap(one.covers, other.covers) ? `The texts ${nameIn(one)} and ${nameIn(other)} lie over each other` : [])),
+  )
+  return [...without, ...over]
+}
+
+function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor }: TextLayout): Written[] {
+  const words = hasText(node) ? plainText(node).trim() : ''
+  if (!words || node.box.rotationDeg) return []
+  const { x, y, w, h } = node.box
+  const room = h - insets.t - insets.b
+  const top = y + insets.t + (anchor === 'top' ? 0 : anchor === 'middle' ? (room - contentHeight) / 2 : room - contentHeight)
+  const runs = lines.flatMap(line => line.runs)
+  const left = Math.min(...runs.map(run => run.x))
+  const right = Math.max(...runs.map(run => run.x + run.widthPx))
+  const covers = { x: x + insets.l + left, y: top, w: Math.min(w, right - left), h: contentHeight }
+  return [{ node, words, covers, needed: contentHeight + insets.t + insets.b }]
+}
+
+function overlap(one: Rect, other: Rect): boolean {
+  const across = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
+  const down = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
+  return across > LEAST_PX && down > LEAST_PX
+}
