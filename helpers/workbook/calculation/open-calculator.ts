@@ -6,7 +6,7 @@ import { Calculator, Fail, cellArea, type DefinedName, type Scalar, type Table }
 import type { CellScalar, SidecarRequests } from '../../../main/xlsx/contract'
 import { usualMoney, valueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
-import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
+import { allText, child, children, flagAttribute, flagOf, indexOf, numberOf, type Element } from '../package'
 import { readArea, readCells } from '../sheet'
 import { readOtherSheets } from './other-sheets'
 import { readTables, type OpenWorkbook } from '../workbook'
@@ -32,7 +32,7 @@ export async function openCalculator(
     otherSheets: others.map(other => other.name),
     tables: await readAllTables(workbook),
     now: () => localTime(workbook.date1904),
-    allowsCircles: flagAttribute(child(workbook.part, 'calcPr'), 'iterate'),
+    circles: readCircles(child(workbook.part, 'calcPr')),
     clock: () => performance.now(),
   })
   for (const [at, { cells }] of others.entries())
@@ -43,6 +43,12 @@ export async function openCalculator(
     else calculator.sheets[sheet]!.isLoaded = false
   }
   return calculator
+}
+
+function readCircles(calculation: Element | undefined): { mostRounds: number; leastChange: number } | undefined {
+  if (!flagAttribute(calculation, 'iterate')) return undefined
+  const { iterateCount, iterateDelta } = calculation!.attributes
+  return { mostRounds: indexOf(iterateCount) ?? 100, leastChange: numberOf(iterateDelta) ?? 0.001 }
 }
 
 export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, sheet: number): Promise<void> {

@@ -108,6 +108,16 @@ test('long chains end, and what needs itself says so', () => {
   expect(show(calculator, 'B1 B3')).toBe('5 5')
 })
 
+test('where a workbook allows it, what needs itself goes round until it comes to rest', () => {
+  // Interest on the mean of what is owed before and after it.
+  const cells = { A1: 1000, A2: 0.1, A3: '{=A2*(A1+A4)/2', A4: '{=A1+A3', A5: '{=A4*2' }
+  const calculator = open(cells, { circles: { mostRounds: 100, leastChange: 1e-9 } })
+  expect(Number(show(calculator, 'A5'))).toBeCloseTo(2210.526, 3)
+  put(calculator, { A1: 2000 })
+  expect(Number(show(calculator, 'A5'))).toBeCloseTo(4421.053, 3)
+  expect(show(open(cells), 'A3 A4 A5')).toBe('#CIRC! #CIRC! #CIRC!')
+})
+
 test('a formula that takes too long is given up, and others go on', () => {
   let milliseconds = 0
   const calculator = open({ A1: '{=SUM(MAKEARRAY(50,50,LAMBDA(r,c,r)))', A2: '{=1+1', A3: '=A1+1' }, { clock: () => (milliseconds += 50) })

@@ -26,8 +26,8 @@ export interface CalculatorOptions {
   /** Of other workbooks, such as "[1]Rates", behind the own ones. */
   otherSheets: readonly string[]
   now: () => number
-  /** The workbook allows formulas that need themselves. They go on from the result that they had. */
-  allowsCircles?: boolean
+  /** The workbook allows formulas that need themselves. They go on from the result that they had, until it changes by less. */
+  circles?: { mostRounds: number; leastChange: number }
   /** Milliseconds, from any moment on. */
   clock: () => number
 }
@@ -71,6 +71,8 @@ export class Calculator implements Cells {
   #depth = 0
   /** Of functions and names that are not done yet. */
   #calls = 0
+  /** Formulas that need themselves, where that is allowed. */
+  readonly #circular = new Set<Formula>()
   /** When a formula was last done. */
   #progressAt = 0
   /** Those whose results take as many cells as there are. */
@@ -111,6 +113,7 @@ export class Calculator implements Cells {
   addFormula({ sheet, row, column }: CellPlace, own: Pick<Formula, 'text' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea }): Formula {
     const formula: Formula = { sheet, row, column, area: cellArea(row, column), state: 'stale', marks: 0, ...own }
     this.enter(formula)
+    if (this.#options.circles && own.stored !== undefined) this.sheets[sheet]!.columnAt(column).set(row, own.stored)
     return formula
   }
 
@@ -145,7 +148,11 @@ export class Calculator implements Cells {
   }
 
   value(sheet: number, row: number, column: number): Scalar {
-    return this.#fromList(() => this.#valueAt(sheet, row, column))
+    const ask = (): Scalar => this.#fromList(() => this.#valueAt(sheet, row, column))
+    const value = ask()
+    if (this.#circular.size === 0) return value
+    this.#goRound()
+    return ask()
   }
 
   /** Forgets what depends on these cells, and they themselves. */
@@ -288,7 +295,10 @@ export class Calculator implements Cells {
   #bringUp(source: Formula | undefined): void {
     if (!source) return
     if (source.state === 'stale') this.#calculate(source)
-    else if (source.state === 'waiting' && !this.#options.allowsCircles) this.#results.showCircle(source)
+    else if (source.state === 'waiting') {
+      if (this.#options.circles) this.#circular.add(source)
+      else this.#results.showCircle(source)
+    }
     if (!this.#reader || source.marks === 0) return
     if (source.marks & MARKS.volatile) this.#reader.marks |= MARKS.volatile
     if (source.marks & (MARKS.kept | MARKS.unsure)) this.#reader.marks |= MARKS.unsure
@@ -354,7 +364,28 @@ export class Calculator implements Cells {
     }
   }
 
+  #goRound(): void {
+    const { mostRounds, leastChange } = this.#options.circles!
+    const formulas = [...this.#circular]
+    const valuesNow = (): Scalar[] => formulas.map(({ sheet, row, column }) => this.sheets[sheet]!.value(row, column))
+    let before = valuesNow()
+    for (let round = 0; round < mostRounds; round++) {
+      this.renew(formulas)
+      for (const formula of formulas) this.#fromList(() => this.#calculate(formula))
+      const after = valuesNow()
+      const isAtRest = after.every((value, at) => value === before[at] || Math.abs(Number(value) - Number(before[at])) < leastChange)
+      if (isAtRest) break
+      before = after
+    }
+    this.#circular.clear()
+  }
+
   #endCircle(formula: Formula): void {
+    if (this.#options.circles) {
+      const { sheet, row, column, marks } = formula
+      this.#circular.add(formula)
+      return this.#results.write(formula, this.sheets[sheet]!.value(row, column), marks)
+    }
     formula.isCircular = true
     this.#results.write(formula, CIRCLE, formula.marks)
   }
