@@ -106,6 +106,23 @@ test('each item of a list is a text of its own, also where all of them are as lo
   ])
   const found = textBlocks(lists).map(({ lines }) => lines.map(({ text }) => text).join('|'))
   expect(found).toEqual(['• the rent is due in May', '• the rest is due in June', '•', 'radio button 1', '•', 'radio button 2'])
+  // Fonts of signs have their bullets where others have letters and marks.
+  for (const bullet of ['!', '§', '▪', '\uE00A', 'o']) {
+    const items = [0, 24].flatMap(top => [
+      [0, top, bullet] as const,
+      [20, top, 'the rent is due'] as const,
+      [20, top + 12, 'in May'] as const,
+    ])
+    expect(textBlocks(pageOf(items)).map(({ lines }) => lines.length)).toEqual([1, 2, 1, 2])
+  }
+})
+
+test('cells below each other are texts of their own, and so is what stands above a table', () => {
+  const table = pageOf([
+    [0, 0, 'Cities'],
+    ...[12, 24].flatMap(top => [[0, top, 'Vienna'] as const, [100, top, 'EUR'] as const, [200, top, '8,935'] as const]),
+  ])
+  expect(textBlocks(table).map(({ lines }) => lines.length)).toEqual([1, 1, 1, 1, 1, 1, 1])
 })
 
 test('a text is stretched where its full lines end at one place, and amounts are none', () => {

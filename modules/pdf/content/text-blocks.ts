@@ -32,10 +32,12 @@ const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
 /** Amounts in a table end at one place, too. */
 const PROSE = /(?:\S+\s+){3}\S/
+/** Fonts of signs have bullets at the places of all kinds of characters. */
+const BULLET = String.raw`[^\p{L}\p{N}\s"'“”„«»‘’(\[{¿¡…]`
 /** Of an item, whose other lines begin further in. */
-const LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])\s/u
-/** It stands apart from its item. */
-const LONE_LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])$/u
+const LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET})\s`, 'u')
+/** It stands apart from its item. A small "o" is a bullet there, too. */
+const LONE_LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET}|o)$`, 'u')
 
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
@@ -49,7 +51,8 @@ export function textBlocks(page: PageText): TextBlock[] {
       const items = all.filter(line => isBefore(label, line))
       return items.length > 0 ? [label, ...items] : []
     })
-  const startsAnew = new Set(labelled)
+  const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
+  const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line)))])
   for (const line of all) {
     const block = startsAnew.has(line) ? undefined : blocks.findLast(({ lines }) => follows(lines, line, edges))
     if (!block) blocks.push({ lines: [line], box: line.box })
@@ -132,6 +135,20 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
   }
   finish()
   return lines
+}
+
+/** Short texts beside others: what stands below them in a table is another text. */
+function cellsOf(lines: readonly TextLine[]): TextLine[] {
+  const byPlace = lines.toSorted((one, other) => one.box[1] - other.box[1])
+  return byPlace.filter((line, at) => {
+    const beside: TextLine[] = []
+    const [, top, , bottom] = line.box
+    const isBeside = ({ box }: TextLine): boolean => Math.min(bottom, box[3]) - Math.max(top, box[1]) > (bottom - top) / 2
+    for (let next = at - 1; next >= 0 && byPlace[next]!.box[1] > top - (bottom - top); next--) beside.push(byPlace[next]!)
+    for (let next = at + 1; next < byPlace.length && byPlace[next]!.box[1] < bottom; next++) beside.push(byPlace[next]!)
+    const row = beside.filter(isBeside)
+    return row.length > 0 && [line, ...row].every(({ text }) => !PROSE.test(text))
+  })
 }
 
 function isBefore({ box: [, top, right, bottom] }: TextLine, { box }: TextLine): boolean {
