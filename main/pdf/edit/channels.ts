@@ -62,6 +62,8 @@ export interface PdfAnnotColor extends PdfAnnotDelete {
 
 export interface PdfTextEdit {
   pageIndex: number
+  /** Edits with the same name are lines of one text, of which words may move from one to the other. */
+  paragraph?: string
   /** As the page showed it. */
   oldText: string
   /** Lines end with "\n"; blank text deletes the old one. */

@@ -139,6 +139,27 @@ test('words keep their fonts when another word of the line changes, and foreign 
   expect(linesOfPdf(pdfium, bytes)).toEqual(['Jazz:thetenantpłaci'])
 })
 
+test('letters take their weight along into the next line, and the words after a number begin where those of other clauses do', async () => {
+  const first = text(60, 700, '1.1.') + text(90, 700, 'The ') + text(110, 700, 'Lisbon', 10, 'F2') + text(145, 700, ' Company pays')
+  const page = pdfBytes([first + text(90, 688, 'the rent') + text(300, 100, 'abcdefghijklmnopqrstuvwxyzLCT')])
+  const lines = [
+    edit('1.1. The Lisbon Company pays', '1.1. The old and honest', { paragraph: 'a', rect: [58, 698, 215, 709] }),
+    edit('the rent', 'Lisbon Company pays the rent', { paragraph: 'a', rect: [89, 686, 130, 697] }),
+  ]
+  const { bytes, ...skips } = await apply(page, { textEdits: lines })
+  const drawn = inDocument(bytes, document => {
+    const { text: all, boxes } = readPageText(document, 0)
+    const handle = pdfium.FPDF_LoadPage(document.doc, 0)
+    const textPage = pdfium.FPDFText_LoadPage(handle)
+    const isBold = (word: string): boolean => {
+      const font = pdfium.FPDFTextObj_GetFont(pdfium.FPDFText_GetTextObject(textPage, all.indexOf(word)))
+      return readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetBaseFontName(font, buffer, size)).includes('Bold')
+    }
+    return [Math.round(boxes[4 * all.indexOf('The')]!), ...['The', 'honest', 'Lisbon', 'Company', 'rent'].map(isBold)]
+  })
+  expect([skips, drawn]).toEqual([{}, [90, false, false, true, false, false]])
+})
+
 test('what cannot be changed is left as it was and says why, and the rest is saved', async () => {
   const textEdits = [
     edit('The tenant pays', 'The owner pays', { rect: [58, 698, 131, 709] }),

@@ -60,7 +60,7 @@ export type Editing = { kind: 'text'; text: TextChange; isWriting: boolean } | {
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
 export function textEditsOf(change: TextChange): PdfTextEdit[] {
-  const { page, toView, lines, fullTo, looks, newText: allText, newLines, newLooks, downPt = 0 } = change
+  const { id, page, toView, lines, fullTo, looks, newText: allText, newLines, newLooks, downPt = 0 } = change
   const { font, sizePt, bold, italic, color } = newLooks
   const hasNewLooks = Object.keys(newLooks).length > 0
   const [, , across, down] = inverse(toView)
@@ -71,7 +71,7 @@ export function textEditsOf(change: TextChange): PdfTextEdit[] {
   return lines.flatMap(({ text, drawn = text, box }, at) => {
     const own = at > last ? [] : at === last ? newLines.slice(at) : newLines.slice(at, at + 1)
     const newText = own.join('\n')
-    const old = { pageIndex: page, oldText: drawn, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
+    const old = { pageIndex: page, paragraph: id, oldText: drawn, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
     if (newText === shownLine(text) && !hasNewLooks) return downPt === 0 ? [] : { ...old, translate: way }
     const lefts = own.map((_, line) => (line > 0 ? bodyLeft(lines) : box[0]))
     const lineWidths = lefts.map((left, line) => (isFull[at + line] ? fullTo! - left : 0))

@@ -46,6 +46,17 @@ interface OpenPage {
   old: Map<number, OldObject>
 }
 
+/** Of a new object, among those that the page had. */
+interface Neighbours {
+  order: readonly number[]
+  old: ReadonlyMap<number, OldObject>
+  markOf: ReadonlyMap<number, number>
+  /** These stay where they are; texts and pictures that have gone are looked for from `from` on. */
+  before: number
+  from: number
+  after: number
+}
+
 const [WIDTH, HEIGHT] = [600, 800]
 const HARDLY_PT = 0.0001
 const NOWHERE: ObjectMatrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }
@@ -127,17 +138,19 @@ export class ChangedPages {
 
     const fresh: { object: number; place: Pick<AddedObject, 'beside' | 'isBefore'> }[] = []
     let before = -1
+    /** Texts are read in the order in which they are drawn, so none comes before the place of the one that it follows. */
+    let from = 0
     for (const [at, object] of now.entries()) {
       if (stays(object)) {
         before = order.indexOf(object)
+        from = before + 1
         continue
       }
       const next = now.slice(at).find(stays)
       const after = next === undefined ? order.length : order.indexOf(next)
-      fresh.push({
-        object,
-        place: this.#above.has(object) ? { isBefore: false } : this.#placeOf(object, order, markOf, old, before, after),
-      })
+      const place = this.#above.has(object) ? { isBefore: false } : this.#placeOf(object, { order, markOf, old, before, from, after })
+      if (place.beside !== undefined) from = Math.max(from, order.indexOf(marks[place.beside]!))
+      fresh.push({ object, place })
     }
     const added = this.#write(page, fresh).map((piece, at): AddedObject => {
       const { object } = fresh[at]!
@@ -167,19 +180,12 @@ export class ChangedPages {
     return isSame && isText ? by : 'redrawn'
   }
 
-  /** Where an old text or picture has gone, else beside the nearest one in the order of drawing. `before` and `after` stay where they are. */
-  #placeOf(
-    object: number,
-    order: readonly number[],
-    markOf: ReadonlyMap<number, number>,
-    old: ReadonlyMap<number, OldObject>,
-    before: number,
-    after: number,
-  ): Pick<AddedObject, 'beside' | 'isBefore'> {
+  /** Where an old text or picture has gone, else beside the nearest one in the order of drawing. */
+  #placeOf(object: number, { order, markOf, old, before, from, after }: Neighbours): Pick<AddedObject, 'beside' | 'isBefore'> {
     const { e, f } = objectMatrix(this.pdfium, object) ?? NOWHERE
     const distance = (one: number): number => Math.hypot(old.get(one)!.matrix.e - e, old.get(one)!.matrix.f - f)
     const [gone] = order
-      .slice(before + 1, after)
+      .slice(from, after)
       .filter(one => markOf.has(one))
       .toSorted((one, other) => distance(one) - distance(other))
     if (gone !== undefined) return { beside: markOf.get(gone)!, isBefore: false }

@@ -4,7 +4,10 @@ import type { PdfTextEdit, PdfTextStyleRun } from '../channels'
 import { BLANK, commonEnds, foldMap, indexOfUnits } from './fold-text'
 
 /** What is missing is as in the rest of the text. */
-export type CharStyle = Omit<PdfTextStyleRun, 'start' | 'end'>
+export interface CharStyle extends Omit<PdfTextStyleRun, 'start' | 'end'> {
+  /** PDFium's handle of the page's font that the character is drawn in, unless `font` names another. */
+  pageFont?: number
+}
 
 /** One for each code unit of a text; nothing where it has no looks of its own. */
 export type CharStyles = readonly (CharStyle | undefined)[]
@@ -103,7 +106,7 @@ export function segmentLine(line: string, styles: CharStyles | undefined, advanc
 }
 
 function styleKeyOf(style: CharStyle | undefined): string {
-  return style ? JSON.stringify([style.color, style.font, style.size, style.bold, style.italic]) : ''
+  return style ? JSON.stringify([style.color, style.font, style.size, style.bold, style.italic, style.pageFont]) : ''
 }
 
 /** A blank looks like the character before it. Nothing when no character has looks of its own. */

@@ -3,6 +3,7 @@
 import type { PdfTextEdit } from '../channels'
 import { styledBeyondColor, type CharStyles, type RgbColor } from './char-styles'
 import { commonEnds, commonTail, countLetters, foldMap, indexOfUnits } from './fold-text'
+import type { LetterFonts } from './letter-fonts'
 import type { PageTextObject } from './text-objects'
 
 /** Where an object's letters stand on the page. */
@@ -23,17 +24,23 @@ export interface KeepEntry {
   endK: number
   /** Its own when not given. */
   color?: RgbColor
+  /** From its start to that of the object that followed it in its line. */
+  toNext?: number
 }
+
+/** Where two objects of a line have the same baseline. */
+export const SAME_BASELINE_PT = 0.5
 
 interface KeepPlanInput {
   /** In reading order, with the places of those that are known. */
   drawn: readonly { object: PageTextObject; place: TextPlace | undefined }[]
   plannedText: string
   styles: CharStyles | undefined
+  fonts: LetterFonts
   edit: PdfTextEdit
 }
 
-export function buildKeepPlan({ drawn, plannedText, styles, edit }: KeepPlanInput): KeepEntry[] {
+export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepPlanInput): KeepEntry[] {
   const folded = drawn.map(({ object }) => foldMap(object.text).units)
   const old = folded.flat()
   const next = foldMap(plannedText)
@@ -50,8 +57,12 @@ export function buildKeepPlan({ drawn, plannedText, styles, edit }: KeepPlanInpu
     const [startK, endK] = [next.idx[first]!, next.end[last]!]
     const text = plannedText.slice(startK, endK)
     if (startK < (kept.at(-1)?.endK ?? 0) || startK >= endK || text.includes('\n')) continue
+    if (fonts.slice(startK, endK).some(font => font !== undefined && font !== object.font)) continue
     const color = colorOfAll(styles?.slice(startK, endK), edit.newColor)
-    if (color !== 'mixed') kept.push({ src: object, place, startK, endK, ...(color && { color }) })
+    if (color === 'mixed') continue
+    const after = drawn[at + 1]?.place
+    const isInLine = after && Math.abs(after.y - after.rise - (place.y - place.rise)) < SAME_BASELINE_PT && after.x > place.x
+    kept.push({ src: object, place, startK, endK, ...(color && { color }), ...(isInLine && { toNext: after.x - place.x }) })
   }
   return kept
 }

@@ -4,7 +4,7 @@ import type { ObjectMatrix } from '../../pdfium'
 import type { PdfPoint } from '../channels'
 import { segmentLine, type Advance, type CharStyle, type CharStyles, type RgbColor, type StyleSegment } from './char-styles'
 import { BLANK } from './fold-text'
-import type { KeepEntry } from './keep-plan'
+import { SAME_BASELINE_PT, type KeepEntry } from './keep-plan'
 import type { PageTextObject } from './text-objects'
 
 /** How the lines of a text lie. */
@@ -37,8 +37,8 @@ export interface Move {
 
 /** Of a blank: words in a font that is wider than the old one come closer to each other. */
 const MOST_SQUEEZED = 1 / 3
-/** Where two objects of a line have the same baseline. */
-const SAME_BASELINE_PT = 0.5
+/** Of blanks: what begins so far behind a number or a bullet begins where the text of its neighbours does. */
+const WIDE_GAP = 1.5
 /** A blank of a font that has none, as a share of its size. */
 export const BLANK_WIDTH = 0.28
 
@@ -134,7 +134,10 @@ function layLine(
     const to = Math.min(entry?.startK ?? end, end)
     if (to <= at) return undefined
     const isAfterObject = kept[moves.length - 1]?.endK === at
-    const [from, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
+    const indent = previous && isAfterObject ? indentAfter(previous.entry, (advance(' ', styles?.[at]) ?? 0) * matrix.a) : undefined
+    if (indent !== undefined) x = previous!.x + indent
+    const [gap, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
+    const from = indent === undefined ? gap : Math.min(last - 1, gap + text.slice(gap, last).search(/\S|$/))
     const words = layWords(text.slice(from, last), styles?.slice(from, last), isStretched, advance)
     if (!words) return undefined
     const follows = moves.at(-1)?.what.object ?? after
@@ -181,6 +184,11 @@ function oneGap(text: string, from: number, to: number, isAfterObject: boolean, 
   const first = isAfterObject ? from + Math.max(0, words.length - words.trimStart().length - 1) : from
   const last = isBeforeObject ? to - Math.max(0, words.length - words.trimEnd().length - 1) : to
   return [first, Math.max(first + 1, last)]
+}
+
+/** Nothing where the words after an object simply went on. */
+function indentAfter({ place, toNext = 0 }: KeepEntry, blank: number): number | undefined {
+  return toNext - place.width > WIDE_GAP * blank ? toNext : undefined
 }
 
 function areNeighbours(one: KeepEntry, next: KeepEntry, text: string): boolean {

@@ -5,6 +5,7 @@ import type { PdfRefusal, PdfTextEdit } from '../channels'
 import { rectOf } from '../page-content'
 import { BLANK, foldMap, indexOfUnits, norm } from './fold-text'
 import { xLayers } from './layers'
+import type { LetterFonts } from './letter-fonts'
 import { mergeEngineCodepoints, spliceIntoEngine } from './splice-text'
 import { fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
 
@@ -14,6 +15,8 @@ export interface TextMatch {
   newText: string
   /** Whether the old text is all that they draw. */
   whole: boolean
+  /** Of the new text's letters. */
+  fonts?: LetterFonts
 }
 
 export type TextEditMatch = TextMatch | PdfRefusal

@@ -8,6 +8,7 @@ import { commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
+import type { LetterFonts } from './letter-fonts'
 import type { TextMatch } from './match-edit'
 import { writeText, type NewText, type TextLooks } from './new-text'
 import { placeOfText } from './page-letters'
@@ -27,16 +28,22 @@ interface LaidRun {
 }
 
 /** Answers the objects that draw the text from now on. */
-export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): number[] {
+export function rebuildRun(
+  texts: PageTexts,
+  fonts: PageFonts,
+  edit: PdfTextEdit,
+  { matches, newText, fonts: own = [] }: TextMatch,
+): number[] {
   const { page, letters } = texts
   const drawn = inTheirOrder(page, matches)
   const places = placesOf(texts, matches)
   const model = modelOf(drawn, newText)
   const looks = looksOf(page, edit, model)
   const matrix = matrixOf(page, edit, drawn, places, objectMatrix(page.pdfium, model.obj)!)
-  const given = stylesOf(page, edit, drawn, newText)
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
   const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
+  const hasNewFace = Object.values(face).some(Boolean)
+  const given = inOwnFonts(stylesOf(page, edit, drawn, newText), hasNewFace ? [] : own, model.font)
   // The matrix enlarges the one, and the user sees the other.
   const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
 
@@ -52,7 +59,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   }
   const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
-  const kept = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, edit }) : []
+  const kept = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, fonts: own, edit }) : []
   const laid = layBeside(kept) ?? layBeside([])!
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
@@ -128,6 +135,11 @@ function stylesOf({ pdfium }: EditedPage, edit: PdfTextEdit, drawn: readonly Pag
     return { text, color: color && ([color.red, color.green, color.blue] as [number, number, number]) }
   })
   return overlayStyles(edit.newColor ? undefined : matchCharColors(colored, newText), plannedCharStyles(edit, newText), newText)
+}
+
+function inOwnFonts(styles: CharStyles | undefined, fonts: LetterFonts, usual: number): CharStyles | undefined {
+  if (fonts.every(font => font === undefined || font === usual)) return styles
+  return fonts.map((font, at) => (font === undefined || font === usual ? styles?.[at] : { ...styles?.[at], pageFont: font }))
 }
 
 /** New objects come after the one that they follow, else where the first of the old ones is. */

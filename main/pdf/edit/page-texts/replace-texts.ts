@@ -1,5 +1,6 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
+import { groupedBy } from '../../../../common'
 import { withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
 import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
@@ -8,10 +9,11 @@ import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
 import { matchEdit, type TextMatch } from './match-edit'
 import { refuseShapedText } from './new-text'
+import { letterFonts } from './letter-fonts'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
-import type { PageTextObject } from './text-objects'
+import { readingOrder, type PageTextObject } from './text-objects'
 
 interface ReplacedTexts {
   applied: PdfTextEdit[]
@@ -57,13 +59,22 @@ function planEdits(
   skip: (edit: PdfTextEdit, refusal: PdfRefusal) => [],
 ): PlannedEdit[] {
   const claimed = new Set<PageTextObject>()
-  return edits.flatMap(edit => {
+  const planned = edits.flatMap(edit => {
     const match = matchEdit(objects, edit)
     if ('reason' in match) return skip(edit, match)
     if (match.matches.some(object => claimed.has(object))) return skip(edit, { reason: 'overlaps another pending text edit' })
     for (const object of match.matches) claimed.add(object)
     return { edit, match }
   })
+  const texts = groupedBy(
+    planned.filter(({ edit }) => !edit.translate),
+    plan => plan.edit.paragraph ?? plan,
+  )
+  for (const lines of texts.values()) {
+    const fonts = letterFonts(lines.map(({ match }) => ({ ...match, matches: readingOrder(match.matches) })))
+    for (const [line, plan] of lines.entries()) plan.match = { ...plan.match, fonts: fonts[line]! }
+  }
+  return planned
 }
 
 export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
@@ -105,7 +116,7 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
 }
 
 /** One object that keeps its looks can take the new text as it is. */
-function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches, newText }: TextMatch): boolean {
+function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches, newText, fonts = [] }: TextMatch): boolean {
   const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets, lineWidths } = edit
   const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets, lineWidths].some(
     looks => looks !== undefined,
@@ -115,6 +126,7 @@ function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches
   return (
     matches.length === 1 &&
     !hasNewLooks &&
+    fonts.every(own => own === undefined || own === font) &&
     editStyleRuns(edit).length === 0 &&
     !newText.includes('\n') &&
     (!/\s/.test(newText) || known?.has(' ') === true) &&

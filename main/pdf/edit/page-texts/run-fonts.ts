@@ -1,5 +1,6 @@
 // The fonts of a changed text: the page's own where it is known to have the letters, else one for each face that the user chose.
 
+import { groupedBy } from '../../../../common'
 import { readUtf16, withAlloc, withUtf16 } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
 import type { EditedPage } from '../page-content'
@@ -42,7 +43,8 @@ export function runFonts(input: RunFontsInput): RunFonts {
     bold: style?.bold ?? face.bold ?? false,
     italic: style?.italic ?? face.italic ?? false,
   })
-  const keyOf = (style: CharStyle | undefined): string => JSON.stringify(Object.values(faceOf(style)))
+  const pageFontOf = (style: CharStyle | undefined): number => style?.pageFont ?? ownFont
+  const keyOf = (style: CharStyle | undefined): string => JSON.stringify([...Object.values(faceOf(style)), pageFontOf(style)])
   const loaded = new Map<string, number>()
   const fontOf = (style: CharStyle | undefined): number => {
     const key = keyOf(style)
@@ -50,13 +52,15 @@ export function runFonts(input: RunFontsInput): RunFonts {
     if (known !== undefined) return known
     const wanted = faceOf(style)
     const drawn = text.replaceAll(/[^]/g, (unit, at: number) => (keyOf(styles?.[at]) === key && !isKept(kept, at) ? unit : ''))
+    const pageFont = pageFontOf(style)
     const isOwn =
-      wanted.font === undefined && !wanted.bold && !wanted.italic && hasLetters(page, ownFont, letters.ofFont.get(ownFont), drawn)
-    const font = isOwn ? ownFont : loadFont(page, fonts, ownFont, wanted, drawn)
+      wanted.font === undefined && !wanted.bold && !wanted.italic && hasLetters(page, pageFont, letters.ofFont.get(pageFont), drawn)
+    const font = isOwn ? pageFont : loadFont(page, fonts, pageFont, wanted, drawn)
     loaded.set(key, font)
     return font
   }
-  const hasBlank = (style: CharStyle | undefined): boolean => fontOf(style) !== ownFont || letters.ofFont.get(ownFont)!.has(' ')
+  const hasBlank = (style: CharStyle | undefined): boolean =>
+    fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))!.has(' ')
   return {
     fontOf,
     hasBlank,
@@ -82,17 +86,20 @@ function glyphWidth({ pdfium }: EditedPage, font: number, character: string): nu
  * when the whole font is there, in the file or on this machine.
  */
 export function withLookalikes({ page, fonts, letters, ownFont, text, styles, kept }: RunFontsInput): CharStyles | undefined {
-  const known = letters.ofFont.get(ownFont)
-  const words = [...text.matchAll(/\S+/g)].filter(
-    ({ 0: word, index }) => !isKept(kept, index) && !Array.from(word).every(letter => known?.has(letter)),
-  )
-  if (words.length === 0 || hasKindredFont(page.pdfium, fonts, ownFont, words.map(([word]) => word).join(' '))) return styles
-  const face = lookalikeFace(page.pdfium, ownFont)
+  const words = [...text.matchAll(/\S+/g)].flatMap(({ 0: word, index }) => {
+    const pageFont = styles?.[index]?.pageFont ?? ownFont
+    const known = letters.ofFont.get(pageFont)
+    return isKept(kept, index) || Array.from(word).every(letter => known?.has(letter)) ? [] : { word, index, pageFont }
+  })
   const all = Array.from({ length: text.length }, (_, at) => styles?.[at])
-  for (const { 0: word, index } of words) {
-    for (let at = index; at < index + word.length; at++) all[at] = { ...face, ...all[at] }
+  let hasLookalikes = false
+  for (const [pageFont, lacking] of groupedBy(words, word => word.pageFont)) {
+    if (hasKindredFont(page.pdfium, fonts, pageFont, lacking.map(({ word }) => word).join(' '))) continue
+    const face = lookalikeFace(page.pdfium, pageFont)
+    hasLookalikes = true
+    for (const { word, index } of lacking) for (let at = index; at < index + word.length; at++) all[at] = { ...face, ...all[at] }
   }
-  return all
+  return hasLookalikes ? all : styles
 }
 
 function isKept(kept: RunFontsInput['kept'], at: number): boolean {
