@@ -139,6 +139,14 @@ test('words keep their fonts when another word of the line changes, and foreign 
   expect(linesOfPdf(pdfium, bytes)).toEqual(['Jazz:thetenantpłaci'])
 })
 
+test('the other cells of a row stay where they are, also when the page draws all of it as one text', async () => {
+  const row = pdfBytes(['BT /F1 10 Tf 60 700 Td [(Vienna) -9000 (EUR) -6000 (100)] TJ ET BT /F1 10 Tf 300 100 Td (Lisbon) Tj ET'])
+  const placesIn = (bytes: Uint8Array): number[] =>
+    ['EUR', '100'].map(word => inDocument(bytes, document => Math.round(100 * placeOf(document, word)[0])))
+  const { bytes, ...skips } = await apply(row, { textEdits: [edit('Vienna', 'Lisbon', { rect: [60, 698, 92, 709] })] })
+  expect([skips, linesOfPdf(pdfium, bytes)[0], placesIn(bytes)]).toEqual([{}, 'LisbonEUR100', placesIn(row)])
+})
+
 test('letters take their weight along into the next line, and the words after a number begin where those of other clauses do', async () => {
   const first = text(60, 700, '1.1.') + text(90, 700, 'The ') + text(110, 700, 'Lisbon', 10, 'F2') + text(145, 700, ' Company pays')
   const page = pdfBytes([first + text(90, 688, 'the rent') + text(300, 100, 'abcdefghijklmnopqrstuvwxyzLCT')])

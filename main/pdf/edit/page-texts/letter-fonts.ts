@@ -2,13 +2,13 @@
 // replace or follow.
 
 import { commonEnds, foldMap } from './fold-text'
-import type { TextMatch } from './match-edit'
+import type { PageTextObject } from './text-objects'
 
 /** PDFium's handles, one for each code unit of the match's new text; nothing where no font is known. */
 export type LetterFonts = readonly (number | undefined)[]
 
 /** `lines` make up one text, from its first line to its last. */
-export function letterFonts(lines: readonly Pick<TextMatch, 'matches' | 'newText'>[]): LetterFonts[] {
+export function letterFonts(lines: readonly { matches: readonly PageTextObject[]; newText: string }[]): LetterFonts[] {
   const old = lines.flatMap(({ matches }) => matches.flatMap(({ text, font }) => foldMap(text).units.map(unit => ({ unit, font }))))
   const folded = lines.map(({ newText }) => foldMap(newText))
   const { head, tail } = commonEnds(

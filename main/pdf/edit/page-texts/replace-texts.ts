@@ -13,6 +13,7 @@ import { letterFonts } from './letter-fonts'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
+import { splitRow } from './split-rows'
 import { readingOrder, type PageTextObject } from './text-objects'
 
 interface ReplacedTexts {
@@ -30,6 +31,14 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
   visitPages(document, edits, {
     missing: edit => skip(edit, { reason: 'page does not exist' }),
     visit(page, onPage) {
+      withPageTexts(page, texts => {
+        const rows = onPage.flatMap(edit => {
+          const match = matchEdit(texts.objects, edit)
+          return 'reason' in match || match.whole ? [] : match.matches
+        })
+        // From the last on, so that none moves before its turn.
+        for (const row of [...new Set(rows)].toSorted((one, other) => other.index - one.index)) splitRow(texts, row)
+      })
       withPageTexts(page, texts => {
         // The last of the page's objects first, so that none of the others moves before its turn.
         const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
