@@ -582,6 +582,37 @@ test('justified lines that end with a manual break are stretched, the last one o
   expect(widths).toEqual([0, 0])
 })
 
+test('text may have none of the lines that its style has, and tabs have those of their text', async () => {
+  const styles =
+    '<w:styles><w:style w:type="paragraph" w:styleId="U"><w:name w:val="U"/><w:rPr><w:u w:val="single"/></w:rPr></w:style></w:styles>'
+  const body = `<w:p><w:pPr><w:pStyle w:val="U"/></w:pPr><w:r><w:t>Rent.</w:t><w:tab/></w:r><w:r><w:rPr><w:u w:val="none"/></w:rPr><w:t>Monthly</w:t><w:tab/></w:r></w:p>`
+  const text = Buffer.from(await docxBytes(body, { 'word/styles.xml': styles })).toString('base64')
+  const seen = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { editor } = await globalThis.showAllPages(file)
+      const paper = document.createElement('iframe')
+      paper.srcdoc = await globalThis.printedPages(editor)
+      document.body.append(paper)
+      await new Promise(resolve => (paper.onload = resolve))
+      return [editor.view.dom, paper.contentDocument!].map(root => {
+        const paragraph = root.querySelector('p')!
+        const walker = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
+        const found: string[] = []
+        for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+          const isLined = (element: Element): boolean =>
+            getComputedStyle(element).textDecorationLine === 'underline' || (element !== paragraph && isLined(element.parentElement!))
+          const { parentElement: around } = node
+          const isTab = around!.matches('.tab')
+          const hasLine = isTab ? parseFloat(getComputedStyle(around!).borderBottomWidth) > 0 : isLined(around!)
+          found.push(`${isTab ? 'tab' : node.textContent} ${hasLine}`)
+        }
+        return found.join()
+      })
+    }, text),
+  )
+  expect(seen).toEqual(Array(2).fill('Rent. true,tab true,Monthly false,tab false'))
+})
+
 test('titles in the middle of the page are all as far from their numbers', async () => {
   const title = (words: string): string =>
     `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="567"/></w:tabs><w:jc w:val="center"/></w:pPr><w:r><w:t>1.</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`

@@ -1,6 +1,7 @@
 // Numbers that each version has for its drawings, bookmarks and controls.
 
 import { rawAttr, setAttrs } from '../../office-graphics/markup'
+import { earlierBookmarkName } from '../parts/bookmarks'
 
 /** Of numbers as text; what is none counts as 0. */
 export function largestOf(numbers: Iterable<string | undefined>): number {
@@ -28,20 +29,22 @@ export function withoutOwnNumbers(xml: string): string {
 }
 
 /**
- * Of bookmarks those stay that nobody else has and that lie in the text as a whole; comments go, since nothing tracks them, and so do the
- * numbers of controls (`w:id`), which need none.
+ * Of bookmarks those stay that lie in the text as a whole, under another name where somebody else has theirs; comments go, since nothing
+ * tracks them, and so do the numbers of controls (`w:id`), which need none.
  */
 export function withNewNumbers(xml: string, taken: ReadonlySet<string | undefined>, newNumber: () => number): string {
   const plain = xml.replace(/<w:(?:comment(?:RangeStart|RangeEnd|Reference)|id)\s[^<>]*\/>/g, '')
-  const numbers = new Map<string | undefined, number>()
+  const marks = new Map<string | undefined, { number: number; name: string }>()
   for (const [tag] of plain.matchAll(/<w:bookmarkStart\s[^<>]*>/g)) {
-    const id = rawAttr(tag, 'w:id')
-    if (!taken.has(rawAttr(tag, 'w:name')) && plain.includes(`<w:bookmarkEnd w:id="${id}"`)) numbers.set(id, newNumber())
+    const [id, own = ''] = ['w:id', 'w:name'].map(name => rawAttr(tag, name))
+    const name = taken.has(own) ? earlierBookmarkName(own) : own
+    if (name && plain.includes(`<w:bookmarkEnd w:id="${id}"`)) marks.set(id, { number: newNumber(), name })
   }
   return plain
     .replace(/<w:bookmark(?:Start|End)\s[^<>]*\/>/g, tag => {
-      const number = numbers.get(rawAttr(tag, 'w:id'))
-      return number === undefined ? '' : setAttrs(tag, { 'w:id': number })
+      const mark = marks.get(rawAttr(tag, 'w:id'))
+      if (!mark) return ''
+      return setAttrs(tag, { 'w:id': mark.number, ...(tag.startsWith('<w:bookmarkStart') && { 'w:name': mark.name }) })
     })
     .replace(/<wp:docPr\s[^<>]*>/g, tag => setAttrs(tag, { id: newNumber() }))
 }

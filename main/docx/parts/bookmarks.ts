@@ -23,6 +23,22 @@ export interface BookmarkSpanRecorder {
   otherTags(): ParagraphBlock['bookmarkTags']
 }
 
+const EARLIER = '_was_'
+/** Other programs know no longer names. */
+const MOST_LETTERS = 40
+
+/**
+ * The name in text that a comparison shows as deleted, while the new text has the bookmark. Nobody else knows it; here the text has its
+ * bookmark back as soon as somebody rejects the deletion. Nothing where it would be too long.
+ */
+export function earlierBookmarkName(name: string): string | undefined {
+  return name.length + EARLIER.length <= MOST_LETTERS ? EARLIER + name : undefined
+}
+
+export function bookmarkNameOf(storedName: string): string {
+  return storedName.startsWith(EARLIER) ? storedName.slice(EARLIER.length) : storedName
+}
+
 export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
   const marks = new Map<string, { name: string; start: number; end?: number; tags: BookmarkTag[] }>()
   const lateEnds: BookmarkTag[] = []
@@ -45,8 +61,9 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
   }
   return {
     visit(node, runs) {
-      const { 'w:id': id, 'w:name': name } = attrsOf(node)
+      const { 'w:id': id, 'w:name': storedName = '' } = attrsOf(node)
       if (id === undefined) return
+      const name = bookmarkNameOf(storedName)
       const mark = marks.get(id)
       if ('w:bookmarkEnd' in node) {
         const tag: BookmarkTag = { at: unitsBefore(runs), xml: element('w:bookmarkEnd', { 'w:id': id }) }
@@ -57,7 +74,7 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
         }
       } else if (name && !mark) {
         const start = unitsBefore(runs)
-        marks.set(id, { name, start, tags: [{ name, at: start, xml: element('w:bookmarkStart', attrsOf(node)) }] })
+        marks.set(id, { name, start, tags: [{ name, at: start, xml: element('w:bookmarkStart', { ...attrsOf(node), 'w:name': name }) }] })
       }
     },
     spans: runs => spansOf(runs, (name, [from, to], total) => spansParagraph(name) && (from > 0 || to < total)),

@@ -10,7 +10,7 @@ import { buildBlocks } from './blocks/build-blocks'
 import { parseSdtBlock, parseSdtTable, splitSdtParts } from './blocks/content-controls'
 import { isPagePicture } from './drawings/drawing-text'
 import { withPageMarks } from './headers/page-marks'
-import { addMedia, pictureIdsOf, relPartPath } from './pictures/media'
+import { addMedia, pictureIdsOf, relPartPath, withDrawablePictures } from './pictures/media'
 import { parseFragment } from './text/parse-fragment'
 
 export async function parseStories(context: BuildContext): Promise<Map<StoryKey, DocBlock[]>> {
@@ -45,7 +45,7 @@ interface Part {
 async function readPart(path: string | undefined, root: RegExp, context: BuildContext): Promise<Part | undefined> {
   const xml = path === undefined ? undefined : await context.zip.text(path)
   if (path === undefined || xml === undefined) return undefined
-  const node = parseFragment(xml).find(one => Object.keys(one).some(name => root.test(name)))
+  const node = parseFragment(withDrawablePictures(xml)).find(one => Object.keys(one).some(name => root.test(name)))
   if (!node) return undefined
   const shownXml = serializeXNode(withPageMarks([node], { keepsOthers: true }).nodes[0]!)
   const rels: RelationshipMap = await parseRels(context.zip, relsPathFor(path))

@@ -32,5 +32,5 @@ test('a new document looks as the user wants it, and its headings and lists keep
 })
 
 test('a document that somebody begins to write says how it is laid out, so that its pages end alike elsewhere', async () => {
-  expect((await parseDocx(await buildBlankDocx({}, { hasTitle: true }))).compatibilityMode).toBe(15)
+  expect(await parseDocx(await buildBlankDocx({}, { hasTitle: true }))).toMatchObject({ compatibilityMode: 15, keepsBrokenLines: true })
 })

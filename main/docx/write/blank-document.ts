@@ -76,7 +76,9 @@ export async function buildBlankDocx(look: DocumentDefaults = {}, { hasTitle = f
 
 function settingsXml(): string {
   const mode = { 'w:name': 'compatibilityMode', 'w:uri': 'http://schemas.microsoft.com/office/word', 'w:val': COMPATIBILITY_MODE }
-  return DECLARATION + element('w:settings', { 'xmlns:w': W_NS }, element('w:compat', {}, element('w:compatSetting', mode)))
+  // The lines of an address, each ended by a break, are not stretched to the width of the page.
+  const compatibility = element('w:doNotExpandShiftReturn', {}) + element('w:compatSetting', mode)
+  return DECLARATION + element('w:settings', { 'xmlns:w': W_NS }, element('w:compat', {}, compatibility))
 }
 
 function documentXml({ margins = {} }: DocumentDefaults): string {

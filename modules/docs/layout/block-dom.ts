@@ -3,6 +3,7 @@
 
 import { fontStack } from '../../../common'
 import { DOMSerializer, type Node } from 'prosemirror-model'
+import { Decoration } from 'prosemirror-view'
 import type { InkRecord, PassthroughBlock, StoryKey } from '../../../main/docx'
 import type { NewInk } from '../records/messages'
 import { withColumnsOf } from '../look/column-fit'
@@ -10,6 +11,7 @@ import { cssText, points } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import type { DocumentLook } from '../look/document-look'
 import type { ParagraphAttrs } from '../look/paragraph-look'
+import { ownLines, withOwnLines } from '../look/style-lines'
 import { spaceBetween, type Neighbour } from '../look/space-between'
 import type { PictureFields } from '../model/read-document'
 import { formatOf } from '../records/runs'
@@ -50,6 +52,11 @@ export class BlockDom {
       box && !isPageStart && boxOf(index - 1) === box ? `margin-top:0;border-top:0;padding-top:${space}pt` : `margin-top:${space}pt`
     const above = top + this.#numberCss(doc.child(index), this.markers(doc, index)[0]) + (followsInLine(doc, index) ? ';text-indent:0' : '')
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
+  }
+
+  /** Lines under or through some of its text, which stands at `at`. */
+  textLines(block: Node, at: number): Decoration[] {
+    return ownLines(block, this.#look).map(({ from, to, css }) => Decoration.inline(at + from, at + to, { style: css }))
   }
 
   /** Of the last block, or another one, in points. */
@@ -122,7 +129,8 @@ export class BlockDom {
     const part = isPart ? tablePart(block, from, to, cells, letters) : { table: block, repeated: 0 }
     const text = block.isTextblock && (from > 0 || to < block.content.size) ? block.cut(from, Math.min(to, block.content.size)) : block
     const shown = isPart ? withColumnsOf(block, part.table, this.#look) : text
-    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(shown) as HTMLElement
+    const lined = ownLines(shown, this.#look).length > 0 ? withOwnLines(shown, this.#look) : shown
+    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(lined) as HTMLElement
     element.style.cssText += `;${this.placeCss(doc, index)}`
     if (from === 0 && !cells && element.matches('p, div')) element.prepend(...this.inks(doc, index))
     if (element instanceof HTMLTableElement) {

@@ -108,7 +108,7 @@ function decorationsOf(doc: Node, key: PartKey, blocks: BlockDom): DecorationSet
       ...(marker !== undefined && block.isTextblock && { 'data-marker': marker }),
       ...(isNumbered && { 'data-note': number }),
     }
-    decorations.push(Decoration.node(place, place + block.nodeSize, attrs))
+    decorations.push(Decoration.node(place, place + block.nodeSize, attrs), ...blocks.textLines(block, place))
   })
   drawn = { node, number, at, blocks, decorations: DecorationSet.create(doc, decorations) }
   return drawn.decorations

@@ -81,7 +81,7 @@ function decorateBlock(
   const isPageStart = starts.some(start => start.at === at && !start.isForced)
   const style = blocks.placeCss(doc, index, isPageStart) + shift
   const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
-  decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
+  decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }), ...blocks.textLines(block, at))
   const inkAt = block.isTextblock ? at + 1 : at
   for (const [ink, element] of blocks.inks(doc, index).entries()) {
     decorations.push(

@@ -1,6 +1,6 @@
 // Text that is shown and not edited: in text boxes and beside them.
 
-import { PAGE_MARK, fontStack } from '../../../common'
+import { PAGE_MARK, fontStack, present } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
 import { CHARACTERS_ALONE, isPageNumber } from '../records/runs'
 import type { Css } from './css'
@@ -18,10 +18,14 @@ export interface DrawnParagraph extends ParagraphFormat {
 export function drawnParagraph({ runs, styleId, list, marker, ...format }: DrawnParagraph, look: DocumentLook): HTMLElement {
   const { css, before, after, lines } = look.paragraph({ styleId: styleId ?? null, list: list ?? null, format })
   const paragraph = document.createElement('p')
-  paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;`
+  // Some of the text may have none of the lines that its style has under all of it.
+  const { underline, strike } = look.styleText(styleId ?? null)
+  const isPartly = runs.some(run => run.underline === false || run.strike === false)
+  const lined = isPartly ? runs.map(run => ({ ...present({ underline, strike }), ...run })) : runs
+  paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;${isPartly ? 'text-decoration:none' : ''}`
   if (marker !== undefined) paragraph.dataset.marker = marker
   if (lines) paragraph.className = `${lines}-lines`
-  paragraph.append(...runs.map(run => drawnRun(run, look)))
+  paragraph.append(...lined.map(run => drawnRun(run, look)))
   if (runs.length === 0) paragraph.append(document.createElement('br'))
   return paragraph
 }

@@ -32,7 +32,7 @@ export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1
     if (tabs.length <= MAX_TABS) rows.push(tabs)
     else leaveToBrowser(tabs, pixels(defaultTabTwips))
   }
-  for (const { element } of rows.flat()) element.style.cssText = 'display:inline-block;width:0'
+  for (const { element } of rows.flat()) Object.assign(element.style, { display: 'inline-block', width: '0' })
   const most = Math.max(0, ...rows.map(tabs => tabs.length))
   // One round for the first tab of every line, one for the second: each needs a layout of its own.
   for (let place = 0; place < most; place++) {

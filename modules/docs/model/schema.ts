@@ -17,6 +17,7 @@ import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import { shownColumns } from '../look/column-fit'
 import type { DocumentLook } from '../look/document-look'
 import type { ParagraphAttrs } from '../look/paragraph-look'
+import { takesOffLines } from '../look/style-lines'
 
 /** What draws a piece, a picture or a block that is only shown; the editor, the page layout and the printer all use it. */
 export interface Drawings {
@@ -291,7 +292,7 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
     {
       role: headingLevel === undefined ? null : 'heading',
       'aria-level': headingLevel,
-      style: css,
+      style: takesOffLines(node) ? `${css};text-decoration:none` : css,
       class:
         [
           lines && `${lines}-lines`,

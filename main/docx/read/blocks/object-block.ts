@@ -44,9 +44,9 @@ async function vmlGroupBlock({ base, shownXml, context, boxOptions }: ParagraphR
   return passthroughBlock(base, 'Drawing object', { previewText, textboxes, ...anchorFormat(shownXml) })
 }
 
-async function vmlTextBlock({ base, shownXml, context }: ParagraphReading): Promise<PassthroughBlock | undefined> {
+async function vmlTextBlock({ base, shownXml, context, boxOptions: { section } }: ParagraphReading): Promise<PassthroughBlock | undefined> {
   if (!hasTag(shownXml, 'w:txbxContent') && !hasVmlWordArt(shownXml)) return undefined
-  const textboxes = extractTextboxes(shownXml, context)
+  const textboxes = extractTextboxes(shownXml, context, { section })
   if (textboxes.length === 0) return undefined
   return passthroughBlock(base, 'Text box', {
     previewText: textboxes.map(boxText).join('\n'),

@@ -19,6 +19,7 @@ import type { TextboxOptions } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { valOf } from '../formats/property-values'
+import { withDrawablePictures } from '../pictures/media'
 import { parseFragment } from '../text/parse-fragment'
 import { rawPPrOf } from '../text/raw-properties'
 
@@ -34,7 +35,7 @@ export interface ParagraphReading {
 }
 
 export function readingOf(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): ParagraphReading {
-  const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
+  const shownXml = stripInkRuns(withoutElements(withDrawablePictures(xml), 'mc:Fallback'))
   const section = context.sectionAt(element.start)
   const isBeforeBreak = context.firstPageBreakAt === undefined || element.start < context.firstPageBreakAt
   return {
@@ -53,7 +54,7 @@ export function readingAlone(
   drawingXml: string,
 ): ParagraphReading {
   const xml = `<w:p>${drawingXml}</w:p>`
-  return { ...reading, xml, shownXml: stripInkRuns(withoutElements(xml, 'mc:Fallback')) }
+  return { ...reading, xml, shownXml: stripInkRuns(withoutElements(withDrawablePictures(xml), 'mc:Fallback')) }
 }
 
 export function passthroughBlock(base: BlockBase, label: string, fields: Partial<PassthroughBlock> = {}): PassthroughBlock {

@@ -16,7 +16,7 @@ import {
   type PassthroughBlock,
   type RunContext,
 } from '../../model'
-import { bookmarkSpanRecorder, type BookmarkSpanRecorder } from '../../parts/bookmarks'
+import { bookmarkNameOf, bookmarkSpanRecorder, type BookmarkSpanRecorder } from '../../parts/bookmarks'
 import { ownParagraphRevision } from '../../parts/revisions'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
 import { extractParaFormat, ptabDisplayStops } from '../formats/paragraph-format'
@@ -115,7 +115,7 @@ function bookmarksOf(xml: string, runs: readonly DocRun[], recorder: BookmarkSpa
 
 /** Names that begin with "_" are the system's own and never shown. */
 function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
-  const names = [...new Set(startTags(xml, 'w:bookmarkStart').flatMap(tag => readAttr(tag, 'w:name') ?? []))]
+  const names = [...new Set(startTags(xml, 'w:bookmarkStart').flatMap(tag => bookmarkNameOf(readAttr(tag, 'w:name') ?? '') || []))]
   return {
     bookmarks: someOf(names.filter(name => !name.startsWith('_'))),
     hiddenBookmarks: someOf(names.filter(name => name.startsWith('_'))),

@@ -42,9 +42,12 @@ export function placeDrawings(
     if (arePinned) return { ...common, anchor, pinnedAt: pagePlaceOf(anchor, section) }
     const [wrap] = ['wp:wrapSquare', 'wp:wrapTight', 'wp:wrapThrough'].flatMap(name => startTags(drawings[index]!, name))
     const textAt = wrap && (rawAttr(wrap, 'wrapText') ?? 'bothSides')
-    const widthEmu = (section.pageWidth - section.marginLeft - section.marginRight) * EMU_PER_TWIP
-    return { ...placeDrawing(anchor, section), ...common, textAt, widthEmu }
+    return { ...placeDrawing(anchor, section), ...common, textAt, widthEmu: columnEmu(section) }
   })
+}
+
+export function columnEmu({ pageWidth, marginLeft, marginRight }: SectionSettings): number {
+  return (pageWidth - marginLeft - marginRight) * EMU_PER_TWIP
 }
 
 /** Of a drawing that is alone in its paragraph. */

@@ -328,6 +328,28 @@ test('texts of drawing canvases', () => {
   expect(extractTextboxes(text('plain'), CONTEXT)).toEqual([])
 })
 
+test('text flows around older boxes as around newer ones', () => {
+  const older = (wrap: string) => {
+    const style = 'position:absolute;margin-left:0;margin-top:0;width:150pt;height:30pt'
+    return `<w:r><w:pict><v:shape style="${style}"><v:textbox><w:txbxContent>${text('in')}</w:txbxContent></v:textbox>${wrap}</v:shape></w:pict></w:r>`
+  }
+  const place = (wrap: string) => {
+    const [{ floating = false, beside }] = boxes(paragraph(older(wrap)), { section: SECTION }) as [Box]
+    return [floating, beside?.side]
+  }
+  expect(['', '<w10:wrap type="topAndBottom"/>', '<w10:wrap type="square"/>'].map(place)).toEqual([
+    [true, undefined],
+    [false, undefined],
+    [false, 'left'],
+  ])
+})
+
+test('shapes on a canvas stand where it has them', () => {
+  const dot = (x: number) => shape(geometry('ellipse', 95_250, 95_250).replace('x="0"', `x="${x}"`) + RED)
+  const found = boxes(paragraph(anchored(position('H', 'column', 1000), `<wpc:wpc>${dot(0)}${dot(95_250)}</wpc:wpc>`)), ALL)
+  expect(found.map(({ offsetXEmu }) => offsetXEmu)).toEqual([1000, 96_250])
+})
+
 test('boxes in boxes in boxes do not repeat their text without end', () => {
   const nest = (depth: number): string => (depth === 0 ? text('deep') : paragraph(inline(shape('', content(nest(depth - 1))))))
   expect(boxes(nest(60))).toHaveLength(5)

@@ -78,7 +78,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
 
   const hasVmlShapes = TEXT_SHAPES.some(name => hasTag(paragraphXml, name))
   const top = hasVmlShapes || hasCanvasText ? parseFragment(paragraphXml) : []
-  if (hasVmlShapes) boxes.push(...vmlBoxesOf(top, context, shapes.nextTxbxIndex))
+  if (hasVmlShapes) boxes.push(...vmlBoxesOf(top, context, shapes.nextTxbxIndex, options.section))
   return hasCanvasText ? [...boxes, ...canvasTextBoxes(top)] : boxes
 }
 
@@ -119,6 +119,9 @@ function walkShapes(nodes: readonly XNode[], enclosing: Enclosing, reading: Draw
       const fill = colorNodeHex(findChild(findChild(node, 'wpg:grpSpPr') ?? {}, 'a:solidFill'), reading.context.themeColors)
       const ctm = composeGroupCtm(node, enclosing.ctm ?? IDENTITY_CTM) ?? enclosing.ctm
       inside = { ...enclosing, ctm, fill: fill ?? enclosing.fill }
+    } else if (name === 'wpc:wpc') {
+      // The places on a canvas count from its corner.
+      inside = { ...enclosing, ctm: enclosing.ctm ?? IDENTITY_CTM }
     }
     walkShapes(childrenOf(node), inside, reading)
   }

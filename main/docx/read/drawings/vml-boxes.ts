@@ -18,7 +18,7 @@ import {
   type VmlStyle,
 } from '../pictures/vml-style'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
-import { applyAnchor, placeDrawing } from './box-placement'
+import { applyAnchor, columnEmu, placeDrawing } from './box-placement'
 import { NO_INSETS, straightLine } from './line-box'
 import { extentOf, frameOf, pointEmu, type VmlExtent, type VmlFrame } from './vml-frame'
 import { vmlWordArtBox } from './vml-letters'
@@ -52,7 +52,12 @@ const WHITE = 'FFFFFF'
  * Boxes with text, and decorative letters, in document order; the first one has the index `firstTxbxIndex` among the paragraph's
  * contents. They stand in the line, or beside it by their own offsets.
  */
-export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbxIndex: number): DocTextbox[] {
+export function vmlBoxesOf(
+  top: readonly XNode[],
+  context: RunContext,
+  firstTxbxIndex: number,
+  section: SectionSettings | undefined,
+): DocTextbox[] {
   const boxes: DocTextbox[] = []
   let txbxIndex = firstTxbxIndex
   const walk = (nodes: readonly XNode[], scale: VmlScale | undefined, depth: number): void => {
@@ -62,7 +67,7 @@ export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbx
       if (TEXT_SHAPES.includes(name)) {
         const outermost = collectTopNodes(childrenOf(node), 'w:txbxContent').length
         const box = outermost > 0 ? textBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : vmlWordArtBox(node)
-        if (box) boxes.push(box)
+        if (box) boxes.push(section && depth === 0 && !scale ? besideText(box, node, section) : box)
         if (depth === 0) txbxIndex += outermost
       }
       // Groups do not compose: the innermost that says its size counts.
@@ -71,6 +76,18 @@ export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbx
   }
   walk(top, undefined, 0)
   return boxes
+}
+
+/** Where text flows around the box, or above and below it, as it does with newer ones. */
+function besideText(box: DocTextbox, shape: XNode, section: SectionSettings): DocTextbox {
+  const { type = 'none', side = 'both' } = attrsOf(findChild(shape, 'w10:wrap') ?? {})
+  const style = vmlStyleOf(attrsOf(shape)['style'])
+  if (type === 'none' || !isAbsolute(style)) return box
+  const { floating: _, offsetXEmu: _x, offsetYEmu: _y, ...placed } = box
+  const topBottom = type === 'topAndBottom'
+  const textAt = topBottom ? undefined : side === 'both' ? 'bothSides' : side
+  applyAnchor(placed, { ...placeDrawing({ ...vmlAnchorOf(style), topBottom }, section), textAt, widthEmu: columnEmu(section) }, false)
+  return placed
 }
 
 /**

@@ -5,7 +5,7 @@ import { serializeXNode } from '../../../office-graphics/xml'
 import { elementsOf, firstTagAttr, rawAttr, readAttr, startTags, withoutElements } from '../../../office-graphics/markup'
 import type { BuildContext, HfPartInfo, RunContext } from '../../model'
 import { parseRels } from '../../package'
-import { addMedia, pictureIdsOf, relPartPath } from '../pictures/media'
+import { addMedia, pictureIdsOf, relPartPath, withDrawablePictures } from '../pictures/media'
 import { parseFragment } from '../text/parse-fragment'
 import { plainText } from '../text/visible-text'
 import { hfParagraphs } from './header-paragraphs'
@@ -61,8 +61,9 @@ function readPart(context: HeaderContext, id = '', kind: 'header' | 'footer'): P
 
 async function parsePart(context: HeaderContext, id: string, kind: 'header' | 'footer'): Promise<HfPartInfo | undefined> {
   const path = relPartPath(context.rels, id)
-  const partXml = path === undefined ? undefined : await context.zip.text(path)
-  if (path === undefined || partXml === undefined) return undefined
+  const stored = path === undefined ? undefined : await context.zip.text(path)
+  if (path === undefined || stored === undefined) return undefined
+  const partXml = withDrawablePictures(stored)
   const rels = await parseRels(context.zip, relsPathFor(path))
   const shownXml = withoutElements(partXml, 'mc:Fallback')
   const media = new Map<string, string>()

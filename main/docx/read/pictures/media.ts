@@ -149,3 +149,11 @@ async function whatIsLeft(zip: ZipArchive, path: string): Promise<ReadonlyBytes 
     return zip.bytes(path)
   }
 }
+
+const MAC_PICTURE =
+  /<mc:AlternateContent[^<>]*>\s*<mc:Choice\s(?:[^<>]*\s)?Requires="ma"[^<>]*>(?:(?!<\/mc:Choice>).)*<\/mc:Choice>\s*<mc:Fallback[^<>]*>((?:(?!<\/mc:Fallback>).)*)<\/mc:Fallback>\s*<\/mc:AlternateContent>/gs
+
+/** Programs on a Mac keep a picture as a PDF, and once more as one that others can draw. */
+export function withDrawablePictures(xml: string): string {
+  return xml.includes('Requires="ma"') ? xml.replace(MAC_PICTURE, '$1') : xml
+}

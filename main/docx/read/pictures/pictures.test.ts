@@ -114,7 +114,9 @@ test('the picture of a run', () => {
     widthPx: 1,
     heightPx: 2,
   })
+  const onMac = `<mc:AlternateContent><mc:Choice Requires="ma">${blip('pdf')}</mc:Choice><mc:Fallback>${blip('r1')}</mc:Fallback></mc:AlternateContent>`
   for (const [content, expected] of [
+    [inline(onMac), { dataUrl: 'data:one' }],
     [inline(blip('r9')), {}],
     [
       anchor(`${position('V', 'line', align('center'))}<wp:wrapSquare/>${blip('r1')}`, 'distT="3"'),

@@ -4,6 +4,7 @@ import { findChild, serializeXNode, type XNode } from '../../../office-graphics/
 import { firstTag, firstTagAttr, hasTag, rawAttr, readAttr } from '../../../office-graphics/markup'
 import { present, type RunImage } from '../../model'
 import { positionOf } from './anchors'
+import { withDrawablePictures } from './media'
 import { imageMeta } from './picture-meta'
 import { vmlCrop, vmlImageMeta, vmlSizePx } from './vml-picture'
 import { isAbsolute, vmlStyleOf } from './vml-style'
@@ -42,7 +43,7 @@ function vmlLeavesTextFlow(xml: string): boolean {
 }
 
 function drawingPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
-  const blip = firstTag(xml, 'a:blip')
+  const blip = firstTag(withDrawablePictures(xml), 'a:blip')
   const dataUrl = mediaByRid.get(readAttr(blip, 'r:embed') ?? readAttr(blip, 'r:link') ?? '')
   if (!dataUrl || !isPictureAlone(xml)) return undefined
   const meta = imageMeta(xml)

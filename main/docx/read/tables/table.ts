@@ -37,6 +37,8 @@ interface TableRow extends ReadRow {
   isHeader: boolean
   isWhole: boolean
   revision: RevisionRecord | null
+  /** Lines of its own in place of the table's. */
+  lines: TableModel['borders']
 }
 
 /** Nothing when the text holds no table that can be shown; the block is carried over all the same. */
@@ -59,6 +61,7 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
   const rows = childrenThroughSdt(table, 'w:tr').flatMap(row => readRow(row, context, readNested) ?? [])
   if (rows.length === 0) return undefined
 
+  for (const [index, row] of rows.entries()) addRowLines(row, index === 0, index === rows.length - 1)
   const properties = findChild(table, 'w:tblPr') ?? {}
   const isFixed = attrsOf(findChild(properties, 'w:tblLayout') ?? {})['w:type'] === 'fixed'
   const gridWidths = gridWidthsOf(table)
@@ -131,6 +134,21 @@ function readRow(row: XNode, context: BuildContext, readTable: (table: XNode) =>
     isHeader: boolProp(properties, 'w:tblHeader'),
     isWhole: boolProp(properties, 'w:cantSplit'),
     revision: rowRevisionOf(properties),
+    lines: mergedBorderLinesOf(findChild(row, 'w:tblPrEx') ?? {}, 'w:tblBorders', true),
+  }
+}
+
+/** As lines of its cells, where these say nothing themselves. */
+function addRowLines({ cells, lines }: TableRow, isFirst: boolean, isLast: boolean): void {
+  if (!lines) return
+  for (const [index, cell] of cells.entries()) {
+    cell.borders = present({
+      top: isFirst ? lines.top : lines.insideH,
+      bottom: isLast ? lines.bottom : lines.insideH,
+      left: index === 0 ? lines.left : lines.insideV,
+      right: index === cells.length - 1 ? lines.right : lines.insideV,
+      ...cell.borders,
+    })
   }
 }
 

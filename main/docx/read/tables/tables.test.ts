@@ -53,6 +53,20 @@ test('column widths come from the grid, unless the cells tell another story', ()
   expect(read(table(grid(1000, 3000, 0) + row(wide(1000, 3))))).toMatchObject({ colWidthsPct: [25, 75, 0] })
 })
 
+test('a row may have lines of its own, which those of its cells overrule', () => {
+  const line = (side: string, size: number) => `<w:${side} w:val="single" w:sz="${size}"/>`
+  const own = `<w:tblPrEx><w:tblBorders>${['top', 'left', 'insideH', 'insideV'].map((side, index) => line(side, index + 1)).join('')}</w:tblBorders></w:tblPrEx>`
+  const cells = cell('<w:p/>') + cell('<w:p/>', `<w:tcBorders>${line('left', 10)}</w:tcBorders>`)
+  const [first, second] = read(table(`<w:tr>${own}${cells}</w:tr><w:tr>${own}${cells}</w:tr>`))!.rows
+  const sizes = ({ borders = {} }: TableCellModel) =>
+    Object.fromEntries(Object.entries(borders).map(([side, { szEighths }]) => [side, szEighths]))
+  expect(first!.map(sizes)).toEqual([
+    { top: 1, bottom: 3, left: 2, right: 4 },
+    { top: 1, bottom: 3, left: 10 },
+  ])
+  expect(second!.map(sizes)[0]).toEqual({ top: 3, left: 2, right: 4 })
+})
+
 test('rows that do not line up get one grid for all', () => {
   const cells = (...widths: number[]) => widths.map(width => wide(width)).join('')
   for (const [content, widths, expected] of [

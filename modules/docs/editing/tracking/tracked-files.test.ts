@@ -6,6 +6,7 @@ import type { Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
+import { compareDocx } from '../../../../main/docx'
 import { after } from '../../../../test/fakes/docs-document'
 import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
@@ -221,6 +222,29 @@ test('changes in contents and equations are listed, and nothing is left of what 
         .map(one => one.replace(/<[^>]+>/g, ''))
         .filter(Boolean),
     ).toEqual(texts)
+  }
+})
+
+test('a clause that a comparison shows as moved has its bookmark wherever it stays', async () => {
+  const clause = (name: string, text: string): string =>
+    `<w:p><w:bookmarkStart w:id="${name.slice(1)}" w:name="${name}"/><w:r><w:t>${text}</w:t></w:r><w:bookmarkEnd w:id="${name.slice(1)}"/></w:p>`
+  const clauses = [
+    clause('c1', 'The lessee pays the rent in advance.'),
+    clause('c2', 'Insurance covers fire and theft only.'),
+    clause('c3', 'Notices are sent to these addresses.'),
+    clause('c4', 'Disputes go before courts of Lisbon.'),
+  ]
+  const moved = [2, 0, 1, 3].map(index => clauses[index])
+  const change = { author: 'Ana', date: '2026-05-01T10:00:00Z' }
+  const { bytes } = await compareDocx(await docxBytes(clauses.join('')), await docxBytes(moved.join('')), change)
+  for (const [isAccepted, names] of [
+    [true, 'c3 c1 c2 c4'],
+    [false, 'c1 c2 c3 c4'],
+  ] as const) {
+    const file = await openFile(bytes)
+    file.run(settleChanges(isAccepted, true))
+    const { xml } = await file.reopened()
+    expect(Array.from(xml.matchAll(/w:name="(\w+)"/g), ([, name]) => name).join(' ')).toBe(names)
   }
 })
 
