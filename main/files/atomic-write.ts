@@ -9,7 +9,10 @@ import { threadId } from 'node:worker_threads'
 import { CodedError, errorCode, forReading, type ReadonlyBytes } from '../../common'
 
 export interface AtomicWriteOptions {
-  /** The new bytes lie flushed beside the target and replace it next; the file will bear this time. */
+  /**
+   * The new bytes lie flushed beside the target and replace it next; the file will bear this time, or a later one when it is written in
+   * place. What this throws leaves the target as it was.
+   */
   beforeReplace?: (mtimeMs: number) => Promise<void>
   /**
    * Keeps the bytes safe elsewhere while they are written in place, which happens only when the target refuses to be replaced
@@ -41,17 +44,20 @@ export async function writeFileAtomic(path: string, content: ReadonlyBytes | str
   const target = await followLinks(path)
   const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
+  let consent: Promise<void> | undefined
+  const ask = (mtimeMs: number): Promise<void> => (consent = options.beforeReplace?.(mtimeMs) ?? Promise.resolve())
   try {
     // A file that its owner has locked could be replaced all the same.
     if (old) await access(target, constants.W_OK)
     await writeFlushed(temporary, content, options.mode ?? (old && old.mode & 0o777))
-    await options.beforeReplace?.((await stat(temporary)).mtimeMs)
+    await ask((await stat(temporary)).mtimeMs)
     if (newPlaces.has(path)) await moveToFreeName(temporary, target)
     else await renamePatiently(temporary, target)
     newPlaces.delete(path)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
     if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+    await (consent ?? ask(Date.now()))
     await options.keepSafe()
     await writeInPlace(target, Buffer.from(typeof content === 'string' ? content : forReading(content)))
   }

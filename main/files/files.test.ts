@@ -193,14 +193,23 @@ test.skipIf(process.getuid?.() === 0)(
     writeFileSync(join(locked, 'a.txt'), 'old')
     chmodSync(locked, 0o500)
     await expect(writeFileAtomic(join(locked, 'a.txt'), 'new')).rejects.toThrow()
-    let whenKept = ''
-    const keepSafe = async (): Promise<void> => void (whenKept = readFileSync(join(locked, 'a.txt'), 'utf8'))
-    await writeFileAtomic(join(locked, 'a.txt'), 'new', { keepSafe })
+    const steps: string[] = []
+    const step = (name: string) => async (): Promise<void> => void steps.push(`${name}: ${readFileSync(join(locked, 'a.txt'), 'utf8')}`)
+    await writeFileAtomic(join(locked, 'a.txt'), 'new', { beforeReplace: step('asked'), keepSafe: step('kept') })
     chmodSync(locked, 0o700)
-    expect(whenKept).toBe('old')
+    expect(steps).toEqual(['asked: old', 'kept: old'])
     expect(readFileSync(join(locked, 'a.txt'), 'utf8')).toBe('new')
   },
 )
+
+test('what the caller refuses is not written in place, either, whatever kept him from it', async () => {
+  const path = join(folder, 'a.txt')
+  writeFileSync(path, 'old')
+  const refused = Object.assign(new Error('the list beside it cannot be written'), { code: 'EACCES' })
+  const options = { beforeReplace: () => Promise.reject(refused), keepSafe: async () => undefined }
+  await expect(writeFileAtomic(path, 'new', options)).rejects.toBe(refused)
+  expect(readFileSync(path, 'utf8')).toBe('old')
+})
 
 test.skipIf(process.getuid?.() === 0)('a file that may only be read is not replaced', async () => {
   const path = join(folder, 'signed.docx')

@@ -179,6 +179,32 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     }
   })
 
+  test('unsaved work on a drive that is away at the start waits for it', async ({ skip }) => {
+    const [drive, place] = [desk.path('drive'), desk.path('connected')]
+    for (const folder of [drive, place]) mkdirSync(folder)
+    const connect = (): unknown => execFileSync('mount', ['--bind', drive, place], { stdio: 'ignore' })
+    try {
+      execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', drive], { stdio: 'ignore' })
+    } catch {
+      return skip('only root may connect drives')
+    }
+    try {
+      connect()
+      const lease = await file(`connected/lease.${documents.extension}`, 'saved')
+      await keep(await open(lease))
+      await desk.restart()
+      execFileSync('umount', [place])
+      expect((await startAgain()).asked).toEqual([])
+      connect()
+      const { asked, pages } = await startAgain()
+      expect([asked, (await documents.open(desk.runtime, pages[0]!, lease)).shown]).toEqual([[basename(lease)], 'mine'])
+      await desk.shell.stopEditors()
+      execFileSync('umount', [place])
+    } finally {
+      execFileSync('umount', [drive])
+    }
+  })
+
   // Marks mean nothing without their pages.
   test.skipIf(documents.kind === 'pdf')('unsaved work of a file that has been deleted is offered as a new document', async () => {
     await keep(await open())
