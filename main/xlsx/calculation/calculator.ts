@@ -6,6 +6,7 @@ import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace
 import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
+import { Sum } from './sum'
 import { cellsOfTable, type Table } from './tables'
 import { Area, CIRCLE, Fail, NUM, REF, TOO_LONG, UNREADABLE, Unknown, type Rows, type Scalar } from './values'
 
@@ -203,6 +204,11 @@ export class Calculator implements Cells {
   line(area: Area): readonly Scalar[] {
     this.#look(area)
     return this.#lists.line(this.sheets[area.sheet]!, this.#clip(area))
+  }
+
+  sumOf(area: Area): Sum {
+    this.#look(area)
+    return this.sheets[area.sheet]!.columns[area.startColumn]?.sumOf(area.startRow, area.endRow) ?? new Sum()
   }
 
   *formulasIn(area: Area): Generator<{ row: number; column: number; text: string }> {

@@ -6,6 +6,7 @@ import { RELATIVE, type Node, type Reference, type TableReference } from './form
 import { FUNCTIONS, call, forEach, isMany, single, toNumber, wholeRows, type Place, type WorkbookFacts } from './functions'
 import { operate } from './operators'
 import type { Names, Scope } from './scope'
+import type { Sum } from './sum'
 import { Area, Areas, Fail, Lambda, Matrix, NAME, NULL, REF, Unknown, VALUE, type Rows, type Scalar, type Value } from './values'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 
@@ -17,6 +18,7 @@ export interface Cells {
   rows(area: Area): Rows
   filled(area: Area): readonly Scalar[]
   line(area: Area): readonly Scalar[]
+  sumOf(area: Area): Sum
   formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>
   formula(sheet: number, row: number, column: number): string | undefined
   hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number>
@@ -127,6 +129,10 @@ export class Evaluation implements Scope {
 
   line(area: Area): readonly Scalar[] {
     return this.#cells.line(area)
+  }
+
+  sumOf(area: Area): Sum {
+    return this.#cells.sumOf(area)
   }
 
   cell(sheet: number, row: number, column: number): Scalar {

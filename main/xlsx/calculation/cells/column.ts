@@ -1,7 +1,12 @@
 // One column of a sheet: what its cells show, and which formulas that comes from.
 
-import type { Scalar } from '../values'
+import { Sum } from '../sum'
+import { Fail, type Scalar } from '../values'
 import type { Formula } from './formula'
+
+/** Shorter ones are added up as quickly as they are found. */
+const FEWEST_ROWS = 32
+const MOST_SUMS = 8
 
 export class Column {
   /** By row. */
@@ -14,6 +19,8 @@ export class Column {
   marked = 0
   /** Counts the changes. */
   version = 0
+  /** By the row from which they are added up. */
+  readonly #sums = new Map<number, { sum: Sum; endRow: number }>()
 
   set(row: number, value: Scalar): void {
     const known = this.values[row]
@@ -23,5 +30,27 @@ export class Column {
     else if (row < this.values.length - 1) this.values[row] = undefined
     else this.values.length = row
     this.version++
+    for (const [startRow, { endRow }] of this.#sums) if (row >= startRow && row <= endRow) this.#sums.delete(startRow)
+  }
+
+  /** Goes on from where it has ended for another formula: beside each row of a ledger stands what all rows up to there come to. */
+  sumOf(startRow: number, endRow: number): Sum {
+    const last = Math.min(endRow, this.values.length - 1)
+    let known = this.#sums.get(startRow)
+    if (!known || known.endRow > last) known = { sum: new Sum(), endRow: startRow - 1 }
+    for (let row = known.endRow + 1; row <= last; row++) {
+      const value = this.values[row]
+      if (value instanceof Fail) throw value
+      if (typeof value === 'number') known.sum.add(value)
+      known.endRow = row
+    }
+    if (last - startRow >= FEWEST_ROWS) this.#keep(startRow, known)
+    return known.sum.with(new Sum())
+  }
+
+  #keep(startRow: number, known: { sum: Sum; endRow: number }): void {
+    this.#sums.delete(startRow)
+    this.#sums.set(startRow, known)
+    if (this.#sums.size > MOST_SUMS) this.#sums.delete(this.#sums.keys().next().value!)
   }
 }

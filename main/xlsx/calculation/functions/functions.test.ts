@@ -14,11 +14,11 @@ const INVOICES: readonly (readonly (string | number | boolean | null)[])[] = [
   ['', null, 45_100, false],
 ]
 
-/** Values stand from A1 on. Numbers count to ten digits. */
-function show(
-  formula: string,
-  { locale = 'en', shortDate = 'm/d/yyyy', date1904 = false, isList = false, hidden = [], isFiltered = false }: Settings,
-): string {
+/** Values stand from A1 on. */
+function openBook(
+  values: typeof INVOICES,
+  { locale = 'en', shortDate = 'm/d/yyyy', date1904 = false, hidden = [], isFiltered = false }: Settings = {},
+): Calculator {
   const calculator = new Calculator({
     writing: valueWriting(locale, shortDate, date1904),
     workbook: { sheets: ['Invoices'], folder: '/', name: 'a.xlsx', money: '"$"0' },
@@ -28,10 +28,16 @@ function show(
     clock: () => 0,
     now: () => 45_000.5,
   })
-  for (const [row, cells] of INVOICES.entries())
+  for (const [row, cells] of values.entries())
     for (const [column, value] of cells.entries()) calculator.setValue({ sheet: 0, row, column }, value)
   Object.assign(calculator.sheets[0]!, { hiddenRows: new Set(hidden), isFiltered })
-  calculator.addFormula({ sheet: 0, row: 20, column: 7 }, { text: formula, kind: isList ? 'spill' : 'cell' })
+  return calculator
+}
+
+/** Numbers count to ten digits. */
+function show(formula: string, settings: Settings): string {
+  const calculator = openBook(INVOICES, settings)
+  calculator.addFormula({ sheet: 0, row: 20, column: 7 }, { text: formula, kind: settings.isList ? 'spill' : 'cell' })
   const result = calculator.value(0, 20, 7)
   if (typeof result === 'number') return String(Number(result.toPrecision(10)))
   return result instanceof Fail ? result.code : typeof result === 'string' ? `"${result}"` : String(result)
@@ -295,4 +301,24 @@ test('numbers beyond all measure are answered at once', () => {
     SEQUENCE(1E9,1E9) → #NUM!
     WRAPROWS({1,2,3},1E9) → 1
   `)
+})
+
+test('the sums beside each row of a ledger follow what changes above them', () => {
+  const amounts: (number | string | null)[] = Array.from({ length: 90 }, (_, row) => (row % 7 === 0 ? 'carried' : row / 10))
+  const ledger = openBook(amounts.map(amount => [amount]))
+  for (const row of amounts.keys()) ledger.addFormula({ sheet: 0, row, column: 1 }, { text: `SUM(A$1:A${row + 1},A$1:A40)`, kind: 'cell' })
+  const sumTo = (row: number): number =>
+    [...amounts.slice(0, row + 1), ...amounts.slice(0, 40)].reduce<number>((sum, one) => sum + (typeof one === 'number' ? one : 0), 0)
+  for (const [row, amount] of [
+    [0, 1],
+    [50, -200.5],
+    [89, null],
+    [50, 'void'],
+  ] as const) {
+    amounts[row] = amount
+    ledger.setValue({ sheet: 0, row, column: 0 }, amount)
+    ledger.renew([{ sheet: 0, row, column: 0 }])
+    // From the end, as a screen that stands there asks first.
+    for (const at of [89, ...amounts.keys()]) expect(ledger.value(0, at, 1)).toBeCloseTo(sumTo(at), 9)
+  }
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { valueWriting } from '../../number-format'
+import { Sum } from '../sum'
 import { Matrix, NA, VALUE, type Value } from '../values'
 import { FUNCTIONS } from '.'
 import { call, type Context } from './row'
@@ -11,6 +12,7 @@ function answer(name: string, values: readonly Value[], locale = 'en'): Value {
     rows: value => (value instanceof Matrix ? value.rows : [[value as string]]),
     filled: () => [],
     line: () => [],
+    sumOf: () => new Sum(),
     formulasIn: () => [],
     workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"0' },
     cell: () => null,

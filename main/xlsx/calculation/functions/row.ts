@@ -7,6 +7,7 @@
 // that wants one value gets a result for each of them, where the formula may have several.
 
 import type { ValueWriting } from '../../number-format'
+import type { Sum } from '../sum'
 import { CALC, Fail, Matrix, Area, Areas, VALUE, type Rows, type Scalar, type Value } from '../values'
 import { forEach, isMany } from './each'
 
@@ -34,6 +35,8 @@ export interface Context {
   filled(value: Value): readonly Scalar[]
   /** One row or column up to its last filled cell. Of a long one the same record until one of its cells changes. */
   line(area: Area): readonly Scalar[]
+  /** What the numbers of one column come to. */
+  sumOf(area: Area): Sum
   cell(sheet: number, row: number, column: number): Scalar
   /** Where formulas stand. Whoever asks reads the cells, too. */
   formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>

@@ -1,24 +1,13 @@
 // What many numbers come to, however a function found them.
 
+import { Sum } from '../sum'
 import { DIV0, NA, NUM, type Fail } from '../values'
 import { fifteenDigits } from './order'
 
 export type Summary = (all: readonly number[]) => number | Fail
 
-/** Numbers that are no binary fractions are off by this part of them. */
-const INACCURACY = 2 ** -53
-
-/** With what each addition drops, and nothing where amounts cancel each other out. */
 export function sum(all: readonly number[]): number {
-  let [total, dropped, size] = [0, 0, 0]
-  for (const one of all) {
-    const next = total + one
-    dropped += Math.abs(total) >= Math.abs(one) ? total - next + one : one - next + total
-    total = next
-    size += Math.abs(one)
-  }
-  const exact = Number.isFinite(total) ? total + dropped : total
-  return Math.abs(exact) <= size * INACCURACY ? 0 : exact
+  return Sum.of(all).value
 }
 
 export function product(all: readonly number[]): number {

@@ -1,6 +1,7 @@
 // Totals of cells: all of them, those that meet conditions, and those that are not hidden.
 
 import { LAST_COLUMN } from '../../contract'
+import { Sum } from '../sum'
 import { Area, Fail, VALUE, type Scalar } from '../values'
 import { condition, type Condition } from './conditions'
 import { kept } from './kept'
@@ -30,6 +31,13 @@ import {
 export function ofNumbers(summary: Summary, kind = numbers): FunctionRow {
   const known = kept((all: readonly number[]) => ({ result: summary(all) }))
   return row([kind, rest(kind)], ([first, more]) => (more.length === 0 ? known(first).result : summary([first, ...more].flat())))
+}
+
+/** Those of a single column are added up where they stand. */
+const summed: Kind<Sum> = {
+  isSingle: false,
+  read: (value, context) =>
+    value instanceof Area && value.startColumn === value.endColumn ? context.sumOf(value) : Sum.of(numbers.read(value, context)),
 }
 
 /** How many numbers there are. A value of its own counts if it says one. */
@@ -232,7 +240,7 @@ const sumOfProducts = row(
 )
 
 export const TOTALS = {
-  SUM: ofNumbers(sum),
+  SUM: row([summed, rest(summed)], ([first, more]) => more.reduce((all, one) => all.with(one), first).value),
   PRODUCT: ofNumbers(product),
   SUMSQ: ofNumbers(all => sum(all.map(one => one * one))),
   AVERAGE: ofNumbers(mean),
