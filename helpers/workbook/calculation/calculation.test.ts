@@ -482,3 +482,25 @@ test('texts and look-ups of what is another each time are there at once', async 
     expect([found, year]).toEqual(['7', String(new Date().getFullYear())])
   }
 })
+
+test('a what-if table has the result of its formula for each input', async () => {
+  const value = (address: string, number: number) => `<c r="${address}"><v>${number}</v></c>`
+  const table = '<c r="B4"><f t="dataTable" ref="B4:C5" dt2D="1" dtr="1" r1="A1" r2="B1"/><v>0</v></c><c r="C4"><v>0</v></c>'
+  const rows = [
+    value('A1', 2) + value('B1', 5) + value('C1', 1),
+    cell('A2', 'SUM(B4:C5)'),
+    cell('A3', 'A1*B1+C1') + value('B3', 10) + value('C3', 20),
+    value('A4', 3) + table,
+    value('A5', 4) + value('B5', 0) + value('C5', 0),
+  ]
+  await withXlsxFile({ sheets: { A: rows.map((cells, at) => `<row r="${at + 1}">${cells}</row>`).join('') } }, async path => {
+    const calculation = await Calculation.open({ path, locale: 'en' })
+    const results = async (...edits: SidecarRecalcEdit[]): Promise<string> => {
+      const range = { startRow: 1, endRow: 4, startColumn: 0, endColumn: 2 }
+      const { cells } = await calculation.recalculate({ edits, reads: [{ sheet: 'A', range }], onlyCalculated: true })
+      return cells.map(({ formatted }) => formatted).join(' ')
+    }
+    expect(await results()).toBe('214 11 31 61 41 81')
+    expect(await results(input('C1', '0'), input('A5', '1'))).toBe('120 10 30 60 1 10 20')
+  })
+})

@@ -13,10 +13,11 @@ import {
 } from '../../../main/xlsx/calculation'
 import type { CellArea, CellRange, SidecarRecalcResult, SidecarRequests } from '../../../main/xlsx/contract'
 import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
-import { readCells, rowsBetween } from '../sheet'
+import { readCells, readWhatIfTables, rowsBetween, type WhatIfTable } from '../sheet'
 import { OpenWorkbook } from '../workbook'
 import { loadSheet, openCalculator } from './open-calculator'
 import { isSameResult } from './same-result'
+import { calculateWhatIf } from './what-if'
 import { readTyped, type TypedContent } from './typed-content'
 
 interface Typed extends CellPlace, TypedContent {
@@ -47,6 +48,7 @@ export class Calculation {
   readonly #locale: string
   /** What lies over the workbook now. */
   readonly #typed = new Map<string, Typed>()
+  readonly #tables: (WhatIfTable & { sheet: number })[] = []
   #hasToldKept = false
 
   private constructor(workbook: OpenWorkbook, calculator: Calculator, locale: string) {
@@ -58,9 +60,24 @@ export class Calculation {
   static async open(request: SidecarRequests['open']): Promise<Calculation> {
     const workbook = await OpenWorkbook.open(request)
     const calculation = new Calculation(workbook, await openCalculator(workbook, request), request.locale)
-    await calculation.#ask(() => calculation.#calculator.settle())
+    for (const [sheet, place] of workbook.sheets.entries())
+      for (const table of readWhatIfTables((await workbook.worksheet(place)).xml)) calculation.#tables.push({ sheet, ...table })
+    await calculation.#settle()
     await calculation.#chooseLanguage(request)
     return calculation
+  }
+
+  /** Finds the places of results that may take any number of cells, and fills what-if tables. */
+  async #settle(): Promise<void> {
+    await this.#ask(() => this.#calculator.settle())
+    for (const { sheet, ...table } of this.#tables) await this.#ask(() => calculateWhatIf(this.#calculator, sheet, table))
+  }
+
+  #isInTable(sheet: number, row: number, column: number): boolean {
+    return this.#tables.some(
+      ({ sheet: own, area }) =>
+        own === sheet && row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn,
+    )
   }
 
   async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
@@ -73,7 +90,7 @@ export class Calculation {
       for (let row = range.startRow; row <= range.endRow; row++) {
         for (let column = range.startColumn; column <= range.endColumn; column++) {
           const typed = this.#typed.get(keyOf(sheet, row, column))
-          if (onlyCalculated && !typed && !this.#calculator.source(sheet, row, column)) continue
+          if (onlyCalculated && !typed && !this.#calculator.source(sheet, row, column) && !this.#isInTable(sheet, row, column)) continue
           const value = await this.#ask(() => this.#calculator.value(sheet, row, column))
           const source = this.#calculator.source(sheet, row, column)
           if (value === null) continue
@@ -151,7 +168,7 @@ export class Calculation {
       if (!this.#calculator.sheets[sheet]!.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet)
       this.#typed.set(key, this.#type({ sheet, row, column }, input))
     }
-    await this.#ask(() => this.#calculator.settle())
+    await this.#settle()
   }
 
   #type(place: CellPlace, input: string): Typed {

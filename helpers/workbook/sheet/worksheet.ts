@@ -6,6 +6,7 @@ import { withDefaultNamespace } from '../../../main/office-graphics/package'
 import { SharedFormulas, areasOfArrays, countBelow, withExplicitPositions } from '../../../main/xlsx/package'
 import { LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { readElement, type Element } from '../package'
+import { readWhatIfTables } from './what-if'
 
 export interface Worksheet {
   xml: string
@@ -14,7 +15,7 @@ export interface Worksheet {
   frame: Element | undefined
   rows: readonly SheetRow[]
   sharedFormulas: SharedFormulas
-  /** Cells that show several results of one formula. */
+  /** Cells that show several results of one formula, and what-if tables. */
   arrays: readonly (CellArea & { isFixed?: true })[]
 }
 
@@ -40,7 +41,8 @@ export function rowsBetween({ rows }: Worksheet, first: number, last: number): r
 
 function readArrays(xml: string): Worksheet['arrays'] {
   const several = areasOfArrays(xml).filter(({ area }) => area.startRow < area.endRow || area.startColumn < area.endColumn)
-  return several.map(({ area, spills }) => ({ ...area, ...(!spills && { isFixed: true }) }))
+  const tables = readWhatIfTables(xml).map(({ area }) => ({ area, spills: false }))
+  return [...several, ...tables].map(({ area, spills }) => ({ ...area, ...(!spills && { isFixed: true }) }))
 }
 
 function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {

@@ -64,8 +64,8 @@ const WORKBOOK_PATH = 'xl/workbook.xml'
 
 /** Earlier versions stored them as results. */
 const OWN_ERRORS = ['#ERROR!', '#N/IMPL!', '#CIRC!']
-/** Yesterday's results of these are wrong today. */
-const CHANGING_CALLS = ['TODAY(', 'NOW(', 'RAND(', 'RANDBETWEEN(', 'RANDARRAY(']
+/** Yesterday's results of these are wrong today, and those of what-if tables are not saved. */
+const CHANGING = ['t="dataTable"', 'TODAY(', 'NOW(', 'RAND(', 'RANDBETWEEN(', 'RANDARRAY(']
 
 const USUAL_TEXTS = 'xl/sharedStrings.xml'
 
@@ -302,7 +302,7 @@ export class OpenWorkbook {
 }
 
 function changesByItself(formulas: string): boolean {
-  return CHANGING_CALLS.some(call => formulas.includes(call))
+  return CHANGING.some(one => formulas.includes(one))
 }
 
 async function workbookPath(pack: WorkbookPackage): Promise<string> {
