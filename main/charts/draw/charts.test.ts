@@ -885,3 +885,10 @@ test('years below a plot that has its place are written whole, if need be only s
   const some = below(20)
   expect([some.length > 4, some.every(text => years.includes(text))]).toEqual([true, true])
 })
+
+test('the numbers of a net have room below each other', () => {
+  const { labels } = draw({ kind: 'radar', categories: ['a', 'b', 'c'], series: series([32, 28, 12]), defaultTextPt: 18 }, 270, 300)
+  const tops = labels.flatMap(({ text, y }) => (/^\d+$/.test(text) ? y : [])).toSorted((one, other) => one - other)
+  expect(tops.length).toBeGreaterThan(2)
+  for (const [at, top] of tops.slice(1).entries()) expect(top - tops[at]!).toBeGreaterThan(18)
+})

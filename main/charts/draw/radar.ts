@@ -11,6 +11,7 @@ import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
 const FILL_ALPHA = 0.4
+const LINE = 1.2
 /** Beyond this, a text beside the circle starts or ends at its spoke instead of being centred on it. */
 const ASIDE = 0.3
 /** Between the circle and the categories, in sizes of their letters: the highest number stands there. */
@@ -25,7 +26,6 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
 
   const pen = new ChartPen(chart)
   const { node, labelSize: size } = pen
-  const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true })
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
   const legend = legendOf(model, pen)
   const { left, right, top, bottom } = legend.room
@@ -33,6 +33,8 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
   const names = pen.widest(categories, size) + beside
   const [w, h] = [box.w - 2 * pad - left - right - 2 * names, box.h - 2 * pad - top - bottom - 2 * (size + beside)]
   const radius = Math.max(Math.min(w, h) / 2, 5)
+  // Its numbers stand below each other.
+  const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true, maxIntervals: Math.max(2, Math.floor(radius / (size * LINE))) })
   const cx = pad + names + w / 2 + left
   const cy = pad + size + beside + h / 2 + top
   const onSpoke = (spoke: number, r: number): [number, number] => {

@@ -264,10 +264,9 @@ function legendOf(legend: XNode | undefined, theme: ChartTheme | undefined): Par
   const unlisted = findChildren(legend, 'c:legendEntry').flatMap(entry =>
     isSet(entry, 'c:delete') ? (intAttr(at(entry, 'c:idx'), 'val') ?? []) : [],
   )
-  const saysNothing = !has(legend, 'c:overlay') && !has(legend, 'c:legendPos')
   return {
     legendPos: isGarbage(text) ? undefined : (valOf(legend, 'c:legendPos') ?? 'r'),
-    legendOverlay: isSet(legend, 'c:overlay') || saysNothing || undefined,
+    legendOverlay: isSet(legend, 'c:overlay') || undefined,
     legendLayout: legendLayout(at(legend, 'c:layout', 'c:manualLayout')),
     legendPt: pointSize(text),
     legendBold: flagAttr(text, 'b') || undefined,

@@ -97,7 +97,7 @@ test('what a chart does not say takes the value that programs show', () => {
       {},
       { pseudo3D: true, series: [{}], bar3D: { rotX: 15, depthPct: 100, rAngAx: true } },
     ],
-    [flat, { chart: '<c:legend><c:layout/></c:legend>' }, { legendPos: 'r', legendOverlay: true }],
+    [flat, { chart: '<c:legend><c:layout/></c:legend>' }, { legendPos: 'r' }],
     [flat, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Chart Title' }],
     [`<c:barChart>${series(`<c:tx>${texts('Fee')}</c:tx>`)}</c:barChart>`, { chart: '<c:title><c:layout/></c:title>' }, { title: 'Fee' }],
     [flat + axis('dateAx', 1, ''), {}, { catAxis: { isDate: true } }],
