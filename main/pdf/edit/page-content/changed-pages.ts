@@ -67,6 +67,7 @@ export class ChangedPages {
   readonly #redrawn = new Set<number>()
   readonly #reworded = new Set<number>()
   readonly #above = new Set<number>()
+  readonly #colors = new Map<number, number>()
   readonly #removed: number[] = []
 
   constructor(
@@ -100,6 +101,11 @@ export class ChangedPages {
   /** What readers said in its place is no longer true. */
   reword(object: number): void {
     this.#reworded.add(object)
+  }
+
+  /** A new object in the colours of an old one. */
+  colorLike(object: number, model: number): void {
+    this.#colors.set(object, model)
   }
 
   /** It lies over everything that the page has. */
@@ -154,7 +160,7 @@ export class ChangedPages {
     }
     const added = this.#write(page, fresh).map((piece, at): AddedObject => {
       const { object } = fresh[at]!
-      const mark = this.#redrawn.has(object) ? undefined : markOf.get(object)
+      const mark = this.#redrawn.has(object) ? undefined : markOf.get(this.#colors.get(object) ?? object)
       return mark === undefined ? piece : { ...piece, colorsOf: mark }
     })
     return {

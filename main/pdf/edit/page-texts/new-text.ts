@@ -1,6 +1,6 @@
 // New text objects, which belong to no page yet.
 
-import { FPDF_TEXTRENDERMODE_INVISIBLE, setObjectMatrix, withUtf16, type ObjectMatrix } from '../../pdfium'
+import { setObjectMatrix, withUtf16, type ObjectMatrix } from '../../pdfium'
 import { EditError, type OpenDocument } from '../page-content'
 import { BLANK } from './fold-text'
 import type { Piece } from './lay-text'
@@ -9,7 +9,8 @@ import type { RunFonts } from './run-fonts'
 export interface TextLooks {
   size: number
   color: [red: number, green: number, blue: number, alpha: number]
-  isInvisible?: boolean
+  /** How the letters are painted, by PDF's numbers: filled when not given. */
+  mode?: number
 }
 
 /** Their letters join, change places or run from the right, and PDFium draws one after the other. */
@@ -51,6 +52,6 @@ export function createText(document: OpenDocument, font: number, text: string, l
   }
   setObjectMatrix(document.pdfium, obj, matrix)
   pdfium.FPDFPageObj_SetFillColor(obj, ...looks.color)
-  if (looks.isInvisible) pdfium.FPDFTextObj_SetTextRenderMode(obj, FPDF_TEXTRENDERMODE_INVISIBLE)
+  if (looks.mode !== undefined) pdfium.FPDFTextObj_SetTextRenderMode(obj, looks.mode)
   return obj
 }

@@ -1,6 +1,6 @@
 // Draws a changed text anew in the looks that it had. Whatever fails does so before anything on the page has changed.
 
-import { FPDF_TEXTRENDERMODE_INVISIBLE, fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
+import { fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { removeObjects, transformObject, type EditedPage } from '../page-content'
 import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
@@ -63,6 +63,7 @@ export function rebuildRun(
   const laid = layBeside(kept) ?? layBeside([])!
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
+  for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, model.obj)
   replaceObjects(page, matches, added, laid.moves)
   return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
 }
@@ -93,8 +94,8 @@ function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: PageTextObjec
   return {
     size: edit.newFontSize || (edit.origin ? edit.fontSize : fontSizeOf(pdfium, model.obj) || edit.fontSize),
     color: edit.newColor ? [...edit.newColor, 255] : [red, green, blue, alpha || 255],
-    // The text behind a scanned page stays behind it.
-    isInvisible: pdfium.FPDFTextObj_GetTextRenderMode(model.obj) === FPDF_TEXTRENDERMODE_INVISIBLE,
+    // The text behind a scanned page stays behind it, and letters with an outline stay thick.
+    mode: Math.max(0, pdfium.FPDFTextObj_GetTextRenderMode(model.obj)),
   }
 }
 
