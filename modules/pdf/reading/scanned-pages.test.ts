@@ -28,6 +28,31 @@ function scans() {
   return { pages, readings, tell, documentText }
 }
 
+test('a page that this computer misread has the words of the service as soon as it may read them', async () => {
+  const kept = new Map<number, string>()
+  // As the engine does, which lists no page whose text it has kept.
+  const ask = async (request: { do: string; from: number; page: number; scan: { text: string } }) => {
+    if (request.do === 'listScans') return kept.has(request.from) ? [] : [request.from]
+    if (request.do === 'keepScan') kept.set(request.page, request.scan.text)
+    return request.scan ?? new Uint8Array()
+  }
+  const readScan = async () => ({ text: 'JloroBop', boxes: [], isDoubtful: true })
+  const documentText = async (_path: string, options?: object) =>
+    options ? { ok: true, value: { pages: ['Договор'] } } : { ok: false, code: 'needs-consent' }
+  const api = { readScan, onScanProgress: () => () => {}, documentText, onDocumentTextProgress: () => () => {}, reportScanTexts: () => {} }
+  const reader = { ask } as unknown as PdfReader
+  const service = new ServiceScan(api as never, () => '/lease.pdf')
+  const pages = new ScannedPages(api as never, reader, new PageTexts(reader), service)
+  expect([await pages.read(0), await pages.list(1)]).toMatchObject([{ text: 'JloroBop' }, []])
+  service.agree()
+  expect([await pages.list(1), await pages.read(0), await pages.list(1), kept.get(0)]).toMatchObject([
+    [0],
+    { text: 'Договор' },
+    [],
+    'Договор',
+  ])
+})
+
 test('a scan is read once for all who wait for it, and no longer when nobody does', async () => {
   const { pages, readings, tell, documentText } = scans()
   const [first, second] = [new AbortController(), new AbortController()]

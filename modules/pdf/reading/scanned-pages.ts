@@ -32,6 +32,8 @@ export class ScannedPages {
   readonly #readings = new Map<number, Reading>()
   /** Pages that the service may read better, once it can. */
   readonly #doubtful = new Set<number>()
+  /** These it can read better now. The engine, which has kept what this computer made of them, lists them no more. */
+  readonly #unread = new Set<number>()
   #round = 0
 
   constructor(
@@ -44,12 +46,7 @@ export class ScannedPages {
   /** The page's text from then on. Nothing for a page that is no scan, or cannot be read, and when nobody waits for it any more. */
   read(page: number, watch: ScanWatch = {}): Promise<PageText | undefined> {
     if (watch.signal?.aborted) return Promise.resolve(undefined)
-    const { round } = this.service.store.snapshot
-    if (round !== this.#round) {
-      this.#round = round
-      for (const doubtful of this.#doubtful) this.#readings.delete(doubtful)
-      this.#doubtful.clear()
-    }
+    this.#beginRound()
     const reading = this.#readings.get(page) ?? this.#begin(page)
     reading.watches.add(watch)
     watch.signal?.addEventListener('abort', () => {
@@ -63,11 +60,23 @@ export class ScannedPages {
 
   /** Of the document's pages, those that were not read yet. */
   async list(count: number, signal?: AbortSignal): Promise<number[]> {
-    const pages: number[] = []
+    this.#beginRound()
+    const pages = [...this.#unread]
     for (let from = 0; from < count; from += PAGES_AT_ONCE) {
       pages.push(...(await this.reader.ask<'listScans'>({ do: 'listScans', from, to: from + PAGES_AT_ONCE }, 3, signal)))
     }
-    return pages
+    return pages.toSorted((one, other) => one - other)
+  }
+
+  #beginRound(): void {
+    const { round } = this.service.store.snapshot
+    if (round === this.#round) return
+    this.#round = round
+    for (const page of this.#doubtful) {
+      this.#readings.delete(page)
+      this.#unread.add(page)
+    }
+    this.#doubtful.clear()
   }
 
   #begin(page: number): Reading {
@@ -81,7 +90,8 @@ export class ScannedPages {
 
   async #read(page: number, signal: AbortSignal, tell: (share: number) => void): Promise<PageText | undefined> {
     try {
-      const [scan] = await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
+      const isUnread = this.#unread.delete(page)
+      const [scan] = isUnread ? [page] : await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
       if (scan === undefined) return undefined
       const picture = await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2)
       const here = signal.aborted ? undefined : await this.#readHere(picture, signal, tell)

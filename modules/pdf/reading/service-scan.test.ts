@@ -38,3 +38,15 @@ test('a failure is said and can be tried again; who is signed out hears nothing'
   const { scan: silent } = scanWith(refused('signed-out'))
   expect([await silent.read(0), silent.store.snapshot.state]).toEqual([undefined, undefined])
 })
+
+test('whoever signs in elsewhere and comes back has the file read', async () => {
+  const { api, scan } = scanWith(refused('signed-out'))
+  await scan.lookAgain()
+  expect(api.documentText).not.toHaveBeenCalled()
+  await scan.read(0)
+  await scan.lookAgain()
+  expect([scan.isSignedOut, scan.store.snapshot.round]).toEqual([true, 0])
+  api.documentText.mockResolvedValue(read(['Rent']))
+  await scan.lookAgain()
+  expect([await scan.read(0), scan.store.snapshot]).toEqual(['Rent', { state: undefined, round: 1 }])
+})

@@ -43,6 +43,14 @@ export class ServiceScan {
     this.#begin(this.api.retryDocumentText(this.path()))
   }
 
+  /** The user may have signed in elsewhere. */
+  async lookAgain(): Promise<void> {
+    if (!this.isSignedOut) return
+    this.isSignedOut = false
+    this.#pages = this.#follow(this.api.documentText(this.path()))
+    if (await this.#pages) this.store.change({ round: this.store.snapshot.round + 1 })
+  }
+
   stop(): void {
     void this.api.cancelDocumentText(this.path())
   }

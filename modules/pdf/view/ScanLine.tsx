@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useStrings } from '../../../page/strings'
 import { MessageLine, useStore } from '../../shared'
 import { PDF_STRINGS } from '../strings'
@@ -13,6 +14,11 @@ export function ScanLine({
 }) {
   const t = useStrings(PDF_STRINGS)
   const { state } = useStore(service.store, snapshot => snapshot)
+  useEffect(() => {
+    const look = (): void => void service.lookAgain()
+    addEventListener('focus', look)
+    return () => removeEventListener('focus', look)
+  }, [service])
   switch (state) {
     case 'asked':
       return <MessageLine button={{ label: t('scanSend'), onClick: () => service.agree() }}>{t('scanQuestion')}</MessageLine>

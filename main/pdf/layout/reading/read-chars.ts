@@ -52,7 +52,10 @@ interface FontInfo {
 type TextObject = Pick<
   ExtractedChar,
   'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible' | 'tag'
->
+> & {
+  /** How far its letters lean for their height. */
+  lean: number
+}
 
 /** Hyphens, and the code that PDFium puts in their place at the end of a line. */
 const HYPHENS = [HYPHEN_MARKER, 0x2d, 0xad, 0x2010]
@@ -136,15 +139,20 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     const { HEAPF64, HEAPF32 } = memory
     const box: Rect = { x0: HEAPF64[boxAt]!, y0: HEAPF64[boxAt + 2]!, x1: HEAPF64[boxAt + 1]!, y1: HEAPF64[boxAt + 3]! }
     const code = isBlank(named, box, object.fontSize) ? SPACE : named
+    const originY = hasOrigin ? HEAPF64[originAt + 1]! : box.y0
     const char: ExtractedChar = {
       code,
       text: code === 0 ? '' : String.fromCodePoint(code),
       box,
       looseBox: hasLooseBox
-        ? { x0: HEAPF32[looseAt]!, y0: HEAPF32[looseAt + 3]!, x1: HEAPF32[looseAt + 2]!, y1: HEAPF32[looseAt + 1]! }
+        ? withoutSlant(
+            { x0: HEAPF32[looseAt]!, y0: HEAPF32[looseAt + 3]!, x1: HEAPF32[looseAt + 2]!, y1: HEAPF32[looseAt + 1]! },
+            originY,
+            object,
+          )
         : { ...box },
       originX: hasOrigin ? HEAPF64[originAt]! : box.x0,
-      originY: hasOrigin ? HEAPF64[originAt + 1]! : box.y0,
+      originY,
       angle: object.angle,
       hscale: object.hscale,
       fontSize: object.fontSize,
@@ -171,6 +179,12 @@ function isBlank(code: number, box: Rect, fontSize: number): boolean {
   return SIGNS.test(String.fromCodePoint(code)) && Math.min(rectWidth(box), rectHeight(box)) <= INKLESS_EMS * fontSize
 }
 
+/** PDFium's box of a letter that leans is wider by its slant, so that neighbours would seem to overlap. */
+function withoutSlant({ x0, y0, x1, y1 }: Rect, originY: number, { lean, angle }: TextObject): Rect {
+  const slant = lean >= ITALIC_LEAN && angle === 0 ? lean : 0
+  return { x0: x0 + slant * (originY - y0), y0, x1: x1 - slant * (y1 - originY), y1 }
+}
+
 /** Told by its first character. */
 function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle: number, textObjId: number, font: FontInfo): TextObject {
   return withAlloc(pdfium, 40, buffer => {
@@ -189,6 +203,7 @@ function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle:
       textObjId,
       fontFamily: font.family,
       italic: font.italic || lean >= ITALIC_LEAN,
+      lean,
       fontWeight: weightOf(font, pdfium.FPDFText_GetFontWeight(textPage, index)),
       fontSize: isScaled ? size * height : size,
       hscale: isScaled ? width / height : 1,

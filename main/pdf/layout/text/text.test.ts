@@ -157,6 +157,9 @@ test('text across the lines of a page is a paragraph apart, and letters that lea
   const [block] = (await analysed([leaning])).irPages[0]!.blocks
   const [span] = block?.kind === 'text' ? block.lines[0]!.spans : []
   expect([span?.text, span?.italic, span?.fontSize]).toEqual(['Whereas', true, 10])
+  // PDFium's boxes of such letters overlap.
+  const words = 'The assistant answers questions about the open document.'
+  expect(await shownPage(`BT /F1 10 Tf 1 0 0.27 1 50 700 Tm (${words}) Tj ET`)).toEqual([words])
 })
 
 test('text from the right is read as it is written', async () => {
