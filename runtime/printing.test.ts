@@ -101,25 +101,31 @@ test('who stops the work waits no longer, and the next document is printed', asy
   ).toBe('%PDF')
 })
 
-test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies and pages, and a word where there is none', async () => {
+test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, pages and paper, and a word where it fails', async () => {
   vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
-  install('lpstat', '[ "$1" = -e ] || exit 0')
-  expect([await printing.hasPrinter(undefined), await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')]).toEqual([false, false])
+  const pages = Array(6).fill({ widthPt: 595, heightPt: 842 }) as { widthPt: number; heightPt: number }[]
+  const print = (title: string): Promise<boolean> => printing.toPaper(undefined, Buffer.from('%PDF'), title, pages)
+  install('lpstat', 'exit 0')
+  expect([await printing.hasPrinter(undefined), await print('Brief')]).toEqual([false, false])
   expect(shown.splice(0)).toMatchObject(Array(2).fill({ message: ENGLISH.noPrinter }))
+  install('lpstat', '[ "$1" = -r ] && echo "scheduler is not running"; exit 0')
+  expect(await printing.hasPrinter(undefined)).toBe(false)
+  expect(shown.splice(0)).toMatchObject([{ message: ENGLISH.noPrintService }])
 
   install('lpstat', 'if [ "$1" = -e ]; then echo Office; echo Hall; else echo "system default destination: Hall"; fi')
   install('lp', `printf '%s\\n' "$@" > '${folder}/said'; for file; do :; done; cat "$file" >> '${folder}/said'`)
   order = { printer: 'Office', copies: 2, pages: '1-3' }
-  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), '-Brief')).toBe(true)
-  expect(shown.splice(0)).toEqual([{ title: '-Brief', printers: ['Office', 'Hall'], usualPrinter: 'Hall' }])
+  expect(await print('-Brief')).toBe(true)
+  expect(shown.splice(0)).toEqual([{ title: '-Brief', printers: ['Office', 'Hall'], usualPrinter: 'Hall', pageCount: 6 }])
   const said = readFileSync(join(folder, 'said'), 'utf8').split('\n')
-  expect(said.slice(0, 8)).toEqual(['-d', 'Office', '-n', '2', '-P', '1-3', '-t', '-Brief'])
+  expect(said.slice(0, 12).join(' ')).toBe('-d Office -n 2 -o collate=true -o media=A4 -P 1-3 -t -Brief')
   expect(said.at(-1)).toBe('%PDF')
 
-  install('lp', 'echo "out of paper" >&2; exit 1')
-  await expect(printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).rejects.toThrow('out of paper')
+  install('lp', 'echo "not accepting jobs" >&2; exit 1')
+  expect(await print('Brief')).toBe(false)
+  expect(shown.splice(0)).toMatchObject([{}, { message: '“Office” does not take the document.' }])
   order = undefined
-  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).toBe(false)
+  expect(await print('Brief')).toBe(false)
 })
 
 function install(name: string, script: string): void {

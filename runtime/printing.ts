@@ -5,6 +5,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OwnDialogs } from './dialogs'
+import { paperOf } from './printed-pages'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
 import { runProgram } from './run-program'
 import type { RuntimeTexts } from './texts'
@@ -74,8 +75,9 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
   const printersOrWord = async (window: AppWindow | undefined): Promise<Printers | undefined> => {
     const printers = await findPrinters()
     if (printers.names.length > 0) return printers
-    const { noPrinter, noPrinterHelp } = texts()
-    await dialogs.message(window, { type: 'information', message: noPrinter, detail: noPrinterHelp })
+    const { noPrinter, noPrinterHelp, noPrintService, noPrintServiceHelp } = texts()
+    const [message, detail] = (await isServiceStopped()) ? [noPrintService, noPrintServiceHelp] : [noPrinter, noPrinterHelp]
+    await dialogs.message(window, { type: 'information', message, detail })
     return undefined
   }
 
@@ -100,19 +102,33 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
 
     hasPrinter: async window => process.platform === 'win32' || (await printersOrWord(window)) !== undefined,
 
-    async toPaper(window, pdf, title) {
+    async toPaper(window, pdf, title, pages = []) {
       if (process.platform === 'win32') return printByViewer(pdf, openPath)
       const printers = await printersOrWord(window)
       if (!printers) return false
-      const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual })
+      const pageCount = pages.length || undefined
+      const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual, pageCount })
       if (!order) return false
       const folder = await mkdtemp(join(tmpdir(), 'printing-'))
       try {
         const file = join(folder, 'document.pdf')
         await writeFile(file, pdf, { mode: 0o600 })
-        const pages = order.pages ? ['-P', order.pages] : []
-        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...pages, '-t', title, file])
+        const paper = paperOf(pages)
+        const options = [
+          // One copy after the other.
+          ...['-o', 'collate=true'],
+          ...(paper ? ['-o', `media=${paper}`] : []),
+          ...(order.pages ? ['-P', order.pages] : []),
+        ]
+        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...options, '-t', title, file])
         return true
+      } catch (error) {
+        // It was removed meanwhile, or takes nothing at present: an office's broken printer.
+        console.warn('[printing] refused:', error)
+        const { printerRefuses, printerRefusesHelp } = texts()
+        const message = printerRefuses.replace('{printer}', () => order.printer)
+        await dialogs.message(window, { type: 'warning', message, detail: printerRefusesHelp })
+        return false
       } finally {
         await rm(folder, { recursive: true, force: true })
       }
@@ -197,10 +213,17 @@ async function printByViewer(pdf: Uint8Array, openPath: PrintingOptions['openPat
   return true
 }
 
-/** None where the system has no print program. */
+/** Nothing where the system has no print program. */
+function askPrintSystem(...args: string[]): Promise<string> {
+  return runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: 10_000 }).catch(() => '')
+}
+
+/** Then it knows of no printers, however many there are. */
+async function isServiceStopped(): Promise<boolean> {
+  return /not running/.test(await askPrintSystem('-r'))
+}
+
 async function findPrinters(): Promise<Printers> {
-  const ask = (...args: string[]): Promise<string> =>
-    runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: 10_000 }).catch(() => '')
-  const [names, usual] = await Promise.all([ask('-e'), ask('-d')])
+  const [names, usual] = await Promise.all([askPrintSystem('-e'), askPrintSystem('-d')])
   return { names: names.split('\n').filter(Boolean), usual: /: (\S+)\s*$/.exec(usual)?.[1] }
 }

@@ -55,6 +55,12 @@ export interface RuntimeTexts {
   pagesExample: string
   noPrinter: string
   noPrinterHelp: string
+  /** Where somebody asks for others. */
+  pagesOfDocument: string
+  printerRefuses: string
+  printerRefusesHelp: string
+  noPrintService: string
+  noPrintServiceHelp: string
 
   /** Stands above an address or a path. */
   notOpened: string
@@ -111,6 +117,11 @@ export const ENGLISH: RuntimeTexts = {
   pagesExample: 'For example: 1-5, 8',
   noPrinter: 'No printer is set up on this computer.',
   noPrinterHelp: 'Add a printer in the system settings, then print again.',
+  pagesOfDocument: 'Pages of this document: {pages}',
+  printerRefuses: '“{printer}” does not take the document.',
+  printerRefusesHelp: 'Look after the printer, or choose another one.',
+  noPrintService: 'The print service of this computer is not running.',
+  noPrintServiceHelp: 'Start it, or restart the computer, then print again.',
 
   notOpened: 'No program on this computer opens this. You can copy the address and open it yourself.',
 }

@@ -1,5 +1,6 @@
 // What the desktop runtime offers to the rest of the program. Nobody outside `runtime` knows how it is done.
 
+import type { PageSize } from './printed-pages'
 import type { RuntimeTexts } from './texts'
 
 /** Answers a function that ends the listening. */
@@ -414,8 +415,11 @@ export interface Printing {
   toPdf(html: string, options?: PdfOptions): Promise<Uint8Array>
   /** For work that ends on paper and takes a while: false, after a message, when there is no printer. */
   hasPrinter(window: AppWindow | undefined): Promise<boolean>
-  /** Asks for a printer and prints. False when the user cancelled; fails when the system refuses. */
-  toPaper(window: AppWindow | undefined, pdf: Uint8Array, title: string): Promise<boolean>
+  /**
+   * Asks for a printer and prints. False when the user cancelled, or was told that the printer refuses. By its `pages` the document gets
+   * its own paper, and the user hears which there are.
+   */
+  toPaper(window: AppWindow | undefined, pdf: Uint8Array, title: string, pages?: readonly PageSize[]): Promise<boolean>
 }
 
 /** Small secrets, protected by the system for its present user. */

@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'مثال: 1-5, 8',
     noPrinter: 'لا توجد طابعة معدّة على هذا الكمبيوتر.',
     noPrinterHelp: 'أضف طابعة في إعدادات النظام، ثم اطبع مرة أخرى.',
+    pagesOfDocument: 'صفحات هذا المستند: {pages}',
+    printerRefuses: 'الطابعة “{printer}” لا تقبل المستند.',
+    printerRefusesHelp: 'تحقق من الطابعة أو اختر طابعة أخرى.',
+    noPrintService: 'خدمة الطباعة في هذا الكمبيوتر لا تعمل.',
+    noPrintServiceHelp: 'شغّلها أو أعد تشغيل الكمبيوتر، ثم اطبع من جديد.',
     notOpened: 'لا يوجد برنامج على هذا الكمبيوتر يفتح هذا. يمكنك نسخ العنوان وفتحه بنفسك.',
   },
   files: {

@@ -94,6 +94,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Zum Beispiel: 1-5, 8',
     noPrinter: 'Auf diesem Computer ist kein Drucker eingerichtet.',
     noPrinterHelp: 'Fügen Sie in den Systemeinstellungen einen Drucker hinzu und drucken Sie dann erneut.',
+    pagesOfDocument: 'Seiten dieses Dokuments: {pages}',
+    printerRefuses: '„{printer}“ nimmt das Dokument nicht an.',
+    printerRefusesHelp: 'Sehen Sie nach dem Drucker, oder wählen Sie einen anderen.',
+    noPrintService: 'Der Druckdienst dieses Computers läuft nicht.',
+    noPrintServiceHelp: 'Starten Sie ihn oder den Computer neu, und drucken Sie dann noch einmal.',
     notOpened: 'Kein Programm auf diesem Computer öffnet das. Sie können die Adresse kopieren und selbst öffnen.',
   },
   files: {

@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Por ejemplo: 1-5, 8',
     noPrinter: 'No hay ninguna impresora configurada en este equipo.',
     noPrinterHelp: 'Añada una impresora en los ajustes del sistema y vuelva a imprimir.',
+    pagesOfDocument: 'Páginas de este documento: {pages}',
+    printerRefuses: '“{printer}” no acepta el documento.',
+    printerRefusesHelp: 'Revise la impresora o elija otra.',
+    noPrintService: 'El servicio de impresión de este equipo no está en marcha.',
+    noPrintServiceHelp: 'Inícielo o reinicie el equipo y vuelva a imprimir.',
     notOpened: 'Ningún programa de este equipo abre esto. Puede copiar la dirección y abrirla usted mismo.',
   },
   files: {

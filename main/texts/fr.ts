@@ -94,6 +94,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Par exemple : 1-5, 8',
     noPrinter: 'Aucune imprimante n’est configurée sur cet ordinateur.',
     noPrinterHelp: 'Ajoutez une imprimante dans les réglages du système, puis relancez l’impression.',
+    pagesOfDocument: 'Pages de ce document : {pages}',
+    printerRefuses: '« {printer} » n’accepte pas le document.',
+    printerRefusesHelp: 'Vérifiez l’imprimante ou choisissez-en une autre.',
+    noPrintService: 'Le service d’impression de cet ordinateur ne fonctionne pas.',
+    noPrintServiceHelp: 'Démarrez-le ou redémarrez l’ordinateur, puis imprimez de nouveau.',
     notOpened: 'Aucun programme de cet ordinateur ne peut ouvrir ceci. Vous pouvez copier l’adresse et l’ouvrir vous-même.',
   },
   files: {

@@ -92,6 +92,11 @@ export const WORDS: HostWords = {
     pagesExample: 'לדוגמה: 1-5, 8',
     noPrinter: 'לא הוגדרה מדפסת במחשב זה.',
     noPrinterHelp: 'יש להוסיף מדפסת בהגדרות המערכת ולהדפיס שוב.',
+    pagesOfDocument: 'העמודים במסמך הזה: {pages}',
+    printerRefuses: 'המדפסת “{printer}” אינה מקבלת את המסמך.',
+    printerRefusesHelp: 'בדקו את המדפסת או בחרו מדפסת אחרת.',
+    noPrintService: 'שירות ההדפסה של המחשב הזה אינו פועל.',
+    noPrintServiceHelp: 'הפעילו אותו או הפעילו מחדש את המחשב, ואז הדפיסו שוב.',
     notOpened: 'אין במחשב זה תוכנה שפותחת את זה. אפשר להעתיק את הכתובת ולפתוח אותה בעצמך.',
   },
   files: {

@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Contoh: 1-5, 8',
     noPrinter: 'Tidak ada printer yang disiapkan di komputer ini.',
     noPrinterHelp: 'Tambahkan printer di pengaturan sistem, lalu cetak lagi.',
+    pagesOfDocument: 'Halaman dokumen ini: {pages}',
+    printerRefuses: '“{printer}” tidak menerima dokumen.',
+    printerRefusesHelp: 'Periksa printer atau pilih yang lain.',
+    noPrintService: 'Layanan cetak komputer ini tidak berjalan.',
+    noPrintServiceHelp: 'Jalankan layanan itu atau mulai ulang komputer, lalu cetak lagi.',
     notOpened: 'Tidak ada program di komputer ini yang dapat membukanya. Anda dapat menyalin alamatnya dan membukanya sendiri.',
   },
   files: {

@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Ad esempio: 1-5, 8',
     noPrinter: 'Su questo computer non è configurata alcuna stampante.',
     noPrinterHelp: 'Aggiungi una stampante nelle impostazioni di sistema, poi stampa di nuovo.',
+    pagesOfDocument: 'Pagine di questo documento: {pages}',
+    printerRefuses: '“{printer}” non accetta il documento.',
+    printerRefusesHelp: 'Controlla la stampante o scegline un’altra.',
+    noPrintService: 'Il servizio di stampa di questo computer non è in esecuzione.',
+    noPrintServiceHelp: 'Avvialo o riavvia il computer, poi stampa di nuovo.',
     notOpened: 'Nessun programma di questo computer può aprirlo. Puoi copiare l’indirizzo e aprirlo tu.',
   },
   files: {

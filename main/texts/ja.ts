@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: '例: 1-5, 8',
     noPrinter: 'このコンピューターにはプリンターが設定されていません。',
     noPrinterHelp: 'システム設定でプリンターを追加してから、もう一度印刷してください。',
+    pagesOfDocument: 'この文書のページ: {pages}',
+    printerRefuses: '「{printer}」は文書を受け付けていません。',
+    printerRefusesHelp: 'プリンターを確認するか、別のプリンターを選んでください。',
+    noPrintService: 'このコンピューターの印刷サービスが動作していません。',
+    noPrintServiceHelp: 'サービスを開始するかコンピューターを再起動して、もう一度印刷してください。',
     notOpened: 'このコンピューターには、これを開くプログラムがありません。アドレスをコピーしてご自分で開いてください。',
   },
   files: {

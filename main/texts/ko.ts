@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: '예: 1-5, 8',
     noPrinter: '이 컴퓨터에 설정된 프린터가 없습니다.',
     noPrinterHelp: '시스템 설정에서 프린터를 추가한 다음 다시 인쇄하세요.',
+    pagesOfDocument: '이 문서의 페이지: {pages}',
+    printerRefuses: '“{printer}” 프린터가 문서를 받지 않습니다.',
+    printerRefusesHelp: '프린터를 확인하거나 다른 프린터를 선택하세요.',
+    noPrintService: '이 컴퓨터의 인쇄 서비스가 실행되고 있지 않습니다.',
+    noPrintServiceHelp: '서비스를 시작하거나 컴퓨터를 다시 시작한 후 다시 인쇄하세요.',
     notOpened: '이 컴퓨터에는 이것을 여는 프로그램이 없습니다. 주소를 복사하여 직접 열 수 있습니다.',
   },
   files: {

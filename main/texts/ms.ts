@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Contohnya: 1-5, 8',
     noPrinter: 'Tiada pencetak disediakan pada komputer ini.',
     noPrinterHelp: 'Tambahkan pencetak dalam tetapan sistem, kemudian cetak semula.',
+    pagesOfDocument: 'Halaman dokumen ini: {pages}',
+    printerRefuses: '“{printer}” tidak menerima dokumen.',
+    printerRefusesHelp: 'Periksa pencetak atau pilih yang lain.',
+    noPrintService: 'Perkhidmatan cetak komputer ini tidak berjalan.',
+    noPrintServiceHelp: 'Mulakan perkhidmatan itu atau mulakan semula komputer, kemudian cetak lagi.',
     notOpened: 'Tiada program pada komputer ini yang membukanya. Anda boleh menyalin alamat dan membukanya sendiri.',
   },
   files: {

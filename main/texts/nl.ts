@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Bijvoorbeeld: 1-5, 8',
     noPrinter: 'Op deze computer is geen printer ingesteld.',
     noPrinterHelp: 'Voeg een printer toe in de systeeminstellingen en druk daarna opnieuw af.',
+    pagesOfDocument: 'Pagina’s van dit document: {pages}',
+    printerRefuses: '‘{printer}’ neemt het document niet aan.',
+    printerRefusesHelp: 'Controleer de printer of kies een andere.',
+    noPrintService: 'De afdrukservice van deze computer is niet actief.',
+    noPrintServiceHelp: 'Start de service of de computer opnieuw en druk dan nog een keer af.',
     notOpened: 'Geen programma op deze computer opent dit. U kunt het adres kopiëren en zelf openen.',
   },
   files: {

@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Na przykład: 1-5, 8',
     noPrinter: 'Na tym komputerze nie skonfigurowano żadnej drukarki.',
     noPrinterHelp: 'Dodaj drukarkę w ustawieniach systemu, a następnie wydrukuj ponownie.',
+    pagesOfDocument: 'Strony tego dokumentu: {pages}',
+    printerRefuses: '„{printer}” nie przyjmuje dokumentu.',
+    printerRefusesHelp: 'Sprawdź drukarkę lub wybierz inną.',
+    noPrintService: 'Usługa drukowania na tym komputerze nie działa.',
+    noPrintServiceHelp: 'Uruchom ją lub uruchom ponownie komputer, a potem wydrukuj jeszcze raz.',
     notOpened: 'Żaden program na tym komputerze tego nie otwiera. Możesz skopiować adres i otworzyć go samodzielnie.',
   },
   files: {

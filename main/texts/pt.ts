@@ -93,6 +93,11 @@ export const WORDS: HostWords = {
     pagesExample: 'Por exemplo: 1-5, 8',
     noPrinter: 'Não há nenhuma impressora configurada neste computador.',
     noPrinterHelp: 'Adicione uma impressora nas definições do sistema e imprima novamente.',
+    pagesOfDocument: 'Páginas deste documento: {pages}',
+    printerRefuses: '“{printer}” não aceita o documento.',
+    printerRefusesHelp: 'Verifique a impressora ou escolha outra.',
+    noPrintService: 'O serviço de impressão deste computador não está a funcionar.',
+    noPrintServiceHelp: 'Inicie-o ou reinicie o computador e imprima novamente.',
     notOpened: 'Nenhum programa deste computador abre isto. Pode copiar o endereço e abri-lo você mesmo.',
   },
   files: {

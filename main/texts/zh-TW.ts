@@ -92,6 +92,11 @@ export const WORDS: HostWords = {
     pagesExample: '例如：1-5, 8',
     noPrinter: '此電腦尚未設定印表機。',
     noPrinterHelp: '請在系統設定中新增印表機，然後再次列印。',
+    pagesOfDocument: '此文件的頁面：{pages}',
+    printerRefuses: '「{printer}」不接受此文件。',
+    printerRefusesHelp: '請檢查印表機，或選擇另一台。',
+    noPrintService: '此電腦的列印服務未執行。',
+    noPrintServiceHelp: '請啟動該服務或重新啟動電腦，然後再列印一次。',
     notOpened: '這部電腦上沒有程式可以開啟它。您可以複製位址後自行開啟。',
   },
   files: {

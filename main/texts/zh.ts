@@ -92,6 +92,11 @@ export const WORDS: HostWords = {
     pagesExample: '例如：1-5, 8',
     noPrinter: '此计算机上没有设置打印机。',
     noPrinterHelp: '请在系统设置中添加打印机，然后重新打印。',
+    pagesOfDocument: '此文档的页面：{pages}',
+    printerRefuses: '“{printer}”不接受此文档。',
+    printerRefusesHelp: '请检查打印机，或选择另一台。',
+    noPrintService: '此计算机的打印服务未运行。',
+    noPrintServiceHelp: '请启动该服务或重新启动计算机，然后再次打印。',
     notOpened: '此计算机上没有程序可以打开它。您可以复制地址后自行打开。',
   },
   files: {

@@ -3,25 +3,27 @@
 import { element } from './elements'
 import { ownTexts } from './language'
 import { button, createModal, field } from './modal'
+import { readPages } from '../printed-pages'
 
 export interface PrintDialog {
   title: string
   printers: readonly string[]
   usualPrinter?: string
+  /** Missing where nobody knows it. */
+  pageCount?: number
 }
 
 export interface PrintOrder {
   printer: string
   copies: number
-  /** Such as "1-5,8"; empty for all. */
+  /** Such as "1-5,8", in rising order; empty for all. */
   pages: string
 }
 
-const PAGES = /^(?:\d+(?:-\d*)?)(?:,\d+(?:-\d*)?)*$/
 const MOST_COPIES = 999
 
 /** Nothing when the user cancels. */
-export function askForPrintOrder({ title, printers, usualPrinter }: PrintDialog): Promise<PrintOrder | undefined> {
+export function askForPrintOrder({ title, printers, usualPrinter, pageCount }: PrintDialog): Promise<PrintOrder | undefined> {
   return new Promise(resolve => {
     const texts = ownTexts()
     const finish = (order?: PrintOrder): void => {
@@ -38,13 +40,20 @@ export function askForPrintOrder({ title, printers, usualPrinter }: PrintDialog)
     const complaint = element('p', { className: 'complaint', role: 'alert' })
 
     const print = (): void => {
-      const wanted = pages.value.replace(/\s+/g, '').replace(/[;،、，]/g, ',')
+      const wanted = readPages(pages.value, pageCount)
       if (!copies.checkValidity()) return copies.focus()
-      if (wanted === '' || PAGES.test(wanted)) return finish({ printer: printer.value, copies: copies.valueAsNumber, pages: wanted })
-      complaint.textContent = texts.pagesExample
+      if (wanted !== undefined) return finish({ printer: printer.value, copies: copies.valueAsNumber, pages: wanted })
+      const isElsewhere = readPages(pages.value) !== undefined
+      const all = pageCount === 1 ? '1' : `1-${pageCount}`
+      complaint.textContent = isElsewhere ? texts.pagesOfDocument.replace('{pages}', all) : texts.pagesExample
       pages.select()
     }
-    modal.box.addEventListener('keydown', event => event.key === 'Enter' && event.target instanceof HTMLInputElement && print())
+    modal.box.addEventListener('keydown', event => {
+      if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
+      // The page that gets the keyboard back would write an empty line.
+      event.preventDefault()
+      print()
+    })
     modal.box.append(
       element('p', { className: 'dialog-line' }, title),
       element('div', { className: 'fields' }, field(texts.printer, printer), field(texts.copies, copies), field(texts.pages, pages)),

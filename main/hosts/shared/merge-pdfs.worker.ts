@@ -1,6 +1,6 @@
-// Puts the pages of several PDFs into one, in their order.
+// Puts the pages of several PDFs into one, in their order, and measures those of one.
 
-import { PDFDocument } from '@pdfme/pdf-lib'
+import { ParseSpeeds, PDFDocument } from '@pdfme/pdf-lib'
 import { answerWorkerCall } from '../../files'
 
 const jobs = {
@@ -14,6 +14,15 @@ const jobs = {
       for (const page of await merged.copyPages(pdf, pdf.getPageIndices())) merged.addPage(page)
     }
     return merged.save()
+  },
+
+  /** Of each page, as it is printed. */
+  async measure(bytes: Uint8Array): Promise<{ widthPt: number; heightPt: number }[]> {
+    const pdf = await PDFDocument.load(bytes, { updateMetadata: false, ignoreEncryption: true, parseSpeed: ParseSpeeds.Fastest })
+    return pdf.getPages().map(page => {
+      const { width: widthPt, height: heightPt } = page.getCropBox()
+      return { widthPt, heightPt }
+    })
   },
 }
 

@@ -51,7 +51,9 @@ export function mergePdfs(pdfs: readonly Uint8Array[], title: string, signal: Ab
 /** Asks for a printer. False when the user cancelled. */
 export async function printPdf({ runtime }: EditorShell, page: Page, title: string, makePdf: MakePdf): Promise<boolean> {
   const pdf = await longTask(page, makePdf)
-  const isPrinted = pdf !== undefined && (await runtime.printing.toPaper(page.window, pdf, title))
+  // A damaged file is for the printer to judge.
+  const pages = pdf && (await workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs')('measure', pdf).catch(() => undefined))
+  const isPrinted = pdf !== undefined && (await runtime.printing.toPaper(page.window, pdf, title, pages))
   // There the program that shows PDF files has it now, and asks further.
   if (isPrinted && process.platform !== 'win32') page.push(DOCUMENT.events.printed)
   return isPrinted
