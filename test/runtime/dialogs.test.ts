@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow, Dialogs } from '../../runtime'
-import { createDialogs } from '../../runtime/dialogs'
+import type { AppWindow } from '../../runtime'
+import { createDialogs, type OwnDialogs } from '../../runtime/dialogs'
 import { ENGLISH } from '../../runtime/texts'
 import { boxOf } from '../fakes/box-of'
 import { type TestScreen, startScreen, testPage } from './harness'
@@ -15,7 +15,7 @@ let running: TestScreen
 let window: AppWindow
 let document: Page
 let frame: Frame
-let dialogs: Dialogs
+let dialogs: OwnDialogs
 let home: string
 
 const WORD = { name: 'Word documents', extensions: ['docx'] }
@@ -348,4 +348,22 @@ test('a page does not lock the user up behind its questions', async () => {
   expect(await frame.evaluate(() => confirm('More?'))).toBe(false)
   await frame.getByRole('textbox').click()
   expect(await attack()).toBe(10)
+})
+
+test('the pages to print are named as people write them, and Enter is for the dialog alone', async () => {
+  const field = frame.locator('textarea')
+  await field.focus()
+  const text = await field.inputValue()
+  const order = dialogs.print(window, { title: 'Brief', printers: ['Hall', 'Office'], usualPrinter: 'Office', pageCount: 6 })
+  const pages = document.getByRole('textbox', { name: 'Pages' })
+  await pages.fill('9')
+  await pages.press('Enter')
+  await document.getByText('Pages of this document: 1-6').waitFor()
+  await pages.fill('5, 3–1')
+  await pages.press('Enter')
+  expect(await order).toEqual({ printer: 'Office', copies: 1, pages: '1-3,5' })
+  // Keys reach the page in their order.
+  await document.keyboard.press('x')
+  await expect.poll(() => field.inputValue()).toContain('x')
+  expect((await field.inputValue()).replace('x', '')).toBe(text)
 })
