@@ -2,8 +2,9 @@
 // and ends when there has been nothing to print for a while. On paper a PDF comes by the system's own print program.
 
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import pLimit from 'p-limit'
 import type { OwnDialogs } from './dialogs'
 import { paperOf } from './printed-pages'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
@@ -50,6 +51,8 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
+  // Each has a process of its own: a page that prints without end must not take all memory.
+  const inTurn = pLimit(availableParallelism())
 
   const start = async (): Promise<Printer> => {
     const folder = await mkdtemp(join(tmpdir(), 'printing-'))
@@ -93,7 +96,7 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
         })
         // One that ended by itself is replaced with the next document.
         void browser.ended.then(() => (printer === mine ? end() : undefined))
-        return await print(browser.session, html, options)
+        return await inTurn(() => print(browser.session, html, options))
       } finally {
         running--
         if (running === 0) idle = setTimeout(() => void end(), idleMs).unref()
@@ -116,7 +119,8 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
         const paper = paperOf(pages)
         const options = [
           // One copy after the other.
-          ...['-o', 'collate=true'],
+          '-o',
+          'collate=true',
           ...(paper ? ['-o', `media=${paper}`] : []),
           ...(order.pages ? ['-P', order.pages] : []),
         ]

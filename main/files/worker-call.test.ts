@@ -1,5 +1,5 @@
 import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CountingJobs } from '../../test/fakes/counting.worker'
@@ -25,6 +25,18 @@ test('a thread or a process tells how far it is, and ends when it is no longer w
     await expect(work('spin')).rejects.toBe(reason)
     await expect(callerWith({ signal: stop.signal })('spin')).rejects.toBe(reason)
   }
+})
+
+test('as many threads of one kind run at once as there are processors, the others in turn', async () => {
+  const most = availableParallelism()
+  const stops = Array.from({ length: most + 2 }, () => new AbortController())
+  let running = 0
+  const works = stops.map(({ signal }) => caller({ signal, onProgress: () => running++ })('spin').catch(() => undefined))
+  await expect.poll(() => running).toBe(most)
+  stops[0]!.abort()
+  await expect.poll(() => running).toBe(most + 1)
+  for (const stop of stops) stop.abort()
+  await Promise.all(works)
 })
 
 test('a thread that is kept knows what it was told, until it crashes, is closed or has been idle', async () => {

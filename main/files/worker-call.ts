@@ -7,9 +7,11 @@
 //                      await inScanWorker('countWords', text)
 
 import { existsSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Worker, parentPort, workerData, type WorkerOptions } from 'node:worker_threads'
+import pLimit, { type LimitFunction } from 'p-limit'
 import { CodedError, errorCode, errorText, type ReadonlyBytes } from '../../common'
 
 // oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
@@ -70,7 +72,16 @@ export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
     )
 }
 
+/** Threads of one kind that run at once. Others wait: a page may ask for hundreds, each of which takes 20 MB and more. */
+const turns = new Map<string, LimitFunction>()
+
 export function runWorker(callerUrl: string, worker: string, call: Call, limits: WorkerLimits): Promise<unknown> {
+  let inTurn = turns.get(worker)
+  if (!inTurn) turns.set(worker, (inTurn = pLimit(availableParallelism())))
+  return inTurn(() => runThread(callerUrl, worker, call, limits))
+}
+
+function runThread(callerUrl: string, worker: string, call: Call, limits: WorkerLimits): Promise<unknown> {
   const { timeoutMs, heapMegabytes, youngMegabytes, signal, onProgress } = limits
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted()

@@ -50,6 +50,8 @@ export class ChatFiles {
   readonly #waiting = new Map<string, ChatRecord[]>()
   /** Of chats about documents with a password, by the ids of the chats. */
   readonly #seals = new Map<string, Seal>()
+  /** What was read last, for a page that asks again and again: a long chat takes a tenth of a second. */
+  #lastRead?: { path: string; stamp: string; seal: Seal | undefined; records: ChatRecord[] }
   /** Chats that may get another password next. */
   readonly #admitting = new Set<string>()
 
@@ -71,7 +73,7 @@ export class ChatFiles {
     const path = this.pathOf(chat)
     const last = (records: readonly ChatRecord[]): ChatRecord[] => (limit > 0 ? records.slice(-limit) : [])
     try {
-      return { records: last(this.#read(path, END_BYTES)) }
+      return { records: last(this.#readAgain(path)) }
     } catch (error) {
       console.error('[project-store] a chat cannot be read:', error)
       return { records: last(this.#numbered(path, this.#lastSeq.get(path) ?? -1)), isIncomplete: true }
@@ -182,6 +184,15 @@ export class ChatFiles {
   #read(path: string, mostBytes?: number): ChatRecord[] {
     const written = readRecords(path, this.#sealOf(path), mostBytes)
     return [...written, ...this.#numbered(path, highestSeq(written))]
+  }
+
+  #readAgain(path: string): ChatRecord[] {
+    const { mtimeMs = 0, size = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {}
+    const [stamp, seal] = [`${mtimeMs} ${size}`, this.#sealOf(path)]
+    const known = this.#lastRead
+    const isSame = known?.path === path && known.stamp === stamp && known.seal === seal && !this.#waiting.has(path)
+    if (!isSame) this.#lastRead = { path, stamp, seal, records: this.#read(path, END_BYTES) }
+    return this.#lastRead!.records
   }
 
   #sealOf(path: string): Seal | undefined {

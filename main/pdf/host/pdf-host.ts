@@ -131,10 +131,27 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...ANSWERS_ABOUT_CONTENT,
     ...answerScans(shell.runtime.program.folders.resources),
-    reportPassword: checked([text], ({ path }, password) => shell.documents.protectedBy(path, password)),
+    reportPassword: checked([text], (view, password) => takePassword(shell, view, password)),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
     reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })
+}
+
+/** The last password that a page has told of since its key was made. */
+const waitingPasswords = new WeakMap<PdfView, { password?: string }>()
+const NEXT_PASSWORD_MS = 1_000
+
+/** To make a key holds up everybody for a twentieth of a second, so that of many passwords only the last one counts. */
+function takePassword(shell: EditorShell, view: PdfView, password: string): void {
+  const waiting = waitingPasswords.get(view)
+  if (waiting) return void (waiting.password = password)
+  shell.documents.protectedBy(view.path, password)
+  const next: { password?: string } = {}
+  waitingPasswords.set(view, next)
+  setTimeout(() => {
+    waitingPasswords.delete(view)
+    if (next.password !== undefined && !view.page.isDestroyed) takePassword(shell, view, next.password)
+  }, NEXT_PASSWORD_MS).unref()
 }
 
 function systemName(): string {
