@@ -24,7 +24,8 @@ interface FilledValues<Value> {
   series: { name: string; values: Value[] }[]
 }
 
-const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}?)\s*([-+−]?[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
+/** "P-001" is the number of a case, and so is what begins with zeros. */
+const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}\s*|\p{Lu}{3}\s+)?([-+−]?(?!0\d)[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
 const YEAR = /^(?:19|20)\d\d$/
 const POWER = /^[-+]?\d+(?:[.,]\d+)?e[-+]?\d+$/i
 

@@ -133,4 +133,10 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   const html = readableHtml(`<table><tr>${'<td>Consideration</td>'.repeat(12)}</tr></table>`, PLAIN)
   const { columns, model } = JSON.parse(/data-attrs="([^"]*)"/.exec(html)![1]!.replaceAll('&quot;', '"'))
   expect([columns.length, columns.reduce((sum: number, width: number) => sum + width), model.isFixedLayout]).toEqual([12, 9000, true])
+  // Columns of a spreadsheet are as wide as its own letters need.
+  const cells = '<td>05/01/2026</td><td>Silva &amp; Costa</td><td></td>'
+  const copied = `<table><colgroup><col width="60"><col width="400"><col width="400"></colgroup><tr>${cells}</tr></table>`
+  const widths = JSON.parse(/data-attrs="([^"]*)"/.exec(readableHtml(copied, PLAIN))![1]!.replaceAll('&quot;', '"')).columns as number[]
+  expect(widths[0]).toBeGreaterThan(1400)
+  expect(widths[0]! + widths[1]! + widths[2]!).toBeGreaterThan(8990)
 })
