@@ -4,14 +4,12 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
-import { createServer } from 'vite'
 import { XlsxSidecarClient } from '../../main/xlsx/host'
-import { setup as buildWorkers } from '../../test/built-workers'
 import type * as WorkbookChanges from '../../test/fakes/workbook-changes'
 import type { ChangedWorkbook } from '../../test/fakes/workbook-changes'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
-import { ROOT } from '../prepare.mjs'
 import { cellDifferences, featureDifferences, type LineChange, type Office, type OfficeCells, type OfficeFeatures } from '../readers/office'
+import { loadPageModule } from '../readers/page-modules'
 import type { PublicCheck } from './public-check'
 
 /** What the user is told instead: something would point at nothing, or a table would need another column. */
@@ -76,20 +74,11 @@ type Program = typeof WorkbookChanges & { desk: Awaited<ReturnType<typeof Workbo
 
 let started: Promise<Program> | undefined
 
-/** What a page does runs only where its texts are gathered as for the page. */
 function program(): Promise<Program> {
   return (started ??= (async () => {
-    const removeWorkers = await buildWorkers()
-    const server = { middlewareMode: true, watch: null, hmr: false, ws: false as const }
-    const vite = await createServer({ root: ROOT, configFile: false, logLevel: 'error', appType: 'custom', server })
-    const changes = (await vite.ssrLoadModule('/test/fakes/workbook-changes.ts')) as typeof WorkbookChanges
-    const desk = await changes.openSheetsDesk()
-    const close = async (): Promise<void> => {
-      await desk.dispose()
-      await vite.close()
-      removeWorkers()
-    }
-    return { ...changes, desk, close }
+    const { module, close } = await loadPageModule<typeof WorkbookChanges>('/test/fakes/workbook-changes.ts')
+    const desk = await module.openSheetsDesk()
+    return { ...module, desk, close: async () => (await desk.dispose(), close()) }
   })())
 }
 

@@ -52,6 +52,8 @@ export type PasteWhat = (typeof PASTE_WAYS)[number]
 
 /** More would take the system's clipboard too long. */
 const MOST_CELLS = 500_000
+/** Day, month and year, in any order. */
+const DATE_IN_NUMBERS = /^(?:d{1,2}|m{1,2}|y{2,4})([-/.])(?:d{1,2}|m{1,2})\1(?:d{1,2}|m{1,2}|y{2,4})$/i
 /** Values beside the texts. */
 const HAS_VALUES = / (?:data-cell|data-sheets-value|sdval|x:num)=/
 /** Other programs have other letters: what counts is which column is the wider one. */
@@ -267,7 +269,9 @@ function readPasted(text: string, rules: TypingRules, workbook: Workbook, code?:
 /** Some programs tell the number without its format. */
 function exactCell({ exact, text }: PastedCell, rules: TypingRules): CarriedCell | undefined {
   if (!exact) return undefined
-  const numberFormat = exact.numberFormat ?? (typeof exact.value === 'number' ? readTyped(text, rules).numberFormat : undefined)
+  const told = exact.numberFormat ?? (typeof exact.value === 'number' ? readTyped(text, rules).numberFormat : undefined)
+  // In the order that he knows: "03/04/2026" is another day to others.
+  const numberFormat = told !== undefined && DATE_IN_NUMBERS.test(told) ? rules.shortDate : told
   return countedFrom({ ...exact, ...(numberFormat && { numberFormat }) }, rules.date1904)
 }
 

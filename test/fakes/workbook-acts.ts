@@ -1,0 +1,171 @@
+// What a person does in a workbook within some minutes, one thing after the other, and what has become of it.
+
+import { readFileSync } from 'node:fs'
+import { errorText } from '../../common'
+import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../main/xlsx/contract'
+import { toA1Address } from '../../main/xlsx/package'
+import { readRows } from '../../modules/sheets/book/read-cells'
+import { copyCells, pasteCopied } from '../../modules/sheets/editing/clipboard'
+import { clearContents } from '../../modules/sheets/editing/contents'
+import { fillArea, fillFromEdge } from '../../modules/sheets/editing/fill'
+import { toggleStyle } from '../../modules/sheets/editing/formats'
+import { refusalOf, sheetRefusal } from '../../modules/sheets/editing/guard'
+import { deleteSelected, insertSelected } from '../../modules/sheets/editing/rows-columns'
+import { sortSelection } from '../../modules/sheets/editing/sort'
+import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
+import { growTableOver } from '../../modules/sheets/features/tables/grow-table'
+import { editCells } from '../../modules/sheets/model/edits/cells'
+import { areaOf, lastRange } from '../../modules/sheets/model/selection'
+import type { Place } from '../../modules/sheets/model/steps'
+import { numbersFrom } from './random-numbers'
+import { openSheetsDesk, type SheetsDesk } from './sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from './sheets-editor'
+
+export { openSheetsDesk }
+
+/** By the names of sheets and the addresses of cells. Errors are null. */
+export type ShownCells = Record<string, Record<string, { value: string | number | null; isFormula: boolean }>>
+
+export interface WorkedWorkbook {
+  /** One line for each act. */
+  log: readonly string[]
+  /** Before the first. */
+  opened: ShownCells
+  /** Cells that are not as in the file once all is undone. */
+  notUndone: readonly string[]
+  /** After all acts. */
+  shown: ShownCells
+  /** Missing when it could not be saved. */
+  bytes?: Uint8Array
+  failure?: string
+}
+
+const ACTS = 20
+const MOST_CELLS = 60_000
+
+/** Undefined for workbooks that are too large to be read whole each time. The file is called as `name`, in a folder of the desk. */
+export async function workIn(desk: SheetsDesk, name: string, bytes: Uint8Array, seed: number): Promise<WorkedWorkbook | undefined> {
+  const path = desk.file(name, bytes)
+  const editor = await openSheetsEditor(desk, path)
+  try {
+    const sizes = editor.book.workbook.sheets.map(sheet => editor.book.usedArea(sheet))
+    if (sizes.reduce((sum, { endRow, endColumn }) => sum + (endRow + 1) * (endColumn + 1), 0) > MOST_CELLS) return undefined
+    const opened = await shownCells(editor)
+    const random = numbersFrom(seed)
+    const log: string[] = []
+    for (let act = 0; act < ACTS; act++) {
+      log.push(await doSomething(editor, random))
+      // A change that no save could write is taken back.
+      await editor.calculation.settle([])
+    }
+    while (editor.snapshot.canUndo) editor.undo()
+    const notUndone = differences(opened, await shownCells(editor))
+    while (editor.snapshot.canRedo) editor.redo()
+    const shown = await shownCells(editor)
+    try {
+      await saveSheetsEditor(editor)
+      return { log, opened, notUndone, shown, bytes: readFileSync(path) }
+    } catch (error) {
+      return { log, opened, notUndone, shown, failure: errorText(error) }
+    }
+  } finally {
+    editor.close()
+    for (const { id, kind } of desk.shell.tabs()) if (kind === 'sheets') await desk.shell.closeTab(id)
+  }
+}
+
+async function shownCells(editor: SheetsEditor): Promise<ShownCells> {
+  const shown: ShownCells = {}
+  for (const sheet of editor.book.workbook.sheets) {
+    // Other programs compute pivot tables anew, in their own words.
+    if (editor.book.feature(sheet, 'pivotTables').length > 0) continue
+    const cells: ShownCells[string] = {}
+    for await (const { row, cells: ofRow } of readRows(editor, sheet)) {
+      for (const { column, cell } of ofRow) {
+        const value = plain(cell.value)
+        if (value !== '') cells[toA1Address(row, column)] = { value, isFormula: cell.formula !== undefined }
+      }
+    }
+    shown[sheet.name] = cells
+  }
+  return shown
+}
+
+function plain(value: CellScalar): string | number | null {
+  if (typeof value === 'boolean') return Number(value)
+  return typeof value === 'string' && /^#[A-Z/0]+[!?A]$/.test(value) ? null : (value ?? '')
+}
+
+function differences(before: ShownCells, after: ShownCells): string[] {
+  return Object.entries(before).flatMap(([sheet, cells]) => {
+    const now = after[sheet] ?? {}
+    const places = [...new Set([...Object.keys(cells), ...Object.keys(now)])]
+    // Results may be others by now: of dates, say, or where the file had none.
+    const isOther = (place: string): boolean => {
+      const [old, next] = [cells[place], now[place]]
+      return old?.isFormula !== next?.isFormula || (!old?.isFormula && old?.value !== next?.value)
+    }
+    return places.filter(isOther).map(place => `${sheet}!${place} is ${now[place]?.value} instead of ${cells[place]?.value}`)
+  })
+}
+
+type Below = (limit: number) => number
+
+async function doSomething(editor: SheetsEditor, random: Below): Promise<string> {
+  const sheets = editor.snapshot.workbook.sheets.filter(sheet => !sheet.isHidden && !editor.book.fileSheet(sheet)?.record.hasNoCells)
+  const sheet = sheets[random(sheets.length)]!
+  editor.showSheet(sheet.id)
+  const { endRow, endColumn } = editor.book.usedArea(sheet)
+  const somewhere = (): Place => ({ row: random(Math.min(endRow + 2, LAST_ROW)), column: random(Math.min(endColumn + 2, LAST_COLUMN)) })
+  const place = somewhere()
+  const area = areaOf(place, { row: place.row + random(3), column: place.column + random(2) })
+  const select = (range: CellArea): void => editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
+  const write = (at: Place, value: CellScalar): void =>
+    editor.edit(workbook => editCells(workbook, sheet.id, [{ ...at, content: { value } }]))
+  const paste = async (isCut: boolean): Promise<void> => {
+    const copy = await copyCells(editor, isCut)
+    select(areaOf(somewhere(), somewhere()))
+    select({
+      ...lastRange(editor.snapshot.selection),
+      endRow: editor.snapshot.selection.active.row,
+      endColumn: editor.snapshot.selection.active.column,
+    })
+    if (!copy || (await pasteCopied(editor, copy.copied))) return
+    await growTableOver(editor, lastRange(editor.snapshot.selection))
+  }
+  const [table] = editor.book.feature(sheet, 'tables')
+  const header = table && {
+    row: table.range.startRow,
+    column: table.range.startColumn + random(table.range.endColumn - table.range.startColumn + 1),
+  }
+  const acts: Record<string, () => unknown> = {
+    number: () => write(place, random(1000)),
+    text: () => write(place, ['Total', 'constructor', '12-B', ''][random(4)]!),
+    sum: () => {
+      const text = `SUM(${toA1Address(0, place.column)}:${toA1Address(Math.max(0, place.row - 1), place.column)})`
+      if (place.row > 0)
+        editor.edit(now => editCells(now, sheet.id, [{ ...place, content: { value: null, formula: { text, steps: now.steps.length } } }]))
+    },
+    renameColumn: () => header && !refusalOf(editor, [areaOf(header, header)]) && write(header, `Column ${random(100)} (new)`),
+    clear: () => clearContents(editor),
+    cut: () => paste(true),
+    copy: () => paste(false),
+    fillDown: () => fillFromEdge(editor, 'row'),
+    drag: () => fillArea(editor, area, { ...area, endRow: area.endRow + 2 }, false),
+    bold: () => toggleStyle(editor, 'bold'),
+    sort: () => sortSelection(editor, random(2) > 0),
+    insertRows: () => insertSelected(editor, 'rows'),
+    insertColumns: () => insertSelected(editor, 'columns'),
+    deleteRows: () => deleteSelected(editor, 'rows'),
+    deleteColumns: () => deleteSelected(editor, 'columns'),
+    undo: () => editor.undo(),
+  }
+  const names = Object.keys(acts)
+  const name = names[random(names.length)]!
+  select(area)
+  const changesLines = name.startsWith('insert') || name.startsWith('delete')
+  const refusal = changesLines ? sheetRefusal(editor) : refusalOf(editor, [name === 'drag' ? { ...area, endRow: area.endRow + 2 } : area])
+  if (!refusal) await acts[name]!()
+  const [from, to] = [toA1Address(area.startRow, area.startColumn), toA1Address(area.endRow, area.endColumn)]
+  return `${refusal ? 'refused: ' : ''}${name} ${sheet.name}!${from}:${to}`
+}
