@@ -2,7 +2,7 @@
 
 import type { CellArea } from '../contract'
 import type { ValueWriting } from '../number-format'
-import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace, type Formula } from './cells'
+import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace, type Formula, type KeyOf } from './cells'
 import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
@@ -204,6 +204,11 @@ export class Calculator implements Cells {
   line(area: Area): readonly Scalar[] {
     this.#look(area)
     return this.#lists.line(this.sheets[area.sheet]!, this.#clip(area))
+  }
+
+  placesOf(key: Scalar, area: Area, keyOf: KeyOf): readonly number[] | undefined {
+    this.#look(area)
+    return this.sheets[area.sheet]!.columns[area.startColumn]?.indexes.places(key, area.startRow, area.endRow, keyOf)
   }
 
   sumOf(area: Area): Sum {

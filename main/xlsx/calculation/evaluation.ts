@@ -1,6 +1,7 @@
 // Goes over the tree of a formula.
 
 import type { ValueWriting } from '../number-format'
+import type { KeyOf } from './cells'
 import { FORMS, areaOf } from './forms'
 import { RELATIVE, type Node, type Reference, type TableReference } from './formulas'
 import { FUNCTIONS, call, forEach, isMany, single, toNumber, wholeRows, type Place, type WorkbookFacts } from './functions'
@@ -18,6 +19,7 @@ export interface Cells {
   rows(area: Area): Rows
   filled(area: Area): readonly Scalar[]
   line(area: Area): readonly Scalar[]
+  placesOf(key: Scalar, area: Area, keyOf: KeyOf): readonly number[] | undefined
   sumOf(area: Area): Sum
   formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>
   formula(sheet: number, row: number, column: number): string | undefined
@@ -129,6 +131,10 @@ export class Evaluation implements Scope {
 
   line(area: Area): readonly Scalar[] {
     return this.#cells.line(area)
+  }
+
+  placesOf(key: Scalar, area: Area, keyOf: KeyOf): readonly number[] | undefined {
+    return this.#cells.placesOf(key, area, keyOf)
   }
 
   sumOf(area: Area): Sum {

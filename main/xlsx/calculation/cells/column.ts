@@ -2,6 +2,7 @@
 
 import { Sum } from '../sum'
 import { Fail, type Scalar } from '../values'
+import { ColumnIndexes } from './column-indexes'
 import type { Formula } from './formula'
 
 /** Shorter ones are added up as quickly as they are found. */
@@ -19,6 +20,7 @@ export class Column {
   marked = 0
   /** Counts the changes. */
   version = 0
+  readonly indexes = new ColumnIndexes(this.values)
   /** By the row from which they are added up. */
   readonly #sums = new Map<number, { sum: Sum; endRow: number }>()
 
@@ -30,6 +32,7 @@ export class Column {
     else if (row < this.values.length - 1) this.values[row] = undefined
     else this.values.length = row
     this.version++
+    this.indexes.forget(row)
     for (const [startRow, { endRow }] of this.#sums) if (row >= startRow && row <= endRow) this.#sums.delete(startRow)
   }
 

@@ -1,3 +1,4 @@
+export type { KeyOf } from './column-indexes'
 export { MARKS, cellArea, type CellPlace, type Formula } from './formula'
 export { Results } from './results'
 export { Sheet } from './sheet'

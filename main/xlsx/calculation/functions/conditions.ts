@@ -3,14 +3,13 @@
 import { readTruth, readValue, type ValueWriting } from '../../number-format'
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
 import { Fail, type Scalar } from '../values'
-import { kept } from './kept'
 import { compareValues, isOfOneKind, keyOf } from './order'
 import { single, type Kind } from './row'
 import type { Line } from './table'
 
 export interface Condition {
   isMetBy: (cell: Scalar) => boolean
-  /** Where it is met in a line that others have looked through before. */
+  /** Where it is met in a line, if that is known without going through it. Empty cells never meet one that has this. */
   places?: (line: Line) => readonly number[] | undefined
 }
 
@@ -55,7 +54,8 @@ function equalTo(value: Scalar, written: string | undefined, writing: ValueWriti
   }
   const keys = new Set([keyOf(value)])
   if (written !== undefined) keys.add(written.toLowerCase())
-  return { isMetBy: cell => keys.has(meaningOf(cell, writing)), places: line => placesOf(line, [...keys], writing) }
+  const meaningOf = meaningIn(writing)
+  return { isMetBy: cell => keys.has(meaningOf(cell)), places: placesOf([...keys], writing) }
 }
 
 /** Most cells have another length, and are told without being read. */
@@ -63,45 +63,27 @@ function equalToText(value: string, writing: ValueWriting): Condition {
   const key = value.toLowerCase()
   return {
     isMetBy: cell => typeof cell === 'string' && (cell === value || (cell.length === value.length && cell.toLowerCase() === key)),
-    places: line => placesOf(line, [key], writing),
+    places: placesOf([key], writing),
   }
 }
 
-/** Texts that say a number count as that. */
-function meaningOf(cell: Scalar, writing: ValueWriting): Scalar {
-  const number = typeof cell === 'string' && DIGITS.test(cell) ? readValue(cell, writing)?.value : undefined
-  return keyOf(number ?? cell)
-}
-
-interface Index {
-  /** The first who asks goes through the line: beside each row of a ledger stands another one, from the top to that row. */
-  isAsked?: true
-  /** Numbers in texts are read otherwise in another language. */
-  writing?: ValueWriting
-  places?: ReadonlyMap<Scalar, readonly number[]>
-}
-
-const indexOf = kept<Line, Index>(() => ({}))
-
-function placesOf(line: Line, keys: readonly Scalar[], writing: ValueWriting): readonly number[] | undefined {
-  const index = indexOf(line)
-  if (!index.isAsked) {
-    index.isAsked = true
-    return undefined
+function placesOf(keys: readonly Scalar[], writing: ValueWriting): Condition['places'] {
+  const keyOf = meaningIn(writing)
+  return line => {
+    const found = keys.map(key => line.placesOf(key, keyOf))
+    if (found.length === 1 || found.includes(undefined)) return found[0]
+    return found.flatMap(places => places!).toSorted((a, b) => a - b)
   }
-  if (index.writing !== writing) Object.assign(index, { writing, places: readPlaces(line, writing) })
-  const found = keys.flatMap(key => index.places!.get(key) ?? [])
-  return keys.length === 1 ? found : found.toSorted((a, b) => a - b)
 }
 
-function readPlaces(line: Line, writing: ValueWriting): ReadonlyMap<Scalar, readonly number[]> {
-  const places = new Map<Scalar, number[]>()
-  for (const [at, cell] of line.entries()) {
-    if (cell === null) continue
-    const key = meaningOf(cell, writing)
-    const known = places.get(key)
-    if (known) known.push(at)
-    else places.set(key, [at])
+const meanings = new WeakMap<ValueWriting, (cell: Scalar) => Scalar>()
+
+/** Texts that say a number count as that. Always the same function, so that all may share what is found with it. */
+function meaningIn(writing: ValueWriting): (cell: Scalar) => Scalar {
+  let meaning = meanings.get(writing)
+  if (!meaning) {
+    meaning = cell => keyOf((typeof cell === 'string' && DIGITS.test(cell) ? readValue(cell, writing)?.value : undefined) ?? cell)
+    meanings.set(writing, meaning)
   }
-  return places
+  return meaning
 }

@@ -303,22 +303,28 @@ test('numbers beyond all measure are answered at once', () => {
   `)
 })
 
-test('the sums beside each row of a ledger follow what changes above them', () => {
-  const amounts: (number | string | null)[] = Array.from({ length: 90 }, (_, row) => (row % 7 === 0 ? 'carried' : row / 10))
+test('sums and counts beside each row of a ledger follow what changes above them', () => {
+  const amounts: (number | string | null)[] = Array.from({ length: 90 }, (_, row) => (row % 7 === 0 ? 'carried' : (row % 5) / 10))
   const ledger = openBook(amounts.map(amount => [amount]))
-  for (const row of amounts.keys()) ledger.addFormula({ sheet: 0, row, column: 1 }, { text: `SUM(A$1:A${row + 1},A$1:A40)`, kind: 'cell' })
-  const sumTo = (row: number): number =>
-    [...amounts.slice(0, row + 1), ...amounts.slice(0, 40)].reduce<number>((sum, one) => sum + (typeof one === 'number' ? one : 0), 0)
+  for (const row of amounts.keys()) {
+    ledger.addFormula({ sheet: 0, row, column: 1 }, { text: `SUM(A$1:A${row + 1},A$1:A40)`, kind: 'cell' })
+    ledger.addFormula({ sheet: 0, row, column: 2 }, { text: `COUNTIF(A$1:A${row + 1},"carried")`, kind: 'cell' })
+  }
+  const sumOf = (list: typeof amounts): number => list.reduce<number>((sum, one) => sum + (typeof one === 'number' ? one : 0), 0)
   for (const [row, amount] of [
     [0, 1],
     [50, -200.5],
     [89, null],
-    [50, 'void'],
+    [50, 'carried'],
   ] as const) {
     amounts[row] = amount
     ledger.setValue({ sheet: 0, row, column: 0 }, amount)
     ledger.renew([{ sheet: 0, row, column: 0 }])
     // From the end, as a screen that stands there asks first.
-    for (const at of [89, ...amounts.keys()]) expect(ledger.value(0, at, 1)).toBeCloseTo(sumTo(at), 9)
+    for (const at of [89, ...amounts.keys()]) {
+      const above = amounts.slice(0, at + 1)
+      expect(ledger.value(0, at, 1)).toBeCloseTo(sumOf(above) + sumOf(amounts.slice(0, 40)), 9)
+      expect(ledger.value(0, at, 2)).toBe(above.filter(one => one === 'carried').length)
+    }
   }
 })

@@ -2,7 +2,6 @@
 
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
 import { Area, Fail, Matrix, NA, REF, VALUE, type Scalar, type Value } from '../values'
-import { kept } from './kept'
 import { scalar, truth, whatever, whole, within } from './kinds'
 import { compareValues, isOfOneKind, keyOf } from './order'
 import { omittable, optional, row, type Context, type Kind } from './row'
@@ -29,48 +28,32 @@ function lineOf(list: Table, error = VALUE): Line {
   return list.line(0)
 }
 
-const indexOf = kept<Line, { isAsked?: true; first?: ReadonlyMap<Scalar, number> }>(() => ({}))
-
-/** Where a value stands first, or -1. Whoever asks first goes through the line, the others find an index of it. */
+/** Where a value stands first, or -1. */
 function placeOf(line: Line, value: Scalar): number {
-  const index = indexOf(line)
   const key = keyOf(value)
-  if (index.isAsked) {
-    index.first ??= firstPlaces(line)
-    return index.first.get(key) ?? -1
-  }
-  index.isAsked = true
-  return line.findIndex(cell => typeof cell === typeof value && keyOf(cell) === key)
-}
-
-function firstPlaces(line: Line): ReadonlyMap<Scalar, number> {
-  const first = new Map<Scalar, number>()
-  for (const [at, cell] of line.entries()) {
-    const key = keyOf(cell)
-    if (!first.has(key)) first.set(key, at)
-  }
-  return first
+  const known = line.placesOf(key, keyOf)
+  return known ? (known[0] ?? -1) : line.cells.findIndex(cell => typeof cell === typeof value && keyOf(cell) === key)
 }
 
 function placeLike(line: Line, value: Scalar): number {
   if (typeof value !== 'string' || !ANY_WILDCARD.test(value)) return placeOf(line, value)
   const pattern = readPattern(value)
-  return line.findIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
+  return line.cells.findIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
 }
 
 /**
  * Where the last value stands that does not come behind the wanted one, or -1. The list counts as sorted; where it is not, the same one is
  * found as elsewhere. Errors and values of other kinds are passed over.
  */
-function nearestSorted(line: Line, value: Scalar): number {
-  let [low, high, found] = [0, line.length - 1, -1]
+function nearestSorted({ cells }: Line, value: Scalar): number {
+  let [low, high, found] = [0, cells.length - 1, -1]
   while (low <= high) {
     const middle = (low + high) >> 1
     let at = middle
-    while (at <= high && !isOfOneKind(line[at]!, value)) at++
-    const order = at > high ? 1 : compareValues(line[at]!, value)
+    while (at <= high && !isOfOneKind(cells[at]!, value)) at++
+    const order = at > high ? 1 : compareValues(cells[at]!, value)
     if (order === 0) {
-      while (at < high && isOfOneKind(line[at + 1]!, value) && compareValues(line[at + 1]!, value) === 0) at++
+      while (at < high && isOfOneKind(cells[at + 1]!, value) && compareValues(cells[at + 1]!, value) === 0) at++
       return at
     }
     if (order < 0) {
@@ -82,9 +65,9 @@ function nearestSorted(line: Line, value: Scalar): number {
 }
 
 /** In a list from the largest to the smallest: the first that is the wanted one, or the last one larger. */
-function nearestFalling(line: Line, value: Scalar): number {
+function nearestFalling({ cells }: Line, value: Scalar): number {
   let found = -1
-  for (const [at, cell] of line.entries()) {
+  for (const [at, cell] of cells.entries()) {
     if (!isOfOneKind(cell, value)) continue
     const order = compareValues(cell, value)
     if (order < 0) break
@@ -95,13 +78,13 @@ function nearestFalling(line: Line, value: Scalar): number {
 }
 
 /** Where the value stands that comes next before (-1) or after (1) the wanted one, in a list in any order. */
-function nearestOfAll(line: Line, value: Scalar, side: number, isFromEnd: boolean): number {
+function nearestOfAll({ cells }: Line, value: Scalar, side: number, isFromEnd: boolean): number {
   let best = -1
-  for (let step = 0; step < line.length; step++) {
-    const at = isFromEnd ? line.length - 1 - step : step
-    const cell = line[at]!
+  for (let step = 0; step < cells.length; step++) {
+    const at = isFromEnd ? cells.length - 1 - step : step
+    const cell = cells[at]!
     if (!isOfOneKind(cell, value) || compareValues(cell, value) * side < 0) continue
-    if (best < 0 || compareValues(cell, line[best]!) * side < 0) best = at
+    if (best < 0 || compareValues(cell, cells[best]!) * side < 0) best = at
   }
   return best
 }
@@ -117,10 +100,10 @@ function placeInAnyOrder(line: Line, value: Scalar, match: number, search: numbe
   if (match === 2) {
     if (!isFromEnd || typeof value !== 'string') return placeLike(line, value)
     const pattern = readPattern(value)
-    return line.findLastIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
+    return line.cells.findLastIndex(cell => typeof cell === 'string' && matchesPattern(cell, pattern))
   }
   const key = keyOf(value)
-  const exact = isFromEnd ? line.findLastIndex(cell => keyOf(cell) === key) : placeOf(line, value)
+  const exact = isFromEnd ? line.cells.findLastIndex(cell => keyOf(cell) === key) : placeOf(line, value)
   return exact >= 0 || match === 0 ? exact : nearestOfAll(line, value, match, isFromEnd)
 }
 

@@ -12,6 +12,7 @@ function answer(name: string, values: readonly Value[], locale = 'en'): Value {
     rows: value => (value instanceof Matrix ? value.rows : [[value as string]]),
     filled: () => [],
     line: () => [],
+    placesOf: () => undefined,
     sumOf: () => new Sum(),
     formulasIn: () => [],
     workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"0' },

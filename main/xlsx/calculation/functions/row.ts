@@ -35,6 +35,11 @@ export interface Context {
   filled(value: Value): readonly Scalar[]
   /** One row or column up to its last filled cell. Of a long one the same record until one of its cells changes. */
   line(area: Area): readonly Scalar[]
+  /**
+   * Where a value stands in a column, counted from the first row of the area. `keyOf` tells what counts as the same. Undefined where going
+   * through the cells is as quick.
+   */
+  placesOf(key: Scalar, area: Area, keyOf: (value: Scalar) => Scalar): readonly number[] | undefined
   /** What the numbers of one column come to. */
   sumOf(area: Area): Sum
   cell(sheet: number, row: number, column: number): Scalar

@@ -3,8 +3,29 @@
 import { Area, Fail, Matrix, REF, VALUE, type Rows, type Scalar, type Value } from '../values'
 import type { Context, Kind } from './row'
 
-/** From the first cell of a row or column to the last that is filled. Of a long one the same record, until one of its cells changes. */
-export type Line = readonly Scalar[]
+type KeyOf = (value: Scalar) => Scalar
+
+/** A row or column. */
+export class Line {
+  readonly #read: () => readonly Scalar[]
+  readonly #find: ((key: Scalar, keyOf: KeyOf) => readonly number[] | undefined) | undefined
+  #cells: readonly Scalar[] | undefined
+
+  constructor(read: () => readonly Scalar[], find?: (key: Scalar, keyOf: KeyOf) => readonly number[] | undefined) {
+    this.#read = read
+    this.#find = find
+  }
+
+  /** From the first to the last that is filled. */
+  get cells(): readonly Scalar[] {
+    return (this.#cells ??= this.#read())
+  }
+
+  /** Where a value stands, if that is known without going through the cells. */
+  placesOf(key: Scalar, keyOf: KeyOf): readonly number[] | undefined {
+    return this.#find?.(key, keyOf)
+  }
+}
 
 export class Table {
   readonly height: number
@@ -27,15 +48,19 @@ export class Table {
   }
 
   column(at: number): Line {
-    if (!(this.#value instanceof Area)) return this.rows.map(cells => cells[at] ?? null)
+    if (!(this.#value instanceof Area)) return new Line(() => this.rows.map(cells => cells[at] ?? null))
     const { sheet, startRow, startColumn, endRow } = this.#value
-    return this.#context.line(new Area(sheet, startRow, startColumn + at, endRow, startColumn + at))
+    const area = new Area(sheet, startRow, startColumn + at, endRow, startColumn + at)
+    return new Line(
+      () => this.#context.line(area),
+      (key, keyOf) => this.#context.placesOf(key, area, keyOf),
+    )
   }
 
   row(at: number): Line {
-    if (!(this.#value instanceof Area)) return this.rows[at] ?? []
+    if (!(this.#value instanceof Area)) return new Line(() => this.rows[at] ?? [])
     const { sheet, startRow, startColumn, endColumn } = this.#value
-    return this.#context.line(new Area(sheet, startRow + at, startColumn, startRow + at, endColumn))
+    return new Line(() => this.#context.line(new Area(sheet, startRow + at, startColumn, startRow + at, endColumn)))
   }
 
   /** The longer side of a single row or column; of others one column after the other. */

@@ -65,38 +65,39 @@ function countOf(all: readonly Scalar[], isCounted: (cell: Scalar) => boolean): 
 /** Cells beside a condition for each of them. */
 type Search = readonly [Table, Condition]
 
-/** Where all conditions are met in lines that lie beside each other. */
-function placesMeeting(lines: readonly Line[], conditions: readonly Condition[], length: number): readonly number[] {
+/** Where all conditions are met in lines that lie beside each other, from the quickest condition on. */
+function placesMeeting(lines: readonly Line[], conditions: readonly Condition[], length: () => number): readonly number[] {
   const known = lines.map((line, at) => conditions[at]!.places?.(line))
   const first = known.reduce<number>((best, places, at) => (places && places.length < (known[best]?.length ?? Infinity) ? at : best), 0)
-  let places = known[first]
-  if (!places) {
-    const [line, { isMetBy }] = [lines[first]!, conditions[first]!]
-    const found: number[] = []
-    for (let at = 0; at < length; at++) if (isMetBy(line[at] ?? null)) found.push(at)
-    places = found
-  }
+  let places = known[first] ?? metPlaces(lines[first]!, conditions[first]!, length())
   for (const [at, { isMetBy }] of conditions.entries())
-    if (at !== first) {
-      const line = lines[at]!
-      places = places.filter(place => isMetBy(line[place] ?? null))
+    if (at !== first && places.length > 0) {
+      const { cells } = lines[at]!
+      places = places.filter(place => isMetBy(cells[place] ?? null))
     }
   return places
 }
 
-const lengthOf = (lines: readonly Line[]): number => lines.reduce((most, { length }) => Math.max(most, length), 0)
+function metPlaces({ cells }: Line, { isMetBy }: Condition, length: number): readonly number[] {
+  const found: number[] = []
+  for (let at = 0; at < length; at++) if (isMetBy(cells[at] ?? null)) found.push(at)
+  return found
+}
+
+/** Of all that is filled. */
+const lengthOf = (lines: readonly Line[]): number => lines.reduce((most, { cells }) => Math.max(most, cells.length), 0)
 
 /** COUNTIF and COUNTIFS. Cells behind all that is filled may meet them, too. */
 const countIf = row([cellTable, condition, rest(cellTable, condition)], ([first, wanted, more]) => {
   const searches: readonly Search[] = [[first, wanted], ...more]
-  if (searches.some(([one]) => !one.hasSizeOf(first))) return VALUE
+  if (searches.some(([list]) => !list.hasSizeOf(first))) return VALUE
   const conditions = searches.map(([, one]) => one)
   const isMetByEmpty = conditions.every(({ isMetBy }) => isMetBy(null))
   let count = 0
   for (let at = 0; at < first.lineCount; at++) {
-    const lines = searches.map(([one]) => one.line(at))
-    const length = lengthOf(lines)
-    count += placesMeeting(lines, conditions, length).length + (isMetByEmpty ? first.lineLength - length : 0)
+    const lines = searches.map(([list]) => list.line(at))
+    count += placesMeeting(lines, conditions, () => lengthOf(lines)).length
+    if (isMetByEmpty) count += first.lineLength - lengthOf(lines)
   }
   return count
 })
@@ -121,9 +122,9 @@ function totalWhere(summary: Summary, values: Table, searches: readonly Search[]
   const found: number[] = []
   for (let at = 0; at < values.lineCount; at++) {
     const line = values.line(at)
-    const lines = searches.map(([one]) => one.line(at))
-    for (const place of placesMeeting(lines, conditions, lengthOf([line, ...lines]))) {
-      const cell = line[place]
+    const lines = searches.map(([list]) => list.line(at))
+    for (const place of placesMeeting(lines, conditions, () => lengthOf([line, ...lines]))) {
+      const cell = line.cells[place]
       if (cell instanceof Fail) return cell
       if (typeof cell === 'number') found.push(cell)
     }
