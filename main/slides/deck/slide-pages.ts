@@ -1,7 +1,6 @@
 // Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
 
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../painting'
-import type { ReadonlyBytes } from '../../../common'
 import { fontFaces, type SlideFonts } from '../../fonts'
 import type { OpenedDeck, PackageArchive } from '../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../pptx/writer'
@@ -26,8 +25,8 @@ export interface PagesOptions extends PrintOptions {
 export interface PagesHost {
   /** Fails when nobody wants the slides any more. */
   drewSlides: (done: number, total: number) => Promise<void>
-  /** As PNG; nothing when it cannot. */
-  drawMetafiles: (files: readonly ReadonlyBytes[]) => Promise<readonly Uint8Array[] | undefined>
+  /** By their addresses, which hold their bytes and their type. As PNG; nothing when it cannot. */
+  drawMetafiles: (urls: readonly string[]) => Promise<readonly Uint8Array[] | undefined>
 }
 
 /** On paper slides that are left out of the show are left out too. */
@@ -64,12 +63,12 @@ export async function slidePages(
 async function picturesOf({ drawMetafiles }: PagesHost, archive: PackageArchive, markup: string): Promise<Map<string, string>> {
   const found = [...archive.entries].flatMap(([path, content]) => {
     const url = path.startsWith('ppt/media/') && isDrawnByPages(path, content) ? dataUrl(archive, path, '') : undefined
-    return url !== undefined && markup.includes(url) ? [{ url, content }] : []
+    return url !== undefined && markup.includes(url) ? url : []
   })
   if (found.length === 0) return new Map()
-  const drawn = await drawMetafiles(found.map(({ content }) => content))
+  const drawn = await drawMetafiles(found)
   return new Map(
-    found.flatMap(({ url }, index) => {
+    found.flatMap((url, index) => {
       const png = drawn?.[index]
       return png && png.length > 0 ? [[url, `data:image/png;base64,${Buffer.from(png).toString('base64')}`] as const] : []
     }),

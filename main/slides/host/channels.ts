@@ -328,7 +328,7 @@ export const SLIDES = channelTable('slides', {
   questions: {
     /** Widths at 100 px by key; null for what the page cannot measure yet. */
     measureTexts: form<(texts: readonly TextToMeasure[]) => Record<string, number | null>>(),
-    /** Metafiles as PNG, for PDFs; an empty one where that fails. */
-    drawMetafiles: form<(files: readonly Uint8Array[]) => Uint8Array[]>(),
+    /** Metafiles and TIFFs as PNG, for PDFs; an empty one where that fails. */
+    drawMetafiles: form<(urls: readonly string[]) => Uint8Array[]>(),
   },
 })

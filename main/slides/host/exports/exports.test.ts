@@ -64,14 +64,13 @@ test('the page draws pictures that no browser shows', async () => {
   const picture =
     '<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr>' +
     `<p:blipFill><a:blip r:embed="rId2"/><a:stretch/></p:blipFill><p:spPr>${PLACE}</p:spPr></p:pic>`
-  const parts = { 'ppt/media/logo.emf': 'a metafile' }
-  const slides = [{ shapes: picture, rels: [{ kind: 'image', target: '../media/logo.emf' }] }]
-  const types = { 'ppt/media/logo.emf': 'image/x-emf' }
-  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides, parts, types })))
+  // Its name says something else than its bytes.
+  const scan = 'MM\0\x2a a scan'
+  const slides = [{ shapes: picture, rels: [{ kind: 'image', target: '../media/scan.png' }] }]
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides, parts: { 'ppt/media/scan.png': scan } })))
   await tab.ask('openDeck')
-  tab.page.answers.set(SLIDES.questions.drawMetafiles, files =>
-    (files as Uint8Array[]).map(file => Buffer.from(`drawn ${Buffer.from(file).toString()}`)),
-  )
+  tab.page.answers.set(SLIDES.questions.drawMetafiles, urls => (urls as string[]).map(url => Buffer.from(`drawn ${url}`)))
   await tab.ask('print', { layout: 'full' })
-  expect(desk.runtime.printed[0]).toContain(`data:image/png;base64,${Buffer.from('drawn a metafile').toString('base64')}`)
+  const drawn = `drawn data:image/tiff;base64,${Buffer.from(scan).toString('base64')}`
+  expect(desk.runtime.printed[0]).toContain(`data:image/png;base64,${Buffer.from(drawn).toString('base64')}`)
 })

@@ -62,9 +62,9 @@ export class DeckSession {
         )
         return widths ?? {}
       },
-      drawMetafiles: files => {
+      drawMetafiles: urls => {
         const question: QuestionOptions<Uint8Array[]> = { check: list(bytes), patienceMs: DRAWING_MS }
-        return this.#askPages(page => page.ask(SLIDES.questions.drawMetafiles, question, files as Uint8Array[]))
+        return this.#askPages(page => page.ask(SLIDES.questions.drawMetafiles, question, urls))
       },
     }
   }
