@@ -32,7 +32,7 @@ function showIn(locale: string, workbook: XlsxTexts, ...inputs: SidecarRecalcEdi
   })
 }
 
-test('all that a workbook holds reaches the engine as it is', async () => {
+test('all that a workbook holds is calculated as it is', async () => {
   const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`
   const long = 'é'.repeat(200)
   const data = `<row r="1"><c r="A1"><v>-0.1</v></c>${text('B1', '007')}<c r="C1" t="b"><v>1</v></c><c r="D1" t="e"><v>#DIV/0!</v></c>${text('E1', long)}</row>`
@@ -75,7 +75,7 @@ test('inputs lie over the workbook until they are gone', async () => {
   ])
 })
 
-test('what the engine cannot calculate keeps its result, and others are calculated from that', async () => {
+test('what nobody knows here keeps its result, and others are calculated from that', async () => {
   const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:(B1))', 6)}${cell('F1', 'A1+1', 99)}</row>`
   expect(await show({ sheets: { A: sheet } }, [], [input('A1', '2')])).toEqual([
     { shown: ['1', '40', '41', '5', '41', '2'], cached: true },
@@ -89,7 +89,7 @@ test('texts that were stored with the blanks of their format, and all that uses 
   expect([opened, changed]).toEqual([{ shown: ['2', 'open', '1', '#DIV/0!'] }, { shown: ['1', 'paid', '0', '-1'] }])
 })
 
-test('what other programs tell of themselves stays where the engine does not know it', async () => {
+test('what other programs tell of themselves stays', async () => {
   const sheet = `<row r="1">${cell('A1', 'CELL(&quot;width&quot;,A1)', 11)}${cell('B1', 'A1+1', 12)}${cell('C1', 'CELL(&quot;row&quot;,A5)', 4)}</row>`
   for (const workbook of ['', '<calcPr fullCalcOnLoad="1"/>'])
     expect(await show({ sheets: { A: sheet }, workbook }, [])).toEqual([{ shown: ['11', '12', '5'], cached: true }])
@@ -179,7 +179,7 @@ test('columns of a large workbook that no formula reads are there as soon as one
   ])
 })
 
-test('what the engine lacks or gets wrong is written so that it gets it right', async () => {
+test('functions of all kinds come to the results of other programs', async () => {
   const numbers = [
     [3, 30, 1, 46_000],
     [1.5, 10, 0, 46_040],
@@ -263,7 +263,7 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['DATEDIF(DATE(2018,12,31),DATE(2019,5,9),"md")&" "&DATEDIF(DATE(2020,2,29),DATE(2025,7,1),"yd")', '8 122'],
     ['SUM(NETWORKDAYS({45000,45001},45006))', '9'],
     ['INDIRECT(ADDRESS(2,1,,,"A"))', 'Silva'],
-    // Half typed: the engine itself would break down.
+    // Half typed.
     ['SUBSTITUTE("a","b")', '#VALUE!'],
     ['AGGREGATE(9,5,B2:B7)', '2265.62'],
   ]

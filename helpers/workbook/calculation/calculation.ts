@@ -11,7 +11,7 @@ import {
   type Formula,
   type Scalar,
 } from '../../../main/xlsx/calculation'
-import type { CellArea, CellRange, SidecarRecalcResult, SidecarRequests } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellArea, type CellRange, type SidecarRecalcResult, type SidecarRequests } from '../../../main/xlsx/contract'
 import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
 import { readCells, readWhatIfTables, rowsBetween, type WhatIfTable } from '../sheet'
 import { OpenWorkbook } from '../workbook'
@@ -37,6 +37,7 @@ export interface Difference {
   lack?: string
 }
 
+const COLUMNS = LAST_COLUMN + 1
 const CALLED = /([\p{L}_][\p{L}\p{N}_.]*)\(/gu
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 
@@ -83,26 +84,36 @@ export class Calculation {
   async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
     await this.#take(edits)
     const cells: Answered[] = []
-    let isKept = false
     for (const { sheet: name, range } of reads) {
       const sheet = this.#sheetNamed(name)
       const formats = await this.#formatsIn(sheet, range)
-      for (let row = range.startRow; row <= range.endRow; row++) {
-        for (let column = range.startColumn; column <= range.endColumn; column++) {
-          const typed = this.#typed.get(keyOf(sheet, row, column))
-          if (onlyCalculated && !typed && !this.#calculator.source(sheet, row, column) && !this.#isInTable(sheet, row, column)) continue
-          const value = await this.#ask(() => this.#calculator.value(sheet, row, column))
-          const source = this.#calculator.source(sheet, row, column)
-          if (value === null) continue
-          isKept ||= source !== undefined && (source.marks & MARKS.kept) !== 0
-          const code = formats.get(`${row},${column}`) ?? typed?.format
-          cells.push({ sheet: name, row, column, ...this.#show(value, code), ...factsOf(source, row, column) })
-        }
-      }
+      for (const cell of await this.#ask(() => this.#cellsIn(sheet, range, formats, onlyCalculated === true))) cells.push(cell)
     }
+    const isKept = cells.some(({ sheet, row, column }) => {
+      const source = this.#calculator.source(this.#sheetNamed(sheet), row, column)
+      return source !== undefined && (source.marks & MARKS.kept) !== 0
+    })
     const keptResults = this.#hasToldKept ? [] : await this.#keptResults()
     this.#hasToldKept = true
     return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
+  }
+
+  #cellsIn(sheet: number, range: CellRange, formats: ReadonlyMap<number, string>, onlyCalculated: boolean): Answered[] {
+    const { name, columns } = this.#calculator.sheets[sheet]!
+    const cells: Answered[] = []
+    for (let row = range.startRow; row <= range.endRow; row++) {
+      for (let column = range.startColumn; column <= range.endColumn; column++) {
+        const typed = this.#typed.size === 0 ? undefined : this.#typed.get(keyOf(sheet, row, column))
+        const isCalculated = typed !== undefined || columns[column]?.sources.has(row) || this.#isInTable(sheet, row, column)
+        if (onlyCalculated && !isCalculated) continue
+        const value = this.#calculator.value(sheet, row, column)
+        if (value === null) continue
+        const code = formats.get(row * COLUMNS + column) ?? typed?.format
+        const source = this.#calculator.source(sheet, row, column)
+        cells.push({ sheet: name, row, column, ...this.#show(value, code), ...factsOf(source, row, column) })
+      }
+    }
+    return cells
   }
 
   /** Formulas whose results are others than the file has, or that nobody knows here. */
@@ -216,14 +227,17 @@ export class Calculation {
     return { formatted, ...(typeof plain === 'number' && { number: plain }), ...(typeof plain === 'string' && { text: plain }) }
   }
 
-  async #formatsIn(sheet: number, range: CellRange): Promise<ReadonlyMap<string, string | undefined>> {
+  /** The number formats of cells that have one, by their places. */
+  async #formatsIn(sheet: number, range: CellRange): Promise<ReadonlyMap<number, string>> {
     const { styles } = this.#workbook.stylesheet
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
     const context = await this.#workbook.cellContext()
-    const formats = new Map<string, string | undefined>()
+    const formats = new Map<number, string>()
     for (const line of rowsBetween(worksheet, range.startRow, range.endRow))
-      for (const { row, column, styleIndex } of readCells(worksheet, line, context, range))
-        if (styleIndex !== undefined) formats.set(`${row},${column}`, styles[styleIndex]?.numberFormat)
+      for (const { row, column, styleIndex } of readCells(worksheet, line, context, range)) {
+        const code = styleIndex === undefined ? undefined : styles[styleIndex]?.numberFormat
+        if (code !== undefined) formats.set(row * COLUMNS + column, code)
+      }
     return formats
   }
 
