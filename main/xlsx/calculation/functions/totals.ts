@@ -148,6 +148,7 @@ const SUMMARIES: readonly Summary[] = [
   median,
   mode,
 ]
+const COUNT_OF_NUMBERS = 2
 const COUNT_OF_FILLED = 3
 const COLUMNS = LAST_COLUMN + 1
 /** The ones that also want to know which, or how much of all. */
@@ -166,32 +167,43 @@ interface LeftOut {
   subtotals: boolean
 }
 
-function shownCells(lists: readonly Area[], { hidden, subtotals }: LeftOut, context: Context): readonly Scalar[] {
-  return lists.flatMap(list => {
-    const isLeftOut = new Set<number>()
-    if (subtotals)
-      for (const { row, column, text } of context.formulasIn(list)) if (SUBTOTALS.test(text)) isLeftOut.add(row * COLUMNS + column)
-    const hiddenRows = hidden && context.hiddenRows(list.sheet, hidden)
-    if (isLeftOut.size === 0 && !hiddenRows?.size) return context.filled(list)
-    return context.rows(list).flatMap((cells, at) => {
-      const line = list.startRow + at
-      if (hiddenRows?.has(line)) return []
-      return cells.filter((cell, column) => cell !== null && !isLeftOut.has(line * COLUMNS + list.startColumn + column))
-    })
-  })
+/** Without empty ones. */
+function shownCells(list: Area, { hidden, subtotals }: LeftOut, context: Context): readonly Scalar[] {
+  const isSubtotal = new Set<number>()
+  if (subtotals)
+    for (const { row, column, text } of context.formulasIn(list)) if (SUBTOTALS.test(text)) isSubtotal.add(row * COLUMNS + column)
+  const hiddenRows = hidden && context.hiddenRows(list.sheet, hidden)
+  if (isSubtotal.size === 0 && !hiddenRows?.size) return context.filled(list)
+  const found: Scalar[] = []
+  for (let column = list.startColumn; column <= list.endColumn; column++) {
+    const cells = context.line(new Area(list.sheet, list.startRow, column, list.endRow, column))
+    for (let at = 0; at < cells.length; at++) {
+      const row = list.startRow + at
+      if (cells[at] !== null && !hiddenRows?.has(row) && !isSubtotal.has(row * COLUMNS + column)) found.push(cells[at]!)
+    }
+  }
+  return found
 }
 
 function summarized(kind: number, all: readonly Scalar[]): Scalar {
   if (kind === COUNT_OF_FILLED) return all.length
-  const counted = kind === 2 ? [] : all.filter(cell => cell instanceof Fail)
-  return counted[0] ?? SUMMARIES[kind - 1]!(all.filter(cell => typeof cell === 'number'))
+  const found: number[] = []
+  for (const cell of all) {
+    if (typeof cell === 'number') found.push(cell)
+    else if (cell instanceof Fail && kind !== COUNT_OF_NUMBERS) return cell
+  }
+  return SUMMARIES[kind - 1]!(found)
 }
 
 const subtotal = row([whole, areas, rest(areas)], ([kind, first, more], context) => {
   const number = kind > 100 ? kind - 100 : kind
   if (number < 1 || number > 11) return VALUE
-  const all = shownCells([first, ...more].flat(), { hidden: kind > 100 ? 'anybody' : 'filter', subtotals: true }, context)
-  return summarized(number, all)
+  const leftOut: LeftOut = { hidden: kind > 100 ? 'anybody' : 'filter', subtotals: true }
+  const lists = [first, ...more].flat()
+  return summarized(
+    number,
+    lists.length === 1 ? shownCells(lists[0]!, leftOut, context) : lists.flatMap(list => shownCells(list, leftOut, context)),
+  )
 })
 
 /** Its options, from 0 to 7: which of other subtotals, hidden rows and errors are left out. */
@@ -202,7 +214,7 @@ const aggregate = row(
     const leftOut: LeftOut = { subtotals: options < 4, hidden: options % 2 === 1 ? 'anybody' : undefined }
     const isPlaced = kind > SUMMARIES.length
     const all = (isPlaced ? [first] : [first, ...more]).flatMap(value =>
-      value instanceof Area ? shownCells([value], leftOut, context) : context.filled(value),
+      value instanceof Area ? shownCells(value, leftOut, context) : context.filled(value),
     )
     const isWithoutErrors = options % 4 >= 2
     const counted = isWithoutErrors ? all.filter(cell => !(cell instanceof Fail)) : all
