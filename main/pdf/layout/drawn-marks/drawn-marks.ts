@@ -68,8 +68,8 @@ function textBehind({ text, box }: Mark, chars: readonly ExtractedChar[]): Extra
     first.box.x0 - box.x1 <= MAX_GAP_EMS * em &&
     rectWidth(box) >= MIN_EMS * em &&
     rectWidth(box) <= (text === BULLET ? MAX_EMS : MAX_BOX_EMS) * em
-  // Text before it, in the same column, makes it a dot between words.
-  const isFirst = !line.some(char => char.box.x0 < box.x0 && box.x0 - char.box.x1 <= MAX_GAP_EMS * em)
+  // Text before it, in the same column, makes it a dot between words. Boxes to tick stand between them.
+  const isFirst = text !== BULLET || !line.some(char => char.box.x0 < box.x0 && box.x0 - char.box.x1 <= MAX_GAP_EMS * em)
   return isNear && isFirst ? first : undefined
 }
 

@@ -1,6 +1,6 @@
 // Small squares that a page draws for a person to tick, with what is in them.
 
-import { holdsCenterOf, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
+import { holdsCenterOf, rectHeight, rectUnionAll, rectWidth, touchingGroups, type Rect } from '../measures'
 import type { PageShapes, ShapeStroke, TextUnit } from '../records'
 import { groupStrokes } from '../ruled-tables'
 import { isPrintable, makeUnit } from '../units'
@@ -10,6 +10,7 @@ const CHECKBOX_MAX_PT = 18
 /** Of the longer side. */
 const CHECKBOX_ASPECT_TOL = 0.35
 const CHECKBOX_MAX_STROKES = 8
+const TOUCHING_PT = 0.3
 /** A form's own field shows itself as one of these. */
 const EMPTY_MARKS = ['☐', '○']
 
@@ -19,7 +20,10 @@ export interface Checkbox {
 }
 
 export function findCheckboxes({ strokes, fills, ignoredPaths }: PageShapes, units: readonly TextUnit[]): Checkbox[] {
-  const squares = groupStrokes(strokes).filter(isSquare).map(boxOf)
+  // Boxes below each other are often closer than the sides of one that somebody has drawn by hand.
+  const exact = touchingGroups(strokes, TOUCHING_PT).filter(isSquare).map(boxOf)
+  const loose = groupStrokes(strokes).filter(isSquare).map(boxOf)
+  const squares = [...exact, ...loose.filter(box => !exact.some(other => holdsCenterOf(box, other)))]
   if (squares.length === 0) return []
   const marks = units.flatMap(unit => unit.chars).filter(char => isPrintable(char) && !EMPTY_MARKS.includes(char.text))
   const drawn = [...ignoredPaths, ...fills.map(fill => fill.box), ...marks.map(mark => mark.box)]

@@ -17,6 +17,11 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   expect(await shownPage(grid(xs, ys) + words)).toEqual(['table: Item | Price | Sum; Chair | 10 | ;  |  | '])
   const items = lines(55, 690, ['1. Heating costs', '2. Rent']) + text(155, 686, '900')
   expect(await shownPage(grid([50, 150, 250], [700, 670, 640]) + items)).toEqual(['table: 1.0: Heating costs ¶ 2.0: Rent | 900;  | '])
+  // One tall cell for each column: every amount stays beside its label.
+  const sums = ['17,542', '32,000', '3,508', '0']
+  const labels = ['Gross Income', 'Standard Rate Band', 'Income Tax', 'Levies']
+  const tall = grid([50, 150, 200], [704, 640]) + lines(55, 690, labels) + lines(160, 690, sums)
+  expect(await shownPage(tall)).toEqual([`table: ${labels.join(' ¶ ')} | ${sums.join(' ¶ ')}`])
   // Beside the text of narrow cells as much stays free on the right as on the left.
   const narrow = lines(64, 690, ['12 to', 'Faro']) + text(124, 690, 'A')
   expect(await shownPage(grid([50, 110, 170], [704, 670, 640]) + narrow)).toEqual(['table: 12 to / Faro | A;  | '])
@@ -187,6 +192,17 @@ test('drawn bullets, boxes to tick and lines to write on are part of the text', 
   expect(await shownPage(items.join(''))).toEqual(['•0: The purchase price', '•0: Delivery and other costs'])
   const square = `0.5 w 50 698 9 9 re S ${text(64, 700, 'I agree to all of this.')}`
   expect(await shownPage(square)).toEqual(['☐ I agree to all of this.'])
+  const close = [0, 11].map(
+    down => `${text(50, 700 - down, 'funded')}0.5 w 90 ${698 - down} 9 9 re S ${text(104, 700 - down, 'Yes, by others')}`,
+  )
+  expect((await shownPage(close.join(''))).join().split('☐')).toHaveLength(3)
+  // Fonts of signs have their bullets at the places of letters and marks.
+  const signs = ['The purchase price', 'Delivery and other costs'].map(
+    (item, row) => text(50, 700 - row * 14, '!', 10, 'S') + text(70, 700 - row * 14, item),
+  )
+  const page = { content: signs.join(''), entries: '/Resources<</Font<</F1 3 0 R/S 6 0 R>>>>' }
+  const objects = ['<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>']
+  expect(await shownPage(page, { objects })).toEqual(['!0: The purchase price', '!0: Delivery and other costs'])
   expect(await shownPage(text(50, 700, 'Place:') + rule(80, 699, 180, 699) + text(185, 700, 'Date:') + rule(212, 699, 262, 699))).toEqual([
     `Place: ${'_'.repeat(20)} Date: ${'_'.repeat(10)}`,
   ])

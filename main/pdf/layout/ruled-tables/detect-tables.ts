@@ -5,6 +5,7 @@ import type { ExtractedChar, IrTable, IrTableCell, IrTextBlock, PageShapes, Shap
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { augmentGridColumnBoundaries, augmentGridRowBoundaries, isInked, trimGhostEdgeColumns } from './implied-lines'
 import { cellFill, detectCellVAlign, latticeBorderColor } from './cell-looks'
+import { withListedLines } from './listed-cells'
 import { layoutCells, type GridCell } from './merged-cells'
 import { columnCount, rowCount, solvePageGrids, type LatticeGrid } from './solve-grids'
 import { splitRunByColumns } from './split-cells'
@@ -103,8 +104,10 @@ function buildTable(grid: LatticeGrid, chars: readonly ExtractedChar[], { fills,
     box: grid.box,
     colWidthsPt: grid.vLines.slice(1).map((line, index) => line.pos - grid.vLines[index]!.pos),
     rows: cells.map((places, row) =>
-      places.flatMap((cell, column) =>
-        cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
+      withListedLines(
+        places.flatMap((cell, column) =>
+          cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
+        ),
       ),
     ),
     ...(borderColor && { borderColor }),

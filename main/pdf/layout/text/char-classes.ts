@@ -27,12 +27,12 @@ export function isVisibleCode(code: number): boolean {
 }
 
 const BULLETS = '•◦▪▫‣∙·●○■□◆◇❑❖➢✓'
-/** In a font of its own it is a small circle. */
-const LETTER_BULLET = 'o'
+/** In a font of its own "o" is a small circle, and fonts of signs have bullets at the places of others. */
+const FONT_BULLET = /^[o!§\p{Co}]$/u
 
 /** Whether what begins with these letters is marked by the first; their fonts tell a letter that serves as a bullet. */
 export function isBullet(mark: string, font: string, nextFont: string | undefined): boolean {
-  return (mark !== '' && BULLETS.includes(mark)) || (mark === LETTER_BULLET && nextFont !== undefined && nextFont !== font)
+  return (mark !== '' && BULLETS.includes(mark)) || (FONT_BULLET.test(mark) && nextFont !== undefined && nextFont !== font)
 }
 
 /** Letters, digits and the signs that are set among them. Others may be arrows or the points of a plot. */

@@ -10,6 +10,7 @@ import { groupIntoWords, type Word } from './words'
 const FONT_SIZE_TOL = 0.1
 const CHAR_SCALE_TOL = 0.015
 const CHAR_SPACING_MIN_PT = 0.05
+const TIGHTEST_EMS = 0.05
 const CHAR_SPACING_MAX_EMS = 2
 /** Words that stand this far apart show that tight letters are the fault of the font's widths. */
 const SPACE_INK_HEALTHY_EMS = 0.18
@@ -229,7 +230,9 @@ function spacingOf(span: OpenSpan): number | undefined {
   if (!span.trackings.some(tracking => Math.abs(tracking) >= CHAR_SPACING_MIN_PT)) return undefined
   const tracking = median(span.trackings)
   const isKept = span.trackings.length >= 2 && Math.abs(tracking) >= CHAR_SPACING_MIN_PT
-  return isKept && !(tracking < 0 && isFaultOfFont(span, tracking)) ? tracking : undefined
+  if (!isKept || (tracking < 0 && isFaultOfFont(span, tracking))) return undefined
+  // What is measured may be the difference to a font that stands in for one that the file does not bring.
+  return Math.max(tracking, -TIGHTEST_EMS * span.anchor.fontSize)
 }
 
 /** Where letters overlap by their font's widths but words stand apart as usual, the widths are wrong and not the spacing. */
