@@ -17,6 +17,7 @@ const INVISIBLE_MODES = [3, 7]
 /** How far letters lean for their height: italics of fonts that have none. */
 const ITALIC_LEAN = 0.1
 const SHADOW_MIN_OVERLAP = 0.8
+const LEAST_BOLD = 600
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
 const SPACE = 0x20
@@ -55,6 +56,8 @@ type TextObject = Pick<
 > & {
   /** How far its letters lean for their height. */
   lean: number
+  /** Its font has no word for it in its name. */
+  isWeightGuessed: boolean
 }
 
 /** Hyphens, and the code that PDFium puts in their place at the end of a line. */
@@ -171,7 +174,17 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     if (object.tag) char.tag = object.tag
     chars.push(char)
   }
+  takeBackGuesses(chars, [...objects.values()])
   return { chars, textObjects: [...objects.keys()] }
+}
+
+/** PDFium takes fonts for bold whose makers have written any number for the width of their stems. Nobody sets most of a page in bold. */
+function takeBackGuesses(chars: readonly ExtractedChar[], objects: readonly TextObject[]): void {
+  const guessed = new Set(
+    objects.filter(object => object.isWeightGuessed && object.fontWeight >= LEAST_BOLD).map(object => object.textObjId),
+  )
+  const bold = chars.filter(({ textObjId }) => guessed.has(textObjId))
+  if (bold.length > chars.length / 2) for (const char of bold) char.fontWeight = 400
 }
 
 /** Some fonts give their space the code of a sign, such as "#". PDFium makes the box of a glyph without ink as thin as it can. */
@@ -205,6 +218,7 @@ function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle:
       italic: font.italic || lean >= ITALIC_LEAN,
       lean,
       fontWeight: weightOf(font, pdfium.FPDFText_GetFontWeight(textPage, index)),
+      isWeightGuessed: font.nameWeight === undefined,
       fontSize: isScaled ? size * height : size,
       hscale: isScaled ? width / height : 1,
       // PDFium's own angle takes letters that lean for turned ones.

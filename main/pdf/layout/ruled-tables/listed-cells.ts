@@ -2,6 +2,7 @@
 // so no line may run on into the next.
 
 import type { IrLine, IrTableCell } from '../records'
+import { withoutBreak } from '../text'
 
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** A head, such as the currency, may stand above them. */
@@ -20,7 +21,7 @@ export function withListedLines(row: readonly IrTableCell[]): IrTableCell[] {
       ...cell,
       blocks: cell.blocks.flatMap(block => {
         if (block.kind !== 'text' || block.lines.length < 2) return block
-        return block.lines.map(({ hardBreakBefore: _, ...line }) => ({ ...block, lines: [line], box: line.box, firstLineIndentPt: 0 }))
+        return block.lines.map(line => ({ ...block, lines: [withoutBreak(line)], box: line.box, firstLineIndentPt: 0 }))
       }),
     }
   })
