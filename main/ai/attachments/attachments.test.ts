@@ -1,3 +1,4 @@
+import { createCanvas } from '@napi-rs/canvas'
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -123,6 +124,25 @@ test('pages of a PDF keep their places, empty ones too, and lines end where they
   const divided = 'BT /F 12 Tf 10 100 Td (pays the land-) Tj 0 -14 Td (lord each month) Tj ET'
   expect(await pdfToText(pdf([divided]))).toBe('[Page 1]\npays the land-\nlord each month')
   await expect(pdfToText(new TextEncoder().encode('%PDF-1.7 nothing'))).rejects.toThrow()
+})
+
+test('a scanned letter between printed pages is read too', async () => {
+  const canvas = createCanvas(1200, 1600)
+  const pen = canvas.getContext('2d')
+  pen.fillStyle = 'white'
+  pen.fillRect(0, 0, 1200, 1600)
+  pen.fillStyle = 'black'
+  pen.font = '44px Liberation Serif'
+  pen.fillText('The tenant gives notice', 120, 200)
+  const jpeg = canvas.toBuffer('image/jpeg').toString('hex')
+  const entries =
+    '/Type/XObject/Subtype/Image/Width 1200/Height 1600/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter[/ASCIIHexDecode/DCTDecode]'
+  const scan = 'q 600 0 0 800 0 0 cm /I Do Q'
+  const bytes = pdfBytes([text(20, 700, 'Exhibit 3'), scan], {
+    objects: [pdfStream(`${jpeg}>`, entries)],
+    resources: '/XObject<</I 6 0 R>>',
+  })
+  expect(await pdfToText(bytes)).toBe('[Page 1]\nExhibit 3\n\n[Page 2]\nThe tenant gives notice')
 })
 
 test('a PDF tells what is filled into its form', async () => {

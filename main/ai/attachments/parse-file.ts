@@ -35,7 +35,7 @@ const REFUSALS = new Map([
 const MOST_BYTES = 200 * 1024 * 1024
 
 /** A hostile file can keep a reader busy or filling memory for ever, or end its process, so readers run apart and are ended. */
-const apart = processCaller<DocumentTextJobs>(import.meta.url, 'document-text', { timeoutMs: 60_000, megabytes: 2048 })
+const apart = processCaller<DocumentTextJobs>(import.meta.url, 'document-text', { timeoutMs: 120_000, megabytes: 2048 })
 
 /** Never fails. */
 export async function parseFileToText(filePath: string): Promise<FileTextResult> {

@@ -6,7 +6,7 @@ import { drawPages } from '../layout'
 
 const jobs = {
   async draw(pdf: Uint8Array, scale: number): Promise<Uint8Array[]> {
-    return drawPages(await startInstalledPdfium(), pdf, scale, (done, total) => reportProgress([done, total]))
+    return drawPages(await startInstalledPdfium(), pdf, scale, { onPage: (done, total) => reportProgress([done, total]) })
   },
 }
 

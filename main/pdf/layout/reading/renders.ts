@@ -144,14 +144,19 @@ export function renderPagePixels(pdfium: Pdfium, doc: number, pageIndex: number,
 }
 
 /** Each page as a PNG with its marks; an empty one where PDFium cannot draw it. */
-export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number, onPage?: (done: number, total: number) => void): Uint8Array[] {
+export function drawPages(
+  pdfium: Pdfium,
+  pdf: Uint8Array,
+  scale: number,
+  { onPage, pages }: { onPage?: (done: number, total: number) => void; pages?: readonly number[] } = {},
+): Uint8Array[] {
   return withPdfDocument(pdfium, pdf, doc => {
-    const length = pdfium.FPDF_GetPageCount(doc)
-    return Array.from({ length }, (_, index) => {
+    const drawn = pages ?? Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => index)
+    return drawn.map((index, at) => {
       const image = withPageCopy(pdfium, doc, index, page =>
         renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasAnnotations: true, hasFields: true }),
       )
-      onPage?.(index + 1, length)
+      onPage?.(at + 1, drawn.length)
       return image ? pngOf(image).data : new Uint8Array()
     })
   })
