@@ -97,7 +97,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'Rates', rows: [['a']] }, 'Name them as "B2:D9" or "Costs!B2:D9"'],
     [{ cells: 'F1, F2', rows: [['a']] }, 'names several ranges'],
     [{ cells: 'F1:F2', rows: [['a', 'b']] }, 'has 2 × 1 cells (rows × columns), and "rows" 1 × 2'],
-    [{ cells: 'F1', rows: [[{ value: 'a' }]] }, 'A cell takes a text'],
+    [{ cells: 'F1', rows: [[{ value: 'a' }]] }, '"rows[0][0]" has to be a text'],
     [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))

@@ -9,6 +9,7 @@ import type { Book } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
+import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, type Refusal } from '../editing/guard'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
@@ -97,6 +98,11 @@ type AsPart = <Result>(work: () => Promise<Result>, cells?: SheetCells) => Promi
 
 function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   const { editor, t } = desk
+  /** The model does not see that numbers no longer fit. */
+  const widen = async ({ sheetId, area }: SheetCells): Promise<void> => {
+    const wider = desk.place && (await wideningFor(editor, desk.place.grid, sheetId, area))
+    if (wider) await asPart(async () => editor.edit(wider))
+  }
   return [
     {
       name: 'read_cells',
@@ -137,6 +143,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const place = { sheetId, area: target }
         const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
         await changeCells(desk, place, stopped, write)
+        await widen(place)
         return readCells(desk, place)
       },
     },
@@ -154,6 +161,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const edit = styleOf(style, STYLE)
         const { sheetId, area } = findCells(desk, cells)
         await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
+        await widen({ sheetId, area })
         return 'The cells have this look'
       },
     },

@@ -10,7 +10,7 @@ import { withFeature } from '../model/edits/features'
 import { insertLines, setLineLook } from '../model/edits/lines'
 import { addSheet, blankSheet } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
-import { growLines } from './grown-lines'
+import { growLines, wideningFor } from './grown-lines'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -37,6 +37,11 @@ test('columns grow with numbers, unless someone has set their width', async () =
   const [grown, ...others] = widths()
   expect(grown).toBeGreaterThanOrEqual(10 * '3,720.00'.length)
   expect(others).toEqual([byHand, ofText])
+  // For the assistant, which sees no "####", it counts less that somebody has.
+  const wider = await wideningFor(editor, grid, sheetId, { startRow: 0, endRow: 0, startColumn: 1, endColumn: 2 })
+  editor.edit(wider!)
+  expect([widths()[1]! >= 10 * '3,720.00'.length, widths()[2]]).toEqual([true, ofText])
+  editor.undo()
 
   // The result of a formula comes later. It is one step all the same.
   editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])

@@ -1,7 +1,9 @@
 // Rows grow with what is written into them, and columns with numbers and truth values, which are never shown in part, and with headers
 // that get a button.
 
+import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
+import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filtersOf } from '../book/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
@@ -36,6 +38,34 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
       editor.amend(withGrownLines(editor, grid, before, workbook, workbook))
     },
   )
+}
+
+/** Makes room for numbers, whatever width their columns have been given. Undefined where all of them fit. */
+export async function wideningFor(
+  editor: SheetsEditor,
+  grid: Grid,
+  sheetId: string,
+  area: CellArea,
+): Promise<((workbook: Workbook) => Workbook) | undefined> {
+  const sheet = editor.book.sheet(sheetId)
+  const { columns } = grid.linesOf(sheet)
+  const widths = new Map<number, number>()
+  let seen = 0
+  for await (const { cells } of readRows(editor, sheet, area)) {
+    for (const { column, cell } of cells) {
+      if (++seen > MOST_CELLS) break
+      if (typeof cell.value !== 'number' || (cell.style.numberFormat ?? 'General') === 'General') continue
+      const text = cellText(cell, { measure: grid.measure, zoom: 1, format: editor.format, room: Infinity, isWrapped: false })
+      if (text && columns.sizeOf(column) > 0) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2)
+    }
+  }
+  if (widths.size === 0) return undefined
+  return workbook =>
+    [...widths].reduce(
+      (grown, [column, px]) =>
+        setLineLook(grown, sheetId, 'columns', column, column, { size: pxToCharacters(px, grid.widthUnit), isFitted: true }),
+      workbook,
+    )
 }
 
 /** What is written into a new sheet is compared with what came with it. */
