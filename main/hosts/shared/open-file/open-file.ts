@@ -270,7 +270,8 @@ export class OpenFile {
     // What came later belongs to the new file.
     if (chosenPath !== undefined) await recovery.takeAlong(oldPath ?? this.draftName, path, this.owner.id)
     if (isOtherPassword) await this.#settlePassword()
-    if (!this.#isClosed) for (const page of this.owner.pages()) shell.documents.saved(page, path)
+    // It may have got another name by now.
+    if (!this.#isClosed) for (const page of this.owner.pages()) shell.documents.saved(page, this.#path!)
     return true
   }
 

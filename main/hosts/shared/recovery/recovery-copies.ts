@@ -221,7 +221,8 @@ export class RecoveryCopies {
 
   /**
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
-   * nothing in it is unsaved. Work that came later goes on from the new file.
+   * nothing in it is unsaved. Work that came later goes on from the new file. Never fails: what the user saves may have room where the
+   * program's own folder has none.
    */
   async fileIsReplaced(document: string, coming: DiskState, save: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
@@ -229,13 +230,18 @@ export class RecoveryCopies {
       const time = coming.mtimeMs / 1000
       if (this.#isCovered(copy, save)) return utimes(copy, time, time).catch(() => undefined)
       const origin = this.#originOf(copy)
-      if (origin && this.#held.get(copy)?.by === save.by) await this.#setOrigin(copy, { ...origin, versions: [...origin.versions, coming] })
+      if (!origin || this.#held.get(copy)?.by !== save.by) return undefined
+      return this.#setOrigin(copy, { ...origin, versions: [...origin.versions, coming] }).catch(warnOfList)
     })
   }
 
   /** The same for the first save of a document without a file, whose copy cannot be found by that file. */
   async firstFileComes(draft: string, path: string, coming: DiskState, save: OwnWork): Promise<void> {
-    if (this.#held.has(this.recoveryPathFor(draft))) await writeFileAtomic(this.#firstFileNote(draft), path)
+    const copy = this.recoveryPathFor(draft)
+    await this.#turns.take(copy, async () => {
+      const origin = this.#originOf(copy)
+      if (origin) await this.#setOrigin(copy, { ...origin, path }).catch(warnOfList)
+    })
     await this.fileIsReplaced(draft, coming, save)
   }
 
@@ -245,8 +251,7 @@ export class RecoveryCopies {
     const clear = async (): Promise<void> => {
       if (!done || this.#isCovered(copy, done)) {
         await rm(copy, { force: true })
-        await this.#setOrigin(copy, undefined)
-        if (isDraftName(document)) await rm(this.#firstFileNote(document), { force: true })
+        await this.#setOrigin(copy, undefined).catch(warnOfList)
         this.#held.delete(copy)
         return this.#bringBack(copy)
       }
@@ -302,7 +307,6 @@ export class RecoveryCopies {
         const held = this.#held.get(from)
         if (held) this.#held.set(to, held)
         this.#held.delete(from)
-        if (isDraftName(oldName)) await rm(this.#firstFileNote(oldName), { force: true })
       } catch (error) {
         if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not follow its document:', error)
       }
@@ -317,7 +321,6 @@ export class RecoveryCopies {
       await this.#moveCopy(from, to, newName)
       this.#held.set(to, this.#held.get(from)!)
       this.#held.delete(from)
-      if (isDraftName(oldName)) await rm(this.#firstFileNote(oldName), { force: true })
       await this.#bringBack(from)
     }
     await this.#turns.take(from, take).catch(error => console.warn('[recovery] a recovery copy could not follow its document:', error))
@@ -390,20 +393,12 @@ export class RecoveryCopies {
     return this.#turns.take(copy, async () => this.#held.has(copy))
   }
 
-  /** Names the file that was to be the document's first. */
-  #firstFileNote(draft: string): string {
-    return join(this.folder, `${draft}.saved`)
-  }
-
   async #wasSaved(draft: string): Promise<boolean> {
-    try {
-      const path = await readFile(this.#firstFileNote(draft), 'utf8')
-      const [copy, file] = await Promise.all([stat(this.recoveryPathFor(draft)), stat(path)])
-      return Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS
-    } catch {
-      // Without the note, or without the file, the copy is all there is.
-      return false
-    }
+    const place = this.recoveryPathFor(draft)
+    const path = this.#originOf(place)?.path
+    const [copy, file] = await Promise.all([place, path].map(async one => one && readFileStatus(one)))
+    // Without a file the copy is all there is.
+    return Boolean(copy && file && Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS)
   }
 
   /** What was kept safe for the save itself bears its own step. */
@@ -411,6 +406,11 @@ export class RecoveryCopies {
     const held = this.#held.get(copy)
     return !held || (held.by === by && held.askedAt <= askedAt)
   }
+}
+
+/** Work that is brought back asks once too often then, no more. */
+function warnOfList(error: unknown): void {
+  console.warn('[recovery] the list of recovery copies could not be written:', error)
 }
 
 function joinLocks(old: readonly KeyLock[] = [], added: readonly KeyLock[] = []): readonly KeyLock[] | undefined {
