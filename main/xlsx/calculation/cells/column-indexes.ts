@@ -42,11 +42,14 @@ export class ColumnIndexes {
     return index.endRow === last ? found : found.slice(0, countUpTo(found, last - startRow))
   }
 
-  forget(row: number): void {
-    for (const index of this.#indexes) {
-      if (row < index.startRow || row > index.endRow) continue
-      index.endRow = index.startRow - 1
-      index.places.clear()
+  change(row: number, before: Scalar | undefined, now: Scalar): void {
+    for (const { keyOf, startRow, endRow, places } of this.#indexes) {
+      if (row < startRow || row > endRow) continue
+      const at = row - startRow
+      const [old, fresh] = [places.get(keyOf(before ?? null)), places.get(keyOf(now))]
+      old?.splice(countUpTo(old, at) - 1, 1)
+      if (fresh) fresh.splice(countUpTo(fresh, at), 0, at)
+      else if (now !== null) places.set(keyOf(now), [at])
     }
   }
 

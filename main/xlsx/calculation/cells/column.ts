@@ -32,7 +32,7 @@ export class Column {
     else if (row < this.values.length - 1) this.values[row] = undefined
     else this.values.length = row
     this.version++
-    this.indexes.forget(row)
+    this.indexes.change(row, known, value)
     for (const [startRow, { endRow }] of this.#sums) if (row >= startRow && row <= endRow) this.#sums.delete(startRow)
   }
 

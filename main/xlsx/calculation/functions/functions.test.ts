@@ -229,6 +229,12 @@ test('lists are sorted, filtered and put together', () => {
     SUM(LEN(A1:A4)) → 21
     MDETERM({3,6,1;1,1,0;3,10,2}) → 1
     SUM(MMULT({1,3;7,2},{2,0;0,2})) → 26
+    TEXTJOIN(",",FALSE,TEXTSPLIT("1,2;3",",",";",,,"-")) → "1,2,3,-"
+    TEXTJOIN(",",FALSE,WRAPCOLS({1,2,3},2,"x")) → "1,3,2,x"
+    TEXTJOIN(",",FALSE,EXPAND({1,2},2,3,"-")) → "1,2,-,-,-,-"
+    TEXTJOIN(",",FALSE,CHOOSECOLS({1,2,3;4,5,6},-1,1)) → "3,1,6,4"
+    TEXTJOIN(",",FALSE,XLOOKUP("b",{"a";"b"},{1,2;3,4})) → "3,4"
+    TEXTJOIN(",",FALSE,UNIQUE({1,2,2,3},TRUE,TRUE)) → "1,3"
   `,
     { isList: true },
   )
@@ -315,7 +321,8 @@ test('sums and counts beside each row of a ledger follow what changes above them
     [0, 1],
     [50, -200.5],
     [89, null],
-    [50, 'carried'],
+    [50, 'Carried'],
+    [7, 'carried over'],
   ] as const) {
     amounts[row] = amount
     ledger.setValue({ sheet: 0, row, column: 0 }, amount)
@@ -324,7 +331,7 @@ test('sums and counts beside each row of a ledger follow what changes above them
     for (const at of [89, ...amounts.keys()]) {
       const above = amounts.slice(0, at + 1)
       expect(ledger.value(0, at, 1)).toBeCloseTo(sumOf(above) + sumOf(amounts.slice(0, 40)), 9)
-      expect(ledger.value(0, at, 2)).toBe(above.filter(one => one === 'carried').length)
+      expect(ledger.value(0, at, 2)).toBe(above.filter(one => String(one).toLowerCase() === 'carried').length)
     }
   }
 })
