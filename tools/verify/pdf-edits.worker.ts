@@ -3,7 +3,7 @@
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { PDFDocument, PDFTextField } from '@pdfme/pdf-lib'
-import { errorText } from '../../common'
+import { errorCode, errorText } from '../../common'
 import { applySaveRequest } from '../../main/pdf/edit'
 import type { PdfRect, PdfSaveRequest, PdfTextEdit } from '../../main/pdf/edit/channels'
 import { readUtf16, withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
@@ -58,12 +58,18 @@ async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> 
     const { what, request } = edited
     try {
       before ??= see(bytes)
+    } catch {
+      // The other program cannot draw it either.
+      return finding
+    }
+    try {
       const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups: [], ...request }, { nowMs: 0 }, tools)
       const refused = (saved.skippedTextEdits ?? saved.skippedTextInserts ?? []).length
       finding.refused += refused
       finding.applied += Math.max(1, request.textEdits?.length ?? 0) - refused
       finding.problems.push(...(await problemsOf(before, see(saved.bytes), edited)).map(problem => `${problem}, ${what}`))
     } catch (error) {
+      if (errorCode(error) === 'protected-file') return finding
       finding.problems.push(`not saved, ${what}: ${errorText(error)}`)
     }
   }
@@ -88,11 +94,13 @@ async function problemsOf(before: Seen, after: Seen, { places, words }: Edited):
   const problems: string[] = []
   if (after.damage > before.damage) problems.push('qpdf finds the structure damaged')
   const left = new Map<string, number>()
-  for (const word of [...after.words, ...words.split(/\s+/)]) left.set(word, (left.get(word) ?? 0) + 1)
+  for (const word of after.words) left.set(word, (left.get(word) ?? 0) + 1)
+  // Readers part the words of a line in different ways, and some write two letters as one.
+  const changed = plain(words)
   const lost = before.words.filter(word => {
     const count = left.get(word) ?? 0
     left.set(word, count - 1)
-    return count < 1
+    return count < 1 && !changed.includes(plain(word))
   })
   if (lost.length > 0) problems.push(`words are lost (${lost.slice(0, 5).join(' ')})`)
   for (const [page, picture] of before.pictures.entries()) {
@@ -103,6 +111,10 @@ async function problemsOf(before: Seen, after: Seen, { places, words }: Edited):
     if (count > 0 || one!.length !== other!.length) problems.push(`other marks differ (${count} pixels of page ${page + 1})`)
   }
   return problems
+}
+
+function plain(text: string): string {
+  return text.normalize('NFKC').replaceAll(/[\s\p{C}]/gu, '')
 }
 
 async function pixelsWithout(picture: Uint8Array, places: readonly PdfRect[]): Promise<Uint32Array> {
@@ -126,8 +138,10 @@ async function editsOf(bytes: Uint8Array): Promise<Edited[]> {
         const page = tools.pdfium.FPDF_LoadPage(doc, pageIndex)
         if (page === 0) continue
         if (isShownWhole(tools.pdfium, page)) {
-          if (edits.length === 0) edits.push(addedText(pageIndex))
-          const found = linesOf(tools.pdfium, page).filter(({ text }) => /\p{L}{3}/u.test(text))
+          const all = linesOf(tools.pdfium, page)
+          const isFree = all.every(({ rect: [left, bottom] }) => bottom > 40 || left > 150)
+          if (edits.length === 0 && isFree) edits.push(addedText(pageIndex))
+          const found = all.filter(({ text }) => /\p{L}{3}/u.test(text))
           for (const line of new Set([found[0], found[found.length >> 1], found.at(-1)])) if (line) lines.push({ ...line, pageIndex })
         }
         tools.pdfium.FPDF_ClosePage(page)

@@ -139,6 +139,18 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
       ['Body'],
     ],
     [
+      'a letterhead of several lines, whole',
+      Array.from({ length: 4 }, () => lines(50, 780, ['Costa Lda.', 'Rua do Ouro', 'Lisboa', 'Tel. 213']) + text(50, 400, 'Body')),
+      ['Costa Lda.', 'Rua do Ouro', 'Lisboa', 'Tel. 213'],
+      ['Body'],
+    ],
+    [
+      'no sentence that stands on all pages below their own headings',
+      ['Rent', 'Term', 'Costs', 'Notice'].map(name => text(50, 780, name, 14) + text(50, 760, PROSE.slice(0, 79))),
+      [],
+      ['Rent', PROSE.slice(0, 79)],
+    ],
+    [
       'another head and foot on the left pages of a book than on the right ones',
       pages(
         7,

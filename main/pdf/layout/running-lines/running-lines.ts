@@ -14,8 +14,9 @@ const PAGENO_MIN_PAGES = 2
 const EDGE_TOL_PT = 6
 const HF_MAX_TEXT_LEN = 120
 /** Lines, however many pieces stand in each. */
-const HF_MAX_PER_BAND = 2
+const HF_MAX_PER_BAND = 6
 const SAME_LINE_PT = 2
+const SENTENCE = /^(?:\S+\s+){7}/
 const SAME_SIZE_PT = 0.5
 /** Numbers of other lengths begin or end elsewhere, not both. */
 const MIRRORED_PT = 20
@@ -106,7 +107,19 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
     if (!counter || !mayNumberPages(slot[0]!, counter)) continue
     for (const run of runsOf(slot, textPages, lines)) add(run.lines, countedEntry(run, counter), [])
   }
-  return [...found, ...ownLinesOf(textPages[0], lines.filter(isLeft), found)]
+  const running = found.filter(({ lines: own }) => !isBehindText(own, lines, found))
+  return [...running, ...ownLinesOf(textPages[0], lines.filter(isLeft), running)]
+}
+
+/** A sentence that many pages repeat below headings of their own is theirs. */
+function isBehindText(own: readonly BandLine[], lines: readonly BandLine[], found: readonly RunningLine[]): boolean {
+  const running = new Set(found.flatMap(({ lines: repeated }) => repeated))
+  const behind = own.filter(({ page, edgeDist, text }) =>
+    lines.some(
+      other => other.page === page && other.edgeDist < edgeDist - SAME_LINE_PT && !running.has(other) && text.length > other.text.length,
+    ),
+  )
+  return SENTENCE.test(own[0]?.text ?? '') && behind.length >= REPEAT_MIN_SHARE * own.length
 }
 
 /** What the first page has in the place of a line that stands on all others. */
