@@ -9,11 +9,27 @@ import { convertWorkbook } from '../../helpers/workbook/conversion'
 import { Calculation, type Difference } from '../../helpers/workbook/calculation'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 
+/** What their own results are worth. Those that nobody knows here are counted, and no problem: they stay as they are. */
+const EXPLAINED: Record<string, string> = {
+  'xlsx/dynamic-array-formula.xlsx': 'written by a library that does not calculate',
+  'xlsx/formula-reference-results.xls': 'tries functions, with amounts in pounds and another opinion on texts among numbers',
+  'xlsx/formula-reference-results.xlsx': 'the same',
+  'xlsx/xlookup.xlsx': 'a search by halves in a list that is not sorted',
+  'public/xlsx/ClosedXML__database.xlsx': 'names a database, which only one program has',
+  'public/xlsx/PhpSpreadsheet__issue.2301.xlsx': 'changed without being calculated',
+  'public/xlsx/PhpSpreadsheet__issue.3720.xlsx': 'its results were emptied',
+  'public/xlsx/poi__57535.xlsx': 'results of eight digits',
+  'public/xls/poi__46368.xls': 'a text that is longer than any cell holds',
+  'public/xls/poi__63819.xls': 'days without a year, calculated in 2020',
+  'public/xls/poi__LookupFunctionsTestCaseData.xls': 'tries which of two errors comes first',
+  'public/xls/poi__excelant.xls': 'an error that was written by hand',
+}
+
 const FOLDERS = ['xlsx', 'public/xlsx', 'public/xlsm', 'public/xls']
 const FUNCTION = /(?<![\p{L}\p{N}_.])([\p{L}_][\p{L}\p{N}_.]*)\(/giu
 const MOST_EXAMPLES = 3
 
-/** Formulas with the same functions, or the same one that is unknown. */
+/** Formulas with the same functions whose results differ. */
 interface Cause {
   cells: number
   workbooks: Set<string>
@@ -46,7 +62,7 @@ export async function verify(): Promise<string[]> {
         for (const difference of differences) {
           if (difference.lack !== undefined) counts.unknown++
           else counts.wrong++
-          note(causes, name, difference)
+          if (difference.lack === undefined && !EXPLAINED[name]) note(causes, name, difference)
         }
       } catch (error) {
         if (!/password|damaged|not a workbook|missing/i.test(errorText(error))) unreadable.push(`${name}: ${errorText(error)}`)
@@ -60,22 +76,13 @@ export async function verify(): Promise<string[]> {
   const lines = [...causes].toSorted(([, a], [, b]) => b.cells - a.cells)
   return [
     ...unreadable,
-    ...lines.map(
-      ([
-        name,
-        {
-          cells,
-          workbooks: { size },
-          examples,
-        },
-      ]) => `${name}: ${cells} in ${size} workbooks, ${examples.join('; ')}`,
-    ),
+    ...lines.map(([names, cause]) => `${names}: ${cause.cells} in ${cause.workbooks.size} workbooks, ${cause.examples.join('; ')}`),
   ]
 }
 
-function note(causes: Map<string, Cause>, workbook: string, { formula, found, stored, lack }: Difference): void {
+function note(causes: Map<string, Cause>, workbook: string, { formula, found, stored }: Difference): void {
   const names = Array.from(formula.matchAll(FUNCTION), ([, name]) => name!.toUpperCase())
-  const key = lack === undefined ? `wrong ${[...new Set(names)].toSorted().join(' ')}` : `unknown ${lack.slice(0, 40)}`
+  const key = [...new Set(names)].toSorted().join(' ') || 'signs alone'
   const cause = causes.get(key) ?? { cells: 0, workbooks: new Set(), examples: [] }
   causes.set(key, cause)
   cause.cells++
