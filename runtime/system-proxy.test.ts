@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { systemProxyIn } from './system-proxy'
+import { proxyChosen, proxyScriptIn, systemProxyIn } from './system-proxy'
 
 const gnome = (mode: string, host: string): string =>
   [
@@ -30,4 +30,20 @@ test('the proxy for secure addresses is read from the settings of each system, w
     ['win32', windows(0, 'proxy.example:8080'), undefined],
   ] as const)
     expect(systemProxyIn(platform, settings), settings).toBe(proxy)
+})
+
+test('a script that chooses the proxy is known, and its first choice counts', () => {
+  const settings = (mode: string): string => `${gnome(mode, '')}\norg.gnome.system.proxy autoconfig-url 'http://office.example/proxy.pac'`
+  expect([settings('auto'), gnome('auto', ''), settings('manual')].map(proxyScriptIn)).toEqual([
+    'http://office.example/proxy.pac',
+    '',
+    undefined,
+  ])
+  for (const [answer, proxy] of [
+    ["(['http://proxy.example:8080', 'direct://'],)", 'proxy.example:8080'],
+    ["(['direct://'],)", undefined],
+    ["(['socks5://proxy.example:1080'],)", undefined],
+    ['', undefined],
+  ] as const)
+    expect(proxyChosen(answer)).toBe(proxy)
 })

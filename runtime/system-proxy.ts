@@ -1,4 +1,5 @@
-// The proxy that the settings of the system name for secure web addresses. Scripts that choose one for each address are not run.
+// The proxy that the settings of the system name for secure web addresses. On Linux they may also name a script that chooses one; the
+// desktop has a service that runs it, away from this program.
 
 import { runProgram } from './run-program'
 
@@ -37,12 +38,37 @@ const SOURCES: Partial<Record<NodeJS.Platform, Source>> = {
 
 const TIMEOUT_MS = 2_000
 
-/** As "host:port"; nothing also where the system does not tell. */
-export async function readSystemProxy(): Promise<string | undefined> {
+/** The script may have to be fetched first. */
+const SCRIPT_TIMEOUT_MS = 10_000
+
+const SCRIPT_RUNNER = ['--dest', 'org.gtk.GLib.PACRunner', '--object-path', '/org/gtk/GLib/PACRunner']
+
+/** As "host:port", for requests to this address; nothing also where the system does not tell. */
+export async function readSystemProxy(address: string): Promise<string | undefined> {
   const source = SOURCES[process.platform]
   if (!source) return undefined
   const [program, ...args] = source.command
-  return runProgram(program, args, { timeoutMs: TIMEOUT_MS }).then(source.proxyIn, () => undefined)
+  const settings = await runProgram(program, args, { timeoutMs: TIMEOUT_MS }).catch(() => '')
+  const script = process.platform === 'linux' ? proxyScriptIn(settings) : undefined
+  if (script === undefined) return source.proxyIn(settings)
+  const call = ['call', '--session', ...SCRIPT_RUNNER, '--method', 'org.gtk.GLib.PACRunner.Lookup', script, address]
+  const chosen = await runProgram('gdbus', call, { timeoutMs: SCRIPT_TIMEOUT_MS }).catch((error: unknown) => {
+    console.warn('[proxy] the script that chooses it could not be asked:', error)
+    return ''
+  })
+  return proxyChosen(chosen)
+}
+
+/** Its address; empty where the network itself names one. */
+export function proxyScriptIn(settings: string): string | undefined {
+  if (!/^org\.gnome\.system\.proxy mode 'auto'$/m.test(settings)) return undefined
+  return /^org\.gnome\.system\.proxy autoconfig-url '(.*)'$/m.exec(settings)?.[1] ?? ''
+}
+
+/** The answer lists proxies by preference, as in "(['http://proxy.example:8080', 'direct://'],)". */
+export function proxyChosen(answer: string): string | undefined {
+  const [, first = ''] = /'([^']*)'/.exec(answer) ?? []
+  return /^https?:\/\/([^/]+:\d+)/.exec(first)?.[1]
 }
 
 export function systemProxyIn(platform: NodeJS.Platform, settings: string): string | undefined {

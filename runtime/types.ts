@@ -441,8 +441,8 @@ export interface Desktop {
   trash(path: string): Promise<void>
   /** Shows what lies in the trash. */
   openTrash(): Promise<void>
-  /** The proxy for secure web addresses in the system's settings, as "host:port". */
-  readProxy(): Promise<string | undefined>
+  /** The proxy that the system's settings name for this secure web address, as "host:port". */
+  readProxy(address: string): Promise<string | undefined>
   /** What the pages' style sheets see as the preferred colour scheme. */
   setColorScheme(scheme: 'light' | 'dark' | 'system'): void
   /** A tag such as "pt-PT". */

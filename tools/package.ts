@@ -41,6 +41,7 @@ pack(dist, executableName, join(dist, `${name}.tar.gz`))
 if (key) writeRelease(join(dist, 'update'), key)
 rmSync(root, { recursive: true })
 console.info(join(dist, `${name}.tar.gz`))
+if (!feedUrl || !key) console.info('It does not update itself: DOVETRAIL_UPDATE_FEED and DOVETRAIL_UPDATE_KEY are not both set.')
 
 function writeProgram(folder: string): void {
   cpSync(join(ROOT, 'build'), join(folder, 'build'), { recursive: true, filter: isUsed })

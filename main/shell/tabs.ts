@@ -43,6 +43,7 @@ export interface TabEvents {
 export abstract class Tabs {
   protected tabs: EditorTab[] = []
   #lastNumber = 0
+  readonly #letGone = new WeakSet<EditorTab>()
   #lastTurn = 0
   /** Questions that wait for the user's answer, by tab. */
   protected readonly questions = new Map<string, Promise<boolean>>()
@@ -141,7 +142,10 @@ export abstract class Tabs {
     return tab
   }
 
+  /** Once: a window that has closed with its documents is asked again when the program ends. */
   protected async letGo(tab: EditorTab): Promise<void> {
+    if (this.#letGone.has(tab)) return
+    this.#letGone.add(tab)
     this.events.closed(tab)
     await tab.host.teardown?.(tab.view)
   }

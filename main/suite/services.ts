@@ -1,6 +1,7 @@
 // What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
 
 import { basename } from 'node:path'
+import { activeBrand } from '../../common'
 import type { ToolQuestions, WebAddresses } from '../ai'
 import { extensionOf, type GivenFiles } from '../files'
 import type { ProjectStore } from '../projects'
@@ -16,7 +17,7 @@ export interface Services {
 
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
 export async function connectServices(shell: Shell, projects: ProjectStore, given: GivenFiles): Promise<Services> {
-  void installProxy(() => shell.runtime.desktop.readProxy())
+  void installProxy(() => shell.runtime.desktop.readProxy(activeBrand().apiBaseUrl))
   const { ToolQuestions, WebAddresses } = await import('../ai')
   const webAddresses = new WebAddresses(shell.runtime.dialogs)
   const service = await connectLegalService(shell, projects, webAddresses, new ToolQuestions(shell.runtime.dialogs))

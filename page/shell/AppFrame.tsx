@@ -21,10 +21,10 @@ export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
   const tabs = useTabs()
   const [isIntroducing, setIsIntroducing] = useState(isNewUser)
   const [starPrompt, endStarPrompt] = useStarPrompt()
-  const finishOnboarding = async (): Promise<boolean> => {
-    const isStored = await ruVadaze.setOnboardingSeen().catch(() => false)
-    if (isStored) setIsIntroducing(false)
-    return isStored
+  const finishOnboarding = (): void => {
+    setIsIntroducing(false)
+    // Where nothing can be stored it comes again with the next start, and can be left again.
+    ruVadaze.setOnboardingSeen().catch(() => undefined)
   }
   const active = tabs.find(tab => tab.active)
   const isHomeActive = (active?.kind ?? 'home') === 'home'

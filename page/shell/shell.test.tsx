@@ -231,7 +231,7 @@ test('a screen that cannot be drawn leaves the rest of the page, and is there ag
 
 test('another language holds at once, everywhere', async () => {
   await openShell(1)
-  fireEvent.click(screen.getByRole('button', { name: 'Settings' }))
+  fireEvent.click(screen.getByRole('button', { name: /, Settings$/ }))
   fireEvent.click(await screen.findByRole('button', { name: 'General' }))
   fireEvent.click(await screen.findByRole('combobox', { name: 'Language' }))
   fireEvent.click(screen.getByRole('option', { name: 'Português' }))
@@ -261,16 +261,16 @@ test('only what tells of the service is English where that speaks no other langu
   await screen.findByText('Lokale Ordner')
   const ofService = ['Documents', 'Projects', 'Counterparties', 'Playbooks', 'Library']
   expect(shown()).toEqual(ofService)
-  fireEvent.click(screen.getByRole('button', { name: 'Einstellungen' }))
+  fireEvent.click(screen.getByRole('button', { name: /, Einstellungen$/ }))
   for (const pane of ['Dokumente', 'Allgemein', 'Info']) {
     fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name: pane }))
     expect(shown()).toEqual(ofService)
   }
 })
 
-test('the introduction stays until it is stored that it was seen, and the notices wait for its end', async () => {
+test('the introduction is left also where that cannot be stored, and the notices wait for its end', async () => {
   mockMain(3)
-  const store = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  const store = vi.fn().mockRejectedValue(new Error('read-only'))
   ruVadaze.setOnboardingSeen = store
   render(
     <LocaleProvider initial="en">
@@ -279,13 +279,11 @@ test('the introduction stays until it is stored that it was seen, and the notice
   )
   await screen.findByRole('dialog', { name: /^Welcome to / })
   act(showNotices)
-  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowLeft', 'Enter', 'ArrowRight']) fireEvent.keyDown(document.body, { key })
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowLeft', 'Enter', 'ArrowRight']) fireEvent.keyDown(document.activeElement!, { key })
   expect(store).not.toHaveBeenCalled()
   fireEvent.click(screen.getByRole('button', { name: 'Get started' }))
-  await waitFor(() => expect(screen.getByRole('button', { name: 'Skip' })).toHaveProperty('disabled', false))
-  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
   const notices = await screen.findByRole('dialog', { name: 'Third-Party Notices' })
   await within(notices).findByText('92 · 81 %')
   expect(within(notices).queryByText('PDFium')).toBeNull()
-  expect(store).toHaveBeenCalledTimes(2)
+  expect(store).toHaveBeenCalledTimes(1)
 })

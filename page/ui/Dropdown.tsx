@@ -130,7 +130,7 @@ export function Dropdown(props: DropdownProps) {
         onClick={() => (isOpen ? close() : open())}
         onKeyDown={onKeyDown}
       >
-        <span className="ui-dropdown-value" dir="auto">
+        <span className="ui-dropdown-value" dir="auto" title={current?.label}>
           {current?.render ?? current?.label ?? value}
         </span>
         <ChevronDown aria-hidden />

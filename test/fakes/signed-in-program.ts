@@ -20,7 +20,7 @@ export async function startSignedIn(): Promise<SignedInProgram> {
   const env = { DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
   const program = await startProgram({ userData, env })
   const home = await program.page('shell')
-  await home.getByRole('button', { name: 'Settings', exact: true }).click()
+  await home.getByRole('button', { name: /, Settings$/ }).click()
   await home.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
   await home.getByText('ana.sousa').first().waitFor()
   await program.press('Escape')

@@ -1,7 +1,7 @@
 // The foot of the sidebar: who is signed in, and the way to the settings.
 
 import { ChevronsUpDown } from 'lucide-react'
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
@@ -15,16 +15,15 @@ export function AccountEntry() {
   const [section, setSection] = useState<SettingsDialogProps['first']>()
   useEffect(() => ruVadaze.onSettingsWanted(setSection), [])
   const { loggedIn, user } = status
-  const nameId = useId()
   const email = user?.email ?? ''
-  const name = email.split('@')[0] || t('ktAccount')
+  const shown = loggedIn ? email.split('@')[0] || t('ktAccount') : t('ktSignIn')
   return (
     <>
       <button
         type="button"
         className="side-entry account-entry"
-        aria-label={t('settings')}
-        aria-describedby={nameId}
+        // Whoever speaks to his computer says what he reads there.
+        aria-label={`${shown}, ${t('settings')}`}
         aria-haspopup="dialog"
         aria-expanded={section !== undefined}
         data-tip={(loggedIn ? email : t('ktSignIn')) || undefined}
@@ -33,9 +32,7 @@ export function AccountEntry() {
         <span className="account-badge" data-signed-in={loggedIn ? '' : undefined} aria-hidden>
           {isWaiting ? <Spinner /> : email.charAt(0).toUpperCase() || '?'}
         </span>
-        <span id={nameId} className="side-text">
-          {loggedIn ? name : t('ktSignIn')}
-        </span>
+        <span className="side-text">{shown}</span>
         <ChevronsUpDown aria-hidden />
       </button>
       {section && <SettingsDialog key={section} first={section} onClose={() => setSection(undefined)} />}

@@ -25,7 +25,7 @@ function openPage(): void {
   )
 }
 
-const entry = () => screen.getByRole('button', { name: 'Settings' })
+const entry = () => screen.getByRole('button', { name: /, Settings$/ })
 const signInDialog = () => screen.queryByRole('dialog', { name: 'Confirm the sign-in in your browser' })
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 

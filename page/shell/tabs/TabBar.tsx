@@ -135,6 +135,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
                 tabIndex={-1}
                 title={t('closeTab')}
                 aria-label={t('closeTab')}
+                aria-description={tab.title}
                 onPointerDown={event => event.stopPropagation()}
                 onClick={() => void ruVadazeTabs.close(tab.id)}
               >

@@ -1,7 +1,7 @@
-// Greets a user who has not seen it yet: four slides about the program. However it is finished, it goes only once that is stored.
+// Greets a user who has not seen it yet: four slides about the program.
 
 import { Lock, type LucideIcon } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '../strings'
 import { Button, ModalBox } from '../../ui'
 import { BrandMark } from '../BrandMark'
@@ -11,41 +11,29 @@ import './onboarding.css'
 const ART_PX = 60
 const LAST = SLIDES.length - 1
 
-/** `onDone` answers whether it was stored that the user has seen this. */
-export function Onboarding({ onDone }: { onDone: () => Promise<boolean> }) {
+export function Onboarding({ onDone }: { onDone: () => void }) {
   const { t } = useI18n()
   const [index, setIndex] = useState(0)
-  const [isSubmitting, setIsSubmitting] = useState(false)
   const card = useRef<HTMLDivElement>(null)
 
-  const finish = async (): Promise<void> => {
-    if (isSubmitting) return
-    setIsSubmitting(true)
-    await onDone()
-    setIsSubmitting(false)
-  }
   const next = (): void => {
-    if (index === LAST) void finish()
+    if (index === LAST) onDone()
     else setIndex(index + 1)
   }
-  const keyPressed = useEffectEvent((event: KeyboardEvent) => {
+  /** Keys do not leave the dialog. */
+  const keyPressed = (event: KeyboardEvent): void => {
     const isOnButton = event.target instanceof HTMLButtonElement
     if (event.key === 'ArrowRight' || (event.key === 'Enter' && !isOnButton)) next()
     else if (event.key === 'ArrowLeft') setIndex(Math.max(0, index - 1))
-  })
-  useEffect(() => {
-    const listen = (event: KeyboardEvent): void => keyPressed(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [])
+  }
   useEffect(() => {
     // "Back" has gone from under the focus.
     if (!card.current?.contains(document.activeElement)) card.current?.focus()
   }, [index])
 
   return (
-    <ModalBox label={t(SLIDES[index]!.title)} className="onboarding" initialFocus={card} onClose={() => void finish()}>
-      <div ref={card} className="onboarding-card" tabIndex={-1}>
+    <ModalBox label={t(SLIDES[index]!.title)} className="onboarding" initialFocus={card} onClose={onDone}>
+      <div ref={card} className="onboarding-card" tabIndex={-1} onKeyDown={keyPressed}>
         <div className="onboarding-slides">
           {SLIDES.map((slide, at) => (
             <SlideView key={slide.title} slide={slide} isCurrent={at === index} />
@@ -63,14 +51,14 @@ export function Onboarding({ onDone }: { onDone: () => Promise<boolean> }) {
               />
             ))}
           </div>
-          <Button look="quiet" disabled={isSubmitting} onClick={() => void finish()}>
+          <Button look="quiet" onClick={onDone}>
             {t('onbSkip')}
           </Button>
           {/* Its room stays, so that "Skip" does not move under the pointer. */}
-          <Button className="onboarding-back" disabled={isSubmitting} hidden={index === 0} onClick={() => setIndex(index - 1)}>
+          <Button className="onboarding-back" hidden={index === 0} onClick={() => setIndex(index - 1)}>
             {t('onbBack')}
           </Button>
-          <Button look="primary" disabled={isSubmitting} onClick={next}>
+          <Button look="primary" onClick={next}>
             {t(index === LAST ? 'onbStart' : 'onbNext')}
           </Button>
         </footer>

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Dieses Dokument ist geschützt: Alle Änderungen werden nachverfolgt und können nicht angenommen oder abgelehnt werden.',
 
   beforeSending: 'Vor dem Versand',
-  findings: '{changes} Änderungen, {comments} Kommentare',
+  findings: 'Änderungen: {changes}, Kommentare: {comments}',
   nothingFound: 'Nichts gefunden',
   changesFound: 'Nachverfolgte Änderungen: {count}',
   commentsFound: 'Kommentare: {count}',

@@ -96,7 +96,7 @@ export const WORDS = {
   onlyTracked: 'This document is protected: all changes are tracked, and none can be accepted or rejected.',
 
   beforeSending: 'Before sending',
-  findings: '{changes} changes, {comments} comments',
+  findings: 'Changes: {changes}, comments: {comments}',
   nothingFound: 'Nothing found',
   changesFound: 'Tracked changes: {count}',
   commentsFound: 'Comments: {count}',

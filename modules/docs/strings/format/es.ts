@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Este documento está protegido: todos los cambios se registran y ninguno se puede aceptar ni rechazar.',
 
   beforeSending: 'Antes de enviar',
-  findings: '{changes} cambios, {comments} comentarios',
+  findings: 'Cambios: {changes}, comentarios: {comments}',
   nothingFound: 'Nada encontrado',
   changesFound: 'Cambios controlados: {count}',
   commentsFound: 'Comentarios: {count}',

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Ce document est protégé : toutes les modifications sont suivies et aucune ne peut être acceptée ni refusée.',
 
   beforeSending: 'Avant l’envoi',
-  findings: '{changes} modifications, {comments} commentaires',
+  findings: 'Modifications : {changes}, commentaires : {comments}',
   nothingFound: 'Rien trouvé',
   changesFound: 'Modifications suivies : {count}',
   commentsFound: 'Commentaires : {count}',

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'המסמך מוגן: כל השינויים נרשמים, ואי אפשר לקבל או לדחות אותם.',
 
   beforeSending: 'לפני השליחה',
-  findings: '{changes} שינויים, {comments} הערות',
+  findings: 'שינויים: {changes}, הערות: {comments}',
   nothingFound: 'לא נמצא דבר',
   changesFound: 'שינויים במעקב: {count}',
   commentsFound: 'הערות: {count}',

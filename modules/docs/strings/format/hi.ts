@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'यह दस्तावेज़ सुरक्षित है: सभी परिवर्तन ट्रैक किए जाते हैं और उन्हें स्वीकार या अस्वीकार नहीं किया जा सकता।',
 
   beforeSending: 'भेजने से पहले',
-  findings: '{changes} बदलाव, {comments} टिप्पणियाँ',
+  findings: 'बदलाव: {changes}, टिप्पणियाँ: {comments}',
   nothingFound: 'कुछ नहीं मिला',
   changesFound: 'ट्रैक किए बदलाव: {count}',
   commentsFound: 'टिप्पणियाँ: {count}',

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Questo documento è protetto: tutte le modifiche vengono registrate e nessuna può essere accettata o rifiutata.',
 
   beforeSending: 'Prima dell’invio',
-  findings: '{changes} modifiche, {comments} commenti',
+  findings: 'Modifiche: {changes}, commenti: {comments}',
   nothingFound: 'Nulla trovato',
   changesFound: 'Revisioni: {count}',
   commentsFound: 'Commenti: {count}',

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Dit document is beveiligd: alle wijzigingen worden bijgehouden en kunnen niet worden geaccepteerd of geweigerd.',
 
   beforeSending: 'Voor het verzenden',
-  findings: '{changes} wijzigingen, {comments} opmerkingen',
+  findings: 'Wijzigingen: {changes}, opmerkingen: {comments}',
   nothingFound: 'Niets gevonden',
   changesFound: 'Bijgehouden wijzigingen: {count}',
   commentsFound: 'Opmerkingen: {count}',

@@ -96,7 +96,7 @@ export const WORDS: FormatStrings = {
   onlyTracked: 'Este documento está protegido: todas as alterações são registadas e nenhuma pode ser aceite ou rejeitada.',
 
   beforeSending: 'Antes de enviar',
-  findings: '{changes} alterações, {comments} comentários',
+  findings: 'Alterações: {changes}, comentários: {comments}',
   nothingFound: 'Nada encontrado',
   changesFound: 'Alterações registadas: {count}',
   commentsFound: 'Comentários: {count}',
