@@ -57,14 +57,15 @@ test('requests are cancelled at once, sessions end, and failures name their reas
   expect(await ask('dance', {})).toBe('Unknown command "dance".')
 })
 
-test('a formula that never ends holds up no other workbook', async () => {
+test('a formula that takes long holds up no other workbook', async () => {
   const sheets = { A: '<row r="1"><c r="A1"><v>2</v></c></row>' }
   await withXlsxFile({ sheets }, path =>
     withXlsxFile({ sheets }, async other => {
       const range = { startRow: 0, endRow: 0, startColumn: 1, endColumn: 1 }
       const calculate = (file: string, input: string, id?: string) =>
         ask('recalc_cells', { path: file, edits: [{ sheet: 'A', row: 0, column: 1, input }], reads: [{ sheet: 'A', range }] }, id)
-      const endless = calculate(path, '=COUNTIF($A$2:$XFD$1048576,A1)', 'endless')
+      const sums = 'SUM(MAKEARRAY(1000,1000,LAMBDA(r,c,r*c)))'
+      const endless = calculate(path, `=SUM(MAKEARRAY(1000,1000,LAMBDA(r,c,${sums})))`, 'endless')
       expect(await calculate(other, '=A1*2')).toMatchObject({ cells: [{ formatted: '4' }] })
       void ask('cancel', { targetRequestId: 'endless' })
       expect(await endless).toBe('The request was cancelled.')

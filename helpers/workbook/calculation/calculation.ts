@@ -39,6 +39,7 @@ export interface Difference {
 
 const COLUMNS = LAST_COLUMN + 1
 const CALLED = /([\p{L}_][\p{L}\p{N}_.]*)\(/gu
+const OF_TEXTS = /"|&|TEXT|VALUE|FIXED|DOLLAR/i
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 
 type Answered = SidecarRecalcResult['cells'][number]
@@ -145,10 +146,10 @@ export class Calculation {
     if ((await this.#countDifferent()) >= different) this.#calculator.readFileAs(own)
   }
 
-  /** Of the formulas in which something is written out. */
+  /** Of the formulas that read or write texts. */
   async #countDifferent(): Promise<number> {
     let count = 0
-    for await (const { lack } of this.differences(({ text }) => text.includes('"'))) if (lack === undefined) count++
+    for await (const { lack } of this.differences(({ text }) => OF_TEXTS.test(text))) if (lack === undefined) count++
     return count
   }
 
