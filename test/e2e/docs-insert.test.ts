@@ -24,7 +24,7 @@ beforeAll(async () => {
     `${run(' per cent of the price ')}<w:ins w:id="3" w:author="Tom Hale">${run('payable in cash')}</w:ins>`
   const body = `<w:p>${run('Agreement')}</w:p>${heading('Supply')}<w:p>${run('Not more than ')}${changed}</w:p><w:p><w:r><w:br w:type="page"/></w:r></w:p>${heading('Liability')}`
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles'
-  const styles = `<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`
+  const styles = `<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:pPr><w:ind w:firstLine="567"/></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`
   const relationships = `<Relationships><Relationship Id="rId1" Type="${type}" Target="styles.xml"/></Relationships>`
   writeFileSync(path, await docxBytes(body, { 'word/styles.xml': styles, 'word/_rels/document.xml.rels': relationships }))
   program = await startProgram({ userData })
@@ -66,6 +66,8 @@ test('contents name the pages of headings, and the bar at them brings them up to
 
   const xml = await savedXml()
   expect(xml).toMatch(/ TOC \\o "1-1" \\h \\z .*PAGEREF _Toc\d+ \\h.*PAGEREF _Toc\d+ \\h/s)
+  // The first line of plain text is indented, and other programs would begin the line of contents there, too.
+  expect(xml.match(/<w:pStyle w:val="TOC1"\/>(?:(?!<\/w:pPr>).)*<w:ind w:left="0" w:firstLine="0"\/>/g)).toHaveLength(2)
   expect(xml.match(/fldCharType="begin"/g)).toHaveLength(3)
   expect(xml.match(/fldCharType="end"/g)).toHaveLength(3)
 })

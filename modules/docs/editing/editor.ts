@@ -49,6 +49,7 @@ import { prepareComposing } from './input/composing'
 import { KEY_BINDINGS } from './input/key-bindings'
 import { writeBesideBlock } from './input/keys'
 import { lineKeys } from './input/line-keys'
+import { selectPieces } from './input/select-pieces'
 import { navigation } from './input/navigation'
 import { pictureHandle } from './input/picture-handle'
 import { hearPresses } from './input/press-beside-text'
@@ -172,6 +173,7 @@ export class DocsEditor {
         keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
+        selectPieces(),
         navigation(openAddress),
         textBehindLinks(),
         selectOnPress(),

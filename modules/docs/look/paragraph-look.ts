@@ -70,7 +70,7 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
   const style = displayOf(styleId)
   const level = list ? numbering.get(list.numId)?.levels.get(list.ilvl) : undefined
   const styleList = styles.get(styleId ?? '')?.numPr
-  const isStyleList = typeof styleList === 'object' && styleList.numId === list?.numId
+  const isStyleList = typeof styleList === 'object' && styleList.numId === list?.numId && (styleList.ilvl ?? 0) === list.ilvl
   const ofList = (own: number | undefined, listed: number | undefined): number | undefined =>
     isStyleList ? (own ?? listed) : (listed ?? own)
   const first = level && (level.hanging === undefined ? level.firstLine : -level.hanging)

@@ -45,8 +45,11 @@ export function liveText(paragraph: Node, wordsOf: (piece: Node) => string = () 
   return { text, placeOf, rangeOf, isWhole: (from, to) => !cutsPiece(from) && !cutsPiece(to) }
 }
 
-/** With the words of fields and the numbers of notes. */
-export function liveWords(paragraph: Node, wordsOf = wordsOfPiece): string {
+/** With the words of fields, but without the numbers of notes, which would read as part of the word before them. */
+export function liveWords(
+  paragraph: Node,
+  wordsOf = (piece: Node): string => (piece.attrs.fields?.noteRef ? '' : wordsOfPiece(piece)),
+): string {
   return paragraph.children.map(node => (isDeleted(node) ? '' : (node.text ?? wordsOf(node)))).join('')
 }
 

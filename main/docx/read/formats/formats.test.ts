@@ -117,8 +117,14 @@ const style = (id: string, content: string, type = 'paragraph'): string =>
 
 test('styles inherit, switch off and link', async () => {
   const { styles } = await stylesOf(
-    style('Titre3', '<w:name w:val="heading 3"/><w:rPr><w:b/><w:sz w:val="24"/></w:rPr>') +
-      style('Child', '<w:basedOn w:val="Titre3"/><w:rPr><w:b w:val="0"/></w:rPr><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr>') +
+    style(
+      'Titre3',
+      '<w:name w:val="heading 3"/><w:rPr><w:b/><w:sz w:val="24"/></w:rPr><w:pPr><w:ind w:left="100" w:firstLine="700"/></w:pPr>',
+    ) +
+      style(
+        'Child',
+        '<w:basedOn w:val="Titre3"/><w:rPr><w:b w:val="0"/></w:rPr><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr><w:ind w:left="0" w:firstLine="0"/></w:pPr>',
+      ) +
       style('Body', '<w:basedOn w:val="Child"/><w:pPr><w:outlineLvl w:val="9"/><w:jc w:val="distribute"/></w:pPr>') +
       style('Grandchild', '<w:basedOn w:val="Body"/>') +
       style('Clause', '<w:pPr><w:numPr><w:numId w:val="3"/></w:numPr></w:pPr>') +
@@ -132,11 +138,16 @@ test('styles inherit, switch off and link', async () => {
       style('Lost', '', 'numbering'),
   )
   const shown = Array.from(styles.values(), ({ name: _name, type: _type, ...info }) => info)
+  const flush = { indentLeftTwips: 0, indentFirstLineTwips: 0 }
   expect(shown).toEqual([
-    { styleId: 'Titre3', headingLevel: 3, display: { bold: true, sizeHalfPoints: 24 } },
-    { styleId: 'Child', headingLevel: 3, display: { bold: false, sizeHalfPoints: 24 }, numPr: 'none' },
-    { styleId: 'Body', display: { bold: false, sizeHalfPoints: 24, align: 'justify' }, numPr: 'none' },
-    { styleId: 'Grandchild', display: { bold: false, sizeHalfPoints: 24, align: 'justify' }, numPr: 'none' },
+    {
+      styleId: 'Titre3',
+      headingLevel: 3,
+      display: { bold: true, sizeHalfPoints: 24, indentLeftTwips: 100, indentFirstLineTwips: 700 },
+    },
+    { styleId: 'Child', headingLevel: 3, display: { bold: false, sizeHalfPoints: 24, ...flush }, numPr: 'none' },
+    { styleId: 'Body', display: { bold: false, sizeHalfPoints: 24, ...flush, align: 'justify' }, numPr: 'none' },
+    { styleId: 'Grandchild', display: { bold: false, sizeHalfPoints: 24, ...flush, align: 'justify' }, numPr: 'none' },
     { styleId: 'Clause', numPr: { numId: '3', ilvl: 0 } },
     { styleId: 'Subclause', numPr: { numId: '3', ilvl: 1 } },
     { styleId: 'Quote', numPr: { numId: '3', ilvl: 1 } },

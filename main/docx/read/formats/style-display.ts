@@ -84,7 +84,7 @@ function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeF
 
 function paragraphDisplayOf(pPr: XNode): StyleDisplay {
   const indent = attrsOf(findChild(pPr, 'w:ind') ?? {})
-  const hangs = positive(integerOf(indent['w:hanging']))
+  const [hanging, firstLine] = [integerOf(indent['w:hanging']), integerOf(indent['w:firstLine'])]
   return {
     ...lineSpacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
     ...spacingAroundOf(pPr),
@@ -100,9 +100,10 @@ function paragraphDisplayOf(pPr: XNode): StyleDisplay {
     bidi: onOffOf(pPr, 'w:bidi'),
     shadingFill: shdDisplayFill(findChild(pPr, 'w:shd')),
     tabStops: tabStopsOf(pPr),
-    indentLeftTwips: nonZero(integerOf(indent['w:left'] ?? indent['w:start'])),
-    indentRightTwips: nonZero(integerOf(indent['w:right'] ?? indent['w:end'])),
-    indentFirstLineTwips: hangs ? -hangs : positive(integerOf(indent['w:firstLine'])),
+    // One of 0 takes back that of the style below.
+    indentLeftTwips: integerOf(indent['w:left'] ?? indent['w:start']),
+    indentRightTwips: integerOf(indent['w:right'] ?? indent['w:end']),
+    indentFirstLineTwips: positive(hanging) ? -hanging! : (positive(firstLine) ?? (firstLine === 0 || hanging === 0 ? 0 : undefined)),
     ...bordersOf(pPr),
   }
 }

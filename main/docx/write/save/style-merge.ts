@@ -156,14 +156,13 @@ function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string
 function mergeIndentXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
   const indented = mergeStartIndentXml(old, merge)
   const right = rounded(merge.rightIndentTwips)
-  if (right === undefined || (!indented && right === 0)) return indented
+  if (right === undefined) return indented
   return setAttrs(indented ?? '<w:ind/>', { 'w:right': right, 'w:end': null, 'w:rightChars': null, 'w:endChars': null })
 }
 
 function mergeStartIndentXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
   const first = rounded(merge.firstLineIndentTwips)
   const left = rounded(merge.leftIndentTwips)
-  if (!old && !first && !left) return old
   const covering = left ?? intAttr(old, 'w:left') ?? intAttr(old, 'w:start') ?? 0
   const isFirstWritten = first !== undefined && (first >= 0 || covering >= -first)
   if (!isFirstWritten && left === undefined) return old

@@ -20,7 +20,8 @@ test('the house style changes what it names in a style, in schema order', () => 
     ],
     ['<w:keepNext/>', { lineRule: 'exact' }],
     ['<w:keepNext/>', { firstLineIndentTwips: -360 }],
-    ['<w:keepNext/>', { firstLineIndentTwips: 0, leftIndentTwips: 0 }],
+    // It may take back those of the style below.
+    ['<w:keepNext/>', { firstLineIndentTwips: 0, leftIndentTwips: 0 }, '<w:keepNext/><w:ind w:left="0" w:firstLine="0"/>'],
     ['', { firstLineIndentTwips: -360, leftIndentTwips: 720 }, '<w:ind w:left="720" w:hanging="360"/>'],
     ['<w:ind w:start="400" w:firstLine="5"/>', { firstLineIndentTwips: -360 }, '<w:ind w:start="400" w:hanging="360"/>'],
     ['<w:ind w:hanging="360" w:hangingChars="9"/>', { firstLineIndentTwips: 200 }, '<w:ind w:firstLine="200"/>'],

@@ -76,7 +76,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : (!options.isRecording() && moved) || copied!.slice)
         if (own === moved) moved = undefined
         const slice = endingLike(own ? withoutComments(own, view.state.doc) : given, view.state.selection.$to.parent)
-        const paragraphs = isOwn && copied!.isWhole && wholeOf(slice)
+        const isWhole = isOwn ? copied!.isWhole : html.includes(' data-whole-paragraphs=')
+        const paragraphs = isWhole && wholeOf(slice)
         const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
         if (tr) {
           view.dispatch(tr.scrollIntoView().setMeta('paste', true))

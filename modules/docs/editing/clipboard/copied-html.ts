@@ -81,7 +81,11 @@ export class CopySerializer extends DOMSerializer {
     groupLists(dom)
     for (const table of dom.querySelectorAll('table')) drawLines(table)
     const [first] = dom.children
-    if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
+    if (first instanceof HTMLElement) {
+      first.dataset.copy = this.#copied()?.mark
+      // Other documents have pages of their own, and know only this of what was copied.
+      if (this.#copied()?.isWhole) first.dataset.wholeParagraphs = ''
+    }
     return dom
   }
 }

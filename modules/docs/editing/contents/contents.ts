@@ -180,5 +180,7 @@ function lineFormat({ look, paged }: DocsEditor, styleId: string, level: number,
     ...(number && !hasRoom ? [{ pos: wordsAt, val: 'left' } as const] : []),
     ...(hasOwnStops ? [] : [{ pos: Math.round(textWidth(paged.sections.mainBox) * TWIPS_PER_PX), val: 'right', leader: 'dot' } as const]),
   ]
-  return { ...(stops.length > 0 && { tabStops: stops }), ...(!hasOwnStops && start > 0 && { indentLeft: start }) }
+  // Other programs count the stops from the margin, and the line begins where the style of all text has it.
+  const isElsewhere = !hasOwnStops && (indentLeft !== start || firstLine !== 0)
+  return { ...(stops.length > 0 && { tabStops: stops }), ...(isElsewhere && { indentLeft: start, indentFirstLine: 0 }) }
 }

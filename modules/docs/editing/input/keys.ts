@@ -27,7 +27,8 @@ export const newParagraph: Command = (state, dispatch, view) => {
   const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
   return splitBlockAs(({ type, attrs }) => {
     const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }
-    return { type, attrs: other ?? (isAtEnd ? { ...same, bookmarks: NO_BOOKMARKS } : same) }
+    // Nobody has changed the look of a new one.
+    return { type, attrs: other ?? (isAtEnd ? { ...same, bookmarks: NO_BOOKMARKS, formatChange: null } : same) }
   })(
     state,
     dispatch &&

@@ -1,11 +1,12 @@
-// Keys across the gap between two pages that share a paragraph. The browser sees something there that is not text: it would stop at it,
+// Keys that lead from line to line and from paragraph to paragraph, also across the gap between two pages that share one. The browser sees something there that is not text: it would stop at it,
 // or look for a line behind it and go to the end of the document.
 
-import { Plugin, TextSelection } from 'prosemirror-state'
+import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { pageAt } from '../../layout/page-places'
 import { pagesOf } from '../../layout/pages'
 import { PIECE } from '../../model/live-text'
+import { storyAt } from '../../model/stories'
 
 /** Two places stand on one line when they are this close. */
 const LINE_TOLERANCE_PX = 4
@@ -15,7 +16,7 @@ export function lineKeys(): Plugin {
     props: {
       handleKeyDown(view, event) {
         if (event.altKey || event.metaKey) return false
-        if (event.key === 'ArrowDown' || event.key === 'ArrowUp') return !event.ctrlKey && moveLine(view, event)
+        if (event.key === 'ArrowDown' || event.key === 'ArrowUp') return event.ctrlKey ? moveParagraph(view, event) : moveLine(view, event)
         return ['ArrowLeft', 'ArrowRight', 'Backspace', 'Delete'].includes(event.key) && moveCharacter(view, event)
       },
     },
@@ -25,6 +26,22 @@ export function lineKeys(): Plugin {
 function select(view: EditorView, head: number, isExtended: boolean): void {
   const { doc, selection, tr } = view.state
   view.dispatch(tr.setSelection(TextSelection.create(doc, isExtended ? selection.anchor : head, head)).scrollIntoView())
+}
+
+/** To the start of the next paragraph, or of this one and then of the one before. */
+function moveParagraph(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
+  const { doc, selection } = view.state
+  const { $head } = selection
+  if (!$head.parent.isTextblock) return false
+  const isDown = key === 'ArrowDown'
+  if (!isDown && $head.parentOffset > 0) {
+    select(view, $head.start(), shiftKey)
+    return true
+  }
+  const next = Selection.findFrom(doc.resolve(isDown ? $head.after() : $head.before()), isDown ? 1 : -1, true)
+  const isInPart = next && storyAt(next.$head)?.key === storyAt($head)?.key
+  select(view, isInPart ? next.$head.start() : isDown ? $head.end() : $head.start(), shiftKey)
+  return true
 }
 
 function moveLine(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {

@@ -1,0 +1,114 @@
+// What keys, presses and the clipboard do with selections, in a real browser.
+
+import { afterAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { pageBrowser } from '../../../../test/fakes/browser-page'
+import { docxBytes } from '../../../../test/fakes/docx'
+
+const { inDocsPage, end } = pageBrowser()
+afterAll(end)
+
+const p = (text: string, pPr = ''): string => `<w:p><w:pPr>${pPr}</w:pPr><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+const row = (...cells: string[]): string => `<w:tr>${cells.map(text => `<w:tc>${p(text)}</w:tc>`).join('')}</w:tr>`
+
+const selected = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const { state } = globalThis.shown.view
+    return state.doc.textBetween(state.selection.from, state.selection.to, '/', '*')
+  })
+
+async function show(page: Page, body: string, isAtEnd = false): Promise<void> {
+  const text = Buffer.from(await docxBytes(body)).toString('base64')
+  await page.evaluate(
+    async ([file, atEnd]) => {
+      const { editor } = await globalThis.showDocument(file as string)
+      globalThis.shown = editor
+      await editor.paged.whole()
+      editor.view.focus()
+      const { tr, doc, selection } = editor.view.state
+      const first = selection.constructor as unknown as { create(doc: unknown, at: number): never }
+      editor.view.dispatch(tr.setSelection(first.create(doc, atEnd ? doc.content.size - 1 : 1)))
+    },
+    [text, isAtEnd] as const,
+  )
+}
+
+declare global {
+  var shown: Awaited<ReturnType<typeof showDocument>>['editor']
+}
+
+test('a selection that begins beside a table takes its rows one by one, and goes on behind it', async () => {
+  const body = `${p('above')}<w:tbl><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${row('a1', 'b1')}${row('a2', 'b2')}</w:tbl>${p('below')}`
+  await inDocsPage(async page => {
+    for (const [key, isAtEnd, last] of [
+      ['Shift+ArrowDown', false, /^above\/+a1\/b1\/+a2\/b2\/+(?:below)?$/],
+      ['Shift+ArrowUp', true, /^(?:above)?\/*a1\/b1\/+a2\/b2\/+below$/],
+    ] as const) {
+      await show(page, body, isAtEnd)
+      const texts: string[] = []
+      for (let press = 0; press < 5; press++) {
+        await page.keyboard.press(key)
+        texts.push(await selected(page))
+      }
+      expect(texts.map(text => text.length)).toEqual(texts.map(text => text.length).toSorted((a, b) => a - b))
+      expect(texts.at(-1)).toMatch(last)
+    }
+  })
+})
+
+test('Control and an arrow go from paragraph to paragraph, also over the end of a page', async () => {
+  const long = 'The lessee pays the rent in advance. '.repeat(20)
+  await inDocsPage(async page => {
+    await show(page, Array.from({ length: 16 }, (_, index) => p(`${index}. ${long}`)).join(''))
+    const starts = async (key: string, presses: number): Promise<string[]> => {
+      const found: string[] = []
+      for (let press = 0; press < presses; press++) {
+        await page.keyboard.press(key)
+        found.push(
+          await page.evaluate(() => {
+            const { $head } = globalThis.shown.view.state.selection
+            return $head.parentOffset === 0 ? $head.parent.textContent.split('.')[0]! : 'inside'
+          }),
+        )
+      }
+      return found
+    }
+    expect(await starts('Control+ArrowDown', 15)).toEqual(Array.from({ length: 15 }, (_, index) => String(index + 1)))
+    expect(await starts('Control+ArrowUp', 3)).toEqual(['14', '13', '12'])
+  })
+})
+
+test('two clicks on a reference select it, and nothing beside it', async () => {
+  const reference =
+    '<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> REF c </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>Clause 3</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>'
+  await inDocsPage(async page => {
+    await show(page, `<w:p><w:r><w:t xml:space="preserve">as in </w:t></w:r>${reference}</w:p>`)
+    await page.locator('.text .piece').dblclick()
+    expect(await page.evaluate(() => [globalThis.shown.view.state.selection.from, globalThis.shown.view.state.selection.to])).toEqual([
+      7, 8,
+    ])
+  })
+})
+
+test('clauses of another document are put in above the heading at whose start they are pasted', async () => {
+  await inDocsPage(async page => {
+    await show(page, p('Rent') + p('The rent is due.') + p('Next'))
+    const html = await page.evaluate(() => {
+      // An empty page has none.
+      Object.assign(crypto, { randomUUID: () => 'a-b-c-d-e' })
+      const { view } = globalThis.shown
+      const { tr, doc, selection } = view.state
+      const text = selection.constructor as unknown as { create(doc: unknown, from: number, to: number): never }
+      view.dispatch(tr.setSelection(text.create(doc, 1, doc.content.size - doc.lastChild!.nodeSize + 1)))
+      return view.serializeForClipboard(view.state.selection.content()).dom.innerHTML
+    })
+    await show(page, p('Final terms', '<w:outlineLvl w:val="0"/>'))
+    const texts = await page.evaluate(copied => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/html', copied)
+      globalThis.shown.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      return globalThis.shown.view.state.doc.children.map(node => node.textContent)
+    }, html)
+    expect(texts).toEqual(['Rent', 'The rent is due.', 'Final terms'])
+  })
+})
