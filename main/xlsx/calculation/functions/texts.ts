@@ -33,7 +33,12 @@ const found = row([text, text, optional(place, 1)], ([wanted, value, from]) => p
 const searched = row([text, text, optional(place, 1)], ([wanted, value, from]) => {
   if (!ANY_WILDCARD.test(wanted)) return placeIn(value.toLowerCase().indexOf(wanted.toLowerCase(), from - 1), value, from)
   const pattern = [...readPattern(wanted), '*']
-  for (let at = from - 1; at < value.length; at++) if (matchesPattern(value.slice(at), pattern)) return at + 1
+  const letters = value.toLowerCase()
+  const first = /^[*?~]/.test(pattern[0]!) ? undefined : pattern[0]!
+  // Long texts are not read again from each of their letters on.
+  if (!matchesPattern(value.slice(from - 1), ['*', ...pattern])) return VALUE
+  for (let at = from - 1; at < value.length; at++)
+    if ((first === undefined || letters.startsWith(first, at)) && matchesPattern(value.slice(at), pattern)) return at + 1
   return VALUE
 })
 
