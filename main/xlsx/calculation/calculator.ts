@@ -211,6 +211,12 @@ export class Calculator implements Cells {
     return this.sheets[area.sheet]!.columns[area.startColumn]?.indexes.places(key, area.startRow, area.endRow, keyOf)
   }
 
+  cellsAt(places: readonly number[], area: Area): readonly Scalar[] {
+    this.#look(area)
+    const { values = [] } = this.sheets[area.sheet]!.columns[area.startColumn] ?? {}
+    return places.map(place => values[area.startRow + place] ?? null)
+  }
+
   sumOf(area: Area): Sum {
     this.#look(area)
     return this.sheets[area.sheet]!.columns[area.startColumn]?.sumOf(area.startRow, area.endRow) ?? new Sum()

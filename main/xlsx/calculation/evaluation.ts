@@ -20,6 +20,7 @@ export interface Cells {
   filled(area: Area): readonly Scalar[]
   line(area: Area): readonly Scalar[]
   placesOf(key: Scalar, area: Area, keyOf: KeyOf): readonly number[] | undefined
+  cellsAt(places: readonly number[], area: Area): readonly Scalar[]
   sumOf(area: Area): Sum
   formulasIn(area: Area): Iterable<{ row: number; column: number; text: string }>
   formula(sheet: number, row: number, column: number): string | undefined
@@ -135,6 +136,10 @@ export class Evaluation implements Scope {
 
   placesOf(key: Scalar, area: Area, keyOf: KeyOf): readonly number[] | undefined {
     return this.#cells.placesOf(key, area, keyOf)
+  }
+
+  cellsAt(places: readonly number[], area: Area): readonly Scalar[] {
+    return this.#cells.cellsAt(places, area)
   }
 
   sumOf(area: Area): Sum {

@@ -13,6 +13,7 @@ function answer(name: string, values: readonly Value[], locale = 'en'): Value {
     filled: () => [],
     line: () => [],
     placesOf: () => undefined,
+    cellsAt: () => [],
     sumOf: () => new Sum(),
     formulasIn: () => [],
     workbook: { sheets: ['A'], folder: '/', name: 'a.xlsx', money: '"$"0' },

@@ -40,6 +40,8 @@ export interface Context {
    * through the cells is as quick.
    */
   placesOf(key: Scalar, area: Area, keyOf: (value: Scalar) => Scalar): readonly number[] | undefined
+  /** Some cells of a column, by their places in the area. */
+  cellsAt(places: readonly number[], area: Area): readonly Scalar[]
   /** What the numbers of one column come to. */
   sumOf(area: Area): Sum
   cell(sheet: number, row: number, column: number): Scalar

@@ -8,12 +8,15 @@ type KeyOf = (value: Scalar) => Scalar
 /** A row or column. */
 export class Line {
   readonly #read: () => readonly Scalar[]
-  readonly #find: ((key: Scalar, keyOf: KeyOf) => readonly number[] | undefined) | undefined
+  /** Of a column, which need not be read as a whole. */
+  readonly #context: Context | undefined
+  readonly #area: Area | undefined
   #cells: readonly Scalar[] | undefined
 
-  constructor(read: () => readonly Scalar[], find?: (key: Scalar, keyOf: KeyOf) => readonly number[] | undefined) {
+  constructor(read: () => readonly Scalar[], context?: Context, area?: Area) {
     this.#read = read
-    this.#find = find
+    this.#context = context
+    this.#area = area
   }
 
   /** From the first to the last that is filled. */
@@ -23,7 +26,11 @@ export class Line {
 
   /** Where a value stands, if that is known without going through the cells. */
   placesOf(key: Scalar, keyOf: KeyOf): readonly number[] | undefined {
-    return this.#find?.(key, keyOf)
+    return this.#area && this.#context?.placesOf(key, this.#area, keyOf)
+  }
+
+  cellsAt(places: readonly number[]): readonly Scalar[] {
+    return (this.#area && this.#context?.cellsAt(places, this.#area)) ?? places.map(place => this.cells[place] ?? null)
   }
 }
 
@@ -51,10 +58,7 @@ export class Table {
     if (!(this.#value instanceof Area)) return new Line(() => this.rows.map(cells => cells[at] ?? null))
     const { sheet, startRow, startColumn, endRow } = this.#value
     const area = new Area(sheet, startRow, startColumn + at, endRow, startColumn + at)
-    return new Line(
-      () => this.#context.line(area),
-      (key, keyOf) => this.#context.placesOf(key, area, keyOf),
-    )
+    return new Line(() => this.#context.line(area), this.#context, area)
   }
 
   row(at: number): Line {

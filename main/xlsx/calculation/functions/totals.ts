@@ -72,8 +72,8 @@ function placesMeeting(lines: readonly Line[], conditions: readonly Condition[],
   let places = known[first] ?? metPlaces(lines[first]!, conditions[first]!, length())
   for (const [at, { isMetBy }] of conditions.entries())
     if (at !== first && places.length > 0) {
-      const { cells } = lines[at]!
-      places = places.filter(place => isMetBy(cells[place] ?? null))
+      const cells = lines[at]!.cellsAt(places)
+      places = places.filter((_, place) => isMetBy(cells[place]!))
     }
   return places
 }
@@ -123,8 +123,7 @@ function totalWhere(summary: Summary, values: Table, searches: readonly Search[]
   for (let at = 0; at < values.lineCount; at++) {
     const line = values.line(at)
     const lines = searches.map(([list]) => list.line(at))
-    for (const place of placesMeeting(lines, conditions, () => lengthOf([line, ...lines]))) {
-      const cell = line.cells[place]
+    for (const cell of line.cellsAt(placesMeeting(lines, conditions, () => lengthOf([line, ...lines])))) {
       if (cell instanceof Fail) return cell
       if (typeof cell === 'number') found.push(cell)
     }
