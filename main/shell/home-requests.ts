@@ -1,7 +1,7 @@
 // Answers the home screen: lists of files, actions on files, new documents, settings, and links out of the program.
 
 import { existsSync } from 'node:fs'
-import { LANGS, WEB_AND_MAIL, activeBrand, oneOf, recordOf, text, textsOf, type Check, type EditorModule } from '../../common'
+import { LANGS, ToldError, WEB_AND_MAIL, activeBrand, oneOf, recordOf, text, textsOf, type Check, type EditorModule } from '../../common'
 import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import type { Page } from '../../runtime/types'
 import { HOME, PAGE, type NewDocumentOptions, type RecentQuery } from './channels'
@@ -110,7 +110,7 @@ async function pickDefaultSaveDir(shell: Shell): Promise<string | null> {
   const [folder] = await shell.fileDialogs.open({ title: tm('dlgPickSaveDir'), startPath, picksFolder: true })
   if (!folder) return null
   if (!(await isUsableSaveDir(folder))) {
-    shell.messages.showAppWarning(tm('errSaveDirUnusable'), folder)
+    shell.messages.showErrorDialog(tm('errSaveDirUnusable'), new ToldError(folder))
     return null
   }
   shell.settings.persistDefaultSaveDir(folder)
