@@ -3,6 +3,7 @@
 import { ZipArchive } from '../../files/zip'
 import { element } from '../../office-graphics/markup'
 import { THEME_CONTENT_TYPE, contentTypesXml, newThemeXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
+import { BODY_PLACE, TITLE_PLACE, type LayoutPrompts } from './layouts/builtin-layouts'
 import { PART_START, presentationType } from './parts'
 import { BLANK_SLIDE_XML, COLOUR_MAP, PART_NAMESPACES, placeholderSpXml, slidePartXml } from './slides/new-slides'
 
@@ -47,9 +48,9 @@ const PRESENTATION = element(
 /** Slides take theirs from here, so it follows the theme. */
 const BACKGROUND = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
 /** Other programs find the look of a layout's texts through these. */
-const PLACEHOLDERS =
-  placeholderSpXml({ type: 'title', idx: '', hint: '', x: 838_200, y: 365_125, cx: 10_515_600, cy: 1_325_563 }, 2, { anchor: 'ctr' }) +
-  placeholderSpXml({ type: 'body', idx: '1', hint: '', x: 838_200, y: 1_825_625, cx: 10_515_600, cy: 4_351_338 }, 3)
+const placeholders = (prompts?: LayoutPrompts): string =>
+  placeholderSpXml({ ...TITLE_PLACE, hint: '' }, 2, { anchor: 'ctr', prompt: prompts?.title }) +
+  placeholderSpXml({ ...BODY_PLACE, hint: '' }, 3, { prompt: prompts?.text })
 const MASTER_END =
   COLOUR_MAP +
   '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
@@ -59,7 +60,8 @@ const MASTER_END =
     element('p:titleStyle', {}, TITLE) + element('p:bodyStyle', {}, LEVELS.join('')) + element('p:otherStyle', {}, PLAIN),
   )
 
-export function createBlankPptx(): Promise<Uint8Array> {
+/** `prompts` stand in its master for what is not written yet. */
+export function createBlankPptx(prompts?: LayoutPrompts): Promise<Uint8Array> {
   const zip = new ZipArchive()
   const parts: [path: string, xml: string][] = [
     ['[Content_Types].xml', PART_START + contentTypesXml(CONTENT_TYPES)],
@@ -73,7 +75,10 @@ export function createBlankPptx(): Promise<Uint8Array> {
     ['ppt/slides/_rels/slide1.xml.rels', rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' })],
     ['ppt/slideLayouts/slideLayout1.xml', slidePartXml('p:sldLayout', { attributes: { type: 'blank' }, name: 'Blank' })],
     ['ppt/slideLayouts/_rels/slideLayout1.xml.rels', rels({ kind: 'slideMaster', target: '../slideMasters/slideMaster1.xml' })],
-    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { background: BACKGROUND, shapes: PLACEHOLDERS, end: MASTER_END })],
+    [
+      'ppt/slideMasters/slideMaster1.xml',
+      slidePartXml('p:sldMaster', { background: BACKGROUND, shapes: placeholders(prompts), end: MASTER_END }),
+    ],
     [
       'ppt/slideMasters/_rels/slideMaster1.xml.rels',
       rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' }, { kind: 'theme', target: '../theme/theme1.xml' }),

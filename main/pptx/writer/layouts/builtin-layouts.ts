@@ -21,8 +21,8 @@ interface BuiltinLayoutDef {
 export const BUILTIN_LAYOUT_PREFIX = 'builtin:'
 
 const BASE: SlideSize = { cx: 12_192_000, cy: 6_858_000 }
-const TITLE = { type: 'title', idx: '', x: 838_200, y: 365_125, cx: 10_515_600, cy: 1_325_563 }
-const BODY = { type: 'body', idx: '1', x: 838_200, y: 1_825_625, cx: 10_515_600, cy: 4_351_338 }
+export const TITLE_PLACE = { type: 'title', idx: '', x: 838_200, y: 365_125, cx: 10_515_600, cy: 1_325_563 }
+export const BODY_PLACE = { type: 'body', idx: '1', x: 838_200, y: 1_825_625, cx: 10_515_600, cy: 4_351_338 }
 
 const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
   {
@@ -34,7 +34,7 @@ const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
       { type: 'subTitle', idx: '1', x: 1_524_000, y: 3_602_038, cx: 9_144_000, cy: 1_655_762 },
     ],
   },
-  { key: 'titleContent', name: 'Title and Content', type: 'obj', placeholders: [TITLE, BODY] },
+  { key: 'titleContent', name: 'Title and Content', type: 'obj', placeholders: [TITLE_PLACE, BODY_PLACE] },
   {
     key: 'sectionHeader',
     name: 'Section Header',
@@ -52,9 +52,9 @@ const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
     key: 'twoContent',
     name: 'Two Content',
     type: 'twoObj',
-    placeholders: [TITLE, { ...BODY, cx: 5_157_787 }, { ...BODY, idx: '2', x: 6_172_200, cx: 5_181_600 }],
+    placeholders: [TITLE_PLACE, { ...BODY_PLACE, cx: 5_157_787 }, { ...BODY_PLACE, idx: '2', x: 6_172_200, cx: 5_181_600 }],
   },
-  { key: 'titleOnly', name: 'Title Only', type: 'titleOnly', placeholders: [TITLE] },
+  { key: 'titleOnly', name: 'Title Only', type: 'titleOnly', placeholders: [TITLE_PLACE] },
   { key: 'blank', name: 'Blank', type: 'blank', placeholders: [] },
 ]
 
@@ -82,7 +82,7 @@ export function builtinLayoutInfos(size: SlideSize, existingNames: readonly stri
 }
 
 /** In the language of the user. */
-interface LayoutPrompts {
+export interface LayoutPrompts {
   title: string
   text: string
 }
