@@ -504,3 +504,42 @@ test('a what-if table has the result of its formula for each input', async () =>
     expect(await results(input('C1', '0'), input('A5', '1'))).toBe('120 10 30 60 1 10 20')
   })
 })
+
+// Inputs come, change and go in any order, also over formulas that fill several cells.
+test('whatever was typed before, the results are those of a workbook that was just opened', async () => {
+  let seed = 11
+  const below = (limit: number): number => (seed = (seed * 48_271) % 0x7fff_ffff) % limit
+  const COLUMNS = ['A', 'B', 'C', 'D', 'E']
+  /** Formulas read what stands before them, so that none needs itself. */
+  const before = (column: number): string => `${COLUMNS[below(column)]}${1 + below(8)}`
+  const typedIn = (column: number): string => {
+    const formulas = [`${before(column)}+1`, `SUM(${before(column)}:${before(column)})`, 'SEQUENCE(2,2)', 'TRANSPOSE(A1:A3)']
+    return column === 0 || below(3) === 0 ? String(below(9)) : below(4) === 0 ? '' : `=${formulas[below(4)]}`
+  }
+  const array = '<f t="array" ref="C3:D4">A1:A2*{1,2}</f><v>0</v>'
+  const rows = Array.from({ length: 8 }, (_, at) => {
+    const cells = COLUMNS.map((letter, column) => {
+      const address = `${letter}${at + 1}`
+      if (address === 'C3') return `<c r="C3">${array}</c>`
+      const isFilled = 'C4 D3 D4'.includes(address)
+      return column === 0 || isFilled || below(2) === 0 ? `<c r="${address}"><v>${below(9)}</v></c>` : cell(address, `${before(column)}*2`)
+    })
+    return `<row r="${at + 1}">${cells.join('')}</row>`
+  })
+  await withXlsxFile({ sheets: { A: rows.join('') } }, async path => {
+    const open = () => Calculation.open({ path, locale: 'en', shortDateFormat: DATES['en'] })
+    const reads = [{ sheet: 'A', range: { startRow: 0, endRow: 11, startColumn: 0, endColumn: 7 } }]
+    const kept = await open()
+    let edits: SidecarRecalcEdit[] = []
+    for (let step = 0; step < 150; step++) {
+      const column = below(5)
+      const typed = input(`${COLUMNS[column]}${1 + below(8)}`, typedIn(column))
+      edits = [
+        ...edits.filter(edit => (edit.row !== typed.row || edit.column !== column) && below(5) > 0),
+        ...(below(4) > 0 ? [typed] : []),
+      ]
+      const [shown, fresh] = [await kept.recalculate({ edits, reads }), await (await open()).recalculate({ edits, reads })]
+      expect(shown.cells, JSON.stringify(edits)).toEqual(fresh.cells)
+    }
+  })
+})

@@ -22,8 +22,8 @@ import { readTyped, type TypedContent } from './typed-content'
 
 interface Typed extends CellPlace, TypedContent {
   input: string
-  /** What the cell showed in the workbook, and whose result that was. */
-  before: { value: Scalar; source?: Formula; area?: CellArea }
+  /** What the workbook has in the cell. */
+  before: { value: Scalar; formula?: Formula; area?: CellArea }
 }
 
 export interface Difference {
@@ -171,10 +171,8 @@ export class Calculation {
     const gone = [...this.#typed].filter(([key, { input }]) => inputs.get(key)?.input !== input)
     const changed = [...inputs].filter(([key, { input }]) => this.#typed.get(key)?.input !== input)
     if (gone.length + changed.length === 0) return
-    for (const [key, typed] of gone) {
-      this.#typed.delete(key)
-      this.#takeBack(typed)
-    }
+    for (const [key] of gone) this.#typed.delete(key)
+    this.#takeBack(gone.map(([, typed]) => typed))
     for (const [key, { sheet: name, row, column, input }] of changed) {
       const sheet = this.#sheetNamed(name)
       if (!this.#calculator.sheets[sheet]!.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet)
@@ -188,7 +186,8 @@ export class Calculation {
     const source = this.#calculator.source(sheet, row, column)
     const value = source ? null : this.#calculator.value(sheet, row, column)
     const content = readTyped(input, this.#workbook.date1904)
-    const before = { value, ...(source && { source, area: source.area }) }
+    const isOwn = source?.row === row && source.column === column
+    const before = { value, ...(isOwn && { formula: source, area: source.area }) }
     this.#calculator.clear(place)
     if (content.formula === undefined) this.#calculator.setValue(place, content.value)
     else this.#calculator.addFormula(place, { text: content.formula, kind: 'spill', isTyped: true })
@@ -196,17 +195,13 @@ export class Calculation {
     return { ...place, ...content, input, before }
   }
 
-  #takeBack({ sheet, row, column, before: { value, source, area } }: Typed): void {
-    const place = { sheet, row, column }
-    this.#calculator.clear(place)
-    if (!source) this.#calculator.setValue(place, value)
-    else if (source.row === row && source.column === column) this.#calculator.enter(Object.assign(source, { area }))
-    // An array formula fills this cell again, too.
-    else if (source.kind === 'area' && source.state !== 'gone') {
-      this.#calculator.clear(source)
-      this.#calculator.enter(source)
-    }
-    this.#calculator.renew([place])
+  /** All are emptied first: an array formula fills only cells that have nothing else. */
+  #takeBack(cells: readonly Typed[]): void {
+    for (const cell of cells) this.#calculator.clear(cell)
+    for (const cell of cells) if (!cell.before.formula) this.#calculator.setValue(cell, cell.before.value)
+    for (const { before } of cells) if (before.formula) this.#calculator.enter(Object.assign(before.formula, { area: before.area }))
+    for (const cell of cells) if (!cell.before.formula && cell.before.value === null) this.#calculator.fillAgain(cell)
+    this.#calculator.renew(cells)
   }
 
   /** Loads the cells that turn out to be needed. */

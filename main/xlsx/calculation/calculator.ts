@@ -2,7 +2,7 @@
 
 import type { CellArea } from '../contract'
 import type { ValueWriting } from '../number-format'
-import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, type CellPlace, type Formula, type KeyOf } from './cells'
+import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, placesIn, type CellPlace, type Formula, type KeyOf } from './cells'
 import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
@@ -78,6 +78,8 @@ export class Calculator implements Cells {
   #progressAt = 0
   /** Those whose results take as many cells as there are. */
   readonly #spilling = new Set<Formula>()
+  /** Array formulas that fill a given area. */
+  readonly #filling = new Set<Formula>()
   readonly #volatile = new Set<Formula>()
   #writingOfFile: ValueWriting
 
@@ -118,9 +120,22 @@ export class Calculator implements Cells {
     return formula
   }
 
+  /** A formula comes into its cell, and an array formula into all that it fills. */
   enter(formula: Formula): void {
     if (formula.kind === 'spill') this.#spilling.add(formula)
+    if (formula.kind === 'area') this.#filling.add(formula)
     this.#results.enter(formula)
+    if (formula.kind !== 'cell') this.renew(placesIn(formula))
+  }
+
+  /** An empty cell belongs to the array formula around it. */
+  fillAgain({ sheet, row, column }: CellPlace): void {
+    const isAround = ({ sheet: own, area }: Formula): boolean =>
+      own === sheet && row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn
+    const around = [...this.#filling].find(isAround)
+    if (!around || this.source(sheet, row, column)) return
+    this.#results.remove(around)
+    this.enter(around)
   }
 
   /** Empties a cell, for something else. An array formula goes on filling its other cells. */
@@ -133,6 +148,7 @@ export class Calculator implements Cells {
       return
     }
     this.#spilling.delete(source)
+    this.#filling.delete(source)
     this.#volatile.delete(source)
     this.renew(this.#results.remove(source))
   }
@@ -162,9 +178,7 @@ export class Calculator implements Cells {
     const forget = (formula: Formula): void => {
       if (formula.state !== 'done') return
       this.#results.forget(formula)
-      const { sheet, area } = formula
-      for (let { startRow: row } = area; row <= area.endRow; row++)
-        for (let { startColumn: column } = area; column <= area.endColumn; column++) list.push({ sheet, row, column })
+      for (const place of placesIn(formula)) list.push(place)
     }
     for (let place = list.pop(); place; place = list.pop()) {
       const { sheet, row, column } = place

@@ -44,6 +44,11 @@ export const MARKS = {
   unsure: 4,
 }
 
+export function* placesIn({ sheet, area }: Pick<Formula, 'sheet' | 'area'>): Generator<CellPlace> {
+  for (let { startRow: row } = area; row <= area.endRow; row++)
+    for (let { startColumn: column } = area; column <= area.endColumn; column++) yield { sheet, row, column }
+}
+
 export function cellArea(row: number, column: number): CellArea {
   return { startRow: row, startColumn: column, endRow: row, endColumn: column }
 }

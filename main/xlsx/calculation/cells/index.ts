@@ -1,5 +1,5 @@
 export type { KeyOf } from './column-indexes'
-export { MARKS, cellArea, type CellPlace, type Formula } from './formula'
+export { MARKS, cellArea, placesIn, type CellPlace, type Formula } from './formula'
 export { Results } from './results'
 export { Sheet } from './sheet'
 export { KeptLists, filledCells } from './lists'
