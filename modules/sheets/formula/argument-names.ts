@@ -26,7 +26,7 @@ const PORTUGUESE = `
   mode modo month mês months meses multiple múltiplo name nome name_value valor_nome new_text texto_novo new_xs x_novos
   no_commas sem_separadores no_switch sem_mudança nominal_rate taxa_nominal nper núm_períodos npery períodos_por_ano num_chars núm_caracteres
   num_digits casas_decimais number núm number_chosen núm_escolhidos number_f núm_insucessos number_pop tamanho_população
-  number_s núm_sucessos number_sample tamanho_amostra number_times núm_vezes numerator numerador old_text texto_antigo order ordem
+  number_s núm_sucessos number_sample tamanho_amostra number_times núm_vezes numerator numerador old_text texto_antigo options opções order ordem
   pad_with preencher_com par valor_nominal parameter parâmetro per período percent percentagem period período places casas pmt pagamento
   population_s sucessos_população power potência pr preço principal capital prob_range intervalo_prob probability probabilidade
   probability_s prob_sucesso pv valor_atual quart quartil radix base range intervalo range_lookup procura_aproximada rate taxa

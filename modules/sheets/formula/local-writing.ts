@@ -55,7 +55,7 @@ interface Piece extends Token {
   isInBrackets: boolean
 }
 
-/** Those that can be calculated: of some only the younger form is. */
+/** Those that can be calculated. */
 export function localFunctionsBeginningWith(start: string): string[] {
   if (getUiLang() !== 'pt') return []
   const wanted = start.toUpperCase()
