@@ -34,10 +34,10 @@ export const PDF_WRITERS: readonly Writer[] = [
     find: findPdfs,
   },
   {
-    name: 'a PDF that gets another page',
+    name: 'a PDF whose pages get another size',
     async begin(desk) {
       const { ask, marked } = await openPdf(desk, 'lease.pdf')
-      return () => succeeds(ask('changePages', marked, { do: 'insert-blank', after: 0 }))
+      return () => succeeds(ask('changePages', marked, { do: 'resize', width: 300, height: 400 }))
     },
     find: findPdfs,
   },
@@ -47,6 +47,17 @@ export const PDF_WRITERS: readonly Writer[] = [
     async begin(desk) {
       const { ask, marked, keep } = await openPdf(desk, 'lease.pdf')
       await ask('save', marked)
+      return () => keep(NEW)
+    },
+    find: findPdfs,
+  },
+  {
+    name: 'unsaved pages of another file in a PDF',
+    async begin(desk) {
+      const { ask, keep } = await openPdf(desk, 'lease.pdf')
+      writeFileSync(desk.path('other.pdf'), pdfBytes([textOfPdf(60, 700, 'another')]))
+      desk.runtime.answers.open.push([desk.path('other.pdf')])
+      await ask('insertPages', { do: 'insert-file', before: 1 })
       return () => keep(NEW)
     },
     find: findPdfs,
