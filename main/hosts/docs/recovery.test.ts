@@ -7,7 +7,7 @@ import { docxBytes } from '../../../test/fakes/docx'
 import type { FakePage } from '../../../test/fakes/runtime'
 import { encryptAgile } from '../../files/office-encryption/agile-document'
 import { writeContainer } from '../../files/office-encryption/container'
-import { findLeftWork, offerLeftWork, recoveryCopiesOf } from '../shared'
+import { RecoveryCopies, findLeftWork, offerLeftWork, recoveryCopiesOf } from '../shared'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -253,6 +253,22 @@ test('one question names all that was left, in files and without one, and no res
 
   desk.runtime.answers.message.push(DISCARD)
   expect(await (await desk.openTab(changedByOthers)).ask('pendingOpen')).not.toHaveProperty('recovered')
+})
+
+test('a drive that does not answer keeps nobody from getting the rest of his work back', async () => {
+  for (const name of ['a.docx', 'b.docx']) {
+    const { path, tab } = await openFile(name)
+    await tab.ask('writeRecovery', path, await documentWith('unsaved'))
+  }
+  const fresh = await desk.openTab()
+  await fresh.ask('newBlank')
+  await fresh.ask('writeRecovery', null, await documentWith('unsaved'))
+  await desk.restart()
+  const look = vi.spyOn(RecoveryCopies.prototype, 'isNewerThan').mockReturnValue(new Promise(() => undefined))
+  expect((await findLeftWork(desk.shell)).map(({ name }) => name)).toEqual(['Untitled Document'])
+  // Who does not answer is asked once.
+  expect(look).toHaveBeenCalledOnce()
+  look.mockRestore()
 })
 
 test('whoever opens a changed file by himself is asked once, however late the question of the start comes', async () => {

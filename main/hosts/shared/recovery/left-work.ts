@@ -2,6 +2,7 @@
 
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, parse } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { EditorModule } from '../../../../common'
 import { extensionOf } from '../../../files'
 import { UNTITLED, tm, type EditorShell, type TabPlace } from '../../../shell'
@@ -15,6 +16,9 @@ import type { LeftCopy, RecoveryCopies } from './recovery-copies'
 
 /** Where systems connect drives. */
 const DRIVE_PLACES = /^\/(media|mnt|net|run\/media|run\/user\/\d+\/gvfs|Volumes)(\/|$)/
+
+/** A drive that takes longer is asked when its documents are opened. */
+const PATIENCE_MS = 3_000
 
 /** What a new tab gets that shows a document without a file. */
 export interface DraftStart {
@@ -63,8 +67,17 @@ export async function findLeftWork(shell: EditorShell): Promise<LeftWork[]> {
   // Copies of earlier versions of the program do not say to which file they belong.
   const files = new Map<string, LeftCopy | undefined>((await shell.recentFiles()).map(path => [path, undefined]))
   for (const kind of kinds) for (const copy of await recoveryCopiesOf(shell, kind).leftInFiles()) files.set(copy.path, copy)
-  const inFiles = [...files].map(([path, copy]) => workInFile(shell, path, copy))
-  return (await Promise.all([...drafts, ...inFiles])).flat()
+  const left = (await Promise.all(drafts)).flat()
+  // Node waits for four answers of disks at once, in the whole program: a drive that hangs is asked once.
+  const hanging = new Set<number | undefined>()
+  for (const [path, copy] of files) {
+    const drive = copy?.versions.at(-1)?.drive
+    if (copy && hanging.has(drive)) continue
+    const found = await Promise.race([workInFile(shell, path, copy), wait(PATIENCE_MS, undefined, { ref: false })])
+    if (found) left.push(...found)
+    else hanging.add(drive)
+  }
+  return left
 }
 
 function workInDraft(shell: EditorShell, kind: EditorModule, draftName: string): LeftWork {
@@ -81,6 +94,7 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
   const kind = DOCUMENT_KINDS.get(extensionOf(path))
   if (!kind) return []
   const copies = recoveryCopiesOf(shell, kind)
+  if (!(await copies.has(path))) return []
   const name = basename(path)
   const discard = (): Promise<void> => copies.clearRecoveryCopy(path)
   if (await readFileStatus(path)) {

@@ -106,7 +106,7 @@ export class RecoveryCopies {
 
   /** Somebody has moved or renamed a file while the program did not run: its unsaved work follows. */
   async followMoved(path: string, { hash }: DiskState): Promise<void> {
-    if (await readFileStatus(this.recoveryPathFor(path))) return
+    if (await this.has(path)) return
     const [now, isLike] = [parse(path), (old: ParsedPath) => old.ext === now.ext && (old.base === now.base || old.dir === now.dir)]
     for (const left of await this.leftInFiles()) {
       const isSame = isLike(parse(left.path)) && left.versions.some(version => version.hash === hash)
@@ -206,6 +206,10 @@ export class RecoveryCopies {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
     }
+  }
+
+  async has(document: string): Promise<boolean> {
+    return (await readFileStatus(this.recoveryPathFor(document))) !== undefined
   }
 
   /** False also when there is none. */
