@@ -69,7 +69,7 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
   if (formValues.length > 0) {
     fillForm(doc, formValues)
     await listFormFonts(doc)
-    await drawFilled(doc, tools.fonts)
+    await drawFilled(doc, tools.fonts, formValues)
     keepValues(doc, formValues)
   }
   const pages = doc.getPages()

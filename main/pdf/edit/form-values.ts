@@ -172,7 +172,7 @@ export async function listFormFonts(doc: PDFDocument): Promise<void> {
 }
 
 /** Also letters that the form's font lacks. Where no font has them, the field is left to the reader of the file, without what it showed. */
-export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<void> {
+export async function drawFilled(doc: PDFDocument, fonts: PageFonts, values: readonly PdfFormValue[]): Promise<void> {
   const form = doc.getForm()
   const font = form.getDefaultFont()
   const draw = async (field: PDFField): Promise<boolean> => {
@@ -185,7 +185,9 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts): Promise<vo
     }
   }
   const asksReaders = form.acroForm.dict.lookup(READERS_DRAW) === PDFBool.True
-  const changed = form.getFields().filter(isOutdated)
+  const names = new Set(values.map(({ name }) => name))
+  // Boxes without a look of their own count as outdated, too, and would get another one.
+  const changed = form.getFields().filter(field => names.has(field.getName()) && isOutdated(field))
   let hasAll = true
   for (const field of changed) hasAll = (await draw(field)) && hasAll
   if (!hasAll) form.acroForm.dict.set(READERS_DRAW, PDFBool.True)
