@@ -182,3 +182,28 @@ test('a double click on a number in a shape of the footer writes into that shape
   await program.insert(' no. 1')
   await expect.poll(() => box.textContent()).toBe('Leaf no. 1')
 })
+
+test('the notes of a page with columns stay in sight while another one is written', async () => {
+  const noted = (text: string): string => p(text).replace('</w:r></w:p>', '</w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>')
+  const columns = '<w:sectPr><w:cols w:num="2" w:space="708"/></w:sectPr>'
+  const judgment = join(userData, 'judgment.docx')
+  writeFileSync(
+    judgment,
+    await docxBytes(`${p('The court decides')}<w:p><w:r><w:br w:type="column"/></w:r></w:p>${noted('as follows')}${columns}`, {
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/footnotes" Target="footnotes.xml"/></Relationships>`,
+      'word/footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p('Law of May')}</w:footnote></w:footnotes>`,
+    }),
+  )
+  page = await program.open(judgment)
+  // What comes later lies above: the paper below, and the second column with its notes on it.
+  const order = (): Promise<boolean[]> =>
+    page.locator('.page').evaluateAll(sheets => sheets.map(sheet => sheet.hasAttribute('data-column')))
+  await page.locator('.page .notes').first().waitFor()
+  await expect.poll(order).toEqual([false, true])
+  await inText(page, 'The court decides').click()
+  await program.press('End', 'Control+Alt+f')
+  await program.type('Second chamber')
+  await program.press('Escape')
+  await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([' Second chamber', 'Law of May'])
+  expect(await order()).toEqual([false, true])
+})

@@ -96,7 +96,10 @@ export class Papers {
     const paper = { element: frames.element(doc, frame, start, next, sheets, foot), of }
     if (heading) paper.element.append(headingElement(heading, frame))
     this.#papers.set(page, paper)
-    this.#holder.append(paper.element)
+    // In their order, also when one is made anew: the columns of a page lie on its paper.
+    const [below] = [...this.#papers].filter(([other]) => other > page).toSorted(([one], [other]) => one - other)
+    const after = below?.[1].element ?? this.#grounds
+    this.#holder.insertBefore(paper.element, after.parentNode === this.#holder ? after : null)
     frames.finish(paper.element, zoom)
     return paper
   }
