@@ -144,11 +144,8 @@ export class OpenFile {
 
   /** The user gives all unsaved work up. */
   async giveUp(): Promise<void> {
-    const { recovery } = this.files
-    const all = { by: this.owner.id, askedAt: Infinity }
     // What an earlier session has left belongs to nobody until it is offered.
-    const own = this.#isOffering ? [] : this.#names().filter(name => recovery.ownerOf(name) === all.by)
-    for (const name of own) await recovery.clearRecoveryCopy(name, all)
+    if (!this.#isOffering) for (const name of this.#names()) await this.files.recovery.giveUp(name, this.owner.id)
   }
 
   /** He decides another time about what was restored. */

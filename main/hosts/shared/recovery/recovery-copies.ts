@@ -253,17 +253,26 @@ export class RecoveryCopies {
   async clearRecoveryCopy(document: string, done?: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
-      if (!done || this.#isCovered(copy, done)) {
-        await rm(copy, { force: true })
-        await this.#setOrigin(copy, undefined).catch(warnOfList)
-        this.#held.delete(copy)
-        return this.#bringBack(copy)
-      }
+      if (!done || this.#isCovered(copy, done)) return this.#remove(copy)
       if (this.#held.get(copy)!.by !== done.by) return undefined
       // Beside the file that was just saved it would count as outdated.
       return dateLater(copy)
     }
     await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
+  }
+
+  /** Whatever its owner keeps of the document, also what is only being written. */
+  async giveUp(document: string, by: number): Promise<void> {
+    const copy = this.recoveryPathFor(document)
+    const clear = async (): Promise<void> => (this.#held.get(copy)?.by === by ? this.#remove(copy) : undefined)
+    await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
+  }
+
+  async #remove(copy: string): Promise<void> {
+    await rm(copy, { force: true })
+    await this.#setOrigin(copy, undefined).catch(warnOfList)
+    this.#held.delete(copy)
+    await this.#bringBack(copy)
   }
 
   /**
