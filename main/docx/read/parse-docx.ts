@@ -2,8 +2,8 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { findInkRuns } from '../../office-graphics/ink'
-import { relsPathFor } from '../../office-graphics/package'
-import { FONT_TABLE_PART_PATH, mendedTags, parseFontTable } from '../../office-graphics/xml'
+import { mendedPart, relsPathFor } from '../../office-graphics/package'
+import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
 import { xmlFlagOn } from '../markup/on-off'
@@ -52,9 +52,9 @@ export async function parseDocx(
   const beginning = onBeginning && beginningOf(documentXml)
   if (beginning) onBeginning(await read(beginning))
   // It takes a moment, for which nobody should wait who sees nothing yet.
-  const mended = mendedTags(documentXml)
-  surroundings.isMended = mended !== documentXml
-  return read(mended)
+  const { xml, lacksContent } = mendedPart(mainPath, documentXml, true)
+  surroundings.isMended = lacksContent
+  return read(xml)
 }
 
 /** The folder in which packages keep them. */

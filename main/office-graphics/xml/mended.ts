@@ -30,9 +30,9 @@ const ASIDES = [
   ['<!', '>'],
 ] as const
 
-/** The same text where there is nothing to do. */
+/** The same text where there is nothing to do, and where it declares entities of its own. */
 export function mendedLetters(xml: string): string {
-  if (!STRAY.test(xml)) return xml
+  if (!STRAY.test(xml) || xml.includes('<!ENTITY')) return xml
   const mend = (text: string): string => text.replace(STRAYS, found => (found === '&' ? '&amp;' : found === '<' ? '&lt;' : ''))
   const asides = new Asides(xml)
   const pieces: string[] = []
