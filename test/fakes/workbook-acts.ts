@@ -5,7 +5,7 @@ import { errorText } from '../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../main/xlsx/contract'
 import { toA1Address } from '../../main/xlsx/package'
 import { readRows } from '../../modules/sheets/book/read-cells'
-import { copyCells, pasteCopied } from '../../modules/sheets/editing/clipboard'
+import { copyCells, pasteCopied, type CopiedCells } from '../../modules/sheets/editing/clipboard'
 import { clearContents } from '../../modules/sheets/editing/contents'
 import { fillArea, fillFromEdge } from '../../modules/sheets/editing/fill'
 import { toggleStyle } from '../../modules/sheets/editing/formats'
@@ -31,6 +31,8 @@ export interface WorkedWorkbook {
   log: readonly string[]
   /** Before the first. */
   opened: ShownCells
+  /** What was cut and is nowhere. */
+  lost: readonly string[]
   /** Cells that are not as in the file once all is undone. */
   notUndone: readonly string[]
   /** After all acts. */
@@ -52,9 +54,9 @@ export async function workIn(desk: SheetsDesk, name: string, bytes: Uint8Array, 
     if (sizes.reduce((sum, { endRow, endColumn }) => sum + (endRow + 1) * (endColumn + 1), 0) > MOST_CELLS) return undefined
     const opened = await shownCells(editor)
     const random = numbersFrom(seed)
-    const log: string[] = []
+    const [log, lost]: string[][] = [[], []]
     for (let act = 0; act < ACTS; act++) {
-      log.push(await doSomething(editor, random))
+      log!.push(await doSomething(editor, random, lost!))
       // A change that no save could write is taken back.
       await editor.calculation.settle([])
     }
@@ -62,11 +64,12 @@ export async function workIn(desk: SheetsDesk, name: string, bytes: Uint8Array, 
     const notUndone = differences(opened, await shownCells(editor))
     while (editor.snapshot.canRedo) editor.redo()
     const shown = await shownCells(editor)
+    const acts = { log: log!, lost: lost!, opened, notUndone }
     try {
       await saveSheetsEditor(editor)
-      return { log, opened, notUndone, shown, bytes: readFileSync(path) }
+      return { ...acts, shown, bytes: readFileSync(path) }
     } catch (error) {
-      return { log, opened, notUndone, shown, failure: errorText(error) }
+      return { ...acts, shown, failure: errorText(error) }
     }
   } finally {
     editor.close()
@@ -109,9 +112,20 @@ function differences(before: ShownCells, after: ShownCells): string[] {
   })
 }
 
+/** Of cells that were cut, what does not stand where they are now. */
+function missing({ book, sheet, snapshot }: SheetsEditor, { cells }: CopiedCells): CellScalar[] {
+  const { startRow, startColumn } = lastRange(snapshot.selection)
+  return cells.flatMap((ofRow, down) =>
+    ofRow.flatMap((cell, across) => {
+      const now = book.cell(sheet, { row: startRow + down, column: startColumn + across })
+      return !cell || cell.formula || now.value === cell.value ? [] : cell.value
+    }),
+  )
+}
+
 type Below = (limit: number) => number
 
-async function doSomething(editor: SheetsEditor, random: Below): Promise<string> {
+async function doSomething(editor: SheetsEditor, random: Below, lost: string[]): Promise<string> {
   const sheets = editor.snapshot.workbook.sheets.filter(sheet => !sheet.isHidden && !editor.book.fileSheet(sheet)?.record.hasNoCells)
   const sheet = sheets[random(sheets.length)]!
   editor.showSheet(sheet.id)
@@ -122,15 +136,11 @@ async function doSomething(editor: SheetsEditor, random: Below): Promise<string>
   const select = (range: CellArea): void => editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
   const write = (at: Place, value: CellScalar): void =>
     editor.edit(workbook => editCells(workbook, sheet.id, [{ ...at, content: { value } }]))
-  const paste = async (isCut: boolean): Promise<void> => {
+  const paste = async (isCut: boolean, at = somewhere()): Promise<void> => {
     const copy = await copyCells(editor, isCut)
-    select(areaOf(somewhere(), somewhere()))
-    select({
-      ...lastRange(editor.snapshot.selection),
-      endRow: editor.snapshot.selection.active.row,
-      endColumn: editor.snapshot.selection.active.column,
-    })
+    select(areaOf(at, at))
     if (!copy || (await pasteCopied(editor, copy.copied))) return
+    if (isCut) lost.push(...missing(editor, copy.copied).map(value => `${value} of ${sheet.name}`))
     await growTableOver(editor, lastRange(editor.snapshot.selection))
   }
   const [table] = editor.book.feature(sheet, 'tables')
@@ -147,6 +157,13 @@ async function doSomething(editor: SheetsEditor, random: Below): Promise<string>
         editor.edit(now => editCells(now, sheet.id, [{ ...place, content: { value: null, formula: { text, steps: now.steps.length } } }]))
     },
     renameColumn: () => header && !refusalOf(editor, [areaOf(header, header)]) && write(header, `Column ${random(100)} (new)`),
+    moveOverTotal: async () => {
+      const below = { row: area.endRow + 1, column: area.startColumn }
+      const formula = { text: `SUM(${toA1Address(area.endRow, area.startColumn)})*2`, steps: editor.snapshot.workbook.steps.length }
+      if (refusalOf(editor, [areaOf(below, below)])) return
+      editor.edit(now => editCells(now, sheet.id, [{ ...below, content: { value: null, formula } }]))
+      await paste(true, { ...below, row: area.startRow + 1 })
+    },
     clear: () => clearContents(editor),
     cut: () => paste(true),
     copy: () => paste(false),

@@ -5,6 +5,7 @@ import { parseA1Area } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import type * as WorkbookActs from '../../test/fakes/workbook-acts'
 import type { ShownCells } from '../../test/fakes/workbook-acts'
+import { check } from '../public/xlsx'
 import { MOST_TOLD, isSameValue, type Office, type OfficeCells } from '../readers/office'
 import { loadPageModule } from '../readers/page-modules'
 
@@ -14,7 +15,9 @@ const EVERY = 25
 
 export async function verify(office: Office): Promise<string[]> {
   const wanted = process.env.ACTS
-  const files = corpusFiles(FOLDER, /\.xlsx$/).filter((name, at) => (wanted === undefined ? at % EVERY === 0 : name.includes(wanted)))
+  const files = corpusFiles(FOLDER, /\.xlsx$/)
+    .filter(name => check.explained[`${FOLDER}/${name}`] === undefined)
+    .filter((name, at) => (wanted === undefined ? at % EVERY === 0 : name.includes(wanted)))
   const { module, close } = await loadPageModule<typeof WorkbookActs>('/test/fakes/workbook-acts.ts')
   const desk = await module.openSheetsDesk()
   const problems: string[] = []
@@ -43,8 +46,8 @@ async function problemsOf(
 ): Promise<string[]> {
   const worked = await workIn(desk, 'worked.xlsx', bytes, Number(process.env.SEED ?? 1))
   if (!worked) return []
-  const { log, opened, notUndone, shown, failure } = worked
-  const problems = notUndone.slice(0, MOST_TOLD).map(problem => `undone, ${problem}`)
+  const { log, lost, opened, notUndone, shown, failure } = worked
+  const problems = [...notUndone.map(problem => `undone, ${problem}`), ...lost.map(value => `lost: ${value}`)].slice(0, MOST_TOLD)
   if (failure !== undefined) problems.push(`cannot be saved: ${failure}`)
   else {
     // Where both calculate something in another way from the start, only what was entered is compared; where they read it so, nothing is.
