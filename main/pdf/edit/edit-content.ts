@@ -50,14 +50,39 @@ export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, requ
     const { deletedAnnotations, recolored } = editAnnotations({ pdfium, doc }, request)
     return { bytes: deletedAnnotations.length + recolored > 0 ? savePdfDocument(pdfium, doc) : bytes, deletedAnnotations }
   })
-  return withPdfDocument(pdfium, marked.bytes, doc =>
-    withChangedPages({ pdfium, doc }, (document, changed) => {
+  const made = withPdfDocument(pdfium, marked.bytes, doc =>
+    withChangedPages({ pdfium, doc }, (document, changed): EditedContent | UnreadText[] => {
       const edited = editDrawings(document, fonts, request)
+      const unread = unreadTexts(document, edited.texts)
+      if (unread.length > 0) return unread
       const changes = changed.take()
       const hasNew = changes.some(({ added }) => added.length > 0)
       return { ...marked, ...edited, changes, ...(hasNew && { sheets: savePdfDocument(pdfium, doc) }) }
     }),
   )
+  if (!Array.isArray(made)) return made
+  // The others are written without them.
+  const { textEdits = [], ...others } = request
+  const isRead = ({ rect }: PdfTextEdit): boolean => !made.some(({ edit }) => edit.rect === rect)
+  const content = editContent({ pdfium, fonts }, bytes, { ...others, textEdits: textEdits.filter(isRead) })
+  return { ...content, skips: { ...content.skips, skippedTextEdits: [...(content.skips.skippedTextEdits ?? []), ...made.map(skipOf)] } }
+}
+
+interface UnreadText {
+  edit: PdfTextEdit
+  reason: string
+}
+
+/** Whoever looks for the new words would not find them: some fonts draw a letter and call it another. */
+function unreadTexts(document: OpenDocument, edits: readonly PdfTextEdit[]): UnreadText[] {
+  return edits.flatMap(edit => {
+    const [failure] = verifyTexts(document, [writtenText(edit)])
+    return failure ? { edit, reason: failure.reason } : []
+  })
+}
+
+function skipOf({ edit: { pageIndex, oldText }, reason }: UnreadText): PdfTextEditSkip {
+  return { pageIndex, oldText, reason }
 }
 
 function withChangedPages<Result>(document: OpenDocument, use: (document: OpenDocument, changed: ChangedPages) => Result): Result {
@@ -77,12 +102,7 @@ export function drawChangedPage(opened: OpenDocument, fonts: PageFonts, request:
 function drawChanged(document: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
   editAnnotations(document, request)
   const { skips, texts } = editDrawings(document, fonts, request)
-  // These would fail the save.
-  const unread = texts.flatMap(edit => {
-    const [failure] = verifyTexts(document, [writtenText(edit)])
-    return failure ? { pageIndex: edit.pageIndex, oldText: edit.oldText, reason: failure.reason } : []
-  })
-  const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unread]
+  const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unreadTexts(document, texts).map(skipOf)]
   return {
     picture: drawWholePage(document, request.pageIndex, request.scale),
     text: readPageText(document, request.pageIndex),

@@ -1,7 +1,7 @@
 // Many programs give all pages of a document one list of fonts and pictures. Whoever deletes a picture or a page, or sends one page to
 // somebody else, would give all of the list away with the rest. So each page, and each drawing on it, names only what it draws with.
 
-import { PDFArray, PDFDict, PDFName, PDFStream, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
+import { PDFArray, PDFDict, PDFName, PDFStream, type PDFDocument, type PDFObject, type PDFPageLeaf } from '@pdfme/pdf-lib'
 import { drawingOfStream, pageContentOf, readTokens } from './content-stream'
 
 const [RESOURCES, PARENT, DRAWINGS, PATTERNS, FONTS, STATES] = names('Resources', 'Parent', 'XObject', 'Pattern', 'Font', 'ExtGState') as [
@@ -16,17 +16,27 @@ const [RESOURCES, PARENT, DRAWINGS, PATTERNS, FONTS, STATES] = names('Resources'
 const LISTS = [DRAWINGS, PATTERNS, FONTS, STATES, ...names('Shading', 'Properties')]
 
 export function dropUnusedResources(doc: PDFDocument): void {
-  const search = new Search()
   const pages = doc.getPages()
+  const known: KnownNames = new Map()
+  /** By what has the list: names of it that something asks for. */
+  const wanted = new Map<PDFDict, Set<PDFName>>()
+  for (const { node } of pages) {
+    for (const { holder, list, names: asked } of drawingsOn(node, known)) {
+      const all = wanted.get(holder)
+      if (all) for (const name of asked) all.add(name)
+      else if (list) wanted.set(holder, asked)
+    }
+  }
   let hasDropped = false
   for (const { node } of pages) {
     const resources = node.Resources()
-    if (!resources) continue
-    const { own } = search.usedBy(resources, [pageContentOf(node)], appearancesOn(node))
-    if (own === resources) continue
+    const own = resources && onlyUsed(resources, wanted.get(node)!)
+    wanted.delete(node)
+    if (!own || own === resources) continue
     node.set(RESOURCES, own)
     hasDropped = true
   }
+  for (const [holder, used] of wanted) holder.set(RESOURCES, onlyUsed(holder.lookup(RESOURCES, PDFDict), used))
   if (!hasDropped) return
   // What a branch of the tree of pages has, all pages on it have.
   for (const { node } of pages) {
@@ -42,72 +52,76 @@ export function dropUnusedResources(doc: PDFDocument): void {
   }
 }
 
-interface Used {
-  /** The same list where all of it is used, or nobody can tell. */
-  own: PDFDict
-  /** Names that it lacks: readers look for them in the lists around it. */
-  missing: ReadonlySet<PDFName>
+/** A page, or something that is drawn on one. */
+interface Drawing {
+  holder: PDFDict
+  /** Old ones have none. */
+  list: PDFDict | undefined
+  /** Those that it draws with, and in the end all that may be looked for in its list. */
+  names: Set<PDFName>
 }
 
-class Search {
-  readonly #known = new Map<PDFObject, ReadonlySet<PDFName>>()
+/** In drawings that were read already, such as a letterhead; nothing for those that cannot be. */
+type KnownNames = Map<PDFObject, ReadonlySet<PDFName> | undefined>
 
-  /** `drawings` lie on what is drawn by `contents`. */
-  usedBy(resources: PDFDict, contents: readonly (Uint8Array | undefined)[], drawings: readonly PDFObject[] = []): Used {
-    const used = new Set<PDFName>()
-    const missing = new Set<PDFName>()
-    const drawn = [...drawings]
-    const asked = new Set<PDFObject>()
-    const use = (names: Iterable<PDFName>): void => {
-      for (const name of names) {
-        const found = LISTS.flatMap(list => entriesOf(resources, list)?.lookup(name) ?? [])
-        if (found.length === 0) missing.add(name)
-        else if (!used.has(name)) drawn.push(...found.flatMap(drawingsOf))
-        used.add(name)
-      }
+/** Whatever a list lacks, readers look for in the lists of all drawings around it. */
+function drawingsOn(page: PDFPageLeaf, known: KnownNames): Drawing[] {
+  const found: Drawing[] = []
+  const seen = new Set<PDFObject>()
+  const asked = new Set<PDFName>()
+  const left: PDFObject[] = []
+  let isReadable = true
+  const add = (holder: PDFDict, list: PDFDict | undefined, read: ReadonlySet<PDFName> | undefined): void => {
+    // What cannot be read may draw with anything.
+    isReadable &&= read !== undefined
+    const own = new Set(read)
+    found.push({ holder, list, names: own })
+    for (const name of asked) left.push(...drawnBy(list, name))
+    for (const name of own) {
+      if (asked.has(name)) continue
+      asked.add(name)
+      for (const drawing of found) left.push(...drawnBy(drawing.list, name))
     }
-    for (const content of contents) {
-      if (!content) return { own: resources, missing }
-      use(namesIn(content))
-    }
-    for (let object = drawn.pop(); object; object = drawn.pop()) {
-      if (asked.has(object)) continue
-      asked.add(object)
-      const asksFor = this.#lookedForAround(object)
-      if (!asksFor) return { own: resources, missing }
-      use(asksFor)
-    }
-    return { own: onlyUsed(resources, used, asked), missing }
   }
-
-  /** Names in a drawing that its own list lacks, or all when it has none, as in old files. Nothing when nobody can tell. */
-  #lookedForAround(object: PDFObject): ReadonlySet<PDFName> | undefined {
-    const known = this.#known.get(object)
-    if (known) return known
+  add(page, page.Resources(), namesIn([pageContentOf(page)]))
+  left.push(...appearancesOn(page))
+  for (let object = left.pop(); object; object = left.pop()) {
     const dict = object instanceof PDFStream ? object.dict : object
-    if (!(dict instanceof PDFDict)) return new Set()
-    // One may draw itself.
-    this.#known.set(object, new Set())
-    const contents = object instanceof PDFStream ? [drawingOfStream(object)] : lettersOf(dict).map(drawingOfStream)
-    if (!contents.every(content => content !== undefined)) return undefined
-    const resources = dict.lookup(RESOURCES)
-    const { own, missing } = this.usedBy(resources instanceof PDFDict ? resources : dict.context.obj({}), contents)
-    if (own !== resources && resources instanceof PDFDict) dict.set(RESOURCES, own)
-    this.#known.set(object, missing)
-    return missing
+    if (seen.has(object) || !(dict instanceof PDFDict)) continue
+    seen.add(object)
+    const list = dict.lookup(RESOURCES)
+    if (!known.has(object)) known.set(object, namesIn((object instanceof PDFStream ? [object] : lettersOf(dict)).map(drawingOfStream)))
+    add(dict, list instanceof PDFDict ? list : undefined, known.get(object))
   }
+  const missing = found.flatMap(({ list, names: own }) =>
+    [...own].filter(name => !list || !LISTS.some(kind => entriesOf(list, kind)?.has(name))),
+  )
+  return found.map(drawing => {
+    const all = isReadable ? [] : LISTS.flatMap(kind => (drawing.list && entriesOf(drawing.list, kind)?.keys()) ?? [])
+    return { ...drawing, names: new Set([...drawing.names, ...missing, ...all]) }
+  })
+}
+
+function drawnBy(list: PDFDict | undefined, name: PDFName): PDFObject[] {
+  return LISTS.flatMap(kind => {
+    const resource = list && entriesOf(list, kind)?.lookup(name)
+    return resource ? drawingsOf(resource) : []
+  })
 }
 
 function names(...texts: string[]): PDFName[] {
   return texts.map(text => PDFName.of(text))
 }
 
-function namesIn(content: Uint8Array): Set<PDFName> {
+function namesIn(contents: readonly (Uint8Array | undefined)[]): Set<PDFName> | undefined {
   const found = new Set<string>()
-  const text = Buffer.from(content.buffer, content.byteOffset, content.length)
-  readTokens(content, (kind, from, to) => {
-    if (kind === 'name') found.add(text.toString('latin1', from + 1, to))
-  })
+  for (const content of contents) {
+    if (!content) return undefined
+    const text = Buffer.from(content.buffer, content.byteOffset, content.length)
+    readTokens(content, (kind, from, to) => {
+      if (kind === 'name') found.add(text.toString('latin1', from + 1, to))
+    })
+  }
   return new Set([...found].map(name => PDFName.of(name)))
 }
 
@@ -133,16 +147,15 @@ function lettersOf(font: PDFDict): PDFObject[] {
   return letters ? letters.keys().flatMap(name => letters.lookup(name) ?? []) : []
 }
 
-/** What is `drawn` without being named there, such as a mask, is in the file anyway, and its name stays. */
-function onlyUsed(resources: PDFDict, used: ReadonlySet<PDFName>, drawn: ReadonlySet<PDFObject>): PDFDict {
+/** The same list where all of it is. */
+function onlyUsed(resources: PDFDict, used: ReadonlySet<PDFName>): PDFDict {
   let own = resources
   for (const list of LISTS) {
     const all = entriesOf(resources, list)
-    const isUsed = (name: PDFName): boolean => used.has(name) || drawn.has(all!.lookup(name)!)
-    if (!all || all.keys().every(isUsed)) continue
+    if (!all || all.keys().every(name => used.has(name))) continue
     if (own === resources) own = resources.clone()
     const kept = all.clone()
-    for (const name of all.keys()) if (!isUsed(name)) kept.delete(name)
+    for (const name of all.keys()) if (!used.has(name)) kept.delete(name)
     own.set(list, kept)
   }
   return own

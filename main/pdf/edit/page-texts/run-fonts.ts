@@ -113,7 +113,9 @@ function isKept(kept: RunFontsInput['kept'], at: number): boolean {
 export function hasLetters(page: EditedPage, font: number, known: ReadonlySet<string> | undefined, text: string): boolean {
   const letters = text.replaceAll(/\s/g, '')
   if (font === 0 || !known || !Array.from(letters).every(letter => known.has(letter))) return false
-  return letters === '' || readAgain(page, font, letters) === norm(letters)
+  // The code of a blank may belong to a letter, too.
+  const blank = known.has(' ') && letters.length < text.length ? ' ' : ''
+  return letters === '' || readAgain(page, font, `${letters}${blank}${letters}`) === norm(letters + letters)
 }
 
 function readAgain({ pdfium, doc, page }: EditedPage, font: number, text: string): string {

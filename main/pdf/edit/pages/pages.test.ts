@@ -196,6 +196,17 @@ test('pages that share one list of pictures keep those that they draw, and nobod
     )
     expect(sealsIn(left)).toEqual(['one', 'two', 'three', 'four'].filter(other => other !== seal))
   }
+  // What the list of a drawing lacks, readers look for in those around it.
+  const nested = pdfBytes(['/Outer Do'], {
+    objects: [
+      pdfStream('seal one', '/Subtype/Image/Width 1/Height 1'),
+      pdfStream('seal two', '/Subtype/Image/Width 1/Height 1'),
+      drawing('/Inner Do', '/Resources<</XObject<</One 6 0 R/Two 7 0 R>>>>'),
+      drawing('/One Do', '/Resources<<>>'),
+    ],
+    resources: '/XObject<</Outer 8 0 R/Inner 9 0 R>>',
+  })
+  expect(sealsIn(await extractPages(pdfium, nested, [0]))).toEqual(['one'])
 })
 
 test('pages keep the numbers that they have in their document, wherever they go', async () => {
