@@ -21,17 +21,13 @@ const DATA_SPACES = {
   ],
 }
 
-const BINARY_DOCUMENTS = ['Workbook', 'Book']
-
 export function writeContainer({ info, document }: EncryptedStreams): Uint8Array {
   const dataSpaces = Object.entries(DATA_SPACES).map(([path, parts]) => [`\u0006DataSpaces/${path}`, Buffer.concat(parts)])
   return writeCompoundFile({ ...Object.fromEntries(dataSpaces), EncryptionInfo: info, EncryptedPackage: document })
 }
 
-/** Undefined for a document from before the packages. */
-export function readContainer(bytes: Uint8Array): EncryptedStreams | undefined {
+export function readContainer(bytes: Uint8Array): EncryptedStreams {
   const container = new CompoundFile(bytes)
-  if (BINARY_DOCUMENTS.some(name => container.has(name))) return undefined
   const stream = (name: string): Buffer => {
     const content = container.stream(name)
     if (!content) throw new CodedError('damaged', `${name} is missing`)

@@ -36,16 +36,21 @@ export function documentPasswordHash(password: string, like?: Omit<DocumentPassw
 
 /** Eight hexadecimal digits, the lowest byte first. */
 export function passwordKey(password: string): string {
-  // One byte for each character, as in the days of the scheme.
+  const { low, high, characters } = passwordWords(password)
+  if (characters.length === 0) return '00000000'
+  const bytes = Buffer.alloc(4)
+  bytes.writeUInt16LE(low, 0)
+  bytes.writeUInt16LE(high, 2)
+  return bytes.toString('hex').toUpperCase()
+}
+
+/** The two halves of the key, and the characters that count, of one byte each as in the days of the scheme. */
+export function passwordWords(password: string): { low: number; high: number; characters: readonly number[] } {
   const characters = Array.from({ length: Math.min(MOST_CHARACTERS, password.length) }, (_, at) => {
     const code = password.charCodeAt(at)
     return code & 0xff || code >> 8
   })
-  if (characters.length === 0) return '00000000'
-  const bytes = Buffer.alloc(4)
-  bytes.writeUInt16LE(lowWord(characters), 0)
-  bytes.writeUInt16LE(highWord(characters), 2)
-  return bytes.toString('hex').toUpperCase()
+  return { low: lowWord(characters), high: highWord(characters), characters }
 }
 
 /** A checksum of 16 bits, into which each character goes with seven. */

@@ -1,4 +1,3 @@
-import officeCrypto from 'officecrypto-tool'
 import { expect, test } from 'vitest'
 import { errorCode } from '../../../common'
 import { documentWith } from '../../../test/fakes/docs-desk'
@@ -9,14 +8,31 @@ import { passwordKey } from './document-password'
 
 const failure = (bytes: Uint8Array, password: string): Promise<unknown> => decryptOfficeFile(bytes, password).then(() => 'none', errorCode)
 
-test('other programs open what is encrypted here, and their documents open too', async () => {
-  const plain = Buffer.concat([await documentWith('text'), Buffer.alloc(5_000, 1)])
-  const ours = Buffer.from(writeContainer(encryptAgile(plain, 'Ä 🔑', 10)))
-  expect(plain.equals(await officeCrypto.decrypt(ours, { password: 'Ä 🔑' }))).toBe(true)
-  const theirs = officeCrypto.encrypt(plain, { password: 'Ä 🔑', type: 'standard' })
-  for (const bytes of [ours, theirs]) {
+/** "The lease", with the password "Ä 🔑", as another program has encrypted it. */
+const FROM_2007 = {
+  info: 'BAACACQAAACMAAAAJAAAAAAAAAAOZgAABIAAAIAAAAAYAAAAAAAAAAAAAABNAGkAYwByAG8AcwBvAGYAdAAgAEUAbgBoAGEAbgBjAGUAZAAgAFIAUwBBACAAYQBuAGQAIABBAEUAUwAgAEMAcgB5AHAAdABvAGcAcgBhAHAAaABpAGMAIABQAHIAbwB2AGkAZABlAHIAIAAQAAAAmXbG0K6x0CxnOne9RVuMSBOajrsCX4re3N0EKbUd8uYUAAAATECwsSIbrkFHRpOOKkr+QP685G81n4B4ZNm46MJFWC0=',
+  document: 'CQAAAAAAAAAr85ATDsrwDcP+jP61VEOY',
+}
+const SINCE_2010 = {
+  info: btoa(
+    '\x04\0\x04\0\x40\0\0\0<encryption><keyData saltSize="16" blockSize="16" keyBits="256" hashSize="64" cipherAlgorithm="AES" cipherChaining="ChainingModeCBC" hashAlgorithm="SHA512" saltValue="uu1a1Yqc2m0/Pidj0cTc1A=="/>' +
+      '<dataIntegrity encryptedHmacKey="0yHNyq2VofE99Otxu8D6J1idood5SZtjKat0LFhCyCGwdjdfSVu43VvT680qTAuiWGknY6aYK0Suglj6XFA6kw==" encryptedHmacValue="zbri6PsyuRDuzHvdLcm6RIofHFUFnP887y2CMpBlJL3LSttcHvFXRBfQjPCv+4o1h/UT3TWoEVNypbRQ21iuog=="/>' +
+      '<p:encryptedKey spinCount="100000" saltSize="16" blockSize="16" keyBits="256" hashSize="64" cipherAlgorithm="AES" cipherChaining="ChainingModeCBC" hashAlgorithm="SHA512" saltValue="9Uf2ZRZWgMY0NbIOJJVsfw==" encryptedVerifierHashInput="hUPn4VAVw0pTF/8r42FLxA==" encryptedVerifierHashValue="IY4H07KKPHzz8n8K3Bzf7T7wYb2V3CIXqLpa7kIGYdMHM8oGvuQjt2xZdyfinKqauQ+XCNze7AlMhT6AzrS5LQ==" encryptedKeyValue="N+n5yBP7TVFfOJxBdSsi8n75pzJaK/q3dXyBXhXhMOY="/></encryption>',
+  ),
+  document: 'CQAAAAAAAADtFjBUT5EKr+0WUcodA487',
+}
+
+test('documents that other programs have encrypted open with their password, and ours do too', async () => {
+  const read = (streams: typeof FROM_2007): Uint8Array =>
+    writeContainer({ info: Buffer.from(streams.info, 'base64'), document: Buffer.from(streams.document, 'base64') })
+  const long = Buffer.alloc(5_000, 'lease')
+  for (const [bytes, plain] of [
+    [read(FROM_2007), 'The lease'],
+    [read(SINCE_2010), 'The lease'],
+    [writeContainer(encryptAgile(long, 'Ä 🔑', 10)), String(long)],
+  ] as const) {
     expect(isEncryptedOfficeFile(bytes)).toBe(true)
-    expect(plain.equals(await decryptOfficeFile(bytes, 'Ä 🔑'))).toBe(true)
+    expect(Buffer.from(await decryptOfficeFile(bytes, 'Ä 🔑')).toString()).toBe(plain)
     expect(await failure(bytes, 'ä 🔑')).toBe('wrong-password')
   }
 })
