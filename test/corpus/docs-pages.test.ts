@@ -75,6 +75,14 @@ const IN_EXACT_ROWS = ((): string => {
   )
 })()
 
+/** Mails and web pages are built so: all of their text stands in one cell. */
+const inCells = (depth: number): string => {
+  const text = Array.from({ length: 120 }, (_, line) => `<w:p><w:r><w:t>Line ${line}</w:t></w:r></w:p>`).join('')
+  return Array(depth)
+    .fill(0)
+    .reduce<string>(inside => `<w:tbl><w:tr><w:tc>${inside}<w:p/></w:tc></w:tr></w:tbl>`, text)
+}
+
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
@@ -95,6 +103,7 @@ test('pages after any edits are those of a document that was just opened', async
       ['a paragraph of many pages', await docxBytes(`<w:p><w:r><w:t>${'The lessee pays the rent. '.repeat(1500)}</w:t></w:r></w:p>`)],
       ['merged cells', await docxBytes(IN_MERGED_CELLS)],
       ['rows of an exact height', await docxBytes(IN_EXACT_ROWS)],
+      ['tables in tables', await docxBytes(`${inCells(3)}<w:p/>`)],
     ] as const
     for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
@@ -511,6 +520,25 @@ test('rows are as high as their text, or as the file wants, and the widest line 
   )
   // Half a point, one and a half, and three quarters.
   expect(heights).toEqual([0.7, 2, 1])
+})
+
+test('a row of a table inside a cell goes on on the next page, at any depth', async () => {
+  const firstLines = (depth: number): Promise<string[]> =>
+    inDocsPage(async page => {
+      const text = Buffer.from(await docxBytes(`${inCells(depth)}<w:p/>`)).toString('base64')
+      return page.evaluate(async file => {
+        const { editor } = await globalThis.showAllPages(file)
+        const papers = Array.from(document.querySelectorAll('[data-part="papers"] > *'), paper => paper.getBoundingClientRect())
+        const lines = Array.from(
+          editor.view.dom.querySelectorAll('p'),
+          line => [line.textContent, line.getBoundingClientRect().top] as const,
+        )
+        return papers.slice(0, 3).map(({ top }) => lines.find(([words, at]) => words && at > top)![0])
+      }, text)
+    })
+  const plain = await firstLines(1)
+  expect(plain[0]).toBe('Line 0')
+  expect(await firstLines(3)).toEqual(plain)
 })
 
 test('rows of an exact height keep it and cut off their text, on the screen and on paper', async () => {

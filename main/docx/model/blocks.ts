@@ -14,6 +14,8 @@ export interface SdtShell {
   controlType: 'text' | 'date' | 'dropdown' | 'checkbox'
   openXml: string
   closeXml: string
+  /** No control that anybody fills in. */
+  isCustomXml?: true
   /** Shared by the blocks of a control that was split. */
   group?: number
 }

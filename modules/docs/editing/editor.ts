@@ -145,7 +145,9 @@ export class DocsEditor {
     const numbers = (this.#numbers = new ListNumbers(this.shown.numbering))
     this.clauses = new ClauseNumbers(numbers, this.shown.numbering)
     this.#fileStyling = stylingOf(this.shown)
-    this.#formBlocks = new Set(content.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
+    this.#formBlocks = new Set(
+      content.blocks.flatMap(block => (block.sdtShell && !block.sdtShell.isCustomXml ? [String(block.docxIndex)] : [])),
+    )
     const sections = new Sections(this.shown)
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks, sections)
     const { doc, originals } = readDocument({ ...this.shown, ...content }, this.schema)

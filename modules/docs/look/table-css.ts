@@ -76,6 +76,11 @@ export function rowCss(row: Node): string | null {
   return `${exact}height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)) + var(--begun, 0px));`
 }
 
+/** Whether a row of a table inside a cell may go on on the next page. One place cannot tell of several cells. */
+export function breaksInCell({ childCount, attrs }: Node): boolean {
+  return childCount === 1 && !attrs.cantSplit && !attrs.isExactHeight
+}
+
 export function cellCss({ attrs }: Node): string | null {
   const { fill, model, isGap } = attrs as { fill: string | null; model: CellFields; isGap: boolean }
   if (isGap) return 'border:0;'

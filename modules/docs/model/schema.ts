@@ -8,12 +8,12 @@ import { tabStopsText } from '../look/tabs'
 import type { BoxEdit } from '../records/boxes'
 import type { MadeBlock } from '../records/made-blocks'
 import { NO_BOOKMARKS } from '../records/bookmarks'
-import { isOffLine, isUnseen, type PieceFields } from '../records/runs'
+import { formatOf, isOffLine, isUnseen, type PieceFields } from '../records/runs'
 import { commentElementId } from './comment-ranges'
 import type { SectionEdits } from '../records/sections'
 import { People } from '../look/people'
 import { languageOf } from '../look/text-css'
-import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
+import { breaksInCell, cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import { shownColumns } from '../look/column-fit'
 import type { DocumentLook } from '../look/document-look'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -177,7 +177,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         parseDOM: [{ tag: 'tr' }],
         toDOM: node => {
           const { isHeader, change } = node.attrs
-          return ['tr', { style: rowCss(node), 'data-header': isHeader ? '' : null, ...changedDom(change, people) }, 0]
+          const marks = { 'data-header': isHeader ? '' : null, 'data-whole': breaksInCell(node) ? null : '' }
+          return ['tr', { style: rowCss(node), ...marks, ...changedDom(change, people) }, 0]
         },
       },
       /** Paragraphs and tables only: the engine writes pictures of their own paragraph into the body alone. */
@@ -300,6 +301,8 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
           node.attrs.change && `mark-${node.attrs.change.kind}`,
           isEquation(node) && 'equation',
           isBlank(node) && 'blank',
+          isHidden(node) && 'hidden-text',
+          isWithoutWords(node) && 'wordless',
         ]
           .filter(Boolean)
           .join(' ') || null,
@@ -315,6 +318,16 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
 /** On lines of its own, without words beside it. */
 function isEquation({ childCount, firstChild }: Node): boolean {
   return childCount === 1 && (firstChild!.attrs.fields as PieceFields | undefined)?.math?.omml.startsWith('<m:oMathPara') === true
+}
+
+/** Nothing in it stands in a line, where its number would be. */
+function isWithoutWords({ childCount, children }: Node): boolean {
+  return childCount > 0 && children.every(({ attrs: { fields } }) => fields && (isUnseen(fields) || fields.drawing))
+}
+
+/** Its text is not to be seen, and neither is its number. */
+function isHidden({ childCount, children }: Node): boolean {
+  return childCount > 0 && children.every(({ marks }) => formatOf(marks).vanish === true)
 }
 
 /** What stands in it takes no room. It still has a line. */

@@ -42,7 +42,7 @@ test('each element of the body becomes a block of its kind', async () => {
     ['<w:bookmarkEnd w:id="1"/>', { label: 'w:bookmarkEnd', invisibleMarker: true }],
     ['<w:br w:type="column"/>', { label: 'w:br', invisibleMarker: true }],
     ['<w:br w:type="page"/>', { label: 'Page break', fieldDisplay: { kind: 'pageBreak' } }],
-    [`<w:customXml>${paragraph(text('ACME'))}</w:customXml>`, { label: 'w:customXml', previewText: 'ACME' }],
+    [`<w:customXml>${paragraph(text('ACME'))}</w:customXml>`, { type: 'paragraph', runs: [{ text: 'ACME' }] }],
     [`<w:ins ${change}>${table(row('a'))}</w:ins>`, { type: 'table', blockRevision: { kind: 'ins', author: 'A', id: '7' } }],
     [
       `<w:ins ${change}>${paragraph(text('a'))}${paragraph(text('b'))}</w:ins>`,

@@ -56,6 +56,7 @@ export async function buildBlock(element: BodyElement, index: number, xml: strin
     case 'w:sectPr':
       return passthroughBlock(base, 'Section properties', { hidden: true })
     case 'w:sdt':
+    case 'w:customXml':
       return controlBlock(base, element, xml, context)
     case 'w:ins':
     case 'w:del': {

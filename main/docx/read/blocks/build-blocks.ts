@@ -16,7 +16,7 @@ export async function buildBlocks(
   for (const element of textElements) {
     const { start } = element
     const xml = textXml.slice(start, element.end)
-    const parts = element.name === 'w:sdt' ? splitSdtParts(xml) : undefined
+    const parts = element.name === 'w:sdt' || element.name === 'w:customXml' ? splitSdtParts(xml) : undefined
     if (!parts) {
       blocks.push(await buildBlock(element, blocks.length, xml, context))
       elements.push(element)

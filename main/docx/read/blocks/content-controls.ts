@@ -13,6 +13,7 @@ export interface SdtPart {
   childEnd: number
 }
 
+const CUSTOM = 'w:customXml'
 const CONTENT = 'w:sdtContent'
 const CONTENT_END = `</${CONTENT}>`
 
@@ -30,7 +31,8 @@ export function splitSdtParts(sdtXml: string): SdtPart[] | undefined {
   }))
 }
 
-export function sdtMeta(sdtXml: string): Pick<SdtShell, 'alias' | 'tag' | 'controlType'> {
+export function sdtMeta(sdtXml: string): Pick<SdtShell, 'alias' | 'tag' | 'controlType' | 'isCustomXml'> {
+  if (tagAt(sdtXml, CUSTOM) === 0) return { alias: '', tag: '', controlType: 'text', isCustomXml: true }
   const properties = elementContents(sdtXml, 'w:sdtPr')[0] ?? ''
   const valueOf = (name: string): string => readAttr(firstTag(properties, name), 'w:val') ?? ''
   return { alias: valueOf('w:alias'), tag: valueOf('w:tag'), controlType: controlTypeOf(properties) }
@@ -63,7 +65,13 @@ interface Content {
   end: number
 }
 
+/** An element of custom XML is a control without properties that anybody shows. */
 function contentOf(sdtXml: string): Content | undefined {
+  if (tagAt(sdtXml, CUSTOM) === 0) {
+    const start = firstTag(sdtXml, CUSTOM)!.length
+    const end = sdtXml.lastIndexOf(`</${CUSTOM}>`)
+    return end >= start ? { xml: sdtXml.slice(start, end), start, end } : undefined
+  }
   const at = tagAt(sdtXml, CONTENT)
   if (at < 0) return undefined
   const start = at + firstTag(sdtXml, CONTENT)!.length
@@ -79,7 +87,7 @@ function blockChildren(xml: string, from: number, to: number): { name: string; s
   let opened = { name: '', start: 0 }
   while (tags.next() && tags.from < to) {
     const { name } = tags
-    if (name === 'w:sdt' || name === CONTENT) continue
+    if (name === 'w:sdt' || name === CONTENT || name === CUSTOM) continue
     if (depth === 0) opened = { name, start: tags.from }
     if (tags.kind === 'open') depth++
     else if (tags.kind === 'close') depth--

@@ -241,6 +241,14 @@ test('a changed equation stays in its paragraph, and as it stood there', async (
   expect(state.doc.textContent).toBe('As follows:\nb')
 })
 
+test('paragraphs in custom XML are lines of their own, and stay in it when they are changed', async () => {
+  const paragraph = (text: string): string => `<w:p><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+  const file = await open(`<w:customXml w:element="lease">${paragraph('One')}${paragraph('Two')}</w:customXml><w:p/>`)
+  expect(file.state.doc.childCount).toBe(3)
+  file.run(({ tr }, dispatch) => (dispatch!(tr.insertText('New ', 1)), true))
+  expect((await file.reopened()).xml).toContain(`<w:customXml w:element="lease">${paragraph('New One')}${paragraph('Two')}</w:customXml>`)
+})
+
 test('sources are saved with the document, cited in it, and listed', async () => {
   const file = await open()
   const source = { type: 'Book', author: 'Calder, Ines', title: 'On Liability', year: '2020' }

@@ -1,6 +1,7 @@
 // Rows of tables that go on over several pages. Each cell breaks at a place of its own: offsets count from the start of its content.
 
 import { Fragment, type Node } from 'prosemirror-model'
+import { breaksInCell } from '../../look/table-css'
 import type { NextPage } from '../sheet-columns'
 import { placeOnNext } from '../text-places'
 
@@ -28,7 +29,7 @@ export function continueCells(row: HTMLTableRowElement, node: Node, offsets: Cel
   alignTop(row)
   node.children.forEach((cell, index) => {
     if (!isInText(cell, offsets[index] ?? 0)) return
-    const paragraph = row.cells[index]?.firstElementChild?.firstElementChild
+    const paragraph = row.cells[index]?.firstElementChild?.querySelector('p')
     if (!(paragraph instanceof HTMLElement)) return
     paragraph.style.textIndent = '0'
     paragraph.style.marginTop = '0'
@@ -71,14 +72,21 @@ export function cellsOnNext(cells: readonly (Element | undefined)[], row: Node, 
   })
 }
 
-/** Of a table inside a cell, which only breaks between its rows. One row stays where the table begins the page, however high it is. */
+/** Of a table inside a cell. One row stays where the table begins the page, however high it is, unless it can go on on the next one. */
 function innerRowOnNext(element: HTMLElement, table: Node, isFirst: boolean, next: NextPage): number | undefined {
   const rows = [...(element as HTMLTableElement).rows]
-  const row = Math.max(
-    isFirst ? 1 : 0,
-    rows.findIndex(one => next.hasSomeOf(one)),
-  )
+  const over = rows.findIndex(one => next.hasSomeOf(one))
+  const inside = over < 0 ? undefined : insideRowOnNext(rows[over]!, table.child(over), next)
+  if (inside !== undefined && inside < table.child(over).content.size) return table.resolve(0).posAtIndex(over) + 1 + inside
+  const row = Math.max(isFirst ? 1 : 0, inside === undefined ? over : over + 1)
   return row > 0 && row < table.childCount ? table.resolve(0).posAtIndex(row) : undefined
+}
+
+function insideRowOnNext(element: HTMLTableRowElement, row: Node, next: NextPage): number | undefined {
+  if (!breaksInCell(row) || next.hasAllOf(element)) return undefined
+  const [place] = cellsOnNext([element.cells[0]!.firstElementChild ?? undefined], row, [0], next)
+  if (place === 0) return undefined
+  return place! < row.firstChild!.content.size ? 1 + place! : row.content.size
 }
 
 function isInText(cell: Node, offset: number): boolean {
