@@ -22,6 +22,10 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   const labels = ['Gross Income', 'Standard Rate Band', 'Income Tax', 'Levies']
   const tall = grid([50, 150, 200], [704, 640]) + lines(55, 690, labels) + lines(160, 690, sums)
   expect(await shownPage(tall)).toEqual([`table: ${labels.join(' ¶ ')} | ${sums.join(' ¶ ')}`])
+  // Words on one baseline are aligned alike, whatever their letters are.
+  const row = grid([50, 150, 250, 350], [704, 680]) + text(55, 688.5, 'Agency') + text(155, 688.5, '2') + text(255, 688.5, '150,00')
+  const [bill] = (await analysed([row])).irPages[0]!.blocks
+  expect(bill?.kind === 'table' && new Set(bill.rows[0]!.map(cell => cell.vAlign)).size).toBe(1)
   // Beside the text of narrow cells as much stays free on the right as on the left.
   const narrow = lines(64, 690, ['12 to', 'Faro']) + text(124, 690, 'A')
   expect(await shownPage(grid([50, 110, 170], [704, 670, 640]) + narrow)).toEqual(['table: 12 to / Faro | A;  | '])

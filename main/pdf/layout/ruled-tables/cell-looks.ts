@@ -23,6 +23,7 @@ const HALIGN_MIN_SLACK = 1.15
 const VALIGN_TOL_PT = 1.5
 const VALIGN_TOL_RATIO = 0.08
 const HALIGN_TOL_PT = 1.5
+const SAME_BASELINE_PT = 0.5
 const HALIGN_TOL_RATIO = 0.04
 /** Of the length of all lines. */
 const BORDER_COLOR_DOMINANCE = 0.8
@@ -36,6 +37,22 @@ export function detectCellVAlign(cell: Rect, chars: readonly ExtractedChar[]): I
   const tolerance = Math.max(VALIGN_TOL_PT, VALIGN_TOL_RATIO * height)
   if (Math.abs(rectCenterY(text) - rectCenterY(cell)) < tolerance) return 'center'
   return text.y0 - cell.y0 < tolerance ? 'bottom' : undefined
+}
+
+/** Letters without a foot, such as figures, reach as high as others and not as low: words on one baseline are aligned alike. */
+export function withOneVAlign(row: readonly IrTableCell[]): IrTableCell[] {
+  const baselineOf = ({ blocks: [block, ...others] }: IrTableCell): number | undefined =>
+    others.length === 0 && block?.kind === 'text' && block.lines.length === 1 ? block.lines[0]!.baseline : undefined
+  return row.map(cell => {
+    const baseline = baselineOf(cell)
+    if (baseline === undefined) return cell
+    const beside = row.filter(other => Math.abs((baselineOf(other) ?? Infinity) - baseline) < SAME_BASELINE_PT).map(({ vAlign }) => vAlign)
+    const count = (wanted: IrTableCell['vAlign']): number => beside.filter(vAlign => vAlign === wanted).length
+    const [vAlign] = ([undefined, 'center', 'bottom'] as const).toSorted((one, other) => count(other) - count(one))
+    const aligned = { ...cell, vAlign }
+    if (!vAlign) delete aligned.vAlign
+    return aligned as IrTableCell
+  })
 }
 
 /** Of a paragraph's lines; nothing for text at the left. */

@@ -4,7 +4,7 @@ import { holdsCenterOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectUnio
 import type { ExtractedChar, IrTable, IrTableCell, IrTextBlock, PageShapes, ShapeFill } from '../records'
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { augmentGridColumnBoundaries, augmentGridRowBoundaries, isInked, trimGhostEdgeColumns } from './implied-lines'
-import { cellFill, detectCellVAlign, latticeBorderColor } from './cell-looks'
+import { cellFill, detectCellVAlign, latticeBorderColor, withOneVAlign } from './cell-looks'
 import { withListedLines } from './listed-cells'
 import { layoutCells, type GridCell } from './merged-cells'
 import { columnCount, rowCount, solvePageGrids, type LatticeGrid } from './solve-grids'
@@ -104,9 +104,11 @@ function buildTable(grid: LatticeGrid, chars: readonly ExtractedChar[], { fills,
     box: grid.box,
     colWidthsPt: grid.vLines.slice(1).map((line, index) => line.pos - grid.vLines[index]!.pos),
     rows: cells.map((places, row) =>
-      withListedLines(
-        places.flatMap((cell, column) =>
-          cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
+      withOneVAlign(
+        withListedLines(
+          places.flatMap((cell, column) =>
+            cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
+          ),
         ),
       ),
     ),
