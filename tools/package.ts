@@ -87,6 +87,8 @@ function writeLauncher(path: string): void {
   const script = `#!/bin/sh
 root=$(dirname "$(readlink -f "$0")")
 program=$(readlink -f "$root/current")
+# Else the C library keeps memory of its own for every thread that there has ever been.
+export MALLOC_ARENA_MAX="\${MALLOC_ARENA_MAX:-2}"
 exec "$program/node" "$program/build/main/start.js" "$@"
 `
   writeFileSync(path, script)

@@ -33,6 +33,8 @@ const program = spawn(
     cwd: process.env.INIT_CWD ?? process.cwd(),
     stdio: 'inherit',
     env: {
+      // Else the C library keeps memory of its own for every thread that there has ever been.
+      MALLOC_ARENA_MAX: '2',
       ...process.env,
       ...(isDevelopment && { DOVETRAIL_DEVELOPMENT: '1', ...(only && { DOVETRAIL_ONLY: only }) }),
       ...(serviceUrl && { KESTRO_API_BASE_URL: serviceUrl }),
