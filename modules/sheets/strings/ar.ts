@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'لا يمكن حذف صف الإجماليات في الجدول «{name}» ولا نقله.',
   tableNotMerged: 'لا يمكن دمج خلايا الجدول «{name}».',
   pushedOffSheet: 'لا توجد مساحة: سيخرج {name} من الورقة.',
-  cellsInFormula: 'تستخدم صيغة {name}، وهو ما سيُحذف.',
+  cellsInFormula: 'تستخدم صيغة أو مخطط {name}، وهو ما سيُحذف.',
   cellsTorn: 'ستنفصل خلايا مرتبطة بعضها ببعض.',
   sheetInUse: 'ما زالت صيغ أو أسماء أو مخططات أو جداول محورية تستخدم الورقة «{name}».',
   sheetNotDeleted: 'في الورقة «{name}» جدول محوري أو شيء آخر لا يمكن حذفه.',

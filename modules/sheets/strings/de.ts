@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'Die Ergebniszeile der Tabelle „{name}“ lässt sich weder löschen noch verschieben.',
   tableNotMerged: 'Zellen der Tabelle „{name}“ lassen sich nicht verbinden.',
   pushedOffSheet: 'Kein Platz: {name} würde vom Blatt geschoben.',
-  cellsInFormula: 'Eine Formel verwendet {name}, das gelöscht würde.',
+  cellsInFormula: 'Eine Formel oder ein Diagramm verwendet {name}, das gelöscht würde.',
   cellsTorn: 'Zellen, die zusammengehören, würden getrennt.',
   sheetInUse: 'Formeln, Namen, Diagramme oder Pivottabellen verwenden noch das Blatt „{name}“.',
   sheetNotDeleted: 'Das Blatt „{name}“ hat eine Pivottabelle oder etwas anderes, das sich nicht löschen lässt.',

@@ -102,7 +102,7 @@ export const WORDS = {
   tableTotalsFixed: 'The totals row of the table “{name}” can be neither deleted nor moved.',
   tableNotMerged: 'Cells of the table “{name}” cannot be merged.',
   pushedOffSheet: 'There is no room: {name} would leave the sheet.',
-  cellsInFormula: 'A formula uses {name}, which would be deleted.',
+  cellsInFormula: 'A formula or chart uses {name}, which would be deleted.',
   cellsTorn: 'Cells that belong together would be torn apart.',
   sheetInUse: 'Formulas, names, charts or pivot tables still use the sheet “{name}”.',
   sheetNotDeleted: 'The sheet “{name}” has a pivot table or something else that cannot be deleted.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'La fila de totales de la tabla «{name}» no se puede eliminar ni mover.',
   tableNotMerged: 'Las celdas de la tabla «{name}» no se pueden combinar.',
   pushedOffSheet: 'No hay sitio: {name} quedaría fuera de la hoja.',
-  cellsInFormula: 'Una fórmula usa {name}, que se eliminaría.',
+  cellsInFormula: 'Una fórmula o un gráfico usa {name}, que se eliminaría.',
   cellsTorn: 'Se separarían celdas que van juntas.',
   sheetInUse: 'Hay fórmulas, nombres, gráficos o tablas dinámicas que aún usan la hoja «{name}».',
   sheetNotDeleted: 'La hoja «{name}» tiene una tabla dinámica u otro elemento que no se puede eliminar.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'La ligne des totaux du tableau « {name} » ne peut être ni supprimée ni déplacée.',
   tableNotMerged: 'Les cellules du tableau « {name} » ne peuvent pas être fusionnées.',
   pushedOffSheet: 'La place manque : {name} sortirait de la feuille.',
-  cellsInFormula: 'Une formule utilise {name}, qui serait supprimé.',
+  cellsInFormula: 'Une formule ou un graphique utilise {name}, qui serait supprimé.',
   cellsTorn: 'Des cellules qui vont ensemble seraient séparées.',
   sheetInUse: 'Des formules, des noms, des graphiques ou des tableaux croisés dynamiques utilisent encore la feuille « {name} ».',
   sheetNotDeleted: 'La feuille « {name} » contient un tableau croisé dynamique ou un autre élément qui ne peut pas être supprimé.',

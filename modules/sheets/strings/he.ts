@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'אי אפשר למחוק או להעביר את שורת הסיכום של הטבלה ״{name}״.',
   tableNotMerged: 'אי אפשר למזג תאים של הטבלה ״{name}״.',
   pushedOffSheet: 'אין מקום: {name} יחרוג מהגיליון.',
-  cellsInFormula: 'נוסחה משתמשת ב־{name}, שעומד להימחק.',
+  cellsInFormula: 'נוסחה או תרשים משתמשים ב־{name}, שעומד להימחק.',
   cellsTorn: 'תאים ששייכים יחד יופרדו.',
   sheetInUse: 'נוסחאות, שמות, תרשימים או טבלאות ציר עדיין משתמשים בגיליון ״{name}״.',
   sheetNotDeleted: 'בגיליון ״{name}״ יש טבלת ציר או דבר אחר שאי אפשר למחוק.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'तालिका “{name}” की योग पंक्ति न हटाई जा सकती है, न खिसकाई जा सकती है।',
   tableNotMerged: 'तालिका “{name}” के सेल मिलाए नहीं जा सकते।',
   pushedOffSheet: 'जगह नहीं है: {name} शीट से बाहर चला जाएगा।',
-  cellsInFormula: 'एक सूत्र {name} का उपयोग करता है, जो हट जाएगा।',
+  cellsInFormula: 'एक सूत्र या चार्ट {name} का उपयोग करता है, जो हट जाएगा।',
   cellsTorn: 'साथ के सेल अलग हो जाएँगे।',
   sheetInUse: 'सूत्र, नाम, चार्ट या पिवट तालिकाएँ अभी भी शीट “{name}” का उपयोग करती हैं।',
   sheetNotDeleted: 'शीट “{name}” में पिवट तालिका या कुछ और है जिसे हटाया नहीं जा सकता।',

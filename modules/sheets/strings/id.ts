@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'Baris total tabel “{name}” tidak dapat dihapus atau dipindahkan.',
   tableNotMerged: 'Sel tabel “{name}” tidak dapat digabungkan.',
   pushedOffSheet: 'Tidak ada ruang: {name} akan keluar dari lembar.',
-  cellsInFormula: 'Sebuah rumus memakai {name}, yang akan dihapus.',
+  cellsInFormula: 'Sebuah rumus atau diagram memakai {name}, yang akan dihapus.',
   cellsTorn: 'Sel yang menjadi satu kesatuan akan terpisah.',
   sheetInUse: 'Rumus, nama, diagram, atau tabel pivot masih memakai lembar “{name}”.',
   sheetNotDeleted: 'Lembar “{name}” memiliki tabel pivot atau hal lain yang tidak dapat dihapus.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'La riga dei totali della tabella «{name}» non può essere eliminata né spostata.',
   tableNotMerged: 'Le celle della tabella «{name}» non possono essere unite.',
   pushedOffSheet: 'Non c’è spazio: {name} uscirebbe dal foglio.',
-  cellsInFormula: 'Una formula usa {name}, che verrebbe eliminato.',
+  cellsInFormula: 'Una formula o un grafico usa {name}, che verrebbe eliminato.',
   cellsTorn: 'Celle che stanno insieme verrebbero separate.',
   sheetInUse: 'Formule, nomi, grafici o tabelle pivot usano ancora il foglio «{name}».',
   sheetNotDeleted: 'Il foglio «{name}» ha una tabella pivot o un altro elemento che non può essere eliminato.',

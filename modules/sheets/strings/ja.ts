@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'テーブル「{name}」の集計行は、削除も移動もできません。',
   tableNotMerged: 'テーブル「{name}」のセルは結合できません。',
   pushedOffSheet: '空きがありません。{name} がシートからはみ出します。',
-  cellsInFormula: '削除しようとしている {name} を数式が使っています。',
+  cellsInFormula: '削除しようとしている {name} を数式またはグラフが使っています。',
   cellsTorn: 'ひとまとまりのセルが分かれてしまいます。',
   sheetInUse: 'シート「{name}」は、数式、名前、グラフ、またはピボットテーブルで使われています。',
   sheetNotDeleted: 'シート「{name}」には、ピボットテーブルなど削除できないものがあります。',

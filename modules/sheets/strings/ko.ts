@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: '표 “{name}”의 요약 행은 삭제하거나 옮길 수 없습니다.',
   tableNotMerged: '표 “{name}”의 셀은 병합할 수 없습니다.',
   pushedOffSheet: '공간이 없습니다. {name} 셀이 시트 밖으로 밀려납니다.',
-  cellsInFormula: '삭제하려는 {name} 셀을 수식에서 사용하고 있습니다.',
+  cellsInFormula: '삭제하려는 {name} 셀을 수식이나 차트에서 사용하고 있습니다.',
   cellsTorn: '함께 있어야 할 셀이 나뉘게 됩니다.',
   sheetInUse: '수식, 이름, 차트 또는 피벗 테이블에서 “{name}” 시트를 아직 사용하고 있습니다.',
   sheetNotDeleted: '“{name}” 시트에 피벗 테이블 등 삭제할 수 없는 항목이 있습니다.',

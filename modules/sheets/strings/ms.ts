@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'Baris jumlah jadual “{name}” tidak boleh dipadam atau dialihkan.',
   tableNotMerged: 'Sel jadual “{name}” tidak boleh dicantumkan.',
   pushedOffSheet: 'Tiada ruang: {name} akan terkeluar daripada helaian.',
-  cellsInFormula: 'Satu formula menggunakan {name}, yang akan dipadam.',
+  cellsInFormula: 'Satu formula atau carta menggunakan {name}, yang akan dipadam.',
   cellsTorn: 'Sel yang sepatutnya bersama akan terpisah.',
   sheetInUse: 'Formula, nama, carta atau jadual pangsi masih menggunakan helaian “{name}”.',
   sheetNotDeleted: 'Helaian “{name}” mempunyai jadual pangsi atau perkara lain yang tidak boleh dipadam.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'De totaalrij van de tabel “{name}” kan niet worden verwijderd of verplaatst.',
   tableNotMerged: 'Cellen van de tabel “{name}” kunnen niet worden samengevoegd.',
   pushedOffSheet: 'Er is geen ruimte: {name} zou van het blad vallen.',
-  cellsInFormula: 'Een formule gebruikt {name}, dat zou worden verwijderd.',
+  cellsInFormula: 'Een formule of grafiek gebruikt {name}, dat zou worden verwijderd.',
   cellsTorn: 'Cellen die bij elkaar horen, zouden uit elkaar raken.',
   sheetInUse: 'Formules, namen, grafieken of draaitabellen gebruiken het blad “{name}” nog.',
   sheetNotDeleted: 'Het blad “{name}” heeft een draaitabel of iets anders dat niet kan worden verwijderd.',

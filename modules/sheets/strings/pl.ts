@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'Wiersza sumy tabeli „{name}” nie można usunąć ani przenieść.',
   tableNotMerged: 'Komórek tabeli „{name}” nie można scalić.',
   pushedOffSheet: 'Brak miejsca: {name} znajdzie się poza arkuszem.',
-  cellsInFormula: 'Formuła używa {name}, a te komórki zostałyby usunięte.',
+  cellsInFormula: 'Formuła lub wykres używa {name}, a te komórki zostałyby usunięte.',
   cellsTorn: 'Komórki, które należą do siebie, zostałyby rozdzielone.',
   sheetInUse: 'Arkusza „{name}” używają jeszcze formuły, nazwy, wykresy lub tabele przestawne.',
   sheetNotDeleted: 'Arkusz „{name}” zawiera tabelę przestawną lub inny element, którego nie można usunąć.',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'A linha de totais da tabela «{name}» não pode ser eliminada nem movida.',
   tableNotMerged: 'As células da tabela «{name}» não podem ser unidas.',
   pushedOffSheet: 'Não há espaço: {name} sairia da folha.',
-  cellsInFormula: 'Uma fórmula usa {name}, que seria eliminado.',
+  cellsInFormula: 'Uma fórmula ou um gráfico usa {name}, que seria eliminado.',
   cellsTorn: 'Células que pertencem juntas ficariam separadas.',
   sheetInUse: 'Há fórmulas, nomes, gráficos ou tabelas dinâmicas que ainda usam a folha «{name}».',
   sheetNotDeleted: 'A folha «{name}» tem uma tabela dinâmica ou outro elemento que não pode ser eliminado.',

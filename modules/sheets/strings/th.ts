@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: 'ไม่สามารถลบหรือย้ายแถวผลรวมของตาราง “{name}” ได้',
   tableNotMerged: 'ไม่สามารถผสานเซลล์ของตาราง “{name}” ได้',
   pushedOffSheet: 'ไม่มีที่ว่าง: {name} จะหลุดออกจากแผ่นงาน',
-  cellsInFormula: 'มีสูตรใช้ {name} ซึ่งกำลังจะถูกลบ',
+  cellsInFormula: 'มีสูตรหรือแผนภูมิใช้ {name} ซึ่งกำลังจะถูกลบ',
   cellsTorn: 'เซลล์ที่ต้องอยู่ด้วยกันจะถูกแยกออกจากกัน',
   sheetInUse: 'ยังมีสูตร ชื่อ แผนภูมิ หรือตาราง Pivot ที่ใช้แผ่นงาน “{name}”',
   sheetNotDeleted: 'แผ่นงาน “{name}” มีตาราง Pivot หรือสิ่งอื่นที่ลบไม่ได้',

@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: '表格「{name}」的合計列不能刪除或移動。',
   tableNotMerged: '表格「{name}」的儲存格不能合併。',
   pushedOffSheet: '空間不足：{name} 會超出工作表。',
-  cellsInFormula: '有公式正在使用要刪除的 {name}。',
+  cellsInFormula: '有公式或圖表正在使用要刪除的 {name}。',
   cellsTorn: '這會拆開屬於一體的儲存格。',
   sheetInUse: '仍有公式、名稱、圖表或樞紐分析表在使用工作表「{name}」。',
   sheetNotDeleted: '工作表「{name}」中有樞紐分析表或其他不能刪除的內容。',

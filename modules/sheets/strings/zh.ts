@@ -104,7 +104,7 @@ export const WORDS: SheetsStrings = {
   tableTotalsFixed: '表格“{name}”的汇总行不能删除或移动。',
   tableNotMerged: '表格“{name}”的单元格不能合并。',
   pushedOffSheet: '空间不足：{name} 会超出工作表。',
-  cellsInFormula: '有公式正在使用要删除的 {name}。',
+  cellsInFormula: '有公式或图表正在使用要删除的 {name}。',
   cellsTorn: '这会拆开属于一体的单元格。',
   sheetInUse: '仍有公式、名称、图表或数据透视表在使用工作表“{name}”。',
   sheetNotDeleted: '工作表“{name}”中有数据透视表或其他不能删除的内容。',
