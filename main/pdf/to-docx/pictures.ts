@@ -47,7 +47,8 @@ export function shownSizePt(box: Rect, columnWidthPt: number, heightScale: numbe
 }
 
 /** Pictures of one page with a higher `zOrder` cover those with a lower. */
-export function floatImageToSave(block: IrImageBlock, page: IrPage, margins: Margins, zOrder?: number): FinalBlock {
+/** With `margins` of "page" its place is counted from the edges of the paper. */
+export function floatImageToSave(block: IrImageBlock, page: IrPage, margins: Margins | 'page', zOrder?: number): FinalBlock {
   const { box } = block
   return {
     kind: 'image',
@@ -81,7 +82,9 @@ export function bgRenderToSave(render: PageRender, { widthPt, heightPt }: IrPage
 }
 
 /** From the page's corner to that of its text: there our own editor counts from. */
-function fromMargins(xPt: number, yPt: number, { marginLeftPt, marginTopPt }: Margins): NonNullable<SavedImage['posOffsetEmu']> {
+function fromMargins(xPt: number, yPt: number, margins: Margins | 'page'): NonNullable<SavedImage['posOffsetEmu']> {
+  if (margins === 'page') return { x: emu(xPt), y: emu(yPt), relativeTo: 'page' }
+  const { marginLeftPt, marginTopPt } = margins
   return { x: emu(xPt - marginLeftPt), y: emu(yPt - marginTopPt), relativeTo: 'margin' }
 }
 

@@ -504,6 +504,13 @@ test('the logo of a letterhead stands in the header once, beside the running tex
     const { images = [], text: words } = document.hfParts.get(headers.default!)!
     expect([images.map(({ behind }) => behind), words.trim()]).toEqual([[true], head])
   }
+  // A title page may have none, as it has no other running lines.
+  const later = logo + text(60, 700, FULL) + text(60, 30, 'Statutes')
+  const statutes = await converted([text(60, 700, FULL), ...[2, 3, 4, 5].map(() => later)], options)
+  const [{ headers }] = readSections(statutes) as [ReturnType<typeof readSections>[number]]
+  const picturesIn = (id = ''): number => statutes.hfParts.get(id)?.images?.length ?? 0
+  expect([picturesIn(headers.default), picturesIn(headers.first)]).toEqual([1, 0])
+  expect(statutes.blocks.filter(block => block.type === 'image')).toEqual([])
 })
 
 test('the budget of each page is told to those who ask', async () => {

@@ -1,16 +1,19 @@
 // The entry: what the analysis found in a PDF, written as a Word document in which people go on working.
 
 import { buildBlankDocx, parseDocx, saveDocx, type DocxSaveOptions } from '../../docx'
-import type { IrDocument, IrPage } from '../layout'
+import { sum, type IrDocument, type IrPage } from '../layout'
 import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
 import { defaultTextStyle, isHyphenated } from './default-text'
+import { hasOwnFirstPage } from './running-lines'
 import { takeRunningPictures, withRunningPictures } from './running-pictures'
 import { TIGHT_LINE_TWIPS } from './text-measures'
 import { dominantBgColor } from './page-color'
+import { twips } from './units'
 import { pagesToSaveBlocks } from './write-pages'
 
 /** 22 inches: no side of a page may be longer. */
 const WORD_MAX_PAGE_PT = 22 * 72
+const USUAL_HEADER_TWIPS = 708
 
 export interface RebuildDocxOptions {
   /** Of the machine that will show the document. */
@@ -32,7 +35,7 @@ export async function rebuildDocx(
 ): Promise<RebuiltDocx> {
   for (const page of irPages) limitPicturePage(page)
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family), fontKinds)
-  const running = takeRunningPictures(irPages)
+  const running = takeRunningPictures(irPages, hasOwnFirstPage(furnitureHf))
   const hasPictures = running.pictures.length > 0 || running.ground !== undefined
   const { blocks, options, geo } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts), onBudget)
   const blank = await parseDocx(await buildBlankDocx())
@@ -41,16 +44,26 @@ export async function rebuildDocx(
     pageColor: dominantBgColor(irPages),
     autoHyphenation: isHyphenated(irPages) || undefined,
   }
-  const headers = hasPictures ? headersForAll(options) : {}
+  const headers = hasPictures
+    ? headersForAll(options, twips(running.laterTextTopPt ?? 0) - (geo.section.headerDist ?? USUAL_HEADER_TWIPS))
+    : {}
   const bytes = await saveDocx(blank, blocks, { ...options, ...headers, ...looks })
   return { bytes: hasPictures ? await withRunningPictures(bytes, running, irPages[0]!, geo) : bytes, warnings: [...warnings] }
 }
 
-/** Pages without a header have no place for its pictures. */
-function headersForAll(options: DocxSaveOptions): DocxSaveOptions {
+/** Pages without a header have no place for its pictures. Those that only later pages have keep their text below them by its height. */
+function headersForAll(options: DocxSaveOptions, laterHeightTwips: number): DocxSaveOptions {
   const empty = { text: '', paras: [{ runs: [], spaceAfter: 0, lineRule: 'exact', lineRawTwips: TIGHT_LINE_TWIPS }] }
   const kinds = ['header', ...(['headerFirst', 'headerEven'] as const).filter(kind => kind in options)] as const
-  return Object.fromEntries(kinds.map(kind => [kind, options[kind] ?? empty]))
+  return Object.fromEntries(
+    kinds.map(kind => {
+      const header = options[kind] ?? empty
+      const [last, ...before] = (header.paras ?? []).toReversed()
+      const missing = laterHeightTwips - sum((header.paras ?? []).map(({ lineRawTwips = 0 }) => lineRawTwips))
+      if (kind === 'headerFirst' || !last || missing <= 0) return [kind, header]
+      return [kind, { ...header, paras: [...before.toReversed(), { ...last, spaceAfter: missing }] }]
+    }),
+  )
 }
 
 /** A picture can be shown smaller, text cannot. */

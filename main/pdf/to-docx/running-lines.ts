@@ -38,7 +38,7 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
   const on = (side: PageSide) => entries.filter(entry => (entry.side ?? side) === side)
   const [odd, even] = [on('odd'), on('even')]
   const onFirst = [...odd.filter(entry => entry.coversFirstPage), ...entries.filter(entry => entry.side === 'first')]
-  const titlePg = odd.some(entry => !entry.coversFirstPage)
+  const titlePg = hasOwnFirstPage(entries)
   const { marginTop, marginBottom } = geo.section
   const distanceOf = (band: Band, marginTwips: number) => {
     const distances = [odd, even].flatMap(lines => distanceTwips(linesOf(band, lines), marginTwips) ?? [])
@@ -61,6 +61,10 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
       footerDist: distanceOf('bottom', marginBottom),
     },
   }
+}
+
+export function hasOwnFirstPage(entries: readonly FurnitureEntry[]): boolean {
+  return entries.some(({ side = 'odd', coversFirstPage }) => side === 'odd' && !coversFirstPage)
 }
 
 /** In "Page 2 of 7" the last number is that of the pages, and follows it from now on. */

@@ -7,21 +7,32 @@ import type { PageGeometry } from './page-geometry'
 import { bgRenderToSave, floatImageToSave } from './pictures'
 
 const SAME_PLACE_PT = 2
+/** A high header moves the margins of its pages. */
+const ONTO_PAPER = 'page'
 /** Of the pages. */
 const LEAST_SHARE = 0.85
 
 export interface RunningPictures {
   pictures: IrImageBlock[]
+  /** Those of them that the first page does not have. */
+  later: IrImageBlock[]
+  /** Where the text of the other pages begins, below these. */
+  laterTextTopPt?: number
   ground?: PageRender
 }
 
-/** Takes them out of their pages. */
-export function takeRunningPictures(pages: readonly IrPage[]): RunningPictures {
+/** Takes them out of their pages. Only where the first page has a header of its own can it lack one. */
+export function takeRunningPictures(pages: readonly IrPage[], hasOwnFirst = false): RunningPictures {
   const [first] = pages
   const flowing = pages.filter(page => !page.scanned && !page.degraded)
-  if (!first || flowing.length < 2 || flowing[0] !== first) return { pictures: [] }
-  const isRunning = (count: number): boolean => count >= 2 && count >= LEAST_SHARE * flowing.length
-  const pictures = picturesOf(first).filter(picture => isRunning(flowing.filter(page => picturesOf(page).some(isLike(picture))).length))
+  if (!first || flowing.length < 2 || flowing[0] !== first) return { pictures: [], later: [] }
+  const isRunning = (count: number, of: readonly IrPage[] = flowing): boolean => count >= 2 && count >= LEAST_SHARE * of.length
+  const runningFrom = (page: IrPage, of: readonly IrPage[]): IrImageBlock[] =>
+    picturesOf(page).filter(picture => isRunning(of.filter(other => picturesOf(other).some(isLike(picture))).length, of))
+  const onAll = runningFrom(first, flowing)
+  const others = hasOwnFirst ? flowing.slice(1) : []
+  const later = (others[0] ? runningFrom(others[0], others) : []).filter(picture => !onAll.some(isLike(picture)))
+  const pictures = [...onAll, ...later]
   const isLeft = (block: { kind: string }): boolean => block.kind !== 'image' || !pictures.some(isLike(block as IrImageBlock))
   for (const page of pictures.length > 0 ? flowing : []) {
     page.blocks = page.blocks.filter(isLeft)
@@ -29,10 +40,12 @@ export function takeRunningPictures(pages: readonly IrPage[]): RunningPictures {
     page.decorImages = page.decorImages?.filter(isLeft)
     for (const { columns } of page.sections ?? []) for (const column of columns) column.blocks = column.blocks.filter(isLeft)
   }
+  const tops = others.flatMap(page => (page.blocks.length > 0 ? page.heightPt - Math.max(...page.blocks.map(({ box }) => box.y1)) : []))
+  const found = { pictures, later, ...(later.length > 0 && tops.length > 0 && { laterTextTopPt: Math.min(...tops) }) }
   const ground = first.bgRender
-  if (!ground || !isRunning(flowing.filter(({ bgRender }) => bgRender && isSameData(bgRender, ground)).length)) return { pictures }
+  if (!ground || !isRunning(flowing.filter(({ bgRender }) => bgRender && isSameData(bgRender, ground)).length)) return found
   for (const page of flowing) if (page.bgRender && isSameData(page.bgRender, ground)) delete page.bgRender
-  return { pictures, ground }
+  return { ...found, ground }
 }
 
 function picturesOf({ blocks, bgPanels = [], decorImages = [] }: IrPage): IrImageBlock[] {
@@ -51,19 +64,20 @@ function isSameData(a: Pick<PageRender, 'data'>, b: Pick<PageRender, 'data'>): b
 /** Into each header of the document, which has one for every kind of page. */
 export async function withRunningPictures(
   bytes: Uint8Array,
-  { pictures, ground }: RunningPictures,
+  { pictures, later, ground }: RunningPictures,
   page: IrPage,
   geo: PageGeometry,
 ): Promise<Uint8Array> {
   const document = await parseDocx(bytes)
-  const drawn = [
+  const drawnOf = (shown: readonly IrImageBlock[]): FinalBlock[] => [
     ...(ground ? [bgRenderToSave(ground, page, geo)] : []),
-    ...pictures.toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0)).map((picture, rank) => floatImageToSave(picture, page, geo, rank + 1)),
+    ...shown.toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0)).map((picture, rank) => floatImageToSave(picture, page, ONTO_PAPER, rank + 1)),
   ]
-  const headers = new Set(readSections(document).flatMap(section => Object.values(section.headers)))
+  const headers = new Map(readSections(document).flatMap(section => Object.entries(section.headers).map(([type, id]) => [id, type])))
   const stories: Partial<Record<StoryKey, FinalBlock[]>> = {}
-  for (const id of headers) {
+  for (const [id, type] of headers) {
     const key: StoryKey = `header:${id}`
+    const drawn = drawnOf(type === 'first' ? pictures.filter(picture => !later.includes(picture)) : pictures)
     const own = (document.stories.get(key) ?? []).map(({ docxIndex }): FinalBlock => ({ kind: 'original', docxIndex }))
     stories[key] = [...drawn, ...own]
   }
