@@ -38,7 +38,7 @@ export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey,
 
 function wordsFor(
   editor: DocsEditor,
-  { kind, from, to, added, deleted, isObject, isOfTable }: Change,
+  { kind, from, to, counterpart, added, deleted, isObject, isOfTable }: Change,
 ): { key: DocsKey; params: { text: string } } {
   const text = shortened(added || deleted)
   if (kind === 'formatted') {
@@ -47,6 +47,7 @@ function wordsFor(
     const words = doc.textBetween(from, to, ' ') || doc.resolve(from).parent.textContent
     return { key: 'changeFormatted', params: { text: shortened(words) || '¶' } }
   }
+  if (counterpart) return { key: 'changeMoved', params: { text } }
   const isAdded = kind === 'added'
   const number = wholeClause(editor, from, to)
   if (number) return { key: isAdded ? 'clauseAdded' : 'clauseDeleted', params: { text: number } }

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'رفض',
   changeAdded: 'أُضيف «{text}»',
   changeDeleted: 'حُذف «{text}»',
+  changeMoved: 'نُقل «{text}»',
   changeReplaced: 'تغيير {old} إلى {new}',
   changeFormatted: 'تغيير تنسيق «{text}»',
   clauseAdded: 'أُضيف البند {text}',

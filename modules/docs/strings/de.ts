@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Ablehnen',
   changeAdded: '„{text}“ hinzugefügt',
   changeDeleted: '„{text}“ gelöscht',
+  changeMoved: '„{text}“ verschoben',
   changeReplaced: '{old} in {new} geändert',
   changeFormatted: 'Format von „{text}“ geändert',
   clauseAdded: 'Ziffer {text} hinzugefügt',

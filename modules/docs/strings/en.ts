@@ -63,6 +63,7 @@ export const WORDS = {
   reject: 'Reject',
   changeAdded: 'Added “{text}”',
   changeDeleted: 'Deleted “{text}”',
+  changeMoved: 'Moved “{text}”',
   changeReplaced: 'Changed {old} to {new}',
   changeFormatted: 'Changed the format of “{text}”',
   clauseAdded: 'Added clause {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Rechazar',
   changeAdded: 'Añadió «{text}»',
   changeDeleted: 'Eliminó «{text}»',
+  changeMoved: 'Movió «{text}»',
   changeReplaced: 'Cambió {old} por {new}',
   changeFormatted: 'Cambió el formato de «{text}»',
   clauseAdded: 'Añadió la cláusula {text}',

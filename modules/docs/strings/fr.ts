@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Refuser',
   changeAdded: '« {text} » ajouté',
   changeDeleted: '« {text} » supprimé',
+  changeMoved: '« {text} » déplacé',
   changeReplaced: '{old} remplacé par {new}',
   changeFormatted: 'Format de « {text} » modifié',
   clauseAdded: 'Clause {text} ajoutée',

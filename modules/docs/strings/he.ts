@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'דחייה',
   changeAdded: 'נוסף „{text}”',
   changeDeleted: 'נמחק „{text}”',
+  changeMoved: 'הועבר „{text}”',
   changeReplaced: '{old} שונה ל־{new}',
   changeFormatted: 'העיצוב של „{text}” שונה',
   clauseAdded: 'נוסף סעיף {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'अस्वीकारें',
   changeAdded: '“{text}” जोड़ा गया',
   changeDeleted: '“{text}” हटाया गया',
+  changeMoved: '“{text}” दूसरी जगह ले जाया गया',
   changeReplaced: '{old} को {new} में बदला गया',
   changeFormatted: '“{text}” का फ़ॉर्मैट बदला गया',
   clauseAdded: 'खंड {text} जोड़ा गया',

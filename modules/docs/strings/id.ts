@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Tolak',
   changeAdded: 'Menambahkan “{text}”',
   changeDeleted: 'Menghapus “{text}”',
+  changeMoved: 'Memindahkan “{text}”',
   changeReplaced: 'Mengubah {old} menjadi {new}',
   changeFormatted: 'Mengubah format “{text}”',
   clauseAdded: 'Menambahkan pasal {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Rifiuta',
   changeAdded: 'Aggiunto «{text}»',
   changeDeleted: 'Eliminato «{text}»',
+  changeMoved: 'Spostato «{text}»',
   changeReplaced: 'Cambiato {old} in {new}',
   changeFormatted: 'Cambiato il formato di «{text}»',
   clauseAdded: 'Aggiunta la clausola {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: '却下',
   changeAdded: '「{text}」を追加',
   changeDeleted: '「{text}」を削除',
+  changeMoved: '「{text}」を移動',
   changeReplaced: '{old} を {new} に変更',
   changeFormatted: '「{text}」の書式を変更',
   clauseAdded: '第 {text} 条を追加',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: '거부',
   changeAdded: '“{text}” 추가',
   changeDeleted: '“{text}” 삭제',
+  changeMoved: '“{text}” 이동',
   changeReplaced: '{old}을(를) {new}(으)로 변경',
   changeFormatted: '“{text}”의 서식 변경',
   clauseAdded: '{text}조 추가',

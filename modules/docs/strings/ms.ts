@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Tolak',
   changeAdded: 'Menambah “{text}”',
   changeDeleted: 'Memadam “{text}”',
+  changeMoved: 'Mengalihkan “{text}”',
   changeReplaced: 'Menukar {old} kepada {new}',
   changeFormatted: 'Menukar format “{text}”',
   clauseAdded: 'Menambah fasal {text}',

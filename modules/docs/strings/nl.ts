@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Weigeren',
   changeAdded: '‘{text}’ toegevoegd',
   changeDeleted: '‘{text}’ verwijderd',
+  changeMoved: '‘{text}’ verplaatst',
   changeReplaced: '{old} gewijzigd in {new}',
   changeFormatted: 'Opmaak van ‘{text}’ gewijzigd',
   clauseAdded: 'Artikel {text} toegevoegd',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Odrzuć',
   changeAdded: 'Dodano „{text}”',
   changeDeleted: 'Usunięto „{text}”',
+  changeMoved: 'Przeniesiono „{text}”',
   changeReplaced: 'Zmieniono {old} na {new}',
   changeFormatted: 'Zmieniono format „{text}”',
   clauseAdded: 'Dodano punkt {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Rejeitar',
   changeAdded: 'Adicionou «{text}»',
   changeDeleted: 'Eliminou «{text}»',
+  changeMoved: 'Moveu «{text}»',
   changeReplaced: 'Alterou {old} para {new}',
   changeFormatted: 'Alterou o formato de «{text}»',
   clauseAdded: 'Adicionou a cláusula {text}',

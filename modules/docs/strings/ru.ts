@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'Отклонить',
   changeAdded: 'Добавлено «{text}»',
   changeDeleted: 'Удалено «{text}»',
+  changeMoved: 'Перемещено «{text}»',
   changeReplaced: 'Заменено: {old} на {new}',
   changeFormatted: 'Изменён формат «{text}»',
   clauseAdded: 'Добавлен пункт {text}',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: 'ปฏิเสธ',
   changeAdded: 'เพิ่ม “{text}”',
   changeDeleted: 'ลบ “{text}”',
+  changeMoved: 'ย้าย “{text}”',
   changeReplaced: 'เปลี่ยน {old} เป็น {new}',
   changeFormatted: 'เปลี่ยนรูปแบบของ “{text}”',
   clauseAdded: 'เพิ่มข้อ {text}',

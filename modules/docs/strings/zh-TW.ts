@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: '拒絕',
   changeAdded: '新增了「{text}」',
   changeDeleted: '刪除了「{text}」',
+  changeMoved: '移動了「{text}」',
   changeReplaced: '將 {old} 改為 {new}',
   changeFormatted: '變更了「{text}」的格式',
   clauseAdded: '新增了第 {text} 條',

@@ -65,6 +65,7 @@ export const WORDS: DocsStrings = {
   reject: '拒绝',
   changeAdded: '添加了“{text}”',
   changeDeleted: '删除了“{text}”',
+  changeMoved: '移动了“{text}”',
   changeReplaced: '将 {old} 改为 {new}',
   changeFormatted: '更改了“{text}”的格式',
   clauseAdded: '添加了第 {text} 条',

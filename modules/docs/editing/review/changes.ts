@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { groupedBy } from '../../../../common'
 import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
 import type { Range } from '../tracking/tracked-tables'
 import { blockChange } from '../../model/block-change'
@@ -16,6 +17,8 @@ export interface Change {
   from: number
   to: number
   cells?: readonly Range[]
+  /** Where the same paragraphs were added or deleted when they were moved: who decided on one place only would lose or double them. */
+  counterpart?: Range
   author: string
   date?: string
   added: string
@@ -53,7 +56,27 @@ export function changesOf(doc: Node): Change[] {
       last = here
     }
   })
+  return withMoves(doc, changes)
+}
+
+function withMoves(doc: Node, changes: Change[]): Change[] {
+  const alike = groupedBy(
+    changes.filter(change => isOfParagraphs(doc, change)),
+    ({ author, added, deleted }) => JSON.stringify([author, (added || deleted).trim()]),
+  )
+  for (const [one, other, ...more] of alike.values()) {
+    if (!other || more.length > 0 || one!.kind === other.kind) continue
+    one!.counterpart = [other.from, other.to]
+    other.counterpart = [one!.from, one!.to]
+  }
   return changes
+}
+
+/** Whole ones with words, added or deleted. */
+function isOfParagraphs(doc: Node, { kind, from, to, added, deleted, isOfTable }: Change): boolean {
+  if ((kind !== 'added' && kind !== 'deleted') || isOfTable || !(added || deleted).trim()) return false
+  const $from = doc.resolve(from)
+  return $from.parent.isTextblock && $from.parentOffset === 0 && !doc.resolve(to).parent.isTextblock
 }
 
 function movedBy(offset: number, { cells, ...piece }: Piece): Piece {

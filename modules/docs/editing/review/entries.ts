@@ -77,8 +77,14 @@ export function authorOf(entry: Entry): string {
   return 'change' in entry ? entry.change.author : entry.comment.author
 }
 
-/** What a decision on it touches: the cells of a column, else what lies between its places. */
+/** What a decision on it touches: both places of what was moved. */
 export function reachOf(entry: Entry): readonly Range[] {
+  const counterpart = 'change' in entry && entry.change.counterpart
+  return counterpart ? [...placesOf(entry), counterpart] : placesOf(entry)
+}
+
+/** The cells of a column, else what lies between its places. */
+function placesOf(entry: Entry): readonly Range[] {
   return ('change' in entry && entry.change.cells) || [[entry.from, entry.to]]
 }
 
@@ -87,7 +93,7 @@ export function currentEntry(entries: readonly Entry[], { selection }: EditorSta
   // Who selects a whole paragraph ends at the start of the next one.
   const { $head, from } = selection
   const head = !selection.empty && $head.parentOffset === 0 ? from : $head.pos
-  const here = entries.filter(entry => reachOf(entry).some(([from, to]) => from <= head && head <= to))
+  const here = entries.filter(entry => placesOf(entry).some(([from, to]) => from <= head && head <= to))
   return (
     here.find(({ id }) => id === chosen) ??
     here.filter(({ to }) => head < to).toSorted((a, b) => a.to - a.from - (b.to - b.from))[0] ??

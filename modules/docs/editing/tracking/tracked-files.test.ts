@@ -225,6 +225,31 @@ test('changes in contents and equations are listed, and nothing is left of what 
   }
 })
 
+test('a clause that somebody moved is decided on at both places, and two that only read alike are not', async () => {
+  const clause = (kind: 'ins' | 'del', author: string, text: string): string => {
+    const change = `<w:${kind} w:author="${author}"`
+    const run = kind === 'ins' ? `<w:r><w:t>${text}</w:t></w:r>` : `<w:r><w:delText>${text}</w:delText></w:r>`
+    return `<w:p><w:pPr><w:rPr>${change}/></w:rPr></w:pPr>${change}>${run}</w:${kind}></w:p>`
+  }
+  const body = [
+    clause('del', 'Ana', 'The buyer may retain 900.') + paragraph('Price'),
+    clause('del', 'Ana', 'Notices are sent here.') + paragraph('Claims'),
+    clause('ins', 'Ana', 'The buyer may retain 900.') + paragraph('Law'),
+    clause('ins', 'Rui', 'Notices are sent here.') + paragraph('End'),
+  ].join('')
+  const { state } = await openFile(await docxBytes(body))
+  for (const [isAccepted, texts] of [
+    [true, ['Price', 'Notices are sent here.', 'Claims', 'The buyer may retain 900.', 'Law', 'Notices are sent here.', 'End']],
+    [false, ['The buyer may retain 900.', 'Price', 'Notices are sent here.', 'Claims', 'Law', 'Notices are sent here.', 'End']],
+  ] as const) {
+    for (const index of [0, 2]) {
+      const { doc } = state.apply(settled(state, isAccepted, ...reachOf(entriesOf(state.doc, [])[index]!))!)
+      expect(doc.children.map(({ textContent }) => textContent)).toEqual(texts)
+      expect(changesOf(doc)).toHaveLength(2)
+    }
+  }
+})
+
 test('a clause that a comparison shows as moved has its bookmark wherever it stays', async () => {
   const clause = (name: string, text: string): string =>
     `<w:p><w:bookmarkStart w:id="${name.slice(1)}" w:name="${name}"/><w:r><w:t>${text}</w:t></w:r><w:bookmarkEnd w:id="${name.slice(1)}"/></w:p>`
