@@ -131,7 +131,7 @@ async function benchCalculating(client: Host.XlsxSidecarClient, folder: string):
     await client.close(sessionId)
   })
   row('open and read 50,000 formulas', alone!)
-  row('open and calculate 50,000 formulas', first!, alone, 2)
+  row('open and calculate 50,000 formulas', first!, alone, 2.5)
 
   let value = 0
   const inputIn = (column: number) => () =>
